@@ -1,0 +1,42 @@
+import { test as base, expect, type Page } from '@playwright/test'
+import type { Fault } from '../local_cloud/faults'
+
+export const cloudUrl = 'http://localhost:4401'
+
+async function control(method: string, path: string, body?: unknown): Promise<Response> {
+  const init = { method, headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) ?? null }
+  const response = await fetch(`${cloudUrl}/control/${path}`, init)
+  if (!response.ok) throw new Error(`local cloud: ${response.status} for ${path}`)
+  return response
+}
+
+/** The local cloud as a journey handles it. */
+export const cloud = {
+  reset: () => control('POST', 'reset'),
+  break: (fault: Fault) => control('POST', 'faults', fault),
+  mend: () => control('DELETE', 'faults'),
+  setFlag: (key: string, isOn: boolean) => control('PUT', `flags/${key}`, isOn),
+  requests: async () => (await (await control('GET', 'requests')).json()) as string[],
+}
+
+/** Every journey starts with a fresh cloud, and fails when the page reports an error that it didn't expect. */
+export const test = base.extend<{ expectedErrors: RegExp[] }>({
+  expectedErrors: [[], { option: true }],
+  page: async ({ page, expectedErrors }, use) => {
+    await cloud.reset()
+    const errors: string[] = []
+    page.on('pageerror', error => errors.push(String(error)))
+    page.on('console', message => {
+      if (message.type() === 'error') errors.push(message.text())
+    })
+    await use(page)
+    expect(errors.filter(error => !expectedErrors.some(pattern => pattern.test(error)))).toEqual([])
+  },
+})
+
+export async function openApp(page: Page): Promise<void> {
+  await page.goto('/')
+  await page.locator('#launch').waitFor({ state: 'detached' })
+}
+
+export { expect }

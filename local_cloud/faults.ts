@@ -1,0 +1,46 @@
+import { type Call, type Family, ok } from './family'
+
+/** What goes wrong on purpose: an answer, a delay, a cut line; for so many requests, or until it is reset. */
+export interface Fault {
+  /** Part of "METHOD /path"; an empty text means every request. */
+  readonly match: string
+  readonly status?: number
+  readonly code?: string
+  readonly delayMs?: number
+  /** `hang` takes the request and never answers. */
+  readonly line?: 'cut' | 'hang'
+  readonly times?: number
+}
+
+/** The faults that are switched on, and a list of what was asked, for tests and for trying by hand. */
+export class Faults {
+  #active: { fault: Fault; left: number }[] = []
+  readonly asked: string[] = []
+
+  /** Notes the request and gives the fault that it meets. */
+  meet({ method, path }: Pick<Call, 'method' | 'path'>): Fault | undefined {
+    const about = `${method} ${path}`
+    this.asked.push(about)
+    const met = this.#active.find(({ fault, left }) => left > 0 && about.includes(fault.match))
+    if (met) met.left--
+    return met?.fault
+  }
+
+  reset(): void {
+    this.#active = []
+    this.asked.length = 0
+  }
+
+  readonly family: Family = {
+    'POST /control/faults': ({ body }) => {
+      const fault = body as Fault
+      this.#active.push({ fault, left: fault.times ?? Number.POSITIVE_INFINITY })
+      return ok()
+    },
+    'DELETE /control/faults': () => {
+      this.#active = []
+      return ok()
+    },
+    'GET /control/requests': () => ok(this.asked),
+  }
+}

@@ -1,0 +1,85 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import type { Call, Family, Reply } from './family'
+import type { Faults } from './faults'
+
+interface Route {
+  readonly method: string
+  readonly pattern: RegExp
+  readonly answer: Family[string]
+}
+
+/** Serves families over HTTP as the real cloud does: JSON, and for pages from elsewhere only with their browser's leave. */
+export function serve(port: number, faults: Faults, families: readonly Family[]): Promise<Server> {
+  const routes = families.flatMap(family => Object.entries(family).map(([key, answer]) => toRoute(key, answer)))
+  const server = createServer((request, response) => {
+    handle(request, response, routes, faults).catch((error: unknown) => {
+      console.error('local cloud:', error)
+      if (!response.headersSent) response.writeHead(500, corsHeaders(request))
+      response.end()
+    })
+  })
+  return new Promise((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(port, () => resolve(server))
+  })
+}
+
+function toRoute(key: string, answer: Family[string]): Route {
+  const [method = '', path = ''] = key.split(' ')
+  const pattern = path.replace(/[.*+?^$()]/g, '\\$&').replace(/:(\w+)/g, '(?<$1>[^/]+)')
+  return { method, pattern: new RegExp(`^${pattern}$`), answer }
+}
+
+async function handle(request: IncomingMessage, response: ServerResponse, routes: readonly Route[], faults: Faults) {
+  const { method = 'GET', headers } = request
+  const url = new URL(request.url ?? '/', 'http://cloud')
+  const cors = corsHeaders(request)
+  if (method === 'OPTIONS') return void response.writeHead(204, cors).end()
+
+  const isControl = url.pathname.startsWith('/control/')
+  const fault = isControl ? undefined : faults.meet({ method, path: url.pathname })
+  if (fault?.delayMs) await new Promise(resolve => setTimeout(resolve, fault.delayMs))
+  if (fault?.line === 'hang') return
+  if (fault?.line === 'cut') return void request.socket.destroy()
+
+  const body = await readBody(request)
+  const call = { method, path: url.pathname, query: url.searchParams, headers, body }
+  const reply: Reply = fault?.status
+    ? { status: fault.status, body: { errors: [{ code: fault.code ?? 'FaultOnPurpose', message: 'on purpose' }] } }
+    : await answer(routes, call)
+  const isBytes = Buffer.isBuffer(reply.body)
+  const type = reply.body === undefined || isBytes ? {} : { 'Content-Type': 'application/json' }
+  response.writeHead(reply.status, { ...cors, ...type, ...reply.headers })
+  response.end(isBytes ? reply.body : reply.body === undefined ? undefined : JSON.stringify(reply.body))
+}
+
+function answer(routes: readonly Route[], call: Omit<Call, 'values'>): Reply | Promise<Reply> {
+  for (const route of routes) {
+    const match = route.method === call.method ? route.pattern.exec(call.path) : null
+    if (!match) continue
+    const values = Object.entries(match.groups ?? {}).map(([name, value]) => [name, decodeURIComponent(value)])
+    return route.answer({ ...call, values: Object.fromEntries(values) })
+  }
+  return { status: 404, body: { errors: [{ code: 'NotFound', message: `${call.method} ${call.path}` }] } }
+}
+
+function corsHeaders(request: IncomingMessage): Record<string, string> {
+  const { origin, 'access-control-request-headers': asked } = request.headers
+  if (!origin) return {}
+  return {
+    'Access-Control-Allow-Origin': origin,
+    'Access-Control-Allow-Methods': 'GET, POST, PUT, PATCH, DELETE',
+    'Access-Control-Allow-Headers': asked ?? '',
+    'Access-Control-Expose-Headers': 'Content-Range, Content-Length',
+    'Access-Control-Max-Age': '600',
+    Vary: 'Origin',
+  }
+}
+
+async function readBody(request: IncomingMessage): Promise<unknown> {
+  const chunks: Buffer[] = []
+  for await (const chunk of request) chunks.push(chunk as Buffer)
+  const text = Buffer.concat(chunks).toString()
+  if (text === '') return undefined
+  return request.headers['content-type']?.includes('json') ? JSON.parse(text) : text
+}

@@ -1,0 +1,20 @@
+import { AppConfig, namespace } from '../kernel/app_config'
+import type { DeviceInfoManager } from '../platform/device_info'
+import type { PackageInfo } from '../platform/package_info'
+import type { CloudRequest, Hook } from './http_client'
+
+/** Tells the cloud which app on which system asks. */
+export class AppDeviceInfoInterceptor implements Hook {
+  constructor(
+    private readonly packageInfo: PackageInfo,
+    private readonly deviceInfo: DeviceInfoManager,
+  ) {}
+
+  onRequest({ headers }: CloudRequest): undefined {
+    const { osVersion } = this.deviceInfo
+    headers.set('X-Client-Platform', 'Android')
+    headers.set('X-Client-Version', AppConfig.version)
+    headers.set(`${namespace}-app-version`, this.packageInfo.version)
+    headers.set('X-Client-OS-Version', osVersion && `Android ${osVersion}`)
+  }
+}

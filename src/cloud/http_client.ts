@@ -1,0 +1,142 @@
+import { maskUriForLog } from '../diagnostics/url_masker'
+import { AppFailure } from '../kernel/failure'
+import { cloudErrorCode } from './cloud_error'
+import type { Operation, QueryValue } from './operation'
+
+export interface CloudRequest {
+  readonly method: string
+  readonly url: URL
+  readonly headers: Headers
+  readonly body: unknown
+  readonly timeoutMs: number
+  readonly signal: AbortSignal | undefined
+  /** Ties together what the log says of one exchange. */
+  readonly traceId: string
+}
+
+export interface CloudAnswer {
+  readonly status: number
+  readonly headers: Headers
+  readonly text: string
+}
+
+/**
+ * Takes part in every exchange of a client. Hooks run in the order of the client's list, on the way out and on the way
+ * back. One that answers a request keeps it from the network; one that answers a failure has repaired it.
+ */
+export interface Hook {
+  onRequest?(request: CloudRequest): CloudAnswer | undefined | Promise<CloudAnswer | undefined>
+  onAnswer?(answer: CloudAnswer, request: CloudRequest): void
+  onFailure?(failure: AppFailure, request: CloudRequest): CloudAnswer | undefined | Promise<CloudAnswer | undefined>
+}
+
+export interface SendOptions {
+  readonly signal?: AbortSignal | undefined
+}
+
+const answerLimitMs = 60_000
+
+/** Sends operations to one host and reads the answers. Everything that goes wrong becomes an `AppFailure`. */
+export class HttpClient {
+  readonly hooks: Hook[] = []
+  accessToken: string | undefined
+
+  constructor(private readonly baseUrl: () => string) {}
+
+  async send<T>(operation: Operation<T>, { signal }: SendOptions = {}): Promise<T> {
+    const request = this.#prepare(operation, signal)
+    return read(operation, request, await this.exchange(request))
+  }
+
+  /** For a request that is ready: also one that another client has sent in vain. */
+  async exchange(request: CloudRequest): Promise<CloudAnswer> {
+    try {
+      const answer = (await this.#answerFromHooks(request)) ?? (await fetchAnswer(request))
+      if (answer.status < 200 || answer.status > 299) throw refusal(request, answer)
+      for (const hook of this.hooks) hook.onAnswer?.(answer, request)
+      return answer
+    } catch (error) {
+      const failure = AppFailure.from(error)
+      for (const hook of this.hooks) {
+        const repaired = await hook.onFailure?.(failure, request)
+        if (repaired) return repaired
+      }
+      throw failure
+    }
+  }
+
+  #prepare(operation: Operation<unknown>, signal: AbortSignal | undefined): CloudRequest {
+    const url = new URL(operation.path, this.baseUrl())
+    for (const [key, value] of Object.entries(operation.query ?? {})) appendQuery(url, key, value)
+    const headers = new Headers({ Accept: 'application/json' })
+    if (operation.body !== undefined && !(operation.body instanceof FormData)) {
+      headers.set('Content-Type', 'application/json')
+    }
+    if (this.accessToken) headers.set('Authorization', `Bearer ${this.accessToken}`)
+    const { method, body, timeoutMs = answerLimitMs } = operation
+    return { method, url, headers, body, timeoutMs, signal, traceId: newTraceId() }
+  }
+
+  async #answerFromHooks(request: CloudRequest): Promise<CloudAnswer | undefined> {
+    for (const hook of this.hooks) {
+      const answer = await hook.onRequest?.(request)
+      if (answer) return answer
+    }
+    return undefined
+  }
+}
+
+function appendQuery(url: URL, key: string, value: QueryValue): void {
+  if (value === undefined) return
+  for (const each of Array.isArray(value) ? value : [value]) url.searchParams.append(key, String(each))
+}
+
+async function fetchAnswer(request: CloudRequest): Promise<CloudAnswer> {
+  const { method, url, headers, body, timeoutMs, signal } = request
+  const about = describe(request)
+  const limit = AbortSignal.timeout(timeoutMs)
+  const encoded = body === undefined || body instanceof FormData ? body : JSON.stringify(body)
+  try {
+    const init = { method, headers, signal: signal ? AbortSignal.any([signal, limit]) : limit }
+    const response = await fetch(url, encoded === undefined ? init : { ...init, body: encoded })
+    return { status: response.status, headers: response.headers, text: await response.text() }
+  } catch (cause) {
+    if (signal?.aborted) throw new AppFailure('cancelled', `${about} was cancelled`, { cause })
+    if (limit.aborted) throw new AppFailure('timedOut', `${about} got no answer in time`, { cause })
+    throw new AppFailure('unreachable', `${about} found no connection`, { cause })
+  }
+}
+
+function refusal(request: CloudRequest, { status, text }: CloudAnswer): AppFailure {
+  const body = parseJson(text)
+  const code = cloudErrorCode(body)
+  return new AppFailure('refused', `${describe(request)}: ${status}`, { status, code, body })
+}
+
+/** Failures end up in logs and reports. */
+function describe({ method, url }: CloudRequest): string {
+  return `${method} ${maskUriForLog(url)}`
+}
+
+function read<T>(operation: Operation<T>, request: CloudRequest, answer: CloudAnswer): T {
+  if (!operation.answer) return undefined as T
+  const result = operation.answer.safeParse(parseJson(answer.text))
+  if (result.success) return result.data
+  const { message } = result.error
+  throw new AppFailure('unreadable', `${describe(request)}: ${message}`, { status: answer.status })
+}
+
+/** An empty body is no value; text that isn't JSON stays text. */
+function parseJson(text: string): unknown {
+  if (text === '') return undefined
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text
+  }
+}
+
+/** Not `randomUUID`, which browsers only offer to pages from secure addresses. */
+function newTraceId(): string {
+  return Array.from(crypto.getRandomValues(new Uint8Array(16)), byte => byte.toString(16).padStart(2, '0')).join('')
+}

@@ -1,0 +1,77 @@
+import { AppLogger } from '../diagnostics/app_logger'
+import { maskJson } from '../diagnostics/log_masker'
+import { maskUriForLog } from '../diagnostics/url_masker'
+import type { AppFailure } from '../kernel/failure'
+import type { CloudAnswer, CloudRequest, Hook } from './http_client'
+
+/** Bodies that are personal throughout. */
+const privatePaths =
+  /user-management\/user|device-management\/group|location-lookup\/|\/credentials|\/v1\/user$|\/refresh-token$/
+
+const secretHeaders = new Set([
+  ...['authorization', 'proxy-authorization', 'cookie', 'set-cookie', 'x-auth-token', 'x-amz-security-token'],
+  ...['server', 'x-api-key', 'api-key'],
+])
+
+/** A longer body tells a reader of the log nothing more, but costs an old phone time and space. */
+const longestBody = 2000
+
+const rule = '-----------------'
+
+/** Writes one block into the log for each request, answer and failure, tied together by the trace id. */
+export class CustomLogInterceptor implements Hook {
+  onRequest(request: CloudRequest): undefined {
+    const { method, url, headers, body, traceId } = request
+    write(
+      `*** Request [TraceID: ${traceId}] ***`,
+      `uri: ${maskUriForLog(url)}`,
+      `method: ${method}`,
+      headerLines(headers),
+      body === undefined ? 'data: null' : `data: ${bodyText(body, url)}`,
+    )
+  }
+
+  onAnswer(answer: CloudAnswer, { url, traceId }: CloudRequest): void {
+    write(`*** Response ->  [TraceID: ${traceId}] ***`, answerLines(answer, url))
+  }
+
+  onFailure(failure: AppFailure, { url, traceId }: CloudRequest): undefined {
+    const about = failure.body === undefined ? [] : [`Response Text: ${bodyText(failure.body, url)}`]
+    write(
+      `*** Network Error ->  [TraceID: ${traceId}] ***`,
+      `uri: ${maskUriForLog(url)}`,
+      `${failure.kind}, statusCode: ${failure.status ?? 'unknown'}`,
+      ...about,
+    )
+  }
+}
+
+function write(title: string, ...lines: readonly string[]): void {
+  AppLogger.d(['', rule, title, rule, ...lines, rule].join('\n'))
+}
+
+function answerLines({ status, headers, text }: CloudAnswer, url: URL): string {
+  const body = text.length > longestBody ? `${text.length} characters` : bodyText(parse(text), url)
+  return [`uri: ${maskUriForLog(url)}`, `statusCode: ${status}`, headerLines(headers), `Response Text: ${body}`].join(
+    '\n',
+  )
+}
+
+function headerLines(headers: Headers): string {
+  const lines = [...headers].map(([name, value]) => ` ${name}: ${secretHeaders.has(name) ? '**Hidden**' : value}`)
+  return ['headers:', ...lines].join('\n')
+}
+
+function bodyText(body: unknown, url: URL): string {
+  if (privatePaths.test(url.pathname)) return '**Hidden**'
+  if (body instanceof FormData) return 'form data'
+  return JSON.stringify(maskJson(body))?.slice(0, longestBody) ?? ''
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text
+  }
+}

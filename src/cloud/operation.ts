@@ -1,0 +1,39 @@
+import type * as z from 'zod/mini'
+
+export type CloudHost = 'main' | 'lookup'
+export type QueryValue = string | number | boolean | undefined | readonly string[]
+type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
+
+interface Details<T> {
+  /** Lists are sent as one pair for each member; undefined ones are left out. */
+  readonly query?: Readonly<Record<string, QueryValue>>
+  /** Sent as JSON, unless it is a form. */
+  readonly body?: unknown
+  /** Reads the answer; without it the answer's body doesn't matter. */
+  readonly answer?: z.ZodMiniType<T>
+  readonly host?: CloudHost
+  readonly timeoutMs?: number
+}
+
+/** One call to the cloud as a plain value: what to send, where to, and how to read the answer. */
+export interface Operation<T> extends Details<T> {
+  readonly method: Method
+  readonly path: string
+}
+
+export function operation<T = void>(method: Method, path: string, details: Details<T> = {}): Operation<T> {
+  return { method, path, ...details }
+}
+
+/**
+ * Writes a path with values in it. They come from QR codes, links and typed text too, so each is encoded: whatever it
+ * holds, it stays one segment and can't lead to another endpoint.
+ */
+export function path(literals: TemplateStringsArray, ...values: readonly (string | number)[]): string {
+  return literals.reduce((text, literal, at) => {
+    const value = String(values[at - 1])
+    // Browsers resolve these away, also when they are encoded.
+    if (value === '' || value === '.' || value === '..') throw new RangeError(`"${value}" can't stand in a path`)
+    return text + encodeURIComponent(value) + literal
+  })
+}

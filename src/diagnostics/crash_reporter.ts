@@ -1,0 +1,58 @@
+import { settings } from '../kernel/settings'
+import { describeUriForLog } from './log_masker'
+
+export type Tags = Readonly<Record<string, string>>
+
+/** The outside service that collects errors. */
+export abstract class CrashReporter {
+  abstract start(environment: string): Promise<void>
+  abstract report(error: unknown, tags: Tags): void
+}
+
+/** Stands in where no service is set up: keeps the latest reports in memory. */
+export class RecordingCrashReporter extends CrashReporter {
+  readonly reports: { error: unknown; tags: Tags }[] = []
+
+  async start(): Promise<void> {}
+
+  report(error: unknown, tags: Tags): void {
+    this.reports.push({ error, tags })
+    if (this.reports.length > 50) this.reports.shift()
+  }
+}
+
+type Sentry = typeof import('@sentry/browser')
+
+export class SentryCrashReporter extends CrashReporter {
+  #sentry: Sentry | undefined
+
+  async start(environment: string): Promise<void> {
+    const sentry = await import('@sentry/browser')
+    sentry.init({
+      dsn: settings.errorTrackingDsn,
+      environment,
+      tracesSampleRate: 0.05,
+      // Which errors are sent, and how often, is decided before they get here.
+      integrations: defaults => defaults.filter(({ name }) => name !== 'GlobalHandlers' && name !== 'BrowserSession'),
+      beforeBreadcrumb(breadcrumb) {
+        const url = breadcrumb.data?.url
+        return typeof url === 'string'
+          ? { ...breadcrumb, data: { ...breadcrumb.data, url: describeUriForLog(url) } }
+          : breadcrumb
+      },
+      beforeSend(event) {
+        const url = event.request?.url
+        return url ? { ...event, request: { ...event.request, url: describeUriForLog(url) } } : event
+      },
+    })
+    this.#sentry = sentry
+  }
+
+  report(error: unknown, tags: Tags): void {
+    this.#sentry?.captureException(error, { tags })
+  }
+}
+
+export function createCrashReporter(): CrashReporter {
+  return settings.errorTrackingDsn ? new SentryCrashReporter() : new RecordingCrashReporter()
+}

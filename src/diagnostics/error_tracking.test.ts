@@ -1,0 +1,64 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { AppConfig } from '../kernel/app_config'
+import { AppFailure } from '../kernel/failure'
+import { RecordingCrashReporter } from './crash_reporter'
+import { featureOf, SentryErrorTrackingService } from './error_tracking'
+import { EventThrottleService } from './event_throttle'
+import { Gatekeeper } from './gatekeeper'
+
+const minute = 60_000
+let reporter: RecordingCrashReporter
+let gatekeeper: Gatekeeper
+let tracking: SentryErrorTrackingService
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  reporter = new RecordingCrashReporter()
+  gatekeeper = new Gatekeeper()
+  gatekeeper.install(new Map([['sentry', true]]))
+  tracking = new SentryErrorTrackingService(reporter, new EventThrottleService(), gatekeeper, () => '/home/cameras')
+})
+afterEach(() => {
+  vi.useRealTimers()
+  AppConfig.userRegion = 'us'
+})
+
+it('sends nothing before the region is known, of EU users, or with the flag off', () => {
+  tracking.capture(new Error('early'))
+  AppConfig.userRegion = 'eu'
+  tracking.applyRegion()
+  tracking.capture(new Error('eu'))
+  AppConfig.userRegion = 'us'
+  tracking.applyRegion()
+  gatekeeper.install(new Map())
+  tracking.capture(new Error('off'))
+  expect(reporter.reports).toEqual([])
+})
+
+it('sends an error once, marks its return, then drops it for half an hour from the first', () => {
+  tracking.applyRegion()
+  const error = new Error('again')
+  for (const wait of [0, 10, 10, 11]) {
+    vi.advanceTimersByTime(wait * minute)
+    tracking.capture(error)
+  }
+  expect(reporter.reports.map(({ tags }) => tags['varnel.throttled'])).toEqual([undefined, 'true', undefined])
+})
+
+it('reports refusals of the sign-in alone', () => {
+  tracking.applyRegion()
+  const refused = new AppFailure('refused', 'x', { status: 500 })
+  tracking.captureRefusal(refused, '/api/v2/device-management/devices')
+  tracking.capture(refused)
+  tracking.captureRefusal(refused, '/api/v1/location-lookup/login')
+  expect(reporter.reports).toHaveLength(1)
+  expect(reporter.reports[0]?.tags).toMatchObject({
+    'varnel.auth_action': 'login',
+    'varnel.auth_http_status': '500',
+    'varnel.feature': 'cameras',
+  })
+})
+
+it('names the feature by the last known part of the path', () => {
+  expect([featureOf('/home/cameras/settings'), featureOf('/nowhere')]).toEqual(['settings', 'unknown'])
+})

@@ -1,0 +1,121 @@
+import { AppConfig, namespace } from '../kernel/app_config'
+import { AppFailure } from '../kernel/failure'
+import type { CrashReporter, Tags } from './crash_reporter'
+import type { EventThrottleService } from './event_throttle'
+import type { Gatekeeper } from './gatekeeper'
+
+/** The page's room in the app, by the last known segment of its path. */
+const features: Readonly<Record<string, string>> = {
+  gallery: 'gallery',
+  camera_map: 'camera_map',
+  cameras: 'cameras',
+  live_view: 'live_view',
+  onboard: 'onboarding',
+  wizard: 'onboarding',
+  vovariri: 'vovariri',
+  subscription: 'subscription',
+  plans: 'subscription',
+  account: 'account',
+  settings: 'settings',
+  tracker: 'photo_tracker',
+  heat_map_calendar: 'heatmap',
+  messageCenter: 'messages',
+  'support-chat': 'support_chat',
+  auth: 'auth',
+  login: 'auth',
+  splash: 'splash',
+}
+
+const loginPath = '/api/v1/location-lookup/login'
+
+/** What is known to happen and tells nothing new. The lost connections are in the browsers' own words. */
+const harmless: readonly ((error: unknown, text: string) => boolean)[] = [
+  error => error === 'stopLoadMoreEvent',
+  error => error instanceof AppFailure && error.kind !== 'unexpected',
+  (_, text) => /Failed to fetch|Load failed|NetworkError when attempting|network connection was lost/.test(text),
+  (_, text) => /\b(AuthError|CameraSharingError|CardsError)\b/.test(text),
+]
+
+/**
+ * Decides which errors leave the phone: none before the user's region is known, none of EU users, none while the flag
+ * is off, nothing harmless, and nothing over and over.
+ */
+export class SentryErrorTrackingService {
+  userId: string | undefined
+  #isRegionAllowed = false
+
+  constructor(
+    private readonly reporter: CrashReporter,
+    private readonly throttle: EventThrottleService,
+    private readonly gatekeeper: Gatekeeper,
+    private readonly currentRoute: () => string,
+  ) {}
+
+  start(environment: string): Promise<void> {
+    return this.reporter.start(environment)
+  }
+
+  applyRegion(): void {
+    this.#isRegionAllowed = AppConfig.userRegion === 'us'
+  }
+
+  capture(error: unknown): void {
+    if (!harmless.some(isHarmless => isHarmless(error, String(error)))) this.#send(error, {})
+  }
+
+  /** Of the cloud's refusals only those of the sign-in are worth a report. */
+  captureRefusal(failure: AppFailure, path: string): void {
+    if (!path.endsWith(loginPath)) return
+    this.#send(failure, {
+      [`${namespace}.auth_action`]: 'login',
+      [`${namespace}.auth_http_status`]: String(failure.status ?? 'No code'),
+      ...(this.userId ? { [`${namespace}.auth_user_id`]: this.userId } : {}),
+    })
+  }
+
+  #send(error: unknown, tags: Tags): void {
+    if (!this.#isRegionAllowed || !this.gatekeeper.isOn('sentry')) return
+    const fingerprint = fingerprintOf(error)
+    const decision = this.gatekeeper.isOn('sentryEventThrottle') ? this.throttle.decide(fingerprint) : 'send'
+    if (decision === 'drop') return
+    const marker = { [`${namespace}.throttled`]: 'true', [`${namespace}.throttle_fingerprint`]: fingerprint }
+    const route = this.currentRoute()
+    this.reporter.report(error, {
+      ...tags,
+      ...(decision === 'sendThrottledMarker' ? marker : {}),
+      [`${namespace}.feature`]: featureOf(route),
+      [`${namespace}.route`]: route,
+      [`${namespace}.error_type`]: errorType(error),
+      [`${namespace}.platform`]: 'android',
+      [`${namespace}.app_version`]: AppConfig.version,
+    })
+  }
+}
+
+export function featureOf(route: string): string {
+  return (
+    route
+      .split('/')
+      .map(segment => features[segment])
+      .findLast(feature => feature !== undefined) ?? 'unknown'
+  )
+}
+
+function fingerprintOf(error: unknown): string {
+  if (error instanceof AppFailure) return `failure|${error.kind}|${error.status}|${error.message}`
+  if (!(error instanceof Error)) return `unknown|${error}`
+  const [line = ''] = error.message.split(/[\r\n]/)
+  const frame = error.stack?.split('\n').find(text => /^\s*at |@/.test(text))
+  return [error.name, line, frame?.trim()].filter(Boolean).join('|')
+}
+
+function errorType(error: unknown): string {
+  if (error instanceof AppFailure) {
+    if (error.kind === 'refused') return (error.status ?? 0) >= 500 ? 'server' : 'app_logic'
+    return error.kind === 'unexpected' ? 'app_logic' : 'network'
+  }
+  if (error instanceof DOMException) return 'platform'
+  return error instanceof TypeError || error instanceof RangeError || error instanceof ReferenceError
+    ? 'runtime'
+    : 'unknown'
+}

@@ -1,0 +1,145 @@
+import * as z from 'zod/mini'
+import { AppConfig } from '../kernel/app_config'
+import { AppFailure } from '../kernel/failure'
+import { settings } from '../kernel/settings'
+import type { DeviceInfoManager } from '../platform/device_info'
+import type { PackageInfo } from '../platform/package_info'
+import { AppLogger } from './app_logger'
+import type { Gatekeeper } from './gatekeeper'
+
+/** Whom the flags are asked for; nobody is known before sign-in. */
+export interface FlagUser {
+  /** Unknown in demo mode. */
+  readonly id?: number | undefined
+  readonly email?: string | undefined
+  readonly registeredAtSeconds?: number | undefined
+  readonly roles?: string | undefined
+}
+
+interface Trait {
+  readonly trait_key: string
+  readonly trait_value: string | number
+}
+
+const flagList = z.array(z.object({ feature: z.object({ name: z.string() }), enabled: z.nullish(z.boolean()) }))
+const identityAnswer = z.object({ flags: flagList })
+
+const attempts = 3
+const firstPauseMs = 100
+const answerLimitMs = 20_000
+const startLimitMs = 6000
+
+/** Fetches the remote flags for the current user and device. */
+export class FlagDuzuvUseCase {
+  #lastAsked: (() => Promise<ReadonlyMap<string, boolean>>) | undefined
+
+  constructor(
+    private readonly gatekeeper: Gatekeeper,
+    private readonly packageInfo: PackageInfo,
+    private readonly deviceInfo: DeviceInfoManager,
+    private readonly findUser: () => Promise<FlagUser | undefined>,
+  ) {}
+
+  /** For starts that must go on whatever happens: ends when the flags are there, or after six seconds. */
+  async startWithinLimit(): Promise<void> {
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const limit = new Promise<never>((_, reject) => {
+      timer = setTimeout(() => reject(new Error('Future timed out after 6 seconds.')), startLimitMs)
+    })
+    try {
+      await Promise.race([this.initWithRetries(), limit])
+      AppLogger.d('Return to next execution')
+    } catch (error) {
+      AppLogger.e(`Error: ${error}`)
+    } finally {
+      clearTimeout(timer)
+    }
+  }
+
+  async initWithRetries(): Promise<void> {
+    for (let attempt = 1; ; attempt++) {
+      try {
+        return await this.#start()
+      } catch (error) {
+        AppLogger.e(`Flagsmith: initialization failed (attempt ${attempt}/${attempts})`, error)
+        if (attempt === attempts) {
+          AppLogger.e(`Flagsmith: failed to initialize after ${attempts} attempts.`)
+          throw error
+        }
+        AppLogger.d('Flagsmith: retrying...')
+        await new Promise(resolve => setTimeout(resolve, firstPauseMs * 2 ** (attempt - 1)))
+      }
+    }
+  }
+
+  /** Asks again for the same user; the known flags stay in use when that fails. */
+  async refresh(): Promise<void> {
+    try {
+      if (!this.#lastAsked) throw new Error('The flags were never loaded')
+      this.gatekeeper.install(await this.#lastAsked())
+      AppLogger.d('Flagsmith: flags refreshed')
+    } catch (error) {
+      AppLogger.e('Flagsmith: Error refreshing flags', error)
+    }
+  }
+
+  async #start(): Promise<void> {
+    const user = await this.findUser()
+    const ask = user
+      ? () => this.#fetchForIdentity(String(user.id ?? 0), [...userTraits(user), ...this.#deviceTraits()])
+      : () => this.#fetchForAnyone()
+    this.gatekeeper.install(await ask())
+    this.#lastAsked = ask
+    AppLogger.d('Flagsmith: initialized sdk')
+  }
+
+  async #fetchForIdentity(identifier: string, traits: readonly Trait[]): Promise<ReadonlyMap<string, boolean>> {
+    const answer = await this.#request('identities/', { method: 'POST', body: JSON.stringify({ identifier, traits }) })
+    return toMap(identityAnswer.parse(answer).flags)
+  }
+
+  async #fetchForAnyone(): Promise<ReadonlyMap<string, boolean>> {
+    return toMap(flagList.parse(await this.#request('flags/', {})))
+  }
+
+  async #request(path: string, init: RequestInit): Promise<unknown> {
+    const headers = {
+      Accept: 'application/json',
+      'Content-Type': 'application/json',
+      'X-Environment-Key': settings.flagsKey,
+    }
+    const signal = AbortSignal.timeout(answerLimitMs)
+    const response = await fetch(new URL(path, settings.flagsUrl), { ...init, headers, signal })
+    if (!response.ok) throw new AppFailure('refused', `flag service: ${response.status}`, { status: response.status })
+    return response.json()
+  }
+
+  #deviceTraits(): Trait[] {
+    const { version, buildNumber } = this.packageInfo
+    return [
+      trait('appVersion', version),
+      trait('buildNumber', /^\d+$/.test(buildNumber) ? Number(buildNumber) : 0),
+      trait('osVersion', `Android ${this.deviceInfo.osVersion}`),
+      trait('osName', 'Android'),
+    ]
+  }
+}
+
+function userTraits({ id, email, registeredAtSeconds, roles }: FlagUser): Trait[] {
+  const registered =
+    registeredAtSeconds === undefined
+      ? undefined
+      : new Date(registeredAtSeconds * 1000).toISOString().slice(0, 19).replace('T', ' ')
+  const known = { userId: id === undefined ? undefined : String(id), email, registrationDate: registered }
+  return Object.entries({ ...known, userLevel: roles, region: AppConfig.userRegion.toUpperCase() }).flatMap(
+    ([key, value]) => (value === undefined ? [] : [trait(key, value)]),
+  )
+}
+
+function trait(key: string, value: string | number): Trait {
+  return { trait_key: key, trait_value: value }
+}
+
+function toMap(flags: z.infer<typeof flagList>): ReadonlyMap<string, boolean> {
+  return new Map(flags.flatMap(flag => (typeof flag.enabled === 'boolean' ? [[flag.feature.name, flag.enabled]] : [])))
+}

@@ -1,0 +1,107 @@
+import { settings } from '../kernel/settings'
+
+const hidden = '**Hidden**'
+
+const labelledKeys = [
+  'email address',
+  'device imei',
+  'camera imei',
+  'first name',
+  'last name',
+  'email',
+  'token',
+  'userid',
+  'deviceid',
+]
+
+const sensitiveKeys = new Set([
+  ...['password', 'currentpassword', 'newpassword', 'token', 'accesstoken', 'refreshtoken', 'refresh_token'],
+  ...['sessiontoken', 'idtoken', 'authtoken', 'apikey', 'x-api-key', 'accesskey', 'secretkey', 'clientsecret'],
+  ...['userid', 'deviceid', 'owneruser', 'owneruseremail', 'sharedwith', 'channelid', 'subscriptionid'],
+  ...['email', 'email address', 'user_email', 'firstname', 'first_name', 'lastname', 'second_name'],
+  ...['phonenumber', 'mobilephone', 'address', 'company', 'zip', 'city', 'country'],
+  ...['maskedcards', 'cardid', 'paymentcardid', 'transition', 'maps', 'thirdparties'],
+  ...['imei', 'iccid', 'physicaldeviceidentifier', 'physicaldeviceidentifiers', 'physicaldeviceid'],
+  ...['originaldeviceidentifier', 'latitude', 'longitude', 'lat', 'lon', 'latlonnorm'],
+])
+
+/** Keys that are only sensitive inside these records. */
+const nestedSensitiveKeys: Readonly<Record<string, ReadonlySet<string>>> = {
+  cardinfo: new Set(['type', 'isdefault', 'maskednumber', 'expyear', 'expmonth', 'isnearlyexpired', 'name']),
+  billingaddressinfo: new Set(['state', 'company', 'zip']),
+}
+
+/** A device must stay recognisable in the log: its last four characters are kept. */
+const deviceKeys = new Set([
+  'imei',
+  'physicaldeviceidentifier',
+  'physicaldeviceidentifiers',
+  'physicaldeviceid',
+  'originaldeviceidentifier',
+])
+
+const labelledValue = new RegExp(`((?:${labelledKeys.join('|')})\\b[:=]?\\s*)([^,\\s\\n]+)`, 'gi')
+const sensitiveWord = /\b(secret|password)\b/i
+const piiRules: readonly (readonly [RegExp, string])[] = [
+  [/\b[A-Za-z0-9._%+-]+@[A-Za-z0-9.-]+\.[A-Za-z]{2,}\b/g, '[EMAIL_HIDDEN]'],
+  [/\b(imei|token|jwt|auth|password|key|bearer)[:= ]+[A-Za-z0-9._%+-]{4,}/gi, '[REDACTED]'],
+  [/\b\d{12,19}\b/g, '[CARD_HIDDEN]'],
+]
+
+/** For every line of the log: hides what follows a label such as "Email:". */
+export function maskLabelledValues(text: string): string {
+  return text.replace(labelledValue, `$1${hidden}`)
+}
+
+/** For texts from outside the app's own code. */
+export function maskPii(value: unknown): string {
+  return piiRules.reduce((text, [pattern, replacement]) => text.replace(pattern, replacement), String(value))
+}
+
+/** For bodies of requests and answers: same shape, with personal values and secrets hidden. */
+export function maskJson(value: unknown, parentKey = ''): unknown {
+  if (Array.isArray(value)) return value.map(item => maskJson(item, parentKey))
+  if (typeof value === 'string') return maskText(value)
+  if (typeof value !== 'object' || value === null) return value
+  const nested = nestedSensitiveKeys[parentKey.toLowerCase()]
+  return Object.fromEntries(
+    Object.entries(value).map(([key, item]) => {
+      const name = key.toLowerCase()
+      if (deviceKeys.has(name)) return [key, maskDevice(item)]
+      if (sensitiveKeys.has(name) || nested?.has(name)) return [key, hidden]
+      return [key, maskJson(item, key)]
+    }),
+  )
+}
+
+export function maskKeepingLastFour(value: unknown): string {
+  const text = String(value ?? '')
+  return text.length < 6 ? hidden : hidden + text.slice(-4)
+}
+
+/** An address short enough for a log line: the query, where the secrets are, is left out. */
+export function describeUriForLog(text: string | undefined, { pathLimit = 30, wholeBelow = 101 } = {}): string {
+  if (!text) return 'null'
+  if (!URL.canParse(text)) return text
+  const url = new URL(text)
+  url.hash = ''
+  if (!url.search && url.href.length < wholeBelow) return url.href
+  const isCut = url.pathname.length > pathLimit
+  const path = isCut ? `${url.pathname.slice(0, pathLimit)}...` : url.pathname
+  return `${url.protocol}//${url.host}${path}${url.search && !isCut ? '?...' : ''}`
+}
+
+function maskText(text: string): string {
+  if (sensitiveWord.test(text)) return hidden
+  if (text.toLowerCase().includes(settings.signedStorageHost) && URL.canParse(text)) {
+    const { protocol, host, pathname } = new URL(text)
+    return `${protocol}//${host}${pathname}...`
+  }
+  return text
+}
+
+function maskDevice(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(maskDevice)
+  if (typeof value === 'object' && value !== null) return hidden
+  return maskKeepingLastFour(value)
+}

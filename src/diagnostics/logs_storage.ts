@@ -1,0 +1,103 @@
+import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
+
+type FileNumber = 1 | 2
+
+interface LogFile {
+  readonly size: number
+  readonly modifiedAt: number
+}
+
+interface LogsSchema extends DBSchema {
+  files: { key: FileNumber; value: LogFile }
+  chunks: { key: number; value: { file: FileNumber; text: string }; indexes: { file: FileNumber } }
+}
+
+const maxFileBytes = 5 * 1024 * 1024 - 1
+const flushAfterMs = 1000
+
+/**
+ * Two files that take turns: when one is full the other is emptied and goes on, so the newest five to ten megabytes
+ * are always there for a bug report. Nobody waits for a write, and a failed one is dropped.
+ */
+export class LogsStorage {
+  #pending: string[] = []
+  #timer: ReturnType<typeof setTimeout> | undefined
+  #writing: Promise<void> = Promise.resolve()
+  #db: Promise<IDBPDatabase<LogsSchema>> | undefined
+
+  append(text: string): void {
+    this.#pending.push(text)
+    this.#timer ??= setTimeout(() => void this.flush(), flushAfterMs)
+  }
+
+  /** Writes at once what waits; to be called when the page may be closed any moment. */
+  flush(): Promise<void> {
+    clearTimeout(this.#timer)
+    this.#timer = undefined
+    const entries = this.#pending.splice(0)
+    if (entries.length > 0) this.#writing = this.#writing.then(() => this.#write(entries)).catch(() => {})
+    return this.#writing
+  }
+
+  /** The files that hold anything, in the order of their numbers. */
+  async getLogFiles(): Promise<File[]> {
+    await this.flush()
+    const db = await this.#open()
+    const files: File[] = []
+    for (const number of [1, 2] as const) {
+      const file = await db.get('files', number)
+      if (!file || file.size === 0) continue
+      const chunks = await db.getAllFromIndex('chunks', 'file', number)
+      const name = `quarrow_log_${number}.txt`
+      files.push(
+        new File(
+          chunks.map(chunk => chunk.text),
+          name,
+          { type: 'text/plain', lastModified: file.modifiedAt },
+        ),
+      )
+    }
+    return files
+  }
+
+  async #write(entries: readonly string[]): Promise<void> {
+    const db = await this.#open()
+    const write = db.transaction(['files', 'chunks'], 'readwrite')
+    const files = write.objectStore('files')
+    const chunks = write.objectStore('chunks')
+    const known = { 1: await files.get(1), 2: await files.get(2) }
+    let current: FileNumber = (known[2]?.modifiedAt ?? 0) > (known[1]?.modifiedAt ?? 0) ? 2 : 1
+    let size = known[current]?.size ?? 0
+    let text = ''
+    // Counts on within one write, so that the file written last is always the newer one.
+    let modifiedAt = Date.now()
+    const save = async () => {
+      if (text) await chunks.add({ file: current, text })
+      await files.put({ size, modifiedAt: modifiedAt++ }, current)
+      text = ''
+    }
+    for (const entry of entries) {
+      const bytes = new TextEncoder().encode(entry).length
+      if (size + bytes > maxFileBytes) {
+        await save()
+        current = current === 1 ? 2 : 1
+        for (const key of await chunks.index('file').getAllKeys(current)) await chunks.delete(key)
+        size = 0
+      }
+      text += entry
+      size += bytes
+    }
+    await save()
+    await write.done
+  }
+
+  #open(): Promise<IDBPDatabase<LogsSchema>> {
+    this.#db ??= openDB<LogsSchema>('logs', 1, {
+      upgrade(db) {
+        db.createObjectStore('files')
+        db.createObjectStore('chunks', { autoIncrement: true }).createIndex('file', 'file')
+      },
+    })
+    return this.#db
+  }
+}

@@ -1,0 +1,53 @@
+import { maskKeepingLastFour } from './log_masker'
+
+const hidden = '**Hidden**'
+
+const secretQueryKeys = new Set([
+  ...['awsaccesskeyid', 'signature', 'x-amz-security-token', 'x-amz-signature', 'x-amz-credential'],
+  ...['x-amz-algorithm', 'x-amz-date', 'x-amz-expires', 'x-amz-signedheaders'],
+  ...['email', 'password', 'token', 'paymentcardid', 'channelid'],
+])
+const deviceQueryKeys = new Set([
+  ...['imei', 'physicaldeviceidentifier', 'physicaldeviceidentifiers', 'physicaldeviceid'],
+  'originaldeviceidentifier',
+])
+
+const deviceIdentifier = /^(?:\d+_\d+|\d{12,})$/
+const uuid = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
+const personalSegment = [/@/, /%40/i, uuid, /^\d+$/, /^[0-9a-f]{32,}$/i, /\d{6,}/]
+
+/** An address for the log and for error reports: readable, but without identifiers, accounts and signatures. */
+export function maskUriForLog(address: URL | string): string {
+  if (!URL.canParse(String(address))) return hidden
+  const url = new URL(address)
+  const query = url.search ? `?${url.search.slice(1).split('&').map(maskQueryPart).join('&')}` : ''
+  return `${url.protocol}//${url.host}${url.pathname.split('/').map(maskSegment).join('/')}${query}`
+}
+
+function maskSegment(segment: string): string {
+  if (deviceIdentifier.test(segment)) return maskKeepingLastFour(segment)
+  return segment.length >= 4 && personalSegment.some(pattern => pattern.test(segment)) ? hidden : segment
+}
+
+function maskQueryPart(part: string): string {
+  const at = part.indexOf('=')
+  if (at < 0) return part
+  const rawKey = part.slice(0, at)
+  const key = decode(rawKey)
+    ?.toLowerCase()
+    .replace(/\[\d*\]$/, '')
+  if (key === undefined) return `${rawKey}=${hidden}`
+  if (deviceQueryKeys.has(key)) {
+    const value = part.slice(at + 1)
+    return `${rawKey}=${maskKeepingLastFour(decode(value) ?? value)}`
+  }
+  return secretQueryKeys.has(key) ? `${rawKey}=${hidden}` : part
+}
+
+function decode(text: string): string | undefined {
+  try {
+    return decodeURIComponent(text.replaceAll('+', ' '))
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,20 @@
+import { defineTexts } from './texts'
+
+/** What many screens say in the same words. */
+export const commonTexts = defineTexts({
+  appName: 'Quarrow Cam',
+  noInternetConnectionTitle: 'You’re offline',
+  noInternetConnectionMessage: 'Check your connection, then try again.',
+  noInternetConnectionError: 'You’re offline. Try again when you have a connection.',
+  notSupportedInDemoModeError: 'This doesn’t work in the demo. Log in to use it.',
+  somethingWentWrongError: 'Something went wrong. Please try again.',
+  pageFailedTitle: 'This page didn’t open',
+  actionTryAgain: 'Try again',
+  actionReload: 'Reload',
+  actionClose: 'Close',
+  actionCancel: 'Cancel',
+  actionOk: 'OK',
+  actionBack: 'Back',
+  actionDone: 'Done',
+  loading: 'Loading',
+})

@@ -1,0 +1,39 @@
+/**
+ * Why something that the user waits for didn't work, in the few kinds that a screen tells apart:
+ * - `refused`: the cloud answered with an error; `code` is its own word for it, `status` the HTTP status
+ * - `unreachable`: no connection came about
+ * - `timedOut`: no answer within the limit
+ * - `cancelled`: the caller gave up waiting
+ * - `unreadable`: an answer came, but it makes no sense
+ * - `unexpected`: a fault of our own
+ */
+export type FailureKind = 'refused' | 'unreachable' | 'timedOut' | 'cancelled' | 'unreadable' | 'unexpected'
+
+interface FailureDetails {
+  readonly status?: number
+  readonly code?: string | undefined
+  readonly body?: unknown
+  readonly cause?: unknown
+}
+
+export class AppFailure extends Error {
+  override readonly name = 'AppFailure'
+  readonly kind: FailureKind
+  readonly status: number | undefined
+  readonly code: string | undefined
+  /** The cloud's whole error answer, for the few callers that need more than its code. */
+  readonly body: unknown
+
+  constructor(kind: FailureKind, about: string, more: FailureDetails = {}) {
+    super(about, { cause: more.cause })
+    this.kind = kind
+    this.status = more.status
+    this.code = more.code
+    this.body = more.body
+  }
+
+  static from(error: unknown): AppFailure {
+    if (error instanceof AppFailure) return error
+    return new AppFailure('unexpected', error instanceof Error ? error.message : String(error), { cause: error })
+  }
+}

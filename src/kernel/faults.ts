@@ -1,0 +1,22 @@
+import { Subject } from 'rxjs'
+
+export interface Fault {
+  readonly where: string
+  readonly error: unknown
+}
+
+/** What goes wrong inside the mechanisms. They stand below the log, so the log listens here. */
+export const faults = new Subject<Fault>()
+
+export function reportFault(where: string, error: unknown): void {
+  faults.next({ where, error })
+}
+
+/** Runs a step whose failure must not keep the next one from running. */
+export function guarded(where: string, step: () => void): void {
+  try {
+    step()
+  } catch (error) {
+    reportFault(where, error)
+  }
+}

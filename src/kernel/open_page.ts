@@ -1,0 +1,77 @@
+import type { ComponentType, ReactNode } from 'react'
+import { BehaviorSubject } from 'rxjs'
+import { reportFault } from './faults'
+import type { PageProps, Route, Shell } from './route'
+import { Scope } from './scope'
+import type { Value } from './state'
+
+export type AnyPage = ComponentType<PageProps<unknown, unknown> & { readonly children?: ReactNode }>
+
+export type PageState =
+  | { readonly status: 'loading' }
+  | { readonly status: 'ready'; readonly Page: AnyPage; readonly scope: Scope }
+  | { readonly status: 'failed' }
+
+interface AnyPageModule {
+  readonly default: AnyPage
+  readonly binds?: (scope: Scope, argument: unknown) => void
+}
+
+let lastId = 0
+
+/** One page in the stack: its code arrives, its scope is made within that of the page below, its opener waits. */
+export class OpenPage {
+  readonly id = ++lastId
+  /** Asked before the user leaves the page by going back; refuses with false. */
+  guard: ((result: unknown) => boolean | Promise<boolean>) | undefined
+  readonly scope: Promise<Scope>
+  readonly #state = new BehaviorSubject<PageState>({ status: 'loading' })
+  readonly #load: () => Promise<AnyPageModule>
+  #own: Scope | undefined
+  #isClosed = false
+  #hasScope: (scope: Scope) => void = () => {}
+
+  constructor(
+    readonly path: string,
+    readonly route: Route<never, never> | Shell,
+    readonly argument: unknown,
+    private readonly outer: Promise<Scope>,
+    readonly settle: (result: unknown) => void,
+  ) {
+    // The router's signatures have matched argument and page; from here on they only travel together.
+    this.#load = route.load as () => Promise<AnyPageModule>
+    this.scope = new Promise(resolve => {
+      this.#hasScope = resolve
+    })
+    void this.load()
+  }
+
+  get state(): Value<PageState> {
+    return this.#state
+  }
+
+  /** Also the way to try again when the page's code didn't arrive. */
+  async load(): Promise<void> {
+    this.#state.next({ status: 'loading' })
+    try {
+      const [page, outer] = await Promise.all([this.#load(), this.outer])
+      if (this.#isClosed) return
+      const scope = page.binds ? this.#makeScope(page.binds, outer) : outer
+      this.#hasScope(scope)
+      this.#state.next({ status: 'ready', Page: page.default, scope })
+    } catch (error) {
+      reportFault(`page ${this.path}`, error)
+      this.#state.next({ status: 'failed' })
+    }
+  }
+
+  dispose(): void {
+    this.#isClosed = true
+    this.#own?.dispose()
+  }
+
+  #makeScope(binds: (scope: Scope, argument: unknown) => void, outer: Scope): Scope {
+    this.#own = new Scope(this.path, outer)
+    return this.#own.start(scope => binds(scope, this.argument))
+  }
+}

@@ -1,0 +1,37 @@
+import { createContext, useContext, useEffect } from 'react'
+import { BackButton } from './back_button'
+import type { OpenPage } from './open_page'
+import { Router } from './router'
+import type { Key, Scope } from './scope'
+
+export const ScopeContext = createContext<Scope | undefined>(undefined)
+export const PageContext = createContext<OpenPage | undefined>(undefined)
+
+/** The instance of a class that the page's scope, or an outer one, holds. */
+export function useInstance<T>(key: Key<T>): T {
+  const scope = useContext(ScopeContext)
+  if (!scope) throw new Error(`${key.name} was asked for outside the app's scope`)
+  return scope.get(key)
+}
+
+export function useRouter(): Router {
+  return useInstance(Router)
+}
+
+/** Lets the page decide whether the user may go back; false keeps it open. Give it a stable function. */
+export function useLeaveGuard(guard: (result: unknown) => boolean | Promise<boolean>): void {
+  const page = useContext(PageContext)
+  useEffect(() => {
+    if (!page) return
+    page.guard = guard
+    return () => {
+      page.guard = undefined
+    }
+  }, [page, guard])
+}
+
+/** While active, the back button does this instead of closing the page. Give it a stable function. */
+export function useBackHandler(isActive: boolean, handler: () => void): void {
+  const backButton = useInstance(BackButton)
+  useEffect(() => (isActive ? backButton.add(handler) : undefined), [backButton, isActive, handler])
+}

@@ -1,0 +1,50 @@
+import { reportFault } from './faults'
+
+/**
+ * Asks again and again until the answer is `done` or its owner disposes it. It never asks while an answer is under
+ * way, and a failed answer doesn't end it.
+ */
+export class Poller {
+  #timer: ReturnType<typeof setTimeout> | undefined
+  #run: AbortController | undefined
+
+  constructor(
+    private readonly everyMs: number,
+    private readonly ask: (signal: AbortSignal) => Promise<'again' | 'done'>,
+  ) {}
+
+  get isRunning(): boolean {
+    return this.#run !== undefined
+  }
+
+  /** Does nothing while it runs already. */
+  start(first: 'now' | 'afterInterval' = 'afterInterval'): void {
+    if (this.#run) return
+    const run = new AbortController()
+    this.#run = run
+    if (first === 'now') void this.#tick(run)
+    else this.#wait(run)
+  }
+
+  dispose(): void {
+    clearTimeout(this.#timer)
+    this.#run?.abort()
+    this.#run = undefined
+  }
+
+  #wait(run: AbortController): void {
+    this.#timer = setTimeout(() => void this.#tick(run), this.everyMs)
+  }
+
+  async #tick(run: AbortController): Promise<void> {
+    let answer: 'again' | 'done' = 'again'
+    try {
+      answer = await this.ask(run.signal)
+    } catch (error) {
+      if (!run.signal.aborted) reportFault('poller', error)
+    }
+    if (run.signal.aborted) return
+    if (answer === 'again') this.#wait(run)
+    else this.dispose()
+  }
+}

@@ -1,0 +1,103 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { BackButton } from './back_button'
+import { route, shell } from './route'
+import { Router } from './router'
+import { Scope } from './scope'
+
+class Notes {
+  readonly dispose = vi.fn()
+}
+
+const Page = () => null
+const home = shell('/home', async () => ({ default: Page, binds: scope => void scope.bind(Notes, () => new Notes()) }))
+const listRoute = route('/home/list/', async () => ({ default: Page }), { shell: home })
+const otherTabRoute = route('/home/other', async () => ({ default: Page }), { shell: home })
+const editRoute = route<{ name: string }, string>('./edit', async () => ({
+  default: Page,
+  binds: (scope, { name }) => void scope.bindEager(Notes, () => Object.assign(new Notes(), { name })),
+}))
+const confirmRoute = route<undefined, string>('/confirm', async () => ({ default: Page }))
+const signedOutRoute = route('/launch', async () => ({ default: Page }))
+
+let back: BackButton
+let router: Router
+
+beforeEach(() => {
+  back = new BackButton()
+  router = new Router(new Scope('root'), back)
+  router.navigate(listRoute)
+})
+
+const topScope = async () => router.pages.value.at(-1)?.scope
+
+describe('Router', () => {
+  it('gives the opener the result, and nothing when the user goes back', async () => {
+    const first = router.push(editRoute, { name: 'a' })
+    expect(router.currentRoutePath).toBe('/home/list/edit')
+    router.pop('saved')
+    expect(await first).toBe('saved')
+
+    const second = router.push(editRoute, { name: 'b' })
+    back.press()
+    expect(await second).toBeUndefined()
+    expect(router.currentRoutePath).toBe('/home/list/')
+  })
+
+  it('hands the waiting opener over to the page that replaces another', async () => {
+    const settled = vi.fn()
+    void router.push(editRoute, { name: 'a' }).then(settled)
+    router.replace(confirmRoute)
+    await Promise.resolve()
+    expect(settled).not.toHaveBeenCalled()
+    router.pop('V')
+    await vi.waitFor(() => expect(settled).toHaveBeenCalledExactlyOnceWith('V'))
+  })
+
+  it('stays on a page whose guard refuses', async () => {
+    void router.push(editRoute, { name: 'a' })
+    const page = router.pages.value.at(-1)
+    if (!page) throw new Error('no page')
+    page.guard = async result => result === 'force'
+    expect(await router.maybePop()).toBe(false)
+    expect(router.currentRoutePath).toBe('/home/list/edit')
+    expect(await router.maybePop('force')).toBe(true)
+  })
+
+  it('makes the scope of a page inside that of the page below, and disposes it with the page', async () => {
+    void router.push(editRoute, { name: 'a' })
+    const own = (await topScope())?.get(Notes)
+    void router.push(confirmRoute)
+    expect((await topScope())?.get(Notes)).toBe(own)
+    router.popUntil(path => path === '/home/list/')
+    expect(own?.dispose).toHaveBeenCalledOnce()
+  })
+
+  it('keeps the shell while its pages change, and ends it with the last', async () => {
+    const kept = (await topScope())?.get(Notes)
+    const waiting = router.push(confirmRoute)
+    router.navigate(otherTabRoute)
+    expect(await waiting).toBeUndefined()
+    expect((await topScope())?.get(Notes)).toBe(kept)
+    expect(router.paths).toEqual(['/home/other'])
+
+    router.navigate(signedOutRoute)
+    expect(kept?.dispose).toHaveBeenCalledOnce()
+    router.navigate(listRoute)
+    expect((await topScope())?.get(Notes)).not.toBe(kept)
+  })
+
+  it('leaves the last page to the phone’s own back', async () => {
+    expect(back.isHandled).toBe(false)
+    expect(await router.maybePop()).toBe(false)
+    expect(router.currentRoutePath).toBe('/home/list/')
+  })
+
+  it('lets a page be opened again whose code did not arrive', async () => {
+    const load = vi.fn().mockRejectedValueOnce(new Error('offline')).mockResolvedValue({ default: Page })
+    void router.push(route('/late', load))
+    const page = router.pages.value.at(-1)
+    await vi.waitFor(() => expect(page?.state.value.status).toBe('failed'))
+    await page?.load()
+    expect(page?.state.value.status).toBe('ready')
+  })
+})

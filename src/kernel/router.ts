@@ -1,0 +1,134 @@
+import { BehaviorSubject } from 'rxjs'
+import type { BackButton } from './back_button'
+import { OpenPage } from './open_page'
+import { type Route, resolvePath } from './route'
+import type { Scope } from './scope'
+import type { Value } from './state'
+
+/** Routes without an argument are opened without one. */
+type Given<Argument> = [Argument] extends [void]
+  ? []
+  : undefined extends Argument
+    ? [argument?: Argument]
+    : [argument: Argument]
+
+/**
+ * The stack of open pages. It lives in memory, since arguments are live objects; the address bar takes no part in it.
+ * A page's path is kept to the letter, trailing slash included: features compare its end.
+ */
+export class Router {
+  readonly #pages = new BehaviorSubject<readonly OpenPage[]>([])
+  readonly #rootScope: Promise<Scope>
+  #removeBackHandler: (() => void) | undefined
+  #isAskingToLeave = false
+
+  constructor(
+    root: Scope,
+    private readonly backButton: BackButton,
+  ) {
+    this.#rootScope = Promise.resolve(root)
+  }
+
+  /** Bottom first. The lowest one is the shell when the page above it belongs into one. */
+  get pages(): Value<readonly OpenPage[]> {
+    return this.#pages
+  }
+
+  get paths(): readonly string[] {
+    return this.#pages.value.filter(page => page.route.kind === 'page').map(page => page.path)
+  }
+
+  get currentRoutePath(): string {
+    return this.paths.at(-1) ?? '/'
+  }
+
+  /** Opens a page on top. Gives its result, or undefined when the user just goes back. */
+  push<Argument, Result>(route: Route<Argument, Result>, ...given: Given<Argument>): Promise<Result | undefined> {
+    return new Promise(resolve => {
+      this.#show([...this.#pages.value, ...this.#open(route, given[0], this.#pages.value, resolve as Settle)])
+    })
+  }
+
+  /** Opens a page in place of the top one. Who waits for the top one's result now waits for the new page's. */
+  replace<Argument, Result>(route: Route<Argument, Result>, ...given: Given<Argument>): void {
+    const top = this.#pages.value.at(-1)
+    const rest = this.#pages.value.slice(0, -1)
+    const isOtherShell = rest.length === 1 && rest[0]?.route.kind === 'shell' && rest[0].route !== route.shell
+    const below = isOtherShell ? [] : rest
+    const opened = this.#open(route, given[0], below, top?.settle ?? ignore, top?.path)
+    this.#show([...below, ...opened])
+  }
+
+  /** Starts a new stack with this page. A shell that the page shares with the old stack stays as it is. */
+  navigate<Argument, Result>(route: Route<Argument, Result>, ...given: Given<Argument>): void {
+    const former = this.#pages.value
+    const kept = former[0] && former[0].route === route.shell ? [former[0]] : []
+    const opened = this.#open(route, given[0], kept, ignore)
+    this.#show([...kept, ...opened])
+    for (const page of former.toReversed()) if (!kept.includes(page)) page.settle(undefined)
+  }
+
+  /** Closes the top page without asking it. */
+  pop(result?: unknown): void {
+    const top = this.#pages.value.at(-1)
+    if (top && this.#canPop) this.close(top, result)
+  }
+
+  /** Closes the top page unless it wants to stay. Says whether it closed. */
+  async maybePop(result?: unknown): Promise<boolean> {
+    const top = this.#pages.value.at(-1)
+    if (!top || !this.#canPop || this.#isAskingToLeave) return false
+    this.#isAskingToLeave = true
+    try {
+      if (top.guard && !(await top.guard(result))) return false
+    } finally {
+      this.#isAskingToLeave = false
+    }
+    this.close(top, result)
+    return true
+  }
+
+  popUntil(isWanted: (path: string) => boolean): void {
+    while (this.#canPop && !isWanted(this.currentRoutePath)) this.pop()
+  }
+
+  /** Closes a page and all above it. Closing one that has gone already does nothing. */
+  close(page: OpenPage, result?: unknown): void {
+    const at = this.#pages.value.indexOf(page)
+    if (at < 0) return
+    const closed = this.#pages.value.slice(at)
+    this.#show(this.#pages.value.slice(0, at))
+    for (const each of closed.toReversed()) each.settle(each === page ? result : undefined)
+  }
+
+  get #canPop(): boolean {
+    return this.paths.length > 1
+  }
+
+  #open<A, R>(route: Route<A, R>, argument: unknown, below: readonly OpenPage[], settle: Settle, opener?: string) {
+    const opened: OpenPage[] = []
+    if (route.shell && below.length === 0) {
+      opened.push(new OpenPage(route.shell.path, route.shell, undefined, this.#rootScope, ignore))
+    }
+    const underneath = opened[0] ?? below.at(-1)
+    const path = resolvePath(route.path, opener ?? underneath?.path ?? '/')
+    const outer = underneath?.scope ?? this.#rootScope
+    opened.push(new OpenPage(path, route as unknown as Route<never, never>, argument, outer, settle))
+    return opened
+  }
+
+  #show(pages: readonly OpenPage[]): void {
+    const former = this.#pages.value
+    this.#pages.next(pages)
+    for (const page of former.toReversed()) if (!pages.includes(page)) page.dispose()
+    if (this.#canPop) {
+      this.#removeBackHandler ??= this.backButton.add(() => void this.maybePop())
+    } else {
+      this.#removeBackHandler?.()
+      this.#removeBackHandler = undefined
+    }
+  }
+}
+
+type Settle = (result: unknown) => void
+const ignore: Settle = () => {}

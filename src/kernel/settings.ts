@@ -1,0 +1,70 @@
+/**
+ * Everything that differs between builds: hosts, keys, addresses. A build sets them as VITE_ variables of its
+ * environment or an `.env` file; unset ones lead to the local cloud.
+ */
+const env: Readonly<Record<string, string | undefined>> = import.meta.env ?? {}
+
+const localCloud = env.VITE_LOCAL_CLOUD ?? 'http://localhost:4401'
+const localMedia = env.VITE_LOCAL_MEDIA ?? 'http://localhost:4402'
+
+export const settings = {
+  cloudHosts: {
+    dev: env.VITE_CLOUD_HOST_DEV ?? localCloud,
+    test: env.VITE_CLOUD_HOST_TEST ?? localCloud,
+    staging: env.VITE_CLOUD_HOST_STAGING ?? localCloud,
+    prod: env.VITE_CLOUD_HOST ?? localCloud,
+  },
+  lookupHosts: {
+    dev: env.VITE_LOOKUP_HOST_DEV ?? localCloud,
+    test: env.VITE_LOOKUP_HOST_TEST ?? localCloud,
+    staging: env.VITE_LOOKUP_HOST_STAGING ?? localCloud,
+    prod: env.VITE_LOOKUP_HOST ?? localCloud,
+  },
+  mediaHosts: {
+    dev: env.VITE_MEDIA_HOST_DEV ?? localMedia,
+    test: env.VITE_MEDIA_HOST_TEST ?? localMedia,
+    staging: env.VITE_MEDIA_HOST_STAGING ?? localMedia,
+    prod: env.VITE_MEDIA_HOST ?? localMedia,
+  },
+  webHosts: {
+    dev: env.VITE_WEB_HOST_DEV ?? localCloud,
+    test: env.VITE_WEB_HOST_TEST ?? localCloud,
+    staging: env.VITE_WEB_HOST_STAGING ?? localCloud,
+    prod: env.VITE_WEB_HOST ?? localCloud,
+  },
+  /** Any address that always answers; only asked when the phone seems to be offline. */
+  pingUrl: env.VITE_PING_URL ?? `${localCloud}/ping`,
+  flagsUrl: env.VITE_FLAGS_URL ?? `${localCloud}/flags/api/v1/`,
+  flagsKey: env.VITE_FLAGS_KEY ?? 'local-flags-environment',
+  /** Without it errors are only recorded in memory. */
+  errorTrackingDsn: env.VITE_ERROR_TRACKING_DSN ?? '',
+  /** Files of signed links on this storage host lose their query in logs. */
+  signedStorageHost: env.VITE_SIGNED_STORAGE_HOST ?? 'amazonaws.com',
+  mapBoxAccessToken: env.VITE_MAPBOX_TOKEN ?? '',
+  mixPannelToken: env.VITE_ANALYTICS_TOKEN ?? '',
+  aerisApiKey: env.VITE_WEATHER_MAP_KEY ?? '',
+  weatherUrl: env.VITE_WEATHER_URL ?? '',
+  weatherKey: env.VITE_WEATHER_KEY ?? '',
+  monthlySatelliteApiKey: env.VITE_SATELLITE_KEY ?? '',
+} as const
+
+/** Features that a build leaves out altogether, whatever the remote flags say. */
+export const buildFeatures = {
+  changeEnvFeature: false,
+  reportBugFeature: false,
+  requestMonitorFeature: false,
+  showWeatherFeature: true,
+  showHeatMapFeature: true,
+  editCameraDirectionFeature: true,
+  trackerFeature: true,
+  analyticsFeature: true,
+  privateLandsFeature: true,
+  sharedAccessFeature: true,
+  offlineModeFeature: false,
+  offlineMapsFeature: false,
+  wizardFeature: false,
+  weatherOnMapFeature: true,
+  vovaRiriForecastFeature: true,
+  cursorBasedGalleryFeature: false,
+  newMediaIndicatorSessionPersistenceFeature: false,
+} as const

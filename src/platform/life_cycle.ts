@@ -1,0 +1,31 @@
+import { BehaviorSubject } from 'rxjs'
+import type { Value } from '../kernel/state'
+
+export type LifeCycleState = 'resumed' | 'paused' | 'detached'
+
+/** Whether the user looks at the app, has it in the background, or is closing it. */
+export abstract class LifeCycle {
+  abstract readonly state: Value<LifeCycleState>
+}
+
+export class BrowserLifeCycle extends LifeCycle {
+  readonly #state = new BehaviorSubject<LifeCycleState>('resumed')
+
+  constructor(page: Document = document) {
+    super()
+    const update = () => this.#set(page.visibilityState === 'visible' ? 'resumed' : 'paused')
+    page.addEventListener('visibilitychange', update)
+    // A page that comes back from the browser's back-forward cache was told that it is being closed.
+    page.defaultView?.addEventListener('pageshow', update)
+    page.defaultView?.addEventListener('pagehide', () => this.#set('detached'))
+    update()
+  }
+
+  get state(): Value<LifeCycleState> {
+    return this.#state
+  }
+
+  #set(state: LifeCycleState): void {
+    if (state !== this.#state.value) this.#state.next(state)
+  }
+}

@@ -1,0 +1,89 @@
+import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
+import { Subject } from 'rxjs'
+import { reportFault } from '../kernel/faults'
+
+/** Texts that must not lie open on the phone: tokens, the remembered password, the user's own choices. */
+export abstract class SecureStore {
+  /** The key of each text that was written or deleted, after it was. */
+  readonly written = new Subject<string>()
+  abstract read(key: string): Promise<string | undefined>
+  /** Writing undefined deletes. Ends when the text is safely stored. */
+  abstract write(key: string, text: string | undefined): Promise<void>
+}
+
+interface SecureSchema extends DBSchema {
+  keys: { key: 'main'; value: CryptoKey }
+  texts: { key: string; value: { iv: Uint8Array<ArrayBuffer>; data: ArrayBuffer } }
+}
+
+interface Vault {
+  readonly db: IDBPDatabase<SecureSchema>
+  readonly key: CryptoKey
+}
+
+/**
+ * Encrypts each text with a key that the browser keeps and never hands out. Where the browser refuses storage the
+ * texts last as long as the page, so the user can still sign in.
+ */
+export class BrowserSecureStore extends SecureStore {
+  readonly #unsaved = new Map<string, string>()
+  #vault: Promise<Vault> | undefined
+
+  async read(key: string): Promise<string | undefined> {
+    if (this.#unsaved.has(key)) return this.#unsaved.get(key)
+    try {
+      const vault = await this.#open()
+      const stored = await vault.db.get('texts', key)
+      if (!stored) return undefined
+      const plain = await crypto.subtle.decrypt({ name: 'AES-GCM', iv: stored.iv }, vault.key, stored.data)
+      return new TextDecoder().decode(plain)
+    } catch (error) {
+      reportFault(`secure store: reading ${key}`, error)
+      return undefined
+    }
+  }
+
+  async write(key: string, text: string | undefined): Promise<void> {
+    try {
+      const vault = await this.#open()
+      if (text === undefined) {
+        await vault.db.delete('texts', key)
+      } else {
+        const iv = crypto.getRandomValues(new Uint8Array(12))
+        const data = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, vault.key, new TextEncoder().encode(text))
+        await vault.db.put('texts', { iv, data }, key)
+      }
+      this.#unsaved.delete(key)
+    } catch (error) {
+      reportFault(`secure store: writing ${key}`, error)
+      if (text === undefined) this.#unsaved.delete(key)
+      else this.#unsaved.set(key, text)
+    }
+    this.written.next(key)
+  }
+
+  #open(): Promise<Vault> {
+    this.#vault ??= openVault().catch(error => {
+      this.#vault = undefined
+      throw error
+    })
+    return this.#vault
+  }
+}
+
+async function openVault(): Promise<Vault> {
+  const db = await openDB<SecureSchema>('secure', 1, {
+    upgrade(db) {
+      db.createObjectStore('keys')
+      db.createObjectStore('texts')
+    },
+  })
+  const known = await db.get('keys', 'main')
+  if (known) return { db, key: known }
+  const made = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt'])
+  // Another window may have been quicker: the key that stands in the store counts.
+  const write = db.transaction('keys', 'readwrite')
+  const key = (await write.store.get('main')) ?? made
+  await Promise.all([write.store.put(key, 'main'), write.done])
+  return { db, key }
+}

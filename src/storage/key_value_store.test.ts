@@ -1,0 +1,55 @@
+import { beforeEach, expect, it } from 'vitest'
+import { KeyValueStore } from './key_value_store'
+
+let store: KeyValueStore
+
+beforeEach(async () => {
+  store = new KeyValueStore()
+  await store.open()
+  await Promise.all(['a', 'b'].map(box => store.clearBox(box)))
+})
+
+it('keeps one record for each key of a box, in the order of their first writing', async () => {
+  await store.putAll('a', { x: { n: 1 }, y: { n: 2 } })
+  await store.put('a', 'x', { n: 3 })
+  await store.put('b', 'x', { n: 4 })
+  expect(await store.getAll('a')).toEqual([{ n: 3 }, { n: 2 }])
+  expect(await store.count('b')).toBe(1)
+  await store.deleteKeys('a', ['', 'y'])
+  expect(await store.getAll('a')).toEqual([{ n: 3 }])
+})
+
+it('replaces a whole box in one step', async () => {
+  await store.put('a', 'old', { n: 1 })
+  await store.replaceAll('a', { new: { n: 2 } })
+  expect(await store.getAll('a')).toEqual([{ n: 2 }])
+})
+
+it('drops records that can no longer be read, and only those', async () => {
+  await store.put('a', 'list', [1] as never)
+  await store.put('a', 'good', { n: 1 })
+  expect(await store.getAll('a')).toEqual([{ n: 1 }])
+  expect(await store.count('a')).toBe(1)
+  await store.put('a', 'list', [1] as never)
+  expect(await store.get('a', 'list')).toBeUndefined()
+  expect(await store.count('a')).toBe(1)
+})
+
+it('tells watchers the present record and its changes', async () => {
+  const seen: unknown[] = []
+  const watching = store.watch('a', 'x').subscribe(record => seen.push(record?.n))
+  const settled = () => new Promise(resolve => setTimeout(resolve, 20))
+  await settled()
+  await store.put('a', 'x', { n: 1 })
+  await settled()
+  await store.delete('a', 'x')
+  await settled()
+  watching.unsubscribe()
+  expect(seen).toEqual([undefined, 1, undefined])
+})
+
+it('without a database fails to read, and says that it did not write', async () => {
+  store.close()
+  expect(await store.put('a', 'x', { n: 1 })).toBe(false)
+  await expect(store.getAll('a')).rejects.toThrow('not available')
+})

@@ -1,0 +1,186 @@
+import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
+import { defer, distinctUntilChanged, filter, type Observable, Subject, startWith, switchMap } from 'rxjs'
+import { AppLogger } from '../diagnostics/app_logger'
+
+export type JsonRecord = Readonly<Record<string, unknown>>
+
+interface Entry {
+  readonly box: string
+  readonly key: string
+  readonly valueJson: string
+}
+
+interface EntriesSchema extends DBSchema {
+  entries: { key: number; value: Entry; indexes: { box: string; box_key: [string, string] } }
+}
+
+type Database = IDBPDatabase<EntriesSchema>
+
+/**
+ * The app's one local database: JSON records under a key in a named box. Values that can't be read any more are
+ * deleted when they are met. Without a database reads fail, and writes are skipped: a cache is not worth an error.
+ */
+export class KeyValueStore {
+  readonly #changes = new Subject<{ box: string; key?: string }>()
+  #db: Database | undefined
+  #opening: Promise<void> | undefined
+
+  get isAvailable(): boolean {
+    return this.#db !== undefined
+  }
+
+  open(): Promise<void> {
+    this.#opening ??= openDB<EntriesSchema>('default', 1, {
+      upgrade(db) {
+        const entries = db.createObjectStore('entries', { autoIncrement: true })
+        entries.createIndex('box', 'box')
+        entries.createIndex('box_key', ['box', 'key'], { unique: true })
+      },
+      terminated: () => this.#forget(),
+    }).then(
+      db => {
+        this.#db = db
+        // A newer version of the app in another window must be able to upgrade.
+        db.addEventListener('versionchange', () => this.close())
+      },
+      error => {
+        this.#opening = undefined
+        throw error
+      },
+    )
+    return this.#opening
+  }
+
+  close(): void {
+    this.#db?.close()
+    this.#forget()
+  }
+
+  async getAll(box: string): Promise<JsonRecord[]> {
+    const read = this.#database.transaction('entries').store.index('box')
+    const records: JsonRecord[] = []
+    const unreadable: string[] = []
+    for (const entry of await read.getAll(box)) {
+      const record = decode(entry.valueJson)
+      if (record) records.push(record)
+      else unreadable.push(entry.key)
+    }
+    if (unreadable.length > 0) await this.deleteKeys(box, unreadable)
+    return records
+  }
+
+  async get(box: string, key: string): Promise<JsonRecord | undefined> {
+    const entry = await this.#database.getFromIndex('entries', 'box_key', [box, key])
+    if (!entry) return undefined
+    const record = decode(entry.valueJson)
+    if (!record) await this.delete(box, key)
+    return record
+  }
+
+  /** The record under the key, at once and after each change. */
+  watch(box: string, key: string): Observable<JsonRecord | undefined> {
+    return defer(() =>
+      this.#changes.pipe(
+        filter(change => change.box === box && (change.key === undefined || change.key === key)),
+        startWith(undefined),
+        switchMap(() => this.get(box, key)),
+        distinctUntilChanged((a, b) => a === undefined && b === undefined),
+      ),
+    )
+  }
+
+  count(box: string): Promise<number> {
+    return this.#database.countFromIndex('entries', 'box', box)
+  }
+
+  /** Says whether it wrote: what must not be lost has to tell the user when there is no database. */
+  put(box: string, key: string, value: JsonRecord): Promise<boolean> {
+    return this.putAll(box, { [key]: value })
+  }
+
+  async putAll(box: string, values: Readonly<Record<string, JsonRecord>>): Promise<boolean> {
+    const texts = Object.entries(values).map(([key, value]) => [key, JSON.stringify(value)] as const)
+    if (texts.length === 0) return true
+    return this.#write(box, texts)
+  }
+
+  /** The box holds exactly these values afterwards; it is never seen empty or half full in between. */
+  async replaceAll(box: string, values: Readonly<Record<string, JsonRecord>>): Promise<boolean> {
+    const texts = Object.entries(values).map(([key, value]) => [key, JSON.stringify(value)] as const)
+    return this.#write(box, texts, { clearFirst: true })
+  }
+
+  async delete(box: string, key: string): Promise<void> {
+    await this.deleteKeys(box, [key])
+  }
+
+  async deleteKeys(box: string, keys: readonly string[]): Promise<void> {
+    const wanted = keys.filter(key => key !== '')
+    if (wanted.length === 0) return
+    await this.#guardedWrite(async db => {
+      const write = db.transaction('entries', 'readwrite')
+      for (const key of wanted) {
+        const id = await write.store.index('box_key').getKey([box, key])
+        if (id !== undefined) await write.store.delete(id)
+      }
+      await write.done
+    })
+    for (const key of wanted) this.#changes.next({ box, key })
+  }
+
+  async clearBox(box: string): Promise<void> {
+    await this.#write(box, [], { clearFirst: true })
+  }
+
+  async #write(box: string, texts: readonly (readonly [string, string])[], { clearFirst = false } = {}) {
+    const isWritten = await this.#guardedWrite(async db => {
+      const write = db.transaction('entries', 'readwrite')
+      const { store } = write
+      const steps: Promise<unknown>[] = [write.done]
+      if (clearFirst) steps.push(...(await store.index('box').getAllKeys(box)).map(id => store.delete(id)))
+      for (const [key, valueJson] of texts) {
+        const id = clearFirst ? undefined : await store.index('box_key').getKey([box, key])
+        steps.push(store.put({ box, key, valueJson }, id))
+      }
+      await Promise.all(steps)
+    })
+    if (clearFirst) this.#changes.next({ box })
+    else for (const [key] of texts) this.#changes.next({ box, key })
+    return isWritten
+  }
+
+  async #guardedWrite(work: (db: Database) => Promise<void>): Promise<boolean> {
+    const db = this.#db
+    if (!db) {
+      AppLogger.d('KeyValueStore: skipping write - DB unavailable')
+      return false
+    }
+    try {
+      await work(db)
+      return true
+    } catch (error) {
+      if (this.isAvailable) throw error
+      AppLogger.d('KeyValueStore: write failed - DB closed during execution')
+      return false
+    }
+  }
+
+  get #database(): Database {
+    if (!this.#db) throw new Error('The local database is not available')
+    return this.#db
+  }
+
+  #forget(): void {
+    this.#db = undefined
+    this.#opening = undefined
+  }
+}
+
+function decode(valueJson: string): JsonRecord | undefined {
+  try {
+    const value: unknown = JSON.parse(valueJson)
+    return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as JsonRecord) : undefined
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,16 @@
+/** Below 0 when a is the lower version, 0 when both are the same, above 0 when a is higher. 3.10 is 3.10.0. */
+export function compareVersions(a: string, b: string): number {
+  const left = a.split('.')
+  const right = b.split('.')
+  for (let at = 0; at < Math.max(left.length, right.length); at++) {
+    const difference = comparePart(left[at] ?? '0', right[at] ?? '0')
+    if (difference !== 0) return difference
+  }
+  return 0
+}
+
+function comparePart(a: string, b: string): number {
+  const isNumeric = /^\d+$/.test(a) && /^\d+$/.test(b)
+  if (isNumeric) return Number(a) - Number(b)
+  return a < b ? -1 : a > b ? 1 : 0
+}

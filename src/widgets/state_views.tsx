@@ -1,0 +1,107 @@
+import Button from '@mui/material/Button'
+import type { ReactNode } from 'react'
+import { commonTexts } from '../kernel/common_texts'
+import { useInstance } from '../kernel/page_context'
+import { useValue } from '../kernel/state'
+import { Network } from '../platform/network'
+import text from '../theme/text.module.css'
+import { Icon } from './icon'
+import styles from './state_views.module.css'
+
+interface Action {
+  readonly label: string
+  readonly onTap: () => void
+}
+
+interface PlaceholderProps {
+  readonly title: string
+  readonly message?: string | undefined
+  readonly image?: string | undefined
+  readonly action?: Action
+  /** For texts that are as true offline. */
+  readonly ignoreConnectivity?: boolean
+}
+
+/** Stands where content would be: nothing there yet, or it didn't load. Offline it says so instead. */
+export function PlaceholderWidget({ title, message, image, action, ignoreConnectivity = false }: PlaceholderProps) {
+  const isOffline = useIsOffline(ignoreConnectivity)
+  return (
+    <div className={styles.centred}>
+      {image && <Icon path={image} size={48} className={styles.image} />}
+      <h2 className={text.headlineSmall}>{isOffline ? commonTexts.noInternetConnectionTitle : title}</h2>
+      {(isOffline || message) && (
+        <p className={text.bodyMedium}>{isOffline ? commonTexts.noInternetConnectionMessage : message}</p>
+      )}
+      {action && <Button onClick={action.onTap}>{action.label}</Button>}
+    </div>
+  )
+}
+
+interface FullScreenErrorProps {
+  readonly title: string
+  readonly message?: string | undefined
+  readonly image?: string | undefined
+  readonly primaryAction: Action
+  readonly secondaryAction?: Action
+  readonly tertiaryAction?: Action
+}
+
+export function FullScreenErrorWidget(props: FullScreenErrorProps) {
+  const { title, message, image, primaryAction, secondaryAction, tertiaryAction } = props
+  const isOffline = useIsOffline(false)
+  return (
+    <div className={styles.fullScreen}>
+      <PlaceholderWidget title={title} message={message} image={image} />
+      <div className={styles.buttons}>
+        <Button variant="contained" onClick={primaryAction.onTap}>
+          {primaryAction.label}
+        </Button>
+        {secondaryAction && !isOffline && (
+          <Button variant="outlined" onClick={secondaryAction.onTap}>
+            {secondaryAction.label}
+          </Button>
+        )}
+        {tertiaryAction && <Button onClick={tertiaryAction.onTap}>{tertiaryAction.label}</Button>}
+      </div>
+    </div>
+  )
+}
+
+export function LoadingView() {
+  return (
+    <div className={styles.waiting} role="progressbar" aria-label={commonTexts.loading}>
+      <div className={styles.spinner} />
+    </div>
+  )
+}
+
+/** Shimmering blocks in the places of what is still loading; the children are plain shapes. */
+export function ShaderProgressWidget({ children }: { children: ReactNode }) {
+  return (
+    <div className={styles.skeleton} aria-hidden="true">
+      {children}
+    </div>
+  )
+}
+
+/** The gallery before its first page: rows of picture-shaped blocks. */
+export function GalleryShaderProgressWidget({ crossAxisCount, rows = 8 }: { crossAxisCount: number; rows?: number }) {
+  const tiles = Array.from({ length: crossAxisCount * rows }, (_, index) => index)
+  return (
+    <div
+      className={`${styles.skeleton} ${styles.tiles}`}
+      style={{ gridTemplateColumns: `repeat(${crossAxisCount}, 1fr)` }}
+      role="progressbar"
+      aria-label={commonTexts.loading}
+    >
+      {tiles.map(index => (
+        <div key={index} />
+      ))}
+    </div>
+  )
+}
+
+function useIsOffline(ignoreConnectivity: boolean): boolean {
+  const isUp = useValue(useInstance(Network).isUp)
+  return !isUp && !ignoreConnectivity
+}

@@ -1,0 +1,21 @@
+import { readFileSync } from 'node:fs'
+import react from '@vitejs/plugin-react'
+import { defineConfig } from 'vitest/config'
+
+const { version } = JSON.parse(readFileSync(new URL('package.json', import.meta.url), 'utf8')) as { version: string }
+
+export default defineConfig({
+  plugins: [react()],
+  define: {
+    __APP_VERSION__: JSON.stringify(version),
+    __BUILD_NUMBER__: JSON.stringify(process.env.BUILD_NUMBER ?? '1'),
+  },
+  server: { port: 4400, strictPort: true },
+  preview: { port: 4400, strictPort: true },
+  build: { target: 'es2022', chunkSizeWarningLimit: 1000 },
+  test: {
+    include: ['src/**/*.test.{ts,tsx}', 'local_cloud/**/*.test.ts'],
+    silent: 'passed-only',
+    setupFiles: ['./scripts/test_setup.ts'],
+  },
+})
