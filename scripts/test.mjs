@@ -8,6 +8,7 @@ mkdirSync('.cache', { recursive: true })
 
 run('npx', ['tsc', '--noEmit', '-p', '.'])
 run('npx', ['biome', 'ci', '--error-on-warnings', '.'])
+run('node', ['scripts/check_cycles.mjs'])
 run('npx', ['vitest', 'run', '--reporter=default', '--reporter=json', '--outputFile=.cache/unit.json'])
 run('npx', ['vite', 'build', '--logLevel', 'warn'])
 run('npx', ['playwright', 'test'], { CHROMIUM_PATH: chromium })

@@ -5,17 +5,16 @@ import '@fontsource/montserrat/latin-500.css'
 import '@fontsource/montserrat/latin-700.css'
 import './theme/base.css'
 import { AppWidget } from './app/app_widget'
+import { openFirstPage } from './app/open_first_page'
 import { createRootScope } from './app/root_module'
 import { startUp } from './app/start_up'
-import { launchRoute } from './features/sign_in/sign_in_routes'
 import { BackButton } from './kernel/back_button'
-import { Router } from './kernel/router'
 import { applyColors } from './theme/colors'
 
 applyColors(document.documentElement)
 const root = createRootScope()
 await startUp(root)
 root.get(BackButton).connect(window)
-root.get(Router).navigate(launchRoute)
 const place = document.getElementById('app')
 if (place) createRoot(place).render(createElement(AppWidget, { root }))
+await openFirstPage(root)

@@ -7,12 +7,30 @@ import type { Operation } from './operation'
  * the region lookup answers sign-in for everyone and never gets one.
  */
 export class CloudProvider {
+  #demo: Hook | undefined
   readonly main = new HttpClient(() => AppConfig.hostUrl || AppConfig.cloudHost)
   readonly lookup = new HttpClient(() => AppConfig.lookupHost)
+  /** Renews the session and repeats what was refused. It has no hook that would renew the session in turn. */
+  readonly session = new HttpClient(() => AppConfig.hostUrl || AppConfig.cloudHost)
 
   constructor(hooks: readonly Hook[]) {
-    this.main.hooks.push(...hooks)
-    this.lookup.hooks.push(...hooks)
+    for (const client of [this.main, this.lookup, this.session]) client.hooks.push(...hooks)
+  }
+
+  get isDemoMode(): boolean {
+    return this.#demo !== undefined
+  }
+
+  async setDemoMode(isOn: boolean): Promise<void> {
+    if (isOn === this.isDemoMode) return
+    if (!isOn) {
+      this.main.hooks.splice(0, this.main.hooks.length, ...this.main.hooks.filter(hook => hook !== this.#demo))
+      this.#demo = undefined
+      return
+    }
+    const { createDemoInterceptor } = await import('./demo/demo_interceptor')
+    this.#demo = createDemoInterceptor()
+    this.main.hooks.push(this.#demo)
   }
 
   send<T>(operation: Operation<T>, options?: SendOptions): Promise<T> {

@@ -72,8 +72,8 @@ export class HttpClient {
     if (operation.body !== undefined && !(operation.body instanceof FormData)) {
       headers.set('Content-Type', 'application/json')
     }
-    if (this.accessToken) headers.set('Authorization', `Bearer ${this.accessToken}`)
-    const { method, body, timeoutMs = answerLimitMs } = operation
+    const { method, body, timeoutMs = answerLimitMs, accessToken = this.accessToken } = operation
+    if (accessToken) headers.set('Authorization', `Bearer ${accessToken}`)
     return { method, url, headers, body, timeoutMs, signal, traceId: newTraceId() }
   }
 

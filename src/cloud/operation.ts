@@ -13,6 +13,8 @@ interface Details<T> {
   readonly answer?: z.ZodMiniType<T>
   readonly host?: CloudHost
   readonly timeoutMs?: number
+  /** Goes in place of the client's own. */
+  readonly accessToken?: string | undefined
 }
 
 /** One call to the cloud as a plain value: what to send, where to, and how to read the answer. */

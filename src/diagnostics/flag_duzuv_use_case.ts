@@ -4,6 +4,7 @@ import { AppFailure } from '../kernel/failure'
 import { settings } from '../kernel/settings'
 import type { DeviceInfoManager } from '../platform/device_info'
 import type { PackageInfo } from '../platform/package_info'
+import { utcDateText } from '../utils/text'
 import { AppLogger } from './app_logger'
 import type { Gatekeeper } from './gatekeeper'
 
@@ -126,10 +127,7 @@ export class FlagDuzuvUseCase {
 }
 
 function userTraits({ id, email, registeredAtSeconds, roles }: FlagUser): Trait[] {
-  const registered =
-    registeredAtSeconds === undefined
-      ? undefined
-      : new Date(registeredAtSeconds * 1000).toISOString().slice(0, 19).replace('T', ' ')
+  const registered = registeredAtSeconds === undefined ? undefined : utcDateText(registeredAtSeconds)
   const known = { userId: id === undefined ? undefined : String(id), email, registrationDate: registered }
   return Object.entries({ ...known, userLevel: roles, region: AppConfig.userRegion.toUpperCase() }).flatMap(
     ([key, value]) => (value === undefined ? [] : [trait(key, value)]),

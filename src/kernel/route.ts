@@ -14,10 +14,12 @@ export interface PageModule<Argument, Result> {
   readonly binds?: (scope: Scope, argument: Argument) => void
 }
 
-/** A frame that stays while the pages inside it change, such as the home with its tabs. */
+/** A frame that stays while the page inside it changes, such as the home with its tabs. */
 export interface Shell {
   readonly kind: 'shell'
   readonly path: string
+  /** The pages that are shown inside it when they lie at the bottom of the stack. */
+  readonly holds: readonly string[]
   readonly load: () => Promise<{
     readonly default: ComponentType<{ readonly children: ReactNode }>
     readonly binds?: (scope: Scope) => void
@@ -25,7 +27,6 @@ export interface Shell {
 }
 
 export interface RouteLook {
-  readonly shell?: Shell
   readonly enter?: 'slide' | 'fade' | 'none'
   /** The page below stays painted, as behind a banner. */
   readonly isSeeThrough?: boolean
@@ -47,8 +48,8 @@ export function route<Argument = void, Result = void>(
   return { kind: 'page', path, load, ...look }
 }
 
-export function shell(path: string, load: Shell['load']): Shell {
-  return { kind: 'shell', path, load }
+export function shell(path: string, holds: readonly string[], load: Shell['load']): Shell {
+  return { kind: 'shell', path, holds, load }
 }
 
 export function resolvePath(path: string, opener: string): string {

@@ -9,9 +9,12 @@ class Notes {
 }
 
 const Page = () => null
-const home = shell('/home', async () => ({ default: Page, binds: scope => void scope.bind(Notes, () => new Notes()) }))
-const listRoute = route('/home/list/', async () => ({ default: Page }), { shell: home })
-const otherTabRoute = route('/home/other', async () => ({ default: Page }), { shell: home })
+const home = shell('/home', ['/home/list/', '/home/other'], async () => ({
+  default: Page,
+  binds: scope => void scope.bind(Notes, () => new Notes()),
+}))
+const listRoute = route('/home/list/', async () => ({ default: Page }))
+const otherTabRoute = route('/home/other', async () => ({ default: Page }))
 const editRoute = route<{ name: string }, string>('./edit', async () => ({
   default: Page,
   binds: (scope, { name }) => void scope.bindEager(Notes, () => Object.assign(new Notes(), { name })),
@@ -24,7 +27,7 @@ let router: Router
 
 beforeEach(() => {
   back = new BackButton()
-  router = new Router(new Scope('root'), back)
+  router = new Router(new Scope('root'), back, [home])
   router.navigate(listRoute)
 })
 

@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import type { BackButton } from './back_button'
 import { OpenPage } from './open_page'
-import { type Route, resolvePath } from './route'
+import { type Route, resolvePath, type Shell } from './route'
 import type { Scope } from './scope'
 import type { Value } from './state'
 
@@ -25,6 +25,7 @@ export class Router {
   constructor(
     root: Scope,
     private readonly backButton: BackButton,
+    private readonly shells: readonly Shell[] = [],
   ) {
     this.#rootScope = Promise.resolve(root)
   }
@@ -43,26 +44,29 @@ export class Router {
   }
 
   /** Opens a page on top. Gives its result, or undefined when the user just goes back. */
-  push<Argument, Result>(route: Route<Argument, Result>, ...given: Given<Argument>): Promise<Result | undefined> {
+  push<Argument, Result>(
+    route: Route<Argument, Result>,
+    ...given: Given<NoInfer<Argument>>
+  ): Promise<Result | undefined> {
     return new Promise(resolve => {
       this.#show([...this.#pages.value, ...this.#open(route, given[0], this.#pages.value, resolve as Settle)])
     })
   }
 
   /** Opens a page in place of the top one. Who waits for the top one's result now waits for the new page's. */
-  replace<Argument, Result>(route: Route<Argument, Result>, ...given: Given<Argument>): void {
+  replace<Argument, Result>(route: Route<Argument, Result>, ...given: Given<NoInfer<Argument>>): void {
     const top = this.#pages.value.at(-1)
     const rest = this.#pages.value.slice(0, -1)
-    const isOtherShell = rest.length === 1 && rest[0]?.route.kind === 'shell' && rest[0].route !== route.shell
+    const isOtherShell = rest.length === 1 && rest[0]?.route.kind === 'shell' && rest[0].route !== this.#shellOf(route)
     const below = isOtherShell ? [] : rest
     const opened = this.#open(route, given[0], below, top?.settle ?? ignore, top?.path)
     this.#show([...below, ...opened])
   }
 
   /** Starts a new stack with this page. A shell that the page shares with the old stack stays as it is. */
-  navigate<Argument, Result>(route: Route<Argument, Result>, ...given: Given<Argument>): void {
+  navigate<Argument, Result>(route: Route<Argument, Result>, ...given: Given<NoInfer<Argument>>): void {
     const former = this.#pages.value
-    const kept = former[0] && former[0].route === route.shell ? [former[0]] : []
+    const kept = former[0] && former[0].route === this.#shellOf(route) ? [former[0]] : []
     const opened = this.#open(route, given[0], kept, ignore)
     this.#show([...kept, ...opened])
     for (const page of former.toReversed()) if (!kept.includes(page)) page.settle(undefined)
@@ -101,15 +105,18 @@ export class Router {
     for (const each of closed.toReversed()) each.settle(each === page ? result : undefined)
   }
 
+  #shellOf({ path }: { readonly path: string }): Shell | undefined {
+    return this.shells.find(({ holds }) => holds.includes(path))
+  }
+
   get #canPop(): boolean {
     return this.paths.length > 1
   }
 
   #open<A, R>(route: Route<A, R>, argument: unknown, below: readonly OpenPage[], settle: Settle, opener?: string) {
     const opened: OpenPage[] = []
-    if (route.shell && below.length === 0) {
-      opened.push(new OpenPage(route.shell.path, route.shell, undefined, this.#rootScope, ignore))
-    }
+    const shell = below.length === 0 ? this.#shellOf(route) : undefined
+    if (shell) opened.push(new OpenPage(shell.path, shell, undefined, this.#rootScope, ignore))
     const underneath = opened[0] ?? below.at(-1)
     const path = resolvePath(route.path, opener ?? underneath?.path ?? '/')
     const outer = underneath?.scope ?? this.#rootScope

@@ -40,6 +40,19 @@ export const settings = {
   errorTrackingDsn: env.VITE_ERROR_TRACKING_DSN ?? '',
   /** Files of signed links on this storage host lose their query in logs. */
   signedStorageHost: env.VITE_SIGNED_STORAGE_HOST ?? 'amazonaws.com',
+  storeUrl: env.VITE_STORE_URL ?? 'market://details?id=com.quarrow.cam',
+  support: {
+    us: {
+      email: env.VITE_SUPPORT_EMAIL_US ?? 'support@quarrow.example',
+      phone: env.VITE_SUPPORT_PHONE_US ?? '800-555-0142',
+    },
+    eu: {
+      email: env.VITE_SUPPORT_EMAIL_EU ?? 'support.eu@quarrow.example',
+      phone: env.VITE_SUPPORT_PHONE_EU ?? '+49-30-555-0142',
+    },
+  },
+  /** Where the e-mails for a new password come from. */
+  resetSenderEmail: env.VITE_RESET_SENDER_EMAIL ?? 'no-reply@quarrow.example',
   mapBoxAccessToken: env.VITE_MAPBOX_TOKEN ?? '',
   mixPannelToken: env.VITE_ANALYTICS_TOKEN ?? '',
   aerisApiKey: env.VITE_WEATHER_MAP_KEY ?? '',

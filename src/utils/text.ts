@@ -8,3 +8,8 @@ export function encodeQueryParameters(parameters: Readonly<Record<string, string
     .map(([key, value]) => `${encodeURIComponent(key)}=${encodeURIComponent(value)}`)
     .join('&')
 }
+
+/** "2023-05-23 11:47:12" in UTC, as the services that learn about users want it. */
+export function utcDateText(seconds: number): string {
+  return new Date(seconds * 1000).toISOString().slice(0, 19).replace('T', ' ')
+}

@@ -9,6 +9,11 @@ export function compareVersions(a: string, b: string): number {
   return 0
 }
 
+/** Compares the last parts alone. Firmware of one camera family shares them, whatever stands before tells the family. */
+export function compareBuilds(a: string, b: string): number {
+  return comparePart(a.split('.').at(-1) ?? '', b.split('.').at(-1) ?? '')
+}
+
 function comparePart(a: string, b: string): number {
   const isNumeric = /^\d+$/.test(a) && /^\d+$/.test(b)
   if (isNumeric) return Number(a) - Number(b)

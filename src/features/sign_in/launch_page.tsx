@@ -1,14 +1,49 @@
+import Button from '@mui/material/Button'
 import { useEffect } from 'react'
+import { SpecialModeUseCase } from '../../cloud/special_mode_use_case'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { commonTexts } from '../../kernel/common_texts'
+import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
+import { useInstance, useRouter } from '../../kernel/page_context'
 import { LaunchScreen } from '../../platform/launch_screen'
 import text from '../../theme/text.module.css'
 import { Logo, WordMark } from '../../widgets/logo'
+import { camerasRoute } from '../cameras/cameras_routes'
 import styles from './launch_page.module.css'
+import { resolvePhoneRegion } from './phone_region'
+import { loginRoute } from './sign_in_routes'
 import { signInTexts as texts } from './sign_in_texts'
 
 /** Where everyone stands who isn't signed in. */
 export default function LaunchPage() {
-  useEffect(() => LaunchScreen.release(), [])
+  const analytics = useInstance(AnalyticsUseCase)
+  const specialMode = useInstance(SpecialModeUseCase)
+  const feedback = useInstance(Feedback)
+  const router = useRouter()
+
+  useEffect(() => {
+    LaunchScreen.release()
+    resolvePhoneRegion()
+    analytics.track('Welcome Screen')
+  }, [analytics])
+
+  const login = () => {
+    analytics.track('Welcome_LogIn')
+    void router.push(loginRoute)
+  }
+  const lookAround = async () => {
+    try {
+      await feedback.whileLoading(specialMode.enterDemoMode())
+      analytics.track('Demo')
+      router.navigate(camerasRoute)
+    } catch (error) {
+      AppLogger.e('The demo could not be loaded', error)
+      feedback.showMessage(commonTexts.somethingWentWrongError, { type: 'error' })
+    }
+  }
+
   return (
     <main className={styles.page}>
       <div className={styles.above} />
@@ -18,8 +53,18 @@ export default function LaunchPage() {
       <div {...marked('deviceList_logo')}>
         <WordMark />
       </div>
-      <p className={`${styles.hint} ${text.bodyLarge}`}>{texts.launchHint}</p>
+      <p className={`${styles.hint} ${text.bodyLarge}`} data-testid="login-info">
+        {texts.launchHint}
+      </p>
       <div className={styles.below} />
+      <div className={styles.buttons}>
+        <Button variant="contained" onClick={login} data-testid="login-button">
+          {texts.launchLogin}
+        </Button>
+        <Button color="inherit" onClick={() => void lookAround()} data-testid="login-demo">
+          {texts.launchDemo}
+        </Button>
+      </div>
     </main>
   )
 }

@@ -1,0 +1,5 @@
+import type { ReactNode } from 'react'
+
+export default function HomePage({ children }: { readonly children: ReactNode }) {
+  return children
+}

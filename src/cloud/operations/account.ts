@@ -1,0 +1,34 @@
+import { ProfileModel, TokenModel } from '../../models/account'
+import { AppVersionsModel } from '../../models/app_versions_model'
+import { UserSettingsModel } from '../../models/user_settings_model'
+import { operation } from '../operation'
+
+export const login = (email: string, password: string) =>
+  operation('POST', '/api/v1/location-lookup/login', {
+    host: 'lookup',
+    body: { email, password },
+    answer: TokenModel,
+  })
+
+export const refreshToken = (accessToken: string, refreshToken: string) =>
+  operation('POST', '/api/v1/refresh-token', { body: { accessToken, refreshToken }, answer: TokenModel })
+
+/** The cloud reads the address from the query, its older versions from the body. */
+export const resetPassword = (email: string) =>
+  operation('POST', '/api/v1/location-lookup/users/password/reset', { host: 'lookup', query: { email }, body: { email } })
+
+/** The one question to the lookup that names the user by their token as well. */
+export const deleteAccount = (email: string, password: string, accessToken: string | undefined) =>
+  operation('DELETE', '/api/v1/location-lookup/user/passwordconfirmation', {
+    host: 'lookup',
+    query: { email, password },
+    accessToken,
+  })
+
+export const getProfile = () => operation('GET', '/api/v1/user-management/user', { answer: ProfileModel })
+
+export const getUserSettings = () =>
+  operation('GET', '/api/v2/user-management/user/settings', { answer: UserSettingsModel })
+
+export const getAppVersions = () =>
+  operation('GET', '/api/v1/device-management/devices/versions/all', { answer: AppVersionsModel })

@@ -1,0 +1,79 @@
+import * as z from 'zod/mini'
+import { CameraModel } from '../../models/camera/camera_model'
+import { ActiveChangedEventModel, ChangedEventModel } from '../../models/camera/changed_event'
+import { DeviceStatusesModel } from '../../models/camera/device_status'
+import { DeviceSyncErrorModel, type DeviceSyncModel, deviceSyncToJson } from '../../models/camera/device_sync_model'
+import { CameraStateModel, isVideoRequest, OnDemandType } from '../../models/camera/on_demand'
+import { TroubleshootingDeviceStatusEnum, TroubleshootingTypeEnum } from '../../models/camera/troubleshooting'
+import { listOf, optional } from '../../models/json'
+import { operation, path } from '../operation'
+
+// A device's id is its physical identifier, unless it is called a cloud id.
+
+/** All devices of the user, also those that others share. */
+export const getCameras = () =>
+  operation('POST', '/api/v2/device-management/devices', { body: {}, answer: listOf(CameraModel, 'device') })
+
+/** Undefined when the cloud doesn't know the device. */
+export const getCameraById = (id: string) =>
+  operation('POST', '/api/v2/device-management/devices', {
+    body: { physicalDeviceIdentifier: [id] },
+    answer: z.pipe(
+      listOf(CameraModel, 'device'),
+      z.transform(devices => devices[0]),
+    ),
+  })
+
+/** How far the devices' latest requests have come. */
+export const getCameraStates = (ids: readonly string[]) =>
+  operation('GET', '/api/v2/device-management/devices/state', {
+    query: { 'physicalDeviceIdentifier[]': ids },
+    answer: listOf(CameraStateModel, 'device state'),
+  })
+
+/** How cameras and weather stations are doing; feeders have an operation of their own. */
+export const getCameraStatuses = (ids: readonly string[]) =>
+  operation('GET', '/api/v4/device-management/devices/status', {
+    query: { 'physicalDeviceIdentifier[]': ids },
+    answer: DeviceStatusesModel,
+  })
+
+/** What the devices report at present. */
+export const getActiveChangedEvents = () =>
+  operation('GET', '/api/v1/device-management/devices/active-status-changed-events', {
+    answer: listOf(ActiveChangedEventModel, "device's events"),
+  })
+
+/** Which events there are, and how long each stays. */
+export const getChangedEvents = () =>
+  operation('GET', '/api/v1/device-management/devices/status-changed-events', {
+    answer: listOf(ChangedEventModel, 'kind of event'),
+  })
+
+/** ISO text. */
+export const getOnboardDate = (cloudId: number) =>
+  operation('GET', path`/api/v1/device-management/device/${cloudId}/onboard-date`, { answer: optional(z.string()) })
+
+export const getIssues = (id: string, item: TroubleshootingTypeEnum) =>
+  operation('GET', '/api/v1/device-management/issues/check', {
+    query: { physicalDeviceId: id, troubleshootingItem: TroubleshootingTypeEnum.toWire(item) },
+    answer: TroubleshootingDeviceStatusEnum.or('unknown'),
+  })
+
+/** Only videos can be forced. */
+export const requestOnDemand = (id: string, type: OnDemandType, force: boolean) =>
+  operation('POST', path`/api/v1/device-management/iot/${id}/ondemand`, {
+    body: { type: OnDemandType.toWire(type), force: force && isVideoRequest(type) },
+  })
+
+export const formatSd = (id: string) => operation('POST', path`/api/v1/device-management/devices/${id}/sd-card-format`)
+
+export const firmwareUpdate = (id: string) =>
+  operation('PATCH', '/api/v1/device-management/devices/firmware/update', { body: [id] })
+
+/** Tells what the user did to devices. Answers what the cloud didn't accept. */
+export const syncDevice = (actions: readonly DeviceSyncModel[]) =>
+  operation('PUT', '/api/v1/device-management/devices/sync', {
+    body: actions.map(deviceSyncToJson),
+    answer: listOf(DeviceSyncErrorModel, 'refused action'),
+  })

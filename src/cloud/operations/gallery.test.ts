@@ -1,0 +1,44 @@
+import { expect, it } from 'vitest'
+import { initialFilter } from '../../models/gallery/filter_model'
+import { toFilterRequest } from '../../models/gallery/filter_request_model'
+import * as gallery from './gallery'
+
+const request = toFilterRequest(initialFilter)
+const image = { imageGuid: 'a/b', deviceId: 7 }
+
+it.each([
+  [gallery.getImages(request), 'POST /api/v6/file-manager/images'],
+  [gallery.getImages(request, { cursorBased: true }), 'POST /api/v7/file-manager/images'],
+  [gallery.getImagesList(request, { cursorBased: true, shortUrls: true }), 'POST /api/v8/file-manager/images-list'],
+  [gallery.getMediaById(image), 'GET /api/v2/file-manager/images/a%2Fb/7'],
+  [gallery.getMediaById(image, { shortUrls: true, oldApi: true }), 'GET /api/v3/file-manager/images/a%2Fb'],
+  [gallery.requestHq(image, false), 'PATCH /api/v1/file-manager/images/a%2Fb/7/hq/request'],
+  [gallery.getLatestPanoramic(7, 'Type180', {}), 'GET /api/v3/file-manager/images/latest/7/panoramic'],
+])('finds the version to call', ({ method, path }, expected) => {
+  expect(`${method} ${path}`).toBe(expected)
+})
+
+it('tells the older interface guids alone', () => {
+  expect(gallery.deleteImages([image]).body).toEqual([{ ...image, isFavorite: null, tags: null }])
+  expect(gallery.deleteImages([image], { oldApi: true }).body).toEqual(['a/b'])
+  expect(gallery.setTags([image], ['Deer']).body).toEqual({ imageIds: [image], tagNames: ['Deer'] })
+  expect(gallery.setTags([image], ['Deer'], { oldApi: true }).body).toEqual({ imageGuids: ['a/b'], tagNames: ['Deer'] })
+  expect(gallery.getTagBoxes([image], { oldApi: true }).query).toEqual({ 'imageGuids[]': ['a/b'] })
+})
+
+it('drops an item that makes no sense, not the page it came with', () => {
+  const { answer } = gallery.getImages(request)
+  const page = {
+    images: [{ imageGuid: 'a' }, { imageGuid: 'b', deviceId: 1, imageUrls: ['x_1'], type: 'Panoramic180' }],
+  }
+  expect(answer?.parse(page)).toMatchObject([{ imageGuid: 'b', imageUrls: ['x_1', '', ''] }])
+  expect(answer?.parse({ pageNumber: 1 })).toEqual([])
+  expect(() => answer?.parse('<html>')).toThrow()
+})
+
+it('reads an empty answer as nothing', () => {
+  expect(gallery.getMediaById(image).answer?.parse(undefined)).toBeUndefined()
+  expect(gallery.getMediaCount(request).answer?.parse(undefined)).toBeUndefined()
+  expect(gallery.getSystemTags().answer?.parse(undefined)).toEqual([])
+  expect(gallery.getTagBoxes([image]).answer?.parse('none')).toEqual({})
+})

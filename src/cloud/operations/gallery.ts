@@ -1,0 +1,202 @@
+import * as z from 'zod/mini'
+import type { FilterRequestModel } from '../../models/gallery/filter_request_model'
+import { GalleryItemModel, ImageTagModel, type MediaType, TagBoxModel } from '../../models/gallery/gallery_item_model'
+import { normalizePanoramicSegments } from '../../models/gallery/panorama'
+import { listOf, optional } from '../../models/json'
+import { operation, path } from '../operation'
+
+/** Which version of the file manager to talk to. What is not said is off. */
+export interface FileManagerVersion {
+  /** Media come with short addresses, which open with the media token. */
+  readonly shortUrls?: boolean
+  /** Lists go on after the last item's times instead of a count. */
+  readonly cursorBased?: boolean
+  /** The older interface knows items by their guid alone. */
+  readonly oldApi?: boolean
+}
+
+export interface ImageIdModel {
+  readonly imageGuid: string
+  readonly deviceId: number
+}
+
+export interface UpdateItemModel extends ImageIdModel {
+  readonly isFavorite?: boolean | undefined
+  readonly tags?: readonly UpdateTagModel[] | undefined
+}
+
+export interface UpdateTagModel {
+  readonly tagId?: number | undefined
+  readonly name: string
+}
+
+const bulkLimitMs = 300_000
+
+const MediaItem = z.pipe(GalleryItemModel, z.transform(normalizePanoramicSegments))
+const MediaItems = listOf(MediaItem, 'media item')
+const CloudImageListModel = z.pipe(
+  z.object({ images: MediaItems }),
+  z.transform(({ images }) => images),
+)
+const UpdatedImageListModel = z.pipe(
+  z.object({ updatedImages: MediaItems }),
+  z.transform(({ updatedImages }) => updatedImages),
+)
+
+const listVersion = ({ shortUrls, cursorBased }: FileManagerVersion) => (shortUrls ? 'v8' : cursorBased ? 'v7' : 'v6')
+
+function imagePath(api: string, { imageGuid, deviceId }: ImageIdModel, { oldApi }: FileManagerVersion): string {
+  return oldApi
+    ? path`/api/${api}/file-manager/images/${imageGuid}`
+    : path`/api/${api}/file-manager/images/${imageGuid}/${deviceId}`
+}
+
+const toImageIdJson = ({ imageGuid, deviceId }: ImageIdModel) => ({ imageGuid, deviceId })
+
+const toUpdateItemJson = ({ imageGuid, deviceId, isFavorite, tags }: UpdateItemModel) => ({
+  imageGuid,
+  deviceId,
+  isFavorite: isFavorite ?? null,
+  tags: tags?.map(({ tagId, name }) => ({ tagId: tagId ?? null, name })) ?? null,
+})
+
+/** Media that pass a filter. */
+export const getImages = (request: FilterRequestModel, version: FileManagerVersion = {}) =>
+  operation('POST', `/api/${listVersion(version)}/file-manager/images`, { body: request, answer: CloudImageListModel })
+
+/** Media without a filter, or those in the trash. */
+export const getImagesList = (request: FilterRequestModel, version: FileManagerVersion = {}) =>
+  operation('POST', `/api/${listVersion(version)}/file-manager/images-list`, {
+    body: request,
+    answer: CloudImageListModel,
+  })
+
+export const getMediaCount = (request: FilterRequestModel, { ignoreCache }: { ignoreCache?: boolean } = {}) =>
+  operation('POST', '/api/v3/file-manager/images/count', {
+    query: { ignoreCache },
+    body: request,
+    answer: optional(z.number()),
+  })
+
+/** The last item of each camera. */
+export const getLatest = ({ shortUrls }: FileManagerVersion = {}) =>
+  operation('GET', `/api/${shortUrls ? 'v4' : 'v3'}/file-manager/images/latest`, { answer: MediaItems })
+
+/** One item with all its details; nothing when the cloud doesn't have it any more. */
+export const getMediaById = (image: ImageIdModel, version: FileManagerVersion = {}) =>
+  operation('GET', imagePath(version.shortUrls ? 'v3' : 'v2', image, version), { answer: optional(MediaItem) })
+
+export const updateImage = (update: UpdateItemModel, version: FileManagerVersion = {}) =>
+  operation('PATCH', imagePath('v2', update, version), { body: toUpdateItemJson(update) })
+
+/** Gives the items as they are now. */
+export const updateFavorites = (updates: readonly UpdateItemModel[], { shortUrls }: FileManagerVersion = {}) =>
+  operation('POST', `/api/${shortUrls ? 'v3' : 'v2'}/file-manager/images/update-favorites`, {
+    body: updates.map(toUpdateItemJson),
+    answer: UpdatedImageListModel,
+  })
+
+export const deleteImages = (images: readonly ImageIdModel[], { oldApi }: FileManagerVersion = {}) =>
+  operation('DELETE', '/api/v1/file-manager/images', {
+    body: oldApi ? images.map(image => image.imageGuid) : images.map(toUpdateItemJson),
+  })
+
+/** Deletes everything that the request would list. */
+export const deleteUserImages = (request: FilterRequestModel) =>
+  operation('DELETE', '/api/v3/file-manager/user-images', { body: request, timeoutMs: bulkLimitMs })
+
+export const requestHq = (image: ImageIdModel, force: boolean, version: FileManagerVersion = {}) =>
+  operation('PATCH', `${imagePath('v1', image, version)}/hq/request`, { query: { force } })
+
+export const cancelHq = (image: ImageIdModel, version: FileManagerVersion = {}) =>
+  operation('PATCH', `${imagePath('v1', image, version)}/hq/cancel`)
+
+const OnDemandColorizationResponseModel = z.object({
+  imageGuid: z.string(),
+  colorizedImageUrl: optional(z.string()),
+  enhancedColorizedImageUrl: optional(z.string()),
+  colorizedImageUrls: optional(z.array(z.string())),
+  enhancedColorizedImageUrls: optional(z.array(z.string())),
+})
+
+export const getOnDemandColorization = (
+  image: ImageIdModel,
+  imageType: MediaType = 'cameraPhoto',
+  version: FileManagerVersion = {},
+) =>
+  operation('GET', `${imagePath('v3', image, version)}/on-demand-colorize`, {
+    query: { returnCloudFrontUrls: version.shortUrls ?? false, imageType },
+    answer: optional(OnDemandColorizationResponseModel),
+  })
+
+const TagBoxes = z.catch(z.record(z.string(), listOf(TagBoxModel, 'tag box')), {})
+
+/** What was found on the pictures, by guid. */
+export const getTagBoxes = (images: readonly ImageIdModel[], { oldApi }: FileManagerVersion = {}) =>
+  oldApi
+    ? operation('GET', '/api/v2/file-manager/images/animal-recognition', {
+        query: { 'imageGuids[]': images.map(image => image.imageGuid) },
+        answer: TagBoxes,
+      })
+    : operation('POST', '/api/v2/file-manager/images/animal-recognition', {
+        body: images.map(toImageIdJson),
+        answer: TagBoxes,
+      })
+
+/** The names of the animals that the cloud can recognise. */
+export const getSystemTags = () =>
+  operation('GET', '/api/v1/file-manager/animal-classes', { answer: listOf(z.string(), 'tag') })
+
+/** The names of the user's own tags. */
+export const getUserTags = () =>
+  operation('GET', '/api/v2/file-manager/tags', {
+    answer: z.pipe(
+      listOf(ImageTagModel, 'tag'),
+      z.transform(tags => tags.map(tag => tag.name)),
+    ),
+  })
+
+export const setTags = (
+  images: readonly ImageIdModel[],
+  tagNames: readonly string[],
+  { oldApi }: FileManagerVersion = {},
+) =>
+  oldApi
+    ? operation('PUT', '/api/v2/file-manager/tags', {
+        body: { imageGuids: images.map(image => image.imageGuid), tagNames },
+      })
+    : operation('PUT', '/api/v3/file-manager/tags', { body: { imageIds: images.map(toImageIdJson), tagNames } })
+
+/** Deletes media for good. */
+export const trashImages = (images: readonly ImageIdModel[]) =>
+  operation('DELETE', '/api/v1/file-manager/trash', { body: images.map(toImageIdJson) })
+
+export const restoreImages = (images: readonly ImageIdModel[]) =>
+  operation('POST', '/api/v1/file-manager/trash/restore', { body: images.map(toImageIdJson) })
+
+/** Deletes for good what is in the trash, but these. */
+export const trashAll = (exceptGuids: readonly string[]) =>
+  operation('DELETE', '/api/v1/file-manager/trash/all', { body: { exceptGuids }, timeoutMs: bulkLimitMs })
+
+export const restoreAll = (exceptGuids: readonly string[]) =>
+  operation('POST', '/api/v1/file-manager/trash/restore/all', { body: { exceptGuids }, timeoutMs: bulkLimitMs })
+
+const ZoneDetectionLatestImagesModel = z.object({
+  deviceName: optional(z.string()),
+  thumbnailUrls: optional(z.array(z.string())),
+  imageUrls: optional(z.array(z.string())),
+  hqImageUrls: optional(z.array(z.string())),
+  colorizedImageUrls: optional(z.array(z.string())),
+  enhancedColorizedImageUrls: optional(z.array(z.string())),
+})
+
+/** The last panorama of a camera, to choose its detection zones on. */
+export const getLatestPanoramic = (
+  deviceId: number,
+  searchType: 'Type360' | 'Type180',
+  { shortUrls }: FileManagerVersion = {},
+) =>
+  operation('GET', path`/api/${shortUrls ? 'v4' : 'v3'}/file-manager/images/latest/${deviceId}/panoramic`, {
+    query: { searchType },
+    answer: ZoneDetectionLatestImagesModel,
+  })

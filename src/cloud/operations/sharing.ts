@@ -1,0 +1,79 @@
+import { AccessRightsType } from '../../models/camera/access_rights'
+import { CameraGroupModel } from '../../models/camera/camera_group_model'
+import { CameraModel } from '../../models/camera/camera_model'
+import { SharingStateModel } from '../../models/camera/sharing_state_model'
+import { listOf } from '../../models/json'
+import { operation, path } from '../operation'
+
+// Users are named by their e-mail addresses, devices by their physical identifiers.
+
+/** Devices that others offer to share with the user. */
+export const getShareInvites = () =>
+  operation('GET', '/api/v1/device-management/share/awaited', { answer: listOf(CameraModel, 'offered device') })
+
+export const acceptShare = (id: string) =>
+  operation('PATCH', '/api/v1/device-management/share/accept', { query: { physicalDeviceIdentifier: id } })
+
+export const refuseShare = (id: string) =>
+  operation('PATCH', '/api/v1/device-management/share/refuse', { query: { physicalDeviceIdentifier: id } })
+
+/** Gives up devices that others share. */
+export const refuseMultipleShares = (users: readonly string[], ids: readonly string[]) =>
+  operation('PATCH', '/api/v1/device-management/share/multiple/refuse', {
+    body: { usersToRefuse: users, devicesToRefuse: ids },
+  })
+
+export const getSharingStates = () =>
+  operation('GET', '/api/v2/device-management/share/state', { answer: listOf(SharingStateModel, 'sharing state') })
+
+/** Shares the devices with all these users, or changes their rights. */
+export const setAccessRights = (users: readonly string[], rights: ReadonlyMap<string, AccessRightsType>) =>
+  operation('POST', '/api/v1/device-management/share/access/rights', {
+    body: {
+      usersToShareAccessRights: users,
+      devicesToShareAccessRights: Array.from(rights, ([physicalDeviceIdentifier, right]) => ({
+        physicalDeviceIdentifier,
+        accessRights: AccessRightsType.toWire(right),
+      })),
+    },
+  })
+
+export const unshareMultiple = (ids: readonly string[], users: readonly string[]) =>
+  operation('DELETE', '/api/v1/device-management/share/multiple', {
+    body: { usersToUnshare: users, devicesToUnshare: ids },
+  })
+
+export const getGroups = () =>
+  operation('GET', '/api/v1/device-management/group', { answer: listOf(CameraGroupModel, 'group') })
+
+export const createGroup = (groupName: string) =>
+  operation('POST', '/api/v1/device-management/group', { body: { groupName } })
+
+export const renameGroup = (groupId: number, groupName: string) =>
+  operation('PATCH', path`/api/v1/device-management/group/${groupId}`, { body: { groupName } })
+
+export const deleteGroup = (groupId: number) => operation('DELETE', path`/api/v1/device-management/group/${groupId}`)
+
+export const addDevicesToGroup = (groupId: number, ids: readonly string[]) =>
+  operation('POST', path`/api/v1/device-management/group/${groupId}/devices`, { body: ids })
+
+export const removeDevicesFromGroup = (groupId: number, ids: readonly string[]) =>
+  operation('DELETE', path`/api/v1/device-management/group/${groupId}/devices`, { body: ids })
+
+/** The group's devices in their new order. */
+export const setGroupDevicesOrder = (groupId: number, ids: readonly string[]) =>
+  operation('POST', path`/api/v1/device-management/group/${groupId}/ordered-devices`, {
+    body: ids.map((devicePhysicalId, orderId) => ({ devicePhysicalId, orderId })),
+  })
+
+/** All groups in their new order. */
+export const setGroupsOrder = (groupIds: readonly number[]) =>
+  operation('POST', '/api/v1/device-management/group/ordered-groups', {
+    body: groupIds.map((groupId, orderId) => ({ groupId, orderId })),
+  })
+
+/** All devices in their new order, by their cloud ids. */
+export const setCamerasOrder = (userId: number, cloudIds: readonly number[]) =>
+  operation('POST', '/api/v1/device-management/ordered-devices', {
+    body: cloudIds.map((deviceId, orderId) => ({ userId, deviceId, orderId })),
+  })

@@ -1,0 +1,127 @@
+import { AppConfig, namespace } from '../kernel/app_config'
+import { utcDateText } from '../utils/text'
+import { AppLogger } from './app_logger'
+import type { Gatekeeper } from './gatekeeper'
+import type { ProductAnalytics, Properties } from './product_analytics'
+import type { PushChannel } from './push_channel'
+
+/** What is known of the user, as far as it could be read. */
+export interface AnalyticsUser {
+  readonly firstName?: string | undefined
+  readonly lastName?: string | undefined
+  readonly email?: string | undefined
+  readonly signedUpAtSeconds?: number | undefined
+  readonly ownedCameras: number
+  readonly sharedCameras: number
+}
+
+const userStaysFreshMs = 300_000
+
+/**
+ * Tells how the app is used: for users of the US region, while the flag allows it, with what is known of the user on
+ * every event. Sending never fails and never keeps anyone waiting.
+ */
+export class AnalyticsUseCase {
+  #user: { properties: Properties; hasCameras: boolean; readAt: number } | undefined
+  #isReading = false
+
+  constructor(
+    private readonly service: ProductAnalytics,
+    private readonly pushChannel: PushChannel,
+    private readonly gatekeeper: Gatekeeper,
+    /** Gives nobody while no one is signed in. */
+    private readonly readUser: () => Promise<AnalyticsUser | undefined>,
+  ) {}
+
+  get isEnabled(): boolean {
+    return AppConfig.userRegion === 'us' && this.gatekeeper.isOn('mixpanel')
+  }
+
+  track(name: string, properties: Properties = {}): void {
+    if (!this.isEnabled) return
+    this.#refreshUser().then(
+      () => this.service.track(name, { ...properties, ...this.#user?.properties }),
+      error => AppLogger.e(`Failed to track event: ${name}`, error),
+    )
+  }
+
+  /** Events that push messages are decided by go out in every region. */
+  trackForPush(name: string, userId: string | undefined, properties: Properties = {}): void {
+    const user = userId === undefined ? {} : { named_user_id: namedUser(userId) }
+    this.pushChannel.track(`${namespace}_${name}`, { ...properties, ...user })
+  }
+
+  identify(userId: string): void {
+    if (this.isEnabled) this.service.identify(userId)
+    this.pushChannel.setNamedUser(namedUser(userId))
+  }
+
+  /** Without properties it sends what is known of the user. */
+  async updateUserProperties(properties?: Properties): Promise<void> {
+    if (!this.isEnabled) return
+    try {
+      this.service.setUserProperties(properties ?? peopleProperties(await this.readUser()))
+    } catch (error) {
+      AppLogger.e('Analytics: Failed to set user properties', error)
+    }
+  }
+
+  setUserPropertiesOnce(properties: Properties): void {
+    if (this.isEnabled) this.service.setUserPropertiesOnce(properties)
+  }
+
+  reset(): void {
+    this.#user = undefined
+    this.service.reset()
+    this.pushChannel.reset()
+  }
+
+  /** A second event doesn't wait for a reading that is under way: it goes out with what is known by then. */
+  async #refreshUser(): Promise<void> {
+    const isFresh = this.#user?.hasCameras && performance.now() - this.#user.readAt < userStaysFreshMs
+    if (isFresh || this.#isReading) return
+    this.#isReading = true
+    try {
+      const user = await this.readUser()
+      this.#user = user && {
+        properties: eventProperties(user),
+        hasCameras: user.ownedCameras + user.sharedCameras > 0,
+        readAt: performance.now(),
+      }
+    } finally {
+      this.#isReading = false
+    }
+  }
+}
+
+function namedUser(userId: string): string {
+  return `${AppConfig.userRegion}_${userId}`
+}
+
+function eventProperties(user: AnalyticsUser): Properties {
+  return known({
+    'First Name': user.firstName,
+    'Last Name': user.lastName,
+    'Email Address': user.email,
+    'Number of Owned Cameras': user.ownedCameras,
+    'Number of Shared Cameras': user.sharedCameras,
+    'SignUp Date': user.signedUpAtSeconds === undefined ? undefined : utcDateText(user.signedUpAtSeconds),
+  })
+}
+
+function peopleProperties(user: AnalyticsUser | undefined): Properties {
+  const signedUpAt = user?.signedUpAtSeconds
+  const textScale = Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / 16
+  return known({
+    $name: user?.firstName,
+    $last_name: user?.lastName,
+    $email: user?.email,
+    $sign_up_date: signedUpAt === undefined ? undefined : utcDateText(signedUpAt),
+    $system_text_scale: Math.round(textScale * 100) / 100,
+    $is_large_text_enabled: textScale > 1,
+  })
+}
+
+function known(properties: Properties): Properties {
+  return Object.fromEntries(Object.entries(properties).filter(([, value]) => value !== undefined))
+}

@@ -1,0 +1,96 @@
+import Button from '@mui/material/Button'
+import { type FormEvent, useState } from 'react'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { resetPassword } from '../../cloud/operations/account'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { AppFailure } from '../../kernel/failure'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import { settings } from '../../kernel/settings'
+import text from '../../theme/text.module.css'
+import { validateAll } from '../../utils/text_field_validator'
+import { AppBar } from '../../widgets/app_bar'
+import { ValidatedField } from '../../widgets/validated_field'
+import { ContactInfo } from './contact_info'
+import styles from './form_page.module.css'
+import { PopUpHelpAction } from './pop_up_help_action'
+import { signInTexts as texts } from './sign_in_texts'
+
+export default function ForgotPasswordPage() {
+  const cloud = useInstance(CloudProvider)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const [email, setEmail] = useState('')
+  const [isSent, setIsSent] = useState(false)
+
+  const send = async (event: FormEvent) => {
+    event.preventDefault()
+    const failure = await feedback.whileLoading(cloud.send(resetPassword(email)).then(() => undefined, AppFailure.from))
+    analytics.track('Reset Password', { 'Email Address': email, Action: failure ? 'Failed' : 'Success' })
+    // Nobody may learn here who has an account.
+    if (!failure || failure.code === 'UserNotFound') return setIsSent(true)
+    AppLogger.d(`Failed reset password ${failure.code ?? failure.kind}`)
+    const isInvalid = failure.code === 'InvalidValue'
+    feedback.showMessage(isInvalid ? texts.forgotPasswordInvalidData : texts.forgotPasswordFail, { type: 'error' })
+  }
+
+  return (
+    <>
+      <AppBar title={texts.loginForgotTitle.toUpperCase()} hasBack={!isSent}>
+        <PopUpHelpAction page={isSent ? 'forgotPassword' : 'resetPassword'} />
+      </AppBar>
+      {isSent ? (
+        <SentMessage email={email} />
+      ) : (
+        <form className={styles.form} onSubmit={event => void send(event)} noValidate>
+          <p className={`${styles.text} ${text.bodyLarge}`}>{texts.forgotPasswordEnterEmailMessage}</p>
+          <ValidatedField
+            label={texts.loginEmail}
+            type="email"
+            autoComplete="username"
+            value={email}
+            onValue={setEmail}
+            rules={['nonEmpty', 'email']}
+            reasons={texts}
+            maxLength={50}
+          />
+          <div className={styles.space} />
+          <Button type="submit" variant="contained" disabled={Boolean(validateAll(['nonEmpty', 'email'], email))}>
+            {texts.actionResetPassword}
+          </Button>
+        </form>
+      )}
+    </>
+  )
+}
+
+function SentMessage({ email }: { email: string }) {
+  const router = useRouter()
+  const analytics = useInstance(AnalyticsUseCase)
+  const { title, body, endPart1, endPart2 } = texts.forgotPasswordEmailHasSentMessage
+  return (
+    <div className={`${styles.form} ${text.bodyLarge}`}>
+      <p className={styles.text}>
+        {title(email)}
+        <u>{settings.resetSenderEmail}</u>.
+      </p>
+      <p className={styles.text}>{body}</p>
+      <p className={styles.text}>
+        {endPart1}
+        <a href={ContactInfo.mainEmailUri}>{ContactInfo.email}</a> {endPart2}{' '}
+        <a href={ContactInfo.supportPhoneUri}>{ContactInfo.phone}</a>.
+      </p>
+      <div className={styles.space} />
+      <Button
+        variant="contained"
+        onClick={() => {
+          analytics.track('Reset Password - Done')
+          router.pop()
+        }}
+      >
+        {texts.actionDone}
+      </Button>
+    </div>
+  )
+}

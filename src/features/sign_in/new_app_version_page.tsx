@@ -1,0 +1,39 @@
+import { mdiCellphoneArrowDown } from '@mdi/js'
+import Button from '@mui/material/Button'
+import { useEffect } from 'react'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { commonTexts } from '../../kernel/common_texts'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import { settings } from '../../kernel/settings'
+import { LaunchScreen } from '../../platform/launch_screen'
+import { openLink } from '../../platform/links'
+import text from '../../theme/text.module.css'
+import { Icon } from '../../widgets/icon'
+import styles from './launch_page.module.css'
+import { signInTexts as texts } from './sign_in_texts'
+
+/** The end of the road for a version that the cloud no longer speaks with: there is no way past it. */
+export default function NewAppVersionPage() {
+  const feedback = useInstance(Feedback)
+  useEffect(() => LaunchScreen.release(), [])
+  const gotoAppMarket = () => {
+    if (openLink(settings.storeUrl)) return
+    AppLogger.d('Failed to open market')
+    feedback.showMessage(commonTexts.somethingWentWrongError, { type: 'error' })
+  }
+  return (
+    <main className={styles.page}>
+      <div className={styles.above} />
+      <Icon path={mdiCellphoneArrowDown} size={128} />
+      <h1 className={text.headlineSmall}>{texts.newAppVersionTitle}</h1>
+      <p className={`${styles.hint} ${text.bodyLarge}`}>{texts.newAppVersionMessage}</p>
+      <div className={styles.below} />
+      <div className={styles.buttons}>
+        <Button variant="contained" onClick={gotoAppMarket}>
+          {texts.actionUpdate}
+        </Button>
+      </div>
+    </main>
+  )
+}

@@ -1,0 +1,126 @@
+import type { CloudProvider } from '../../cloud/cloud_provider'
+import { login, refreshToken } from '../../cloud/operations/account'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { AppFailure } from '../../kernel/failure'
+import type { TokenModel } from '../../models/account'
+import { AuthError } from './auth_error'
+import type { TokenStorageUseCase } from './token_storage_use_case'
+
+const refreshAheadMs = 600_000
+
+/**
+ * Keeps the user signed in: renews the access token with the refresh token or, failing that, by signing in again with
+ * the remembered password. One renewal serves everyone who needs it.
+ */
+export class SessionUseCase {
+  #renewal: Promise<void> | undefined
+
+  constructor(
+    private readonly cloud: CloudProvider,
+    private readonly tokens: TokenStorageUseCase,
+  ) {}
+
+  get accessToken(): string | undefined {
+    return this.cloud.main.accessToken
+  }
+
+  /** The renewal under way, which requests do well to wait for. */
+  get renewal(): Promise<void> | undefined {
+    return this.#renewal
+  }
+
+  renew(): Promise<void> {
+    this.#renewal ??= this.#renew().finally(() => {
+      this.#renewal = undefined
+    })
+    return this.#renewal
+  }
+
+  /** Takes up the stored session. Fails when there is none, or when its token ran out and can't be renewed. */
+  async restore(): Promise<void> {
+    const names = ['refreshToken', 'accessToken', 'email', 'password'] as const
+    const stored = await Promise.all(names.map(name => this.tokens.read(name)))
+    if (stored.includes(undefined)) throw new AuthError('error')
+    this.cloud.main.accessToken = stored[1]
+    const expiration = await this.tokens.getExpiration()
+    const leftMs = expiration === undefined ? 0 : expiration - Date.now()
+    if (leftMs > refreshAheadMs) {
+      AppLogger.d(`Token is still valid for ${Math.trunc(leftMs / 60_000)} minutes, skipping refresh`)
+      return
+    }
+    AppLogger.i(`Token expires in ${Math.trunc(leftMs / 60_000)} minutes or already expired, refreshing`)
+    try {
+      await this.renew()
+    } catch (error) {
+      // Without a connection the app opens with what it has stored, and renews the token when it is back online.
+      if (!isWithoutConnection(error)) throw new AuthError('error', error)
+    }
+  }
+
+  /** Stores the tokens of an answer. What the answer doesn't name stays as it is. */
+  async apply({ accessToken, refreshToken, expiredUnixTime }: TokenModel): Promise<void> {
+    if (!accessToken) throw new AuthError('noToken')
+    AppLogger.d('Update tokens')
+    this.cloud.main.accessToken = accessToken
+    await this.tokens.write({
+      accessToken,
+      ...(refreshToken ? { refreshToken } : {}),
+      accessTokenExpiration: expiredUnixTime === undefined ? undefined : String(expiredUnixTime),
+    })
+  }
+
+  /** Forgets the session. Only who let the app remember them finds their e-mail filled in next time. */
+  async clear(): Promise<void> {
+    AppLogger.d('Reset tokens')
+    this.cloud.main.accessToken = undefined
+    const wasRemembered = (await this.tokens.read('password')) !== undefined
+    await this.tokens.write({
+      accessToken: undefined,
+      refreshToken: undefined,
+      accessTokenExpiration: undefined,
+      password: undefined,
+      userId: undefined,
+      roles: undefined,
+      ...(wasRemembered ? {} : { email: undefined }),
+    })
+  }
+
+  async #renew(): Promise<void> {
+    try {
+      AppLogger.d('Try to refresh with token')
+      await this.#renewWithToken()
+    } catch (error) {
+      if (isWithoutConnection(error) || isForbidden(error)) throw error
+      AppLogger.d('Try to refresh with login')
+      await this.#renewWithLogin()
+    }
+  }
+
+  async #renewWithToken(): Promise<void> {
+    const [refresh, access] = await Promise.all([this.tokens.read('refreshToken'), this.tokens.read('accessToken')])
+    if (!refresh || !access) throw new AuthError('noToken')
+    await this.apply(await this.cloud.session.send(refreshToken(access, refresh)))
+  }
+
+  async #renewWithLogin(): Promise<void> {
+    const [email, password] = await Promise.all([this.tokens.read('email'), this.tokens.read('password')])
+    if (!email || !password) throw new AuthError('noToken')
+    await this.apply(await this.cloud.send(login(email, password)))
+  }
+}
+
+/** No answer within the limit is as good as no connection: outdoors both mean "later". */
+export function isWithoutConnection(error: unknown): boolean {
+  return error instanceof AppFailure && (error.kind === 'unreachable' || error.kind === 'timedOut')
+}
+
+export function isForbidden(error: unknown): boolean {
+  return error instanceof AppFailure && error.status === 403
+}
+
+/** The cloud has looked at the credentials and said no; an outage or an overload is no such answer. */
+export function isRefusal(error: unknown): boolean {
+  if (error instanceof AuthError) return isRefusal(error.cause)
+  if (!(error instanceof AppFailure) || error.status === undefined) return false
+  return error.status >= 400 && error.status < 500 && error.status !== 408 && error.status !== 429
+}

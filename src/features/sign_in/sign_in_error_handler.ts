@@ -1,0 +1,70 @@
+import type { CloudProvider } from '../../cloud/cloud_provider'
+import type { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
+import type { CloudAnswer, CloudRequest, Hook } from '../../cloud/http_client'
+import { AppLogger } from '../../diagnostics/app_logger'
+import type { AppFailure } from '../../kernel/failure'
+import type { AuthUseCase } from './auth_use_case'
+import { isForbidden, isWithoutConnection, type SessionUseCase } from './session_use_case'
+import type { TokenStorageUseCase } from './token_storage_use_case'
+
+/**
+ * Repairs requests that were refused for their token: renews it once for all of them and sends each again. Ends the
+ * session when the cloud forbids it, and notes when there is no connection.
+ */
+export class SignInErrorHandler implements Hook {
+  #queue: Promise<unknown> = Promise.resolve()
+
+  constructor(
+    private readonly cloud: CloudProvider,
+    private readonly session: SessionUseCase,
+    private readonly tokens: TokenStorageUseCase,
+    private readonly auth: () => AuthUseCase,
+    private readonly connectivity: ConnectivityUseCase,
+  ) {}
+
+  /** A request made while the token is being renewed would only be refused. */
+  async onRequest(request: CloudRequest): Promise<undefined> {
+    if (!this.session.renewal) return
+    await this.session.renewal.catch(() => {})
+    this.#sign(request)
+  }
+
+  async onFailure(failure: AppFailure, request: CloudRequest): Promise<CloudAnswer | undefined> {
+    if (failure.kind === 'unreachable') this.connectivity.markOffline()
+    if (isForbidden(failure)) await this.auth().forceSignOut()
+    if (failure.status !== 401) return undefined
+    const repair = this.#queue.then(() => this.#renewAndRepeat(request))
+    this.#queue = repair.catch(() => {})
+    return repair
+  }
+
+  async #renewAndRepeat(request: CloudRequest): Promise<CloudAnswer | undefined> {
+    const { accessToken } = this.session
+    if (!accessToken) return undefined
+    if (!(await this.tokens.read('refreshToken'))) {
+      await this.auth().forceSignOut()
+      return undefined
+    }
+    // Another token in the refused request means that one before it in the queue has renewed it already.
+    const wasCurrent = request.headers.get('Authorization')?.includes(accessToken)
+    if (wasCurrent && !(await this.#renew())) return undefined
+    AppLogger.d('Refresh completed, resend request')
+    this.#sign(request)
+    return this.cloud.session.exchange(request)
+  }
+
+  async #renew(): Promise<boolean> {
+    try {
+      await this.session.renew()
+      return true
+    } catch (error) {
+      if (isWithoutConnection(error)) this.connectivity.markOffline()
+      if (isForbidden(error)) await this.auth().forceSignOut()
+      return false
+    }
+  }
+
+  #sign(request: CloudRequest): void {
+    if (this.session.accessToken) request.headers.set('Authorization', `Bearer ${this.session.accessToken}`)
+  }
+}

@@ -1,0 +1,53 @@
+import type { Gatekeeper } from '../diagnostics/gatekeeper'
+import { Disposables } from '../kernel/disposables'
+import type { LifeCycle } from '../platform/life_cycle'
+import type { MediaTokenUseCase } from './media_token_use_case'
+
+/** What `setTimeout` can wait at most; it fires at once above that. */
+const longestWaitMs = 2 ** 31 - 1
+const retryAfterMs = 120_000
+
+/** Renews the media token shortly before it runs out, as long as the user looks at the app. */
+export class MediaTokenExpiryScheduler {
+  readonly #opened = new Disposables()
+  #timer: ReturnType<typeof setTimeout> | undefined
+  #isAwake = false
+
+  constructor(
+    private readonly token: MediaTokenUseCase,
+    private readonly gatekeeper: Gatekeeper,
+    lifeCycle: LifeCycle,
+  ) {
+    this.#opened.add(
+      lifeCycle.state.subscribe(state => {
+        this.#cancel()
+        this.#isAwake = state === 'resumed'
+        if (this.#isAwake) void this.#schedule()
+      }),
+    )
+    this.#opened.add(() => {
+      this.#isAwake = false
+      this.#cancel()
+    })
+  }
+
+  dispose(): void {
+    this.#opened.dispose()
+  }
+
+  async #schedule(): Promise<void> {
+    if (!(await this.token.isTokenValid())) await this.token.refresh()
+    // Without short links a picture's own address lets it in, and nobody needs the next token.
+    if (!this.#isAwake || !this.gatekeeper.isOn('cloudFrontShortenURL')) return
+    const expiry = (await this.token.readSafeExpiry()) ?? 0
+    // A token that is short-lived, or a phone whose clock runs ahead, must not make this a loop.
+    const waitMs = expiry > Date.now() ? Math.min(expiry - Date.now(), longestWaitMs) : retryAfterMs
+    this.#cancel()
+    this.#timer = setTimeout(() => void this.#schedule(), waitMs)
+  }
+
+  #cancel(): void {
+    clearTimeout(this.#timer)
+    this.#timer = undefined
+  }
+}

@@ -1,0 +1,95 @@
+import { Subject } from 'rxjs'
+import type { CloudProvider } from '../cloud/cloud_provider'
+import { requestCloudFrontToken } from '../cloud/operations/services'
+import { AppLogger } from '../diagnostics/app_logger'
+import type { SecureStore } from '../platform/secure_store'
+import { unixMs } from '../utils/unix_time'
+
+const tokenKey = 'media_access_token'
+const expiryKey = 'media_token_safe_expiry'
+const cooldownMs = 5000
+const safetyMs = 600_000
+const secondAttemptAfterMs = 2000
+const retryAfterMs = 120_000
+
+/**
+ * The key to pictures and videos on the media host. However many of them are refused at once, one request renews it
+ * for all; after a renewal it rests for five seconds.
+ */
+export class MediaTokenUseCase {
+  /** Every new token. */
+  readonly updates = new Subject<string>()
+  #current: string | undefined
+  #running: Promise<void> | undefined
+  #lastEndedAt = Number.NEGATIVE_INFINITY
+  /** Counts the users, so that an answer for the last one is not kept for the next. */
+  #owner = 0
+
+  constructor(
+    private readonly cloud: CloudProvider,
+    private readonly store: SecureStore,
+  ) {}
+
+  get current(): string | undefined {
+    return this.#current
+  }
+
+  /** Takes up the token of the last time, so that pictures show before the cloud has answered. */
+  async restore(): Promise<void> {
+    this.#current ??= await this.store.read(tokenKey)
+  }
+
+  /** Ends when there is a new token or there can't be one now. Without force a valid token is kept. */
+  async refresh({ force = false } = {}): Promise<void> {
+    if (this.#running) return this.#running
+    if (performance.now() - this.#lastEndedAt < cooldownMs) return
+    if (!force && (await this.isTokenValid())) return
+    this.#running ??= this.#fetchAndStore().finally(() => {
+      this.#lastEndedAt = performance.now()
+      this.#running = undefined
+    })
+    return this.#running
+  }
+
+  async isTokenValid(): Promise<boolean> {
+    const expiry = await this.readSafeExpiry()
+    return this.#current !== undefined && expiry !== undefined && Date.now() < expiry
+  }
+
+  /** The time from which the token counts as expired, some minutes before it really is. */
+  async readSafeExpiry(): Promise<number | undefined> {
+    const expiry = Date.parse((await this.store.read(expiryKey)) ?? '')
+    return Number.isNaN(expiry) ? undefined : expiry
+  }
+
+  async clearToken(): Promise<void> {
+    this.#owner++
+    this.#current = undefined
+    await Promise.all([this.store.write(expiryKey, undefined), this.store.write(tokenKey, undefined)])
+  }
+
+  async #fetchAndStore(): Promise<void> {
+    const owner = this.#owner
+    for (const attempt of [1, 2]) {
+      try {
+        const { accessToken, expiredUnixTime = 0 } = await this.cloud.send(requestCloudFrontToken())
+        if (owner !== this.#owner) return
+        if (!accessToken) throw new Error('Incomplete token response')
+        this.#current = accessToken
+        await this.store.write(tokenKey, accessToken)
+        await this.#writeExpiry(unixMs(expiredUnixTime) - safetyMs)
+        this.updates.next(accessToken)
+        return
+      } catch (error) {
+        AppLogger.e(`[CloudFrontShortenURL] API failed (attempt ${attempt})`, error)
+        if (attempt === 1) await new Promise(resolve => setTimeout(resolve, secondAttemptAfterMs))
+      }
+    }
+    // The old token stays in use until then.
+    await this.#writeExpiry(Date.now() + retryAfterMs)
+  }
+
+  async #writeExpiry(time: number): Promise<void> {
+    await this.store.write(expiryKey, new Date(time).toISOString())
+  }
+}

@@ -1,0 +1,50 @@
+import { mdiImageOffOutline } from '@mdi/js'
+import { memo, type ReactNode, useState } from 'react'
+import styles from './mockable_image_widget.module.css'
+import type { RequestPriority } from './request_priority'
+import { usePicture } from './use_picture'
+
+interface MockableImageProps {
+  readonly source: string
+  /** What is to be seen, for those who can't see it; empty when the text beside it tells. */
+  readonly alt: string
+  readonly priority: RequestPriority
+  readonly fit?: 'cover' | 'contain'
+  /** Stands in the picture's place when it can't be shown. */
+  readonly failed?: ReactNode
+  /** Called when the cloud no longer lets the address in; the owner knows how to get a new one. */
+  readonly onImageExpired?: () => void
+}
+
+/** The one way to show a picture. It fills the box that its owner gives it, from the start. */
+export const MockableImageWidget = memo(function MockableImageWidget(props: MockableImageProps) {
+  const { source, alt, priority, fit = 'cover', failed, onImageExpired } = props
+  const picture = usePicture(source, priority, onImageExpired)
+  const [brokenUrl, setBrokenUrl] = useState<string>()
+  const isFailed = picture.status === 'failed' || (picture.status === 'shown' && picture.url === brokenUrl)
+  return (
+    <div className={styles.frame}>
+      {picture.status === 'shown' && !isFailed && (
+        <img
+          className={styles.picture}
+          src={picture.url}
+          alt={alt}
+          data-fit={fit}
+          data-fresh={picture.isFresh}
+          decoding="async"
+          draggable={false}
+          onError={() => setBrokenUrl(picture.url)}
+        />
+      )}
+      {isFailed && (
+        <div className={styles.failed} role="img" aria-label={alt}>
+          {failed ?? (
+            <svg viewBox="0 0 24 24" width="32" fill="currentColor" aria-hidden="true">
+              <path d={mdiImageOffOutline} />
+            </svg>
+          )}
+        </div>
+      )}
+    </div>
+  )
+})

@@ -1,0 +1,118 @@
+import { AppLogger } from '../diagnostics/app_logger'
+import type { Gatekeeper } from '../diagnostics/gatekeeper'
+import { describeUriForLog } from '../diagnostics/log_masker'
+import { AppFailure } from '../kernel/failure'
+import { cacheKey, isMediaHost } from './media_address'
+import type { MediaTokenUseCase } from './media_token_use_case'
+import type { PictureCache } from './picture_cache'
+import { comparePriority, type RequestPriority } from './request_priority'
+
+interface ImageLoaderRequest {
+  readonly url: string
+  readonly priority: RequestPriority
+  readonly signal: AbortSignal
+  readonly done: (picture: Promise<Blob>) => void
+}
+
+const mostAtOnce = 10
+const mostRetries = 3
+const answerLimitMs = 240_000
+
+/**
+ * Fetches every picture of the app: ten at a time, the most wanted first, from the phone's own copies where there are
+ * any. `<img>` can't send the media token nor tell why it failed, so it only gets what came through here.
+ */
+export class NetworkImageLoader {
+  readonly #waiting: ImageLoaderRequest[] = []
+  #active = 0
+
+  constructor(
+    private readonly token: MediaTokenUseCase,
+    private readonly gatekeeper: Gatekeeper,
+    private readonly cache: PictureCache,
+  ) {}
+
+  /** Aborting takes a waiting request back. One that runs goes on: its bytes are kept for the next time. */
+  load(url: string, priority: RequestPriority, signal: AbortSignal): Promise<Blob> {
+    return new Promise((resolve, reject) => {
+      const request = { url, priority, signal, done: resolve }
+      const place = this.#waiting.findIndex(other => comparePriority(priority, other.priority) < 0)
+      this.#waiting.splice(place < 0 ? this.#waiting.length : place, 0, request)
+      signal.addEventListener('abort', () => {
+        const at = this.#waiting.indexOf(request)
+        if (at < 0) return
+        this.#waiting.splice(at, 1)
+        reject(new AppFailure('cancelled', 'A picture is no longer wanted'))
+      })
+      this.#startNext()
+    })
+  }
+
+  #startNext(): void {
+    if (this.#active >= mostAtOnce) return
+    const request = this.#waiting.shift()
+    if (!request) return
+    this.#active++
+    const picture = this.#loadWithRetries(request)
+    request.done(picture)
+    const next = () => {
+      this.#active--
+      this.#startNext()
+    }
+    picture.then(next, next)
+  }
+
+  async #loadWithRetries({ url, signal }: ImageLoaderRequest): Promise<Blob> {
+    const key = cacheKey(url)
+    const kept = await this.cache.read(key)
+    if (kept) return kept
+    for (let retry = 0; ; retry++) {
+      try {
+        const picture = await this.#fetch(url)
+        void this.cache.write(key, picture)
+        return picture
+      } catch (error) {
+        const failure = AppFailure.from(error)
+        AppLogger.e(`[image_not_loading_issue] _load failed url=${describeUriForLog(url)} retry=${retry}`, failure)
+        if (retry === mostRetries || signal.aborted || !isWorthRetry(failure)) throw failure
+        await new Promise(resolve => setTimeout(resolve, 1000 * 2 ** retry + Math.random() * 1000))
+      }
+    }
+  }
+
+  async #fetch(url: string): Promise<Blob> {
+    const needsToken = this.gatekeeper.isOn('cloudFrontShortenURL') && isMediaHost(url)
+    if (needsToken && !this.token.current) await this.token.refresh()
+    const used = this.token.current
+    const response = await this.#request(url, needsToken ? used : undefined)
+    const isRefused = response.status === 401 || response.status === 403
+    if (!isRefused || !needsToken) return readPicture(response)
+    // All pictures that were refused with this token wait for the same new one.
+    if (used === this.token.current) await this.token.refresh({ force: true })
+    return readPicture(await this.#request(url, this.token.current))
+  }
+
+  async #request(url: string, token: string | undefined): Promise<Response> {
+    const headers = token ? { authorization: `Bearer ${token}` } : undefined
+    try {
+      return await fetch(url, { signal: AbortSignal.timeout(answerLimitMs), ...(headers ? { headers } : {}) })
+    } catch (cause) {
+      const isLate = cause instanceof DOMException && cause.name === 'TimeoutError'
+      throw new AppFailure(isLate ? 'timedOut' : 'unreachable', 'A picture did not arrive', { cause })
+    }
+  }
+}
+
+async function readPicture(response: Response): Promise<Blob> {
+  if (response.status !== 200) {
+    throw new AppFailure('refused', `A picture was answered with ${response.status}`, { status: response.status })
+  }
+  const picture = await response.blob()
+  if (picture.size === 0) throw new AppFailure('unreadable', 'A picture is an empty file')
+  return picture
+}
+
+/** No connection stays away for longer than a retry waits, and who is not let in won't be let in next time. */
+function isWorthRetry({ kind, status }: AppFailure): boolean {
+  return kind !== 'unreachable' && kind !== 'cancelled' && status !== 401 && status !== 403 && status !== 404
+}

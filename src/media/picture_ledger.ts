@@ -1,0 +1,51 @@
+import { reportFault } from '../kernel/faults'
+import type { LedgerAnswer, LedgerMessage } from './picture_ledger.worker'
+
+/** The books are heavy to open and slow to write: they wait until the screen has long been there. */
+const writeAfterMs = 10_000
+const ledgerFolder = '.picture-ledger'
+
+/** Knows when each kept picture was last wanted, and tells which ones have to go. No picture waits for it. */
+export class PictureLedger {
+  readonly #noted = new Map<string, number>()
+  #timer: ReturnType<typeof setTimeout> | undefined
+  #worker: Worker | undefined
+
+  constructor(private readonly onEvicted: (keys: readonly string[]) => Promise<void>) {}
+
+  note(key: string): void {
+    this.#noted.set(key, Date.now())
+    this.#timer ??= setTimeout(() => this.#write(), writeAfterMs)
+  }
+
+  /** The books name every picture that the user has seen. */
+  async clear(): Promise<void> {
+    this.#noted.clear()
+    if (this.#worker) return this.#post({ kind: 'clear' })
+    const root = await navigator.storage.getDirectory()
+    // Only there when the books were opened before.
+    await root.removeEntry(ledgerFolder, { recursive: true }).catch(() => {})
+  }
+
+  #write(): void {
+    this.#timer = undefined
+    if (this.#noted.size === 0) return
+    this.#post({ kind: 'used', pictures: [...this.#noted] })
+    this.#noted.clear()
+  }
+
+  #post(message: LedgerMessage): void {
+    this.#worker ??= this.#start()
+    this.#worker.postMessage(message)
+  }
+
+  #start(): Worker {
+    const worker = new Worker(new URL('./picture_ledger.worker.ts', import.meta.url), { type: 'module' })
+    worker.addEventListener('message', ({ data }: MessageEvent<LedgerAnswer>) => {
+      if (data.error) reportFault('picture ledger', data.error)
+      if (data.evicted?.length) this.onEvicted(data.evicted).catch(error => reportFault('picture ledger', error))
+    })
+    worker.addEventListener('error', event => reportFault('picture ledger', event.message))
+    return worker
+  }
+}

@@ -1,0 +1,78 @@
+import { useLayoutEffect, useRef, useState } from 'react'
+import { filter, take } from 'rxjs'
+import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
+import { Disposables } from '../kernel/disposables'
+import { AppFailure } from '../kernel/failure'
+import { useInstance } from '../kernel/page_context'
+import { cacheKey } from './media_address'
+import { NetworkImageLoader } from './network_image_loader'
+import { ObjectUrls } from './object_urls'
+import type { RequestPriority } from './request_priority'
+
+export type Picture =
+  | { readonly status: 'loading' }
+  /** `isFresh` when it wasn't there at once, so that it may fade in. */
+  | { readonly status: 'shown'; readonly url: string; readonly isFresh: boolean }
+  | { readonly status: 'failed' }
+
+const mostRetries = 3
+const retryAfterMs = 2000
+const loading: Picture = { status: 'loading' }
+
+/**
+ * A picture's address to show, as long as the component is there. What fails is tried again a few times, and once more
+ * when the phone is back online.
+ */
+export function usePicture(source: string, priority: RequestPriority, onImageExpired?: () => void): Picture {
+  const loader = useInstance(NetworkImageLoader)
+  const urls = useInstance(ObjectUrls)
+  const connectivity = useInstance(ConnectivityUseCase)
+  const [picture, setPicture] = useState(loading)
+  const latest = useRef({ priority, onImageExpired })
+  latest.current = { priority, onImageExpired }
+
+  // Before the browser paints, so that a picture that was just there doesn't blink.
+  useLayoutEffect(() => {
+    if (!source.startsWith('http')) {
+      setPicture(source ? { status: 'shown', url: source, isFresh: false } : { status: 'failed' })
+      return
+    }
+    const key = cacheKey(source)
+    const opened = new Disposables()
+    const show = (url: string, isFresh: boolean) => {
+      opened.add(() => urls.release(key))
+      setPicture({ status: 'shown', url, isFresh })
+    }
+    const load = async (retry: number) => {
+      const abort = new AbortController()
+      opened.add(() => abort.abort())
+      try {
+        const blob = await loader.load(source, latest.current.priority, abort.signal)
+        if (!abort.signal.aborted) show(urls.add(key, blob), true)
+      } catch (error) {
+        if (abort.signal.aborted) return
+        setPicture({ status: 'failed' })
+        const { kind, status } = AppFailure.from(error)
+        if (status === 401 || status === 403) latest.current.onImageExpired?.()
+        if (kind === 'unreachable' && !connectivity.isOnline) {
+          const isBack = connectivity.online.pipe(filter(Boolean), take(1))
+          opened.add(isBack.subscribe(() => void load(0)))
+        } else if (retry < mostRetries) wait(retry)
+      }
+    }
+    const wait = (retry: number) => {
+      const timer = setTimeout(() => void load(retry + 1), retryAfterMs)
+      opened.add(() => clearTimeout(timer))
+    }
+
+    const known = urls.attach(key)
+    if (known) show(known, false)
+    else {
+      setPicture(loading)
+      void load(0)
+    }
+    return () => opened.dispose()
+  }, [source, loader, urls, connectivity])
+
+  return picture
+}

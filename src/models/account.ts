@@ -1,0 +1,26 @@
+import * as z from 'zod/mini'
+import { optional } from './json'
+
+/** The cloud's answer to a sign-in: the tokens, and which cloud the user belongs to. */
+export const TokenModel = z.object({
+  accessToken: optional(z.string()),
+  refreshToken: optional(z.string()),
+  userId: optional(z.number()),
+  email: optional(z.string()),
+  /** When the access token runs out. */
+  expiredUnixTime: optional(z.number()),
+  roles: optional(z.array(z.string())),
+  backendServiceURL: optional(z.string()),
+  region: optional(z.string()),
+})
+export type TokenModel = z.infer<typeof TokenModel>
+
+export const ProfileModel = z.object({
+  email: optional(z.string()),
+  name: optional(z.string()),
+  lastName: optional(z.string()),
+  mobilePhone: optional(z.string()),
+  /** In seconds. */
+  registrationUnixDate: optional(z.number()),
+})
+export type ProfileModel = z.infer<typeof ProfileModel>

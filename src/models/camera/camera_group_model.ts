@@ -1,0 +1,27 @@
+import * as z from 'zod/mini'
+import { whole } from '../json'
+
+/** Devices that the user keeps together, in the user's order. A device may be in several groups. */
+export interface CameraGroupModel {
+  readonly id: number
+  readonly name: string
+  /** Physical identifiers. */
+  readonly devices: readonly string[]
+}
+
+export const CameraGroupModel = z.pipe(
+  z.object({ id: whole, groupName: z.string(), devicePhysicalIds: z.nullish(z.array(z.string())) }),
+  z.transform(
+    ({ id, groupName, devicePhysicalIds }): CameraGroupModel => ({
+      id,
+      name: groupName,
+      devices: devicePhysicalIds ?? [],
+    }),
+  ),
+)
+
+export const cameraGroupToJson = ({ id, name, devices }: CameraGroupModel) => ({
+  id,
+  groupName: name,
+  devicePhysicalIds: devices,
+})

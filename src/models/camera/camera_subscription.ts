@@ -1,0 +1,45 @@
+import * as z from 'zod/mini'
+import { optional, whole, withDefault } from '../json'
+import { type CameraPlanModel, liveViewFeature, SubscriptionStatus } from './camera_plan_model'
+
+const lowLiveViewSeconds = 600
+
+/** What a device's plan means for live view. Times are in seconds. */
+export const AppCameraSubscriptionModel = z.object({
+  liveViewDuration: optional(whole),
+  liveViewDurationUsed: optional(whole),
+  freeLiveViewRemainingTime: optional(whole),
+  liveViewEnabled: withDefault(z.boolean(), false),
+  liveViewFirmwareMinVersion: optional(z.string()),
+  /** The plan offers live view, bought or not. */
+  liveViewSupported: withDefault(z.boolean(), false),
+  liveViewSubscriptionEnabled: withDefault(z.boolean(), false),
+  subscriptionStatus: SubscriptionStatus.optional,
+  /** In months. */
+  duration: optional(whole),
+})
+export type AppCameraSubscriptionModel = z.infer<typeof AppCameraSubscriptionModel>
+
+/** The category is the device type's: plans name the firmware that live view needs for each. */
+export function subscriptionFromPlan(plan: CameraPlanModel, category: string | undefined): AppCameraSubscriptionModel {
+  const liveView = liveViewFeature(plan.basicPlan)
+  const compatibility = liveView?.firmwareCompatibilities?.find(({ deviceType }) => deviceType === category)
+  return {
+    liveViewDuration: plan.liveViewDuration,
+    liveViewDurationUsed: plan.liveViewDurationUsed,
+    freeLiveViewRemainingTime: plan.freeLiveViewRemainingTime,
+    liveViewEnabled: plan.liveViewEnabled ?? false,
+    liveViewFirmwareMinVersion: compatibility?.minFirmwareVersion,
+    liveViewSupported: liveView !== undefined,
+    liveViewSubscriptionEnabled:
+      liveView !== undefined && plan.featureExtensionSubscription.includes(liveView.featureId),
+    subscriptionStatus: plan.cameraPlan?.status,
+    duration: plan.cameraPlan?.duration,
+  }
+}
+
+export const liveViewSecondsLeft = (subscription: AppCameraSubscriptionModel): number =>
+  Math.max(0, (subscription.liveViewDuration ?? 0) - (subscription.liveViewDurationUsed ?? 0))
+
+export const isLiveViewTimeLow = (subscription: AppCameraSubscriptionModel | undefined): boolean =>
+  subscription?.liveViewSubscriptionEnabled === true && liveViewSecondsLeft(subscription) <= lowLiveViewSeconds

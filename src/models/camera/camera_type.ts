@@ -1,0 +1,32 @@
+import * as z from 'zod/mini'
+import { optional } from '../json'
+
+/** The numbers by which the cloud knows the hardware. What each can do is told by `device_kind.ts`. */
+export const modelCodes = [
+  0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 100, 101, 102, 103, 104, 105, 106, 107, 109, 110, 111, 200, 201, 202, 204, 300, 301,
+  302, 303, 304, 305, 306, 307, 308, 309, 310, 311, 313, 314, 315, 400, 402, 403, 404, 405, 408, 409, 410, 412, 413,
+  414, 415, 416, 417, 418, 419, 420, 421, 422, 423, 500, 502, 503, 504, 505, 507, 508, 509, 510, 511, 513, 516, 521,
+  524, 525, 526, 527, 528, 529, 530, 531, 532, 533, 534, 535, 536, 537, 540, 560, 561, 600, 601, 603, 604, 605, 607,
+  608, 609, 610, 616, 621, 630, 637, 638, 660, 661, 700, 703, 704, 705, 707, 708, 709, 711, 716, 721, 738,
+] as const
+
+export type ModelCode = (typeof modelCodes)[number]
+/** Hardware that this version of the app doesn't know is `other`. */
+export type Model = ModelCode | 'other'
+
+const modelsByCode = new Map<string, Model>(modelCodes.map(code => [String(code), code]))
+
+export const modelFromCode = (code: unknown): Model => modelsByCode.get(String(code)) ?? 'other'
+
+export const Model = z.pipe(z.optional(z.unknown()), z.transform(modelFromCode))
+
+/** What a kind of device is called in the cloud. */
+export const CameraTypeModel = z.object({
+  category: z.string(),
+  deviceTypeName: z.string(),
+  /** Its SIM cards are built in; the state of its connection is told by them, not by the device. */
+  isAllInOneSim: z.boolean(),
+  /** The model code as text. */
+  model: optional(z.string()),
+})
+export type CameraTypeModel = z.infer<typeof CameraTypeModel>

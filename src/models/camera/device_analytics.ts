@@ -1,0 +1,38 @@
+import type { AppCameraModel } from './app_camera_model'
+import { liveViewSecondsLeft } from './camera_subscription'
+import { is360Camera } from './device_kind'
+import type { SignalStrength } from './device_status'
+
+const networkLevels: Record<SignalStrength, number> = {
+  unknown: 0,
+  notAvailable: 0,
+  poor: 1,
+  fair: 2,
+  good: 3,
+  excellent: 4,
+}
+
+interface Measured {
+  readonly battery?: number | undefined
+  readonly freeSpace?: number | undefined
+  readonly solar?: number | undefined
+  readonly orientation?: 'Landscape' | 'Portrait' | undefined
+}
+
+/** How reports describe a device. What was measured later than the record goes before it. */
+export function deviceInfoProperties(camera: AppCameraModel | undefined, measured: Measured = {}) {
+  const freeSpace = measured.freeSpace ?? camera?.sdCardFreeSpace
+  return {
+    'Device IMEI': camera?.id ?? '',
+    Model: camera?.modelName ?? '',
+    'Device Type': camera ? (is360Camera(camera.model) ? '360 degree' : 'Non 360 degree') : '',
+    'Device Battery level': measured.battery ?? camera?.batteryPercentage ?? '',
+    'Storage Level': freeSpace === undefined ? '' : Math.trunc(Math.min(100, Math.max(0, 100 - freeSpace))),
+    'Solar Battery Level': measured.solar ?? camera?.solar ?? '',
+    'Live View Seconds Left': camera?.subscription ? liveViewSecondsLeft(camera.subscription) : '',
+    'Network level': networkLevels[camera?.signal ?? 'unknown'],
+    'Camera S/W version': camera?.firmware ?? '',
+    ...(measured.orientation && { 'Device Orientation': measured.orientation }),
+    'User Type': camera?.isForeign ? 'Sharer' : 'Owner',
+  }
+}

@@ -1,0 +1,47 @@
+import * as z from 'zod/mini'
+import { optional, whole, wireEnum, withDefault } from '../json'
+
+/** What the user did to a device. */
+export const ActionType = wireEnum({
+  moved: 'Moved',
+  rotated: 'Rotated',
+  removed: 'Removed',
+  renamed: 'Renamed',
+  timezoneUpdated: 'TimezoneUpdated',
+})
+export type ActionType = (typeof ActionType.members)[number]
+
+export interface SyncContentModel {
+  readonly longitude?: number
+  readonly latitude?: number
+  readonly angle?: number
+  readonly name?: string
+  readonly timezone?: string
+}
+
+export interface DeviceSyncModel {
+  readonly physicalDeviceIdentifier: string
+  readonly actionType: ActionType
+  readonly actionHappenedMs: number
+  /** What was changed. */
+  readonly syncContent?: SyncContentModel
+}
+
+/** The cloud wants all of them named. */
+const nothing = { longitude: null, latitude: null, angle: null, name: null, timezone: null }
+
+export const deviceSyncToJson = (sync: DeviceSyncModel) => ({
+  physicalDeviceIdentifier: sync.physicalDeviceIdentifier,
+  actionHappenedUnixTime: Math.floor(sync.actionHappenedMs),
+  actionType: ActionType.toWire(sync.actionType),
+  syncContent: sync.syncContent && { ...nothing, ...sync.syncContent },
+})
+
+/** An action that the cloud didn't accept. */
+export const DeviceSyncErrorModel = z.object({
+  physicalDeviceIdentifier: optional(z.string()),
+  actionHappenedUnixTime: withDefault(whole, 0),
+  actionType: ActionType.optional,
+  error: z.object({ code: optional(z.string()), message: optional(z.string()) }),
+})
+export type DeviceSyncErrorModel = z.infer<typeof DeviceSyncErrorModel>

@@ -1,0 +1,37 @@
+import * as z from 'zod/mini'
+import { optional, whole, wireEnum } from '../json'
+import type { OnDemandState } from './on_demand'
+
+export const FeederDeviceState = wireEnum({
+  disconnected: 'Disconnected',
+  connected: 'Connected',
+  feedRequested: 'FeedRequested',
+  feeding: 'Feeding',
+  gettingFeedLevel: 'GettingFeedLevel',
+})
+export type FeederDeviceState = (typeof FeederDeviceState.members)[number]
+
+export const FeederOnDemandState = wireEnum({ disabled: 'Disabled', pending: 'Pending', enabled: 'Enabled' })
+export type FeederOnDemandState = (typeof FeederOnDemandState.members)[number]
+
+export const FeedNowStatus = wireEnum({ none: 'None', success: 'Success', failed: 'Failed', timedOut: 'TimedOut' })
+export type FeedNowStatus = (typeof FeedNowStatus.members)[number]
+
+/** What a feeder is doing right now. */
+export const FeederStateModel = z.object({
+  deviceId: optional(whole),
+  state: FeederDeviceState.optionalOr('disconnected'),
+  lastFeedStatus: FeedNowStatus.optionalOr('none'),
+  onDemandState: z.pipe(
+    FeederOnDemandState.optionalOr('disabled'),
+    z.transform(state => state ?? 'enabled'),
+  ),
+})
+export type FeederStateModel = z.infer<typeof FeederStateModel>
+
+/** Feeders know three states only; the app shows them by the cameras' names. */
+export const feederOnDemandStates = {
+  disabled: 'off',
+  pending: 'onDemandPending',
+  enabled: 'onDemandEnabled',
+} as const satisfies Record<FeederOnDemandState, OnDemandState>

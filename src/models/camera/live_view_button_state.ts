@@ -1,0 +1,81 @@
+import { compareBuilds } from '../../utils/versions'
+import { hasPermission } from './access_rights'
+import type { AppCameraModel } from './app_camera_model'
+import { liveViewSecondsLeft } from './camera_subscription'
+import type { BatteryLevel, ExternalBatteryLevel } from './device_status'
+import type { OnDemandState } from './on_demand'
+
+export type LiveViewButtonState =
+  | 'active'
+  | 'inactive'
+  | 'cameraNotReady'
+  | 'left5minutes'
+  | 'left10minutes'
+  | 'liveViewIsAlreadyActive'
+  | 'lowBattery'
+  | 'needFirmware'
+  | 'onDemandDisabled'
+  | 'outOfMinutes'
+  | 'pendingFirmware'
+  | 'subscriptionNotPaid'
+  | 'upgradePlan'
+
+/** Which warning about the minutes left is due. */
+export type LowMinutesPopupType = 'tenMinutes' | 'fiveMinutes'
+
+const byOnDemandState = {
+  off: 'onDemandDisabled',
+  onDemandEnabled: 'active',
+  photoUploaded: 'active',
+  photoRequestTimeout: 'active',
+  streamFailed: 'active',
+  streamFinished: 'active',
+  streamRequestTimeout: 'active',
+  disconnect: 'active',
+  photoRequested: 'inactive',
+  videoRequested: 'inactive',
+  photoConfirmed: 'inactive',
+  onDemandPending: 'inactive',
+  onDemandRequested: 'inactive',
+  streamStopRequested: 'inactive',
+  onDemandTimeout: 'inactive',
+  streamRequested: 'liveViewIsAlreadyActive',
+  streamStarted: 'liveViewIsAlreadyActive',
+} as const satisfies Record<OnDemandState, LiveViewButtonState>
+
+const lowBattery: readonly BatteryLevel[] = ['unknown', 'level5', 'level15']
+const lowExternalBattery: readonly (ExternalBatteryLevel | undefined)[] = [undefined, 'reserved', 'bar0', 'bar1']
+
+interface Circumstances {
+  readonly isFirmwarePending?: boolean
+  readonly isCameraNotReady?: boolean
+  readonly hasSubscriptionRenewed?: boolean
+  readonly lowMinutesPopupType?: LowMinutesPopupType | undefined
+}
+
+/** What the live-view button says. The first hindrance counts: what the user can do about it comes before the rest. */
+export function liveViewButtonState(camera: AppCameraModel, circumstances: Circumstances = {}): LiveViewButtonState {
+  const { subscription } = camera
+  const { isFirmwarePending, isCameraNotReady, hasSubscriptionRenewed, lowMinutesPopupType } = circumstances
+  const base = byOnDemandState[camera.onDemandState ?? 'off']
+
+  if (subscription?.subscriptionStatus === 'activeNotPaid') return 'subscriptionNotPaid'
+  const isInPlan = !subscription?.liveViewSupported || subscription.liveViewEnabled
+  if (!isInPlan && hasPermission(camera, 'changeSubscription')) return 'upgradePlan'
+  if (!hasLiveViewFirmware(camera)) return isFirmwarePending ? 'pendingFirmware' : 'needFirmware'
+  if (lowBattery.includes(camera.battery) && lowExternalBattery.includes(camera.externalBatteryLevel)) {
+    return 'lowBattery'
+  }
+  if (subscription && liveViewSecondsLeft(subscription) === 0 && !hasSubscriptionRenewed) return 'outOfMinutes'
+  if (isCameraNotReady) return 'cameraNotReady'
+  if (camera.isForeign || base !== 'active') return base
+  if (lowMinutesPopupType === 'tenMinutes') return 'left10minutes'
+  return lowMinutesPopupType === 'fiveMinutes' ? 'left5minutes' : base
+}
+
+/** A device that doesn't tell its firmware can't be trusted with live view. */
+export function hasLiveViewFirmware({ firmware, subscription }: AppCameraModel): boolean {
+  if (firmware === undefined) return false
+  const needed = subscription?.liveViewFirmwareMinVersion
+  return needed === undefined || compareBuilds(firmware, needed) >= 0
+}

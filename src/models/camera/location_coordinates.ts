@@ -1,0 +1,28 @@
+export interface LocationCoordinates {
+  readonly lon: number
+  readonly lat: number
+}
+
+/** Equal when both are the same after rounding. Four decimals are about ten metres. */
+export function isSameAs(a: LocationCoordinates, b: LocationCoordinates, decimals = 4): boolean {
+  const rounded = (degrees: number) => Math.round(degrees * 10 ** decimals)
+  return rounded(a.lon) === rounded(b.lon) && rounded(a.lat) === rounded(b.lat)
+}
+
+/** Devices that nobody has placed on the map yet stand here, in the middle of Texas. */
+const placeholder: LocationCoordinates = { lon: -100, lat: 32 }
+const nowhere: LocationCoordinates = { lon: 0, lat: 0 }
+
+interface Placed {
+  readonly lon?: number | undefined
+  readonly lat?: number | undefined
+}
+
+export const coordinatesOf = ({ lon, lat }: Placed): LocationCoordinates | undefined =>
+  lon === undefined || lat === undefined ? undefined : { lon, lat }
+
+/** Whether somebody has placed the device. */
+export function hasValidLocation(device: Placed): boolean {
+  const coordinates = coordinatesOf(device)
+  return coordinates !== undefined && !isSameAs(coordinates, placeholder, 6) && !isSameAs(coordinates, nowhere, 5)
+}

@@ -1,0 +1,80 @@
+import * as z from 'zod/mini'
+import { optional, whole, wireEnum } from '../json'
+
+/** What can be asked of a camera from afar. */
+export const OnDemandType = wireEnum({
+  photo: 'Photo',
+  video: 'Video',
+  photo360: 'Panorama360Photo',
+  photo180: 'Panorama180Photo',
+  photoZone1: 'PhotoZone1',
+  photoZone2: 'PhotoZone2',
+  photoZone3: 'PhotoZone3',
+  photoZone4: 'PhotoZone4',
+  photoZone5: 'PhotoZone5',
+  photoZone6: 'PhotoZone6',
+  videoZone1: 'VideoZone1',
+  videoZone2: 'VideoZone2',
+  videoZone3: 'VideoZone3',
+  videoZone4: 'VideoZone4',
+  videoZone5: 'VideoZone5',
+  videoZone6: 'VideoZone6',
+})
+export type OnDemandType = (typeof OnDemandType.members)[number]
+
+export const isVideoRequest = (type: OnDemandType): boolean => type.startsWith('video')
+
+/** How far the latest request has come; `off` when the device takes none. */
+export const OnDemandState = wireEnum({
+  off: 'Off',
+  onDemandPending: 'OnDemandPending',
+  onDemandRequested: 'OnDemandRequested',
+  onDemandTimeout: 'OnDemandRequestTimedOut',
+  onDemandEnabled: 'OnDemandEnabled',
+  photoRequested: 'PhotoRequested',
+  photoRequestTimeout: 'PhotoRequestTimeout',
+  photoConfirmed: 'PhotoRequestConfirmed',
+  photoUploaded: 'PhotoUploaded',
+  disconnect: 'CameraDisconnected',
+  videoRequested: 'VideoRequested',
+  streamFailed: 'StreamFailed',
+  streamStarted: 'StreamStarted',
+  streamFinished: 'StreamFinished',
+  streamRequested: 'StreamRequested',
+  streamStopRequested: 'StreamStopRequested',
+  streamRequestTimeout: 'StreamRequestTimeout',
+})
+export type OnDemandState = (typeof OnDemandState.members)[number]
+
+export const OnDemandStateError = wireEnum({
+  lowBatteryDay: 'LowBattDay',
+  lowBatteryNight: 'LowBattNight',
+  kvsError: 'KVSError',
+  runOutOfMinutes: 'RunOutOfMinutes',
+  unknownError: 'UnknownError',
+  none: 'None',
+  streamFinishTimeOut: 'StreamFinishTimeOut',
+  streamRequestedTimeOut: 'StreamRequestedTimeOut',
+  kvsInit: 'KVSiniterr',
+  sourceErr: 'Sourceerr',
+  cameraBusy: 'Camerabusy',
+  sessionTimeout: 'Sessiontimeout',
+  cameraDisconnected: 'CameraDisconnected',
+})
+export type OnDemandStateError = (typeof OnDemandStateError.members)[number]
+
+export const CameraDeviceStateModel = z.object({
+  /** Without one the device is still to be asked; a state that the app doesn't know can't be waited for. */
+  onDemandState: OnDemandState.optionalOr('off'),
+  onDemandError: OnDemandStateError.or('none'),
+  newPhotoCounter: optional(whole),
+})
+export type CameraDeviceStateModel = z.infer<typeof CameraDeviceStateModel>
+
+/** One device's answer while the app follows a request. */
+export const CameraStateModel = z.object({
+  /** A single one, whatever the cloud calls it. */
+  physicalDeviceIdentifiers: z.string(),
+  deviceState: optional(CameraDeviceStateModel),
+})
+export type CameraStateModel = z.infer<typeof CameraStateModel>

@@ -1,0 +1,24 @@
+import * as z from 'zod/mini'
+import { wireEnum } from '../json'
+
+export const SimState = wireEnum({
+  activation: 'Activation',
+  activated: 'Activated',
+  activationFailed: 'ActivationFailed',
+  deactivation: 'Deactivation',
+  deactivated: 'Deactivated',
+  unknown: 'unknown',
+})
+export type SimState = (typeof SimState.members)[number]
+
+export const Carrier = wireEnum({ att: 'Att', verizon: 'Verizon', revX: 'RevX', unknown: 'unknown' })
+export type Carrier = (typeof Carrier.members)[number]
+
+export const SimCard = z.object({
+  imei: z.string(),
+  iccid: z.string(),
+  carrier: Carrier.or('unknown'),
+  status: SimState.or('unknown'),
+  isInUse: z.boolean(),
+})
+export type SimCard = z.infer<typeof SimCard>

@@ -1,0 +1,22 @@
+import { wireEnum } from '../json'
+
+/** What the cloud can check on a device. */
+export const TroubleshootingTypeEnum = wireEnum({ carrier: 'Carrier', billing: 'Billing', firmware: 'Firmware' })
+export type TroubleshootingTypeEnum = (typeof TroubleshootingTypeEnum.members)[number]
+
+/** What it found. */
+export const TroubleshootingDeviceStatusEnum = wireEnum({
+  noIssues: 'NoIssues',
+  newFwAvailable: 'NewFwAvailable',
+  noActivePlan: 'NoActivePlan',
+  limitReached: 'PlanLimitReached',
+  noSimCard: 'NoSimCard',
+  noSimCardInUse: 'NoSimCardInUse',
+  invalidSimCard: 'InvalidSimCard',
+  simActivationPending: 'SimActivationPending',
+  simActivationFailure: 'SimActivationFailure',
+  cameraSuspended: 'CameraSuspended',
+  billingProblems: 'BillingProblems',
+  unknown: 'unknown',
+})
+export type TroubleshootingDeviceStatusEnum = (typeof TroubleshootingDeviceStatusEnum.members)[number]

@@ -1,0 +1,27 @@
+import { expect, it } from 'vitest'
+import * as z from 'zod/mini'
+import { galleryDateLabel, groupItemsByDate } from './date_sections'
+import { GalleryItemModel } from './gallery_item_model'
+
+it('groups by the day at the camera', () => {
+  const times = ['2024-05-02T00:30:00+02:00', '2024-05-01T23:30:00-05:00', undefined, '', '2024-05-02T08:00:00.5Z']
+  const items = times.map((createdDateTime, at) =>
+    z.parse(GalleryItemModel, { imageGuid: String(at), deviceId: 1, imageUrls: [], createdDateTime }),
+  )
+  const sections = groupItemsByDate(items).map(({ date, items }) => [
+    date.toString(),
+    items.map(({ imageGuid }) => imageGuid).join(),
+  ])
+  expect(sections).toEqual([
+    ['2024-05-02', '0,4'],
+    ['2024-05-01', '1'],
+  ])
+})
+
+it.each([
+  ['2024-05-02', 'Today'],
+  ['2024-01-05', '05 January'],
+  ['2023-05-02', '02 May 2023'],
+])('calls %s %s', (date, label) => {
+  expect(galleryDateLabel(Temporal.PlainDate.from(date), Temporal.PlainDate.from('2024-05-02'), 'Today')).toBe(label)
+})

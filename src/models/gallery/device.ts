@@ -1,0 +1,33 @@
+import * as z from 'zod/mini'
+import type { AppCameraModel } from '../camera/app_camera_model'
+import { CameraModel } from '../camera/camera_model'
+
+/** What an item tells of the camera that took it. Any record of a camera from the cloud will do. */
+export const Device = z.pick(CameraModel, {
+  name: true,
+  physicalDeviceIdentifier: true,
+  deviceType: true,
+  ownerUser: true,
+  lifecycleState: true,
+  isForeign: true,
+  accessRights: true,
+})
+export type Device = z.infer<typeof Device>
+
+/** Lists tell only the number of an item's camera; the rest comes from the app's own record of it. */
+export function deviceFromCamera(camera: AppCameraModel): Device {
+  return {
+    name: camera.name,
+    physicalDeviceIdentifier: camera.id,
+    deviceType: {
+      category: camera.modelName ?? '',
+      deviceTypeName: camera.typeName ?? '',
+      isAllInOneSim: camera.isAio,
+      model: camera.model === 'other' ? undefined : String(camera.model),
+    },
+    ownerUser: { email: camera.ownerEmail, name: camera.ownerName, userId: camera.ownerUserId },
+    lifecycleState: camera.activationState,
+    isForeign: camera.isForeign,
+    accessRights: camera.myAccessRights,
+  }
+}

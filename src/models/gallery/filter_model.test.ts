@@ -1,0 +1,78 @@
+import { expect, it } from 'vitest'
+import { clipPeriodToFilter, type FilterModel, initialFilter, isSameFilter } from './filter_model'
+import { toFilterRequest } from './filter_request_model'
+
+const camera = (id: string) => ({ id, name: id, isForeign: false })
+const group = (id: number, ...devicePhysicalIds: string[]) => ({ id, groupName: `Group ${id}`, devicePhysicalIds })
+const filtered = (changes: Partial<FilterModel>): FilterModel => ({ ...initialFilter, ...changes })
+
+it('restricts nothing by default, and says so with every key', () => {
+  const request = toFilterRequest(initialFilter, { takeCount: 50, imageOrder: 'createdTime' })
+  expect(Object.keys(request)).toHaveLength(35)
+  const told = Object.entries(request).filter(([, value]) => value !== null)
+  expect(Object.fromEntries(told)).toEqual({
+    takeCount: 50,
+    tags: [],
+    physicalDeviceIdentifier: [],
+    onlyFavorites: false,
+    onlyHqPhotos: false,
+    onlyOnDemandPhotos: false,
+    onlyVideo: false,
+    sharedFilter: 'All',
+    cameraGroup: [],
+    imagesOrderField: 'CreatedTime',
+    only4kHqPhotos: false,
+    isTrashed: false,
+  })
+})
+
+it.each<[string, Partial<FilterModel>, object]>([
+  ['a moved bound only', { temperatureFrom: 40 }, { temperatureRangeFrom: 40, temperatureRangeTo: null }],
+  ['times without leading zeros', { startTime: Temporal.PlainTime.from('06:05') }, { startTimeOfDay: '6:5' }],
+  [
+    'days by the clocks of the cameras',
+    { startDate: Temporal.PlainDateTime.from('2024-05-01') },
+    { startDate: '2024-05-01T00:00:00.000+00:00', endDate: null },
+  ],
+  ['some moon phases', { moonPhase: ['newMoon', 'fullMoon'] }, { moonPhase: ['fullMoon', 'newMoon'] }],
+  ['no moon phase at all', { moonPhase: [] }, { moonPhase: null }],
+  ['tendencies', { pressureTendencies: ['falling', 'rising'] }, { pressureTendencies: ['Rising', 'Falling'] }],
+  ['wind', { windDirections: ['east'] }, { windDirectionRange: [{ from: 79, to: 101 }] }],
+  ['places', { locations: [{ lat: 32.5, lon: -100 }] }, { location: [[32.5, -100]] }],
+  ['pictures without animals', { detectedObjects: 'nothing' }, { photosType: 'Nothing' }],
+  [
+    'each camera once, and the names of real groups',
+    { cameras: [camera('A')], groups: [group(4, 'A', 'B'), group(-1, 'C')] },
+    { physicalDeviceIdentifier: ['A', 'B', 'C'], cameraGroup: ['Group 4'] },
+  ],
+])('asks the cloud for %s', (_, changes, expected) => {
+  expect(toFilterRequest(filtered(changes))).toMatchObject(expected)
+})
+
+it.each<[string, Partial<FilterModel>, Partial<FilterModel>, boolean]>([
+  ['the order of choices', { moonPhase: ['newMoon', 'fullMoon'] }, { moonPhase: ['fullMoon', 'newMoon'] }, true],
+  ['a newer record of a camera', { cameras: [camera('A')] }, { cameras: [{ ...camera('A'), name: 'Creek' }] }, true],
+  ['another camera', { cameras: [camera('A')] }, { cameras: [camera('B')] }, false],
+  ['another time', { endTime: Temporal.PlainTime.from('06:05') }, { endTime: Temporal.PlainTime.from('06:06') }, false],
+  ['a switch', { onlyHq: true }, { onlyVideo: true }, false],
+])('compares filters: %s', (_, a, b, isSame) => {
+  expect(isSameFilter(filtered(a), filtered(b))).toBe(isSame)
+})
+
+it('can leave cameras out of the comparison, but not groups', () => {
+  const withoutCameras = { considerCamera: false }
+  expect(isSameFilter(filtered({ cameras: [camera('A')] }), initialFilter, withoutCameras)).toBe(true)
+  expect(isSameFilter(filtered({ groups: [group(4, 'A')] }), initialFilter, withoutCameras)).toBe(false)
+})
+
+it('clips a period to the dates of the filter', () => {
+  const day = (date: string) => Temporal.PlainDateTime.from(date)
+  const period = { start: day('2024-05-10'), end: day('2024-05-20') }
+  const clip = (startDate: string, endDate: string) => {
+    const { start, end } = clipPeriodToFilter(period, filtered({ startDate: day(startDate), endDate: day(endDate) }))
+    return [start.day, end.day]
+  }
+  expect(clip('2024-05-12', '2024-06-01')).toEqual([12, 20])
+  expect(clip('2024-06-01', '2024-06-02')).toEqual([10, 20])
+  expect(clipPeriodToFilter(period, filtered({ startDate: day('2024-05-12') }))).toBe(period)
+})

@@ -1,0 +1,52 @@
+import { expect, it } from 'vitest'
+import * as z from 'zod/mini'
+import { GalleryItemModel } from './gallery_item_model'
+import { downloadExtension, isVideo, maxZoomScale, mediaUrl, previewUrls, videoUrl } from './media_url'
+
+const item = (type: string, more: object = {}) =>
+  z.parse(GalleryItemModel, { imageGuid: 'a', deviceId: 1, type, imageUrls: ['0', '', '2'], ...more })
+const completed = { hqPhotoStatus: 'Completed', hqImageUrls: ['hq0', '', ''] }
+
+it('plays preview pictures only when there is something to play', () => {
+  expect(isVideo(item('AnimatedThumbnails', completed))).toBe(true)
+  expect(isVideo(item('AnimatedThumbnails', { ...completed, hqImageUrls: [] }))).toBe(false)
+  expect(isVideo(item('AnimatedThumbnails', { ...completed, hqPhotoStatus: 'Pending' }))).toBe(false)
+  expect(videoUrl(item('CameraVideo'))).toBe('0')
+  expect(videoUrl(item('CameraVideo', { imageUrls: [] }))).toBeUndefined()
+})
+
+it.each([
+  ['a photo', item('CameraPhoto'), undefined, '0'],
+  ['a photo that has a better version', item('CameraPhoto', completed), undefined, 'hq0'],
+  ['a photo whose better version is missing', item('CameraPhoto', { ...completed, hqImageUrls: [''] }), undefined, '0'],
+  ['a preview picture that is missing', item('AnimatedThumbnails', completed), 1, '0'],
+  ['a part of a panorama', item('Panoramic180'), 2, '2'],
+  ['a part with a better version', item('Panoramic180', completed), 0, 'hq0'],
+  ['a part without one', item('Panoramic180', completed), 2, '2'],
+  ['a missing part', item('Panoramic180', completed), 1, ''],
+  ['nothing', item('CameraPhoto', { imageUrls: [] }), undefined, ''],
+])('shows %s', (_, shown, index, url) => {
+  expect(mediaUrl(shown, index)).toBe(url)
+})
+
+it('previews a video by its thumbnails, never by its file', () => {
+  expect(previewUrls(item('CameraVideo', { thumbnailUrls: ['t'] }))).toEqual(['t'])
+  expect(previewUrls(item('CameraVideo'))).toEqual([])
+  expect(previewUrls(item('Panoramic180'))).toEqual(['0', '2'])
+})
+
+it.each([
+  ['CameraPhoto', 'https://media/a.b/photo.JPG?v=1.2/3.4', '.JPG'],
+  ['CameraPhoto', 'https://media/photo', '.jpeg'],
+  ['CameraPhoto', undefined, '.jpeg'],
+  ['CameraVideo', 'https://media/photo.jpg', '.mp4'],
+])('saves a %s at %s as %s', (type, url, extension) => {
+  expect(downloadExtension(item(type), url)).toBe(extension)
+})
+
+it('zooms as far as the picture has detail', () => {
+  const single = { hqPhotoStatus: 'Completed', hqImageUrl: 'hq' }
+  expect(maxZoomScale(item('CameraPhoto', { is4KSupported: true }))).toBe(4)
+  expect(maxZoomScale(item('CameraPhoto', single))).toBe(6)
+  expect(maxZoomScale(item('CameraPhoto', { ...completed, is4KSupported: true }))).toBe(10)
+})

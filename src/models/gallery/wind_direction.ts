@@ -1,0 +1,58 @@
+/** The compass points that wind is told by, with their degrees; both ends belong to them. */
+const sectors = {
+  north: { from: 349, to: 11 },
+  northNorthEast: { from: 12, to: 33 },
+  northeast: { from: 34, to: 56 },
+  eastNorthEast: { from: 57, to: 78 },
+  east: { from: 79, to: 101 },
+  eastSouthEast: { from: 102, to: 123 },
+  southeast: { from: 124, to: 146 },
+  southSouthEast: { from: 147, to: 168 },
+  south: { from: 169, to: 191 },
+  southSouthWest: { from: 192, to: 213 },
+  southwest: { from: 214, to: 236 },
+  westSouthWest: { from: 237, to: 258 },
+  west: { from: 259, to: 281 },
+  westNorthWest: { from: 282, to: 303 },
+  northwest: { from: 304, to: 326 },
+  northNorthWest: { from: 327, to: 348 },
+} as const
+
+export type WindDirection = keyof typeof sectors
+
+/** Clockwise from north. */
+export const windDirectionValues = Object.keys(sectors) as readonly WindDirection[]
+
+export interface WindDirectionRangeModel {
+  readonly from: number
+  readonly to: number
+}
+
+export function windDirectionFromDegrees(degrees: number): WindDirection {
+  // Sectors are whole degrees: 33.5 still belongs to the one that ends with 33.
+  const whole = Math.floor(degrees)
+  return (
+    windDirectionValues.find(direction => whole >= sectors[direction].from && whole <= sectors[direction].to) ?? 'north'
+  )
+}
+
+/** Neighbours come as one range. No range crosses north: what lies there is told by two, up to 360 and from 0. */
+export function windDirectionRanges(chosen: readonly WindDirection[]): WindDirectionRangeModel[] {
+  const ranges: { from: number; to: number }[] = []
+  let open: { from: number; to: number } | undefined
+  for (const direction of windDirectionValues) {
+    const { from, to } = sectors[direction]
+    if (!chosen.includes(direction)) open = undefined
+    else if (open) open.to = to
+    else {
+      open = { from: direction === 'north' ? 0 : from, to }
+      ranges.push(open)
+    }
+  }
+  // Still open at the end, the last range reaches north.
+  if (chosen.includes('north')) {
+    if (open) open.to = 360
+    else ranges.push({ from: sectors.north.from, to: 360 })
+  }
+  return ranges
+}

@@ -1,0 +1,18 @@
+export type PermissionStatus = 'granted' | 'denied'
+
+/** The phone's leave to show notifications. */
+export abstract class NotificationPermission {
+  abstract readonly isGranted: boolean
+  /** Asks the user, unless they have answered for good. */
+  abstract request(): Promise<PermissionStatus>
+}
+
+export class BrowserNotificationPermission extends NotificationPermission {
+  get isGranted(): boolean {
+    return globalThis.Notification?.permission === 'granted'
+  }
+
+  async request(): Promise<PermissionStatus> {
+    return (await globalThis.Notification?.requestPermission()) === 'granted' ? 'granted' : 'denied'
+  }
+}

@@ -1,0 +1,95 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { AppConfig } from '../kernel/app_config'
+import { parseCameraLocal } from './camera_time'
+import {
+  formatCaptureTime,
+  formatDate,
+  formatEpochMilliseconds,
+  formatRange,
+  formatRegionalDate,
+  galleryDateLabel,
+} from './date_formats'
+
+const phoneZone = process.env.TZ
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  AppConfig.userRegion = 'us'
+})
+
+afterEach(() => {
+  vi.useRealTimers()
+  AppConfig.userRegion = 'us'
+  if (phoneZone === undefined) delete process.env.TZ
+  else process.env.TZ = phoneZone
+})
+
+function phoneIsAt(zone: string, moment: string): void {
+  process.env.TZ = zone
+  vi.setSystemTime(moment)
+}
+
+const range = (start: string, end: string) =>
+  formatRange(Temporal.PlainDateTime.from(`${start}T00:00:00`), Temporal.PlainDateTime.from(`${end}T23:59:59.999`))
+
+describe('a range', () => {
+  it.each([
+    // The evening of 10 June in Chicago is already the 11th in UTC; the night of the 10th in Berlin is still the 9th.
+    ['America/Chicago', '2024-06-10T20:30:00-05:00'],
+    ['Europe/Berlin', '2024-06-10T00:30:00+02:00'],
+    ['Pacific/Auckland', '2024-06-10T08:00:00+12:00'],
+  ])('is named by the day that the phone shows in %s', (zone, moment) => {
+    phoneIsAt(zone, moment)
+    expect(range('2024-06-10', '2024-06-10')).toBe('Today')
+    expect(range('2024-06-09', '2024-06-09')).toBe('Yesterday')
+    expect(range('2024-06-11', '2024-06-11')).toBe('06/11/2024')
+    expect(range('2024-06-08', '2024-06-08')).toBe('06/08/2024')
+    expect(range('2024-06-04', '2024-06-10')).toBe('Last 7 days')
+    expect(range('2024-06-03', '2024-06-09')).toBe('06/03/2024-06/09/2024')
+  })
+
+  it.each([
+    ['2024-05-01', '2024-05-31', 'May 2024'],
+    ['2024-02-01', '2024-02-29', 'February 2024'],
+    ['2024-05-02', '2024-05-31', '05/02/2024-05/31/2024'],
+    ['2023-11-01', '2024-01-31', 'November 2023-January 2024'],
+    ['2024-04-01', '2024-05-10', '04/01/2024-05/10/2024'],
+    ['2024-06-09', '2024-06-10', '06/09/2024-06/10/2024'],
+  ])('from %s to %s reads %s', (start, end, label) => {
+    phoneIsAt('America/Chicago', '2024-06-10T20:30:00-05:00')
+    expect(range(start, end)).toBe(label)
+  })
+})
+
+it('puts photos of the camera’s today under "Today", by the clock of the phone', () => {
+  phoneIsAt('America/Chicago', '2024-06-10T20:30:00-05:00')
+  const label = (text: string) => galleryDateLabel(parseCameraLocal(text))
+  expect(label('2024-06-10T19:00:00-05:00')).toBe('Today')
+  expect(label('2024-06-09T23:59:00-05:00')).toBe('09 June')
+  expect(label('2023-06-10T19:00:00-05:00')).toBe('10 June 2023')
+})
+
+it('follows a sign-in to the other region', () => {
+  process.env.TZ = 'Europe/Berlin'
+  const moment = Date.UTC(2024, 4, 31, 22, 4, 5)
+  const all = () => [
+    formatDate({ year: 2024, month: 3, day: 4 }),
+    formatRegionalDate(moment, '/', 'number'),
+    formatRegionalDate(moment, '-', 'name'),
+    formatEpochMilliseconds(moment),
+  ]
+  expect(all()).toEqual(['03/04/2024', '06/01/2024', 'Jun-01-2024', '2024-06-01 00:04:05'])
+  AppConfig.userRegion = 'eu'
+  expect(all()).toEqual(['04/03/2024', '01/06/2024', '01-Jun-2024', '01-06-2024 00:04:05'])
+})
+
+it.each([
+  ['00:05', '12:05 am'],
+  ['11:59', '11:59 am'],
+  ['12:00', '12:00 pm'],
+  ['15:04', '03:04 pm'],
+])('writes %s as %s on a phone that counts to twelve', (time, short) => {
+  const wall = parseCameraLocal(`2024-05-31T${time}:00-05:00`)
+  expect(formatCaptureTime(wall, false)).toBe(`05/31/2024 ${time}`)
+  expect(formatCaptureTime(wall, true)).toBe(`05/31/2024 ${short}`)
+})

@@ -1,0 +1,107 @@
+import { AppConfig } from '../kernel/app_config'
+import {
+  type CalendarDay,
+  fromMillisecondsSinceEpoch,
+  localDateTime,
+  phoneWallClock,
+  type WallClock,
+} from './camera_time'
+import { formatTexts, monthNames } from './format_texts'
+
+// Dates are written by hand, not by `Intl`: that takes ten times as long, and lists write them while they scroll. The
+// region is read at each call, since a sign-in can change it.
+
+/** "05/31/2024" in the US region, else "31/05/2024". */
+export function formatDate(date: CalendarDay): string {
+  return inRegionOrder(date, twoDigits(date.month), '/')
+}
+
+/** The day of a moment by the phone's clock, for plans and bills: "May-31-2024" in the US region, else "31-May-2024". */
+export function formatRegionalDate(epochMs: number, separator: string, month: 'number' | 'name'): string {
+  const date = localDateTime(fromMillisecondsSinceEpoch(epochMs))
+  return inRegionOrder(date, month === 'number' ? twoDigits(date.month) : monthName(date).slice(0, 3), separator)
+}
+
+/** When a device last spoke to the cloud, by the phone's clock: "2024-05-31 15:04:05". */
+export function formatEpochMilliseconds(epochMs: number): string {
+  const wall = localDateTime(fromMillisecondsSinceEpoch(epochMs))
+  const date = [wall.year, twoDigits(wall.month), twoDigits(wall.day)]
+  if (AppConfig.userRegion === 'eu') date.reverse()
+  return `${date.join('-')} ${twoDigits(wall.hour)}:${twoDigits(wall.minute)}:${twoDigits(wall.second)}`
+}
+
+/** When a photo was taken: "05/31/2024 03:04 pm". */
+export function formatCaptureTime(wall: WallClock, twelveHours = usesTwelveHours()): string {
+  const { hour, minute } = wall
+  if (!twelveHours) return `${formatDate(wall)} ${twoDigits(hour)}:${twoDigits(minute)}`
+  const half = hour < 12 ? formatTexts.am : formatTexts.pm
+  return `${formatDate(wall)} ${twoDigits(hour % 12 || 12)}:${twoDigits(minute)} ${half}`
+}
+
+/** The heading above a day's photos: "Today", "31 May", "31 May 2023". */
+export function galleryDateLabel(date: CalendarDay, today: CalendarDay = phoneWallClock()): string {
+  if (isSameDay(date, today)) return formatTexts.today
+  const dayAndMonth = `${twoDigits(date.day)} ${monthName(date)}`
+  return date.year === today.year ? dayAndMonth : `${dayAndMonth} ${date.year}`
+}
+
+/** The name of a day that needs no date. */
+export function dayLabel(date: CalendarDay, today: CalendarDay = phoneWallClock()): string | undefined {
+  if (isSameDay(date, today)) return formatTexts.today
+  const yesterday = Temporal.PlainDate.from(today).subtract({ days: 1 })
+  return isSameDay(date, yesterday) ? formatTexts.yesterday : undefined
+}
+
+/** The shortest words for a range of days, whose end is its last millisecond. */
+export function formatRange(
+  start: Temporal.PlainDateTime,
+  end: Temporal.PlainDateTime,
+  now: WallClock = phoneWallClock(),
+): string {
+  const { hours } = start.until(end, { largestUnit: 'hours' })
+  if (hours < 24) {
+    const label = dayLabel(start, now)
+    if (label) return label
+    if (hours === 23) return formatDate(start)
+  }
+  const today = Temporal.PlainDate.from(now)
+  const fromSixDaysAgo = start.equals(today.subtract({ days: 6 }).toPlainDateTime())
+  if (fromSixDaysAgo && isSameDay(end, today) && end.hour === 23) return formatTexts.last7Days
+
+  const days = Math.trunc(hours / 24)
+  const isWholeMonth = days >= 27 && days <= 31 && start.day === 1 && end.day === end.daysInMonth
+  if (isWholeMonth) return monthAndYear(start)
+  const isQuarter = days >= 80 && days <= 92 && end.with({ day: 1 }).subtract({ months: 2 }).month === start.month
+  const format = isQuarter ? monthAndYear : formatDate
+  return `${format(start)}-${format(end)}`
+}
+
+let twelveHours: boolean | undefined
+
+/** Whether the phone's clock counts to twelve. A browser knows only what is usual where its language is spoken. */
+export function usesTwelveHours(): boolean {
+  twelveHours ??= new Intl.DateTimeFormat(undefined, { hour: 'numeric' }).resolvedOptions().hour12 === true
+  return twelveHours
+}
+
+function inRegionOrder({ year, day }: CalendarDay, month: string, separator: string): string {
+  const dayText = twoDigits(day)
+  const [first, second] = AppConfig.userRegion === 'us' ? [month, dayText] : [dayText, month]
+  return `${first}${separator}${second}${separator}${year}`
+}
+
+function monthAndYear(date: CalendarDay): string {
+  return `${monthName(date)} ${date.year}`
+}
+
+function monthName({ month }: CalendarDay): string {
+  return monthNames[month - 1] ?? ''
+}
+
+function isSameDay(a: CalendarDay, b: CalendarDay): boolean {
+  return a.day === b.day && a.month === b.month && a.year === b.year
+}
+
+function twoDigits(value: number): string {
+  return value < 10 ? `0${value}` : `${value}`
+}

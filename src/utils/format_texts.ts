@@ -1,0 +1,35 @@
+import { defineTexts } from '../kernel/texts'
+
+/** The words inside dates and measurements. */
+export const formatTexts = defineTexts({
+  today: 'Today',
+  yesterday: 'Yesterday',
+  last7Days: 'Last 7 days',
+  am: 'am',
+  pm: 'pm',
+  fahrenheit: '°F',
+  celsius: '°C',
+  milesInHour: 'mph',
+  metersInSecond: 'm/s',
+  inchHg: 'inHg',
+  mbar: 'mbar',
+  yard: 'yd',
+  meter: 'm',
+  mi: 'mi',
+  km: 'km',
+})
+
+export const monthNames = [
+  'January',
+  'February',
+  'March',
+  'April',
+  'May',
+  'June',
+  'July',
+  'August',
+  'September',
+  'October',
+  'November',
+  'December',
+] as const

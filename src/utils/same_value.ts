@@ -1,0 +1,14 @@
+/** Whether two plain values (texts, numbers, lists and records of them) say the same. A missing entry is undefined. */
+export function sameValue(a: unknown, b: unknown): boolean {
+  if (Object.is(a, b)) return true
+  if (!isRecord(a) || !isRecord(b) || Array.isArray(a) !== Array.isArray(b)) return false
+  if (Array.isArray(a) && a.length !== b.length) return false
+  return (
+    Object.keys(a).every(key => sameValue(a[key], b[key])) &&
+    Object.keys(b).every(key => key in a || b[key] === undefined)
+  )
+}
+
+function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
+  return typeof value === 'object' && value !== null
+}

@@ -1,0 +1,34 @@
+import { expect, it, vi } from 'vitest'
+import { type TextFieldValidator, validateAll, validateMatch } from './text_field_validator'
+
+it.each<[TextFieldValidator, string[], string[]]>([
+  ['name', ['Jo', 'Mary-Ann O.Hill', 'x'.repeat(30)], ['J', '-Jo', 'Jo..Ann', 'x'.repeat(31), 'Jörg']],
+  ['cameraName', ['CREEK 2', 'A_B.C-D'], ['', 'Creek', 'CREEK/2']],
+  [
+    'email',
+    ['a.b+c@creek.example.com', '"any thing"@creek.com', 'a@[10.0.0.1]'],
+    ['a@creek', 'a..b@creek.com', 'a b@creek.com', 'a@creek.c', '@creek.com'],
+  ],
+  ['password', ['Abcdefg1!', 'ABCDEFG1`', 'Abcdefg1\\'], ['Abcdefg1', 'abcdefg1!', 'Abcdefgh!', 'Abcd1!']],
+  ['nonEmpty', [' a', '0'], ['', '   ', '\t']],
+])('%s takes what it should and nothing else', (validator, sound, broken) => {
+  expect(sound.filter(value => validateAll([validator], value))).toEqual([])
+  expect(broken.filter(value => !validateAll([validator], value))).toEqual([])
+})
+
+it('tells the first broken rule, and asks the screen’s own rule last', () => {
+  const ownRule = vi.fn(() => 'isTaken' as const)
+  expect(validateAll(['nonEmpty', 'email'], '', ownRule)).toBe('validatorNonEmpty')
+  expect(validateAll(['nonEmpty', 'email'], 'creek', ownRule)).toBe('validatorEmail')
+  expect(ownRule).not.toHaveBeenCalled()
+  expect(validateAll(['nonEmpty', 'email'], 'a@creek.com', ownRule)).toBe('isTaken')
+  expect(validateAll(['nonEmpty', 'email'], 'a@creek.com')).toBeUndefined()
+})
+
+it('tells of an empty repetition that it differs', () => {
+  const repeated = (value: string, email: string) =>
+    validateMatch(value, email) ?? validateAll(['nonEmpty', 'email'], value)
+  expect(repeated('', 'a@creek.com')).toBe('validatorNotMatch')
+  expect(repeated('', '')).toBe('validatorNonEmpty')
+  expect(repeated('a@creek.com', 'a@creek.com')).toBeUndefined()
+})

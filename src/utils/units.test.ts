@@ -1,0 +1,40 @@
+import { expect, it } from 'vitest'
+import {
+  DistanceMiAndKmFormatter,
+  DistanceYdAndMetersFormatter,
+  type MeasurementFormatter,
+  PressureFormatter,
+  TemperatureFormatter,
+  WindFormatter,
+} from './units'
+
+it.each<[MeasurementFormatter, number, string]>([
+  [new TemperatureFormatter('imperial'), 50, '50 °F'],
+  [new TemperatureFormatter('metric'), 50, '10 °C'],
+  [new TemperatureFormatter('metric'), 0, '-17.7 °C'],
+  [new TemperatureFormatter('metric'), 31.9, '0 °C'],
+  [new PressureFormatter('imperial'), 29.987, '29.9 inHg'],
+  [new PressureFormatter('imperial'), 30, '30.0 inHg'],
+  [new PressureFormatter('metric'), 29.92, '1013 mbar'],
+  [new PressureFormatter('metric'), 30, '1015 mbar'],
+  [new WindFormatter('metric'), 10, '4 m/s'],
+  [new WindFormatter('metric'), 0.5, '0.2 m/s'],
+  [new WindFormatter('metric'), 1, '0 m/s'],
+  [new WindFormatter('imperial'), 12.6, '13 mph'],
+  [new WindFormatter('imperial'), 0.46, '0.5 mph'],
+  [new WindFormatter('imperial', 'metric'), 10, '22 mph'],
+  [new DistanceYdAndMetersFormatter('metric'), 100, '91 m'],
+  [new DistanceMiAndKmFormatter('metric'), 1, '1.61 km'],
+  [new DistanceMiAndKmFormatter('imperial'), 1.5, '1.50 mi'],
+])('%o shows %d as %s', (formatter, stored, shown) => {
+  expect(formatter.format(stored)).toBe(shown)
+})
+
+it('shows a value again as it was typed', () => {
+  const temperature = new TemperatureFormatter('metric')
+  const pressure = new PressureFormatter('metric')
+  for (let celsius = -400; celsius <= 500; celsius++)
+    expect(temperature.toDisplayUnit(temperature.fromDisplayUnit(celsius / 10))).toBeCloseTo(celsius / 10, 9)
+  for (let millibars = 880; millibars <= 1080; millibars++)
+    expect(pressure.toDisplayUnit(pressure.fromDisplayUnit(millibars))).toBe(millibars)
+})
