@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import * as z from 'zod/mini'
-import { galleryDateLabel, groupItemsByDate } from './date_sections'
+import { groupItemsByDate } from './date_sections'
 import { GalleryItemModel } from './gallery_item_model'
 
 it('groups by the day at the camera', () => {
@@ -16,12 +16,4 @@ it('groups by the day at the camera', () => {
     ['2024-05-02', '0,4'],
     ['2024-05-01', '1'],
   ])
-})
-
-it.each([
-  ['2024-05-02', 'Today'],
-  ['2024-01-05', '05 January'],
-  ['2023-05-02', '02 May 2023'],
-])('calls %s %s', (date, label) => {
-  expect(galleryDateLabel(Temporal.PlainDate.from(date), Temporal.PlainDate.from('2024-05-02'), 'Today')).toBe(label)
 })

@@ -22,10 +22,3 @@ export function groupItemsByDate(items: readonly GalleryItemModel[]): DateSectio
   }
   return [...days].map(([day, dayItems]) => ({ date: Temporal.PlainDate.from(day), items: dayItems }))
 }
-
-/** "05 January", with the year when it is another one. */
-export function galleryDateLabel(date: Temporal.PlainDate, today: Temporal.PlainDate, todayText: string): string {
-  if (date.equals(today)) return todayText
-  const day = `${String(date.day).padStart(2, '0')} ${date.toLocaleString('en-US', { month: 'long' })}`
-  return date.year === today.year ? day : `${day} ${date.year}`
-}
