@@ -16,7 +16,7 @@ export function benchDecode(): void {
   const fromCloud = () => decode(answers)
   const stored = fromCloud().map(camera => JSON.stringify(cameraToStore(camera)))
   const fromStore = () => stored.map(text => z.parse(AppCameraModel, JSON.parse(text)))
-  print('60 devices: read from the cloud (devices, statuses, plans)', `${time(fromCloud)} ms`)
+  print("60 devices: read from the cloud's answers", `${time(fromCloud)} ms`)
   print('60 devices: read from the store', `${time(fromStore)} ms`)
 }
 

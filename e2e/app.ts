@@ -1,4 +1,5 @@
 import { test as base, expect, type Page } from '@playwright/test'
+import { accounts, password } from '../local_cloud/accounts'
 import type { Fault } from '../local_cloud/faults'
 
 export const cloudUrl = 'http://localhost:4401'
@@ -27,7 +28,9 @@ export const test = base.extend<{ expectedErrors: RegExp[] }>({
     const errors: string[] = []
     page.on('pageerror', error => errors.push(String(error)))
     page.on('console', message => {
-      if (message.type() === 'error') errors.push(message.text())
+      // The browser notes every refused request itself; whether the app copes is what the journey shows.
+      const isBrowsersNote = message.text().startsWith('Failed to load resource')
+      if (message.type() === 'error' && !isBrowsersNote) errors.push(message.text())
     })
     await use(page)
     expect(errors.filter(error => !expectedErrors.some(pattern => pattern.test(error)))).toEqual([])
@@ -39,4 +42,14 @@ export async function openApp(page: Page): Promise<void> {
   await page.locator('#launch').waitFor({ state: 'detached' })
 }
 
-export { expect }
+/** Signs in by hand; ends when the home page is there. */
+export async function signIn(page: Page, { email }: { readonly email: string }): Promise<void> {
+  await openApp(page)
+  await page.getByTestId('login-button').click()
+  await page.getByLabel('E-mail').fill(email)
+  await page.getByLabel('Password', { exact: true }).fill(password)
+  await page.getByTestId('loginPageForm-login-button').click()
+  await page.getByTestId('home_tab').waitFor()
+}
+
+export { accounts, expect, password }

@@ -34,6 +34,7 @@ export default function FeedbackOverlay() {
       ))}
       <Snackbar
         key={message?.id}
+        className={styles.place}
         open={message !== undefined}
         autoHideDuration={messageStaysMs}
         onClose={(_, reason) => message && reason !== 'clickaway' && feedback.hideMessage(message.id)}

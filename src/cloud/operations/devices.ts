@@ -14,12 +14,12 @@ import { operation, path } from '../operation'
 export const getCameras = () =>
   operation('POST', '/api/v2/device-management/devices', { body: {}, answer: listOf(CameraModel, 'device') })
 
-/** Undefined when the cloud doesn't know the device. */
+/** Undefined when the cloud doesn't know the device. One that can't be read is a failure: it isn't gone. */
 export const getCameraById = (id: string) =>
   operation('POST', '/api/v2/device-management/devices', {
     body: { physicalDeviceIdentifier: [id] },
     answer: z.pipe(
-      listOf(CameraModel, 'device'),
+      z.array(CameraModel),
       z.transform(devices => devices[0]),
     ),
   })

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { MediaType } from '../gallery/gallery_item_model'
-import { optional, whole, wireEnum, withDefault } from '../json'
+import { listOf, optional, whole, wireEnum, withDefault } from '../json'
 import { AccessRightsType } from './access_rights'
 import { ActivationState } from './activation_state'
 import { AppCameraSubscriptionModel, isLiveViewTimeLow } from './camera_subscription'
@@ -37,7 +37,7 @@ export const AppCameraModel = z.object({
   isDualSim: flag,
   /** An all-in-one device, with its SIM cards built in. */
   isAio: flag,
-  simCards: optional(z.array(SimCard)),
+  simCards: optional(listOf(SimCard, 'SIM card')),
   carrier: own(Carrier).optional,
   /** What the cloud calls the kind of device. */
   modelName: optional(z.string()),

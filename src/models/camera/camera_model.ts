@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { optional, whole, withDefault } from '../json'
+import { listOf, optional, whole, withDefault } from '../json'
 import { AccessRightsType } from './access_rights'
 import { ActivationState } from './activation_state'
 import { CameraTypeModel, Model } from './camera_type'
@@ -29,7 +29,7 @@ export const CameraModel = z.object({
   isDualSim: withDefault(z.boolean(), false),
   isForeign: withDefault(z.boolean(), false),
   sharedWith: withDefault(z.readonly(z.array(z.string())), []),
-  simCards: optional(z.array(SimCard)),
+  simCards: optional(listOf(SimCard, 'SIM card')),
   /** Rights that the app doesn't know are the least ones. */
   accessRights: AccessRightsType.optionalOr('viewOnly'),
   sharedWithCount: withDefault(whole, 0),

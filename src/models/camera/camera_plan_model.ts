@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { optional, whole, wireEnum } from '../json'
+import { listOf, optional, whole, wireEnum } from '../json'
 import { timeSpan } from './time_span'
 
 export const SubscriptionStatus = wireEnum({
@@ -46,7 +46,7 @@ export type PlanFeatureModel = z.infer<typeof PlanFeatureModel>
 export const BasicCameraPlanModel = z.object({
   id: whole,
   name: z.string(),
-  features: optional(z.array(PlanFeatureModel)),
+  features: listOf(PlanFeatureModel, 'plan feature'),
 })
 export type BasicCameraPlanModel = z.infer<typeof BasicCameraPlanModel>
 
@@ -64,7 +64,7 @@ export const CameraPlanModel = z.object({
   basicPlan: optional(BasicCameraPlanModel),
   /** What holds for this device. */
   cameraPlan: optional(CameraPlanInfoModel),
-  transmissionInfo: optional(z.array(TransmissionInfoModel)),
+  transmissionInfo: listOf(TransmissionInfoModel, 'plan counter'),
   /** Ids of the features that the device has on top. */
   featureExtensionSubscription: z.pipe(
     optional(z.array(whole)),
@@ -81,7 +81,7 @@ export type CameraPlanModel = z.infer<typeof CameraPlanModel>
 const liveViewFeatureId = 2
 
 export const liveViewFeature = (plan: BasicCameraPlanModel | undefined): PlanFeatureModel | undefined =>
-  plan?.features?.find(feature => feature.featureId === liveViewFeatureId)
+  plan?.features.find(feature => feature.featureId === liveViewFeatureId)
 
 export const transmissionFor = (plan: CameraPlanModel, counter: TransmissionCounterType) =>
-  plan.transmissionInfo?.find(info => info.counterName === counter)
+  plan.transmissionInfo.find(info => info.counterName === counter)

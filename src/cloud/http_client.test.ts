@@ -1,0 +1,134 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import * as z from 'zod/mini'
+import { AppLogger } from '../diagnostics/app_logger'
+import { AppConfig } from '../kernel/app_config'
+import { DeviceInfoManager } from '../platform/device_info'
+import { PackageInfo } from '../platform/package_info'
+import { CloudProvider } from './cloud_provider'
+import { AppDeviceInfoInterceptor } from './device_info_hook'
+import { CustomLogInterceptor } from './log_hook'
+import { operation, path } from './operation'
+import { deleteAccount, login } from './operations/account'
+
+const fetchMock = vi.fn<typeof fetch>()
+let cloud: CloudProvider
+
+beforeEach(() => {
+  vi.stubGlobal(
+    'fetch',
+    fetchMock.mockReset().mockImplementation(async () => new Response('{}')),
+  )
+  const packageInfo = new PackageInfo('Quarrow Cam', '6.5.0', '7')
+  cloud = new CloudProvider([
+    new CustomLogInterceptor(),
+    new AppDeviceInfoInterceptor(packageInfo, new DeviceInfoManager()),
+  ])
+})
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+  AppConfig.hostUrl = undefined
+})
+
+function lastRequest() {
+  const [url, init = {}] = fetchMock.mock.lastCall ?? []
+  const { pathname, search } = new URL(String(url))
+  return { address: pathname + search, headers: new Headers(init.headers), body: init.body, method: init.method }
+}
+
+describe('a request', () => {
+  it('sends lists as pairs, leaves out what is not given, and has a body also when it deletes', async () => {
+    const query = { 'ids[]': ['a', 'b'], none: undefined, empty: [], off: false, zero: 0 }
+    await cloud.send(operation('DELETE', '/api/things', { query, body: ['x'] }))
+    expect(lastRequest()).toMatchObject({
+      address: '/api/things?ids%5B%5D=a&ids%5B%5D=b&off=false&zero=0',
+      body: '["x"]',
+    })
+    expect(lastRequest().headers.get('Content-Type')).toBe('application/json')
+  })
+
+  it.each(['../settings', 'a?b=c', 'a/b', '%2e%2e', 'x#y'])(
+    'with %s in its path reaches no other endpoint',
+    async text => {
+      await cloud.send(operation('GET', path`/api/devices/${text}/settings`))
+      const { address } = lastRequest()
+      expect(address).toBe(`/api/devices/${encodeURIComponent(text)}/settings`)
+      expect(address.split('/')).toHaveLength(5)
+    },
+  )
+
+  it.each(['..', '.', ''])('refuses "%s" in its path', text => {
+    expect(() => path`/api/devices/${text}/settings`).toThrow()
+  })
+
+  it('goes to the host of the moment, and tells which app asks', async () => {
+    AppConfig.hostUrl = 'https://eu.test'
+    cloud.main.accessToken = 'secret-token'
+    await cloud.send(operation('GET', '/api/x'))
+    expect(String(fetchMock.mock.lastCall?.[0])).toBe('https://eu.test/api/x')
+    expect(Object.fromEntries(lastRequest().headers)).toMatchObject({
+      authorization: 'Bearer secret-token',
+      'x-client-platform': 'Android',
+      'varnel-app-version': '6.5.0',
+    })
+  })
+
+  it('to the region lookup carries no token, but for the end of the account', async () => {
+    cloud.main.accessToken = 'secret-token'
+    await cloud.send(login('jo@x.com', 'pass'))
+    expect(lastRequest().headers.has('Authorization')).toBe(false)
+    await cloud.send(deleteAccount('jo@x.com', 'pass', cloud.main.accessToken))
+    expect(lastRequest().headers.get('Authorization')).toBe('Bearer secret-token')
+  })
+})
+
+describe('an answer', () => {
+  const read = operation('GET', '/api/x', { answer: z.object({ n: z.number() }) })
+
+  it.each([
+    [
+      () => new Response('{"errors":[{"code":"NotAllowed"}]}', { status: 422 }),
+      { kind: 'refused', status: 422, code: 'NotAllowed' },
+    ],
+    [() => new Response('{"n":"x"}'), { kind: 'unreadable' }],
+    [() => new Response(null, { status: 204 }), { kind: 'unreadable' }],
+    [() => Promise.reject(new TypeError('Failed to fetch')), { kind: 'unreachable' }],
+  ])('that is no answer fails in the caller’s terms', async (answer, failure) => {
+    fetchMock.mockImplementation(async () => answer())
+    await expect(cloud.send(read)).rejects.toMatchObject(failure)
+  })
+
+  it.each([
+    ['cancelled', (abort: AbortController) => abort.abort()],
+    ['timedOut', () => {}],
+  ])('that is not awaited any longer is %s', async (kind, act) => {
+    fetchMock.mockImplementation((_, init) => {
+      const { signal } = init ?? {}
+      if (signal?.aborted) return Promise.reject(signal.reason)
+      return new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason)))
+    })
+    const abort = new AbortController()
+    const waiting = cloud.send({ ...read, timeoutMs: 20 }, { signal: abort.signal })
+    act(abort)
+    await expect(waiting).rejects.toMatchObject({ kind })
+  })
+})
+
+it('leaves neither password, token nor key in the log', async () => {
+  const lines: string[] = []
+  vi.spyOn(AppLogger.logsStorage, 'append').mockImplementation(line => void lines.push(line))
+  for (const method of ['debug', 'info', 'error'] as const) {
+    vi.spyOn(console, method).mockImplementation(line => void lines.push(line))
+  }
+  cloud.main.accessToken = 'secret-token'
+  fetchMock.mockImplementation(async () => new Response('{"secretKey":"secret-key","accessToken":"secret-token"}'))
+  await cloud.send(login('jo@x.com', 'secret-pass'))
+  await cloud.send(deleteAccount('jo@x.com', 'secret-pass', 'secret-token'))
+  await cloud.send(operation('GET', '/api/v1/iot/liveview/100_1/state'))
+  fetchMock.mockImplementation(async () => new Response('{"errors":[]}', { status: 500 }))
+  await cloud
+    .send(deleteAccount('jo@x.com', 'secret-pass', 'secret-token'))
+    .catch(error => AppLogger.e('failed', error))
+  expect(lines.length).toBeGreaterThan(14)
+  expect(lines.join('\n')).not.toMatch(/secret-|jo@x\.com/)
+})

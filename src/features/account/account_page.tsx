@@ -1,0 +1,91 @@
+import { mdiInformationOutline } from '@mdi/js'
+import Button from '@mui/material/Button'
+import List from '@mui/material/List'
+import ListItemButton from '@mui/material/ListItemButton'
+import ListItemIcon from '@mui/material/ListItemIcon'
+import ListItemText from '@mui/material/ListItemText'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { AppConfig } from '../../kernel/app_config'
+import { commonTexts } from '../../kernel/common_texts'
+import { type DialogProps, Feedback } from '../../kernel/feedback'
+import { marked } from '../../kernel/labels'
+import { useInstance } from '../../kernel/page_context'
+import text from '../../theme/text.module.css'
+import { AppBar } from '../../widgets/app_bar'
+import { DialogTextButton, PlainDialog } from '../../widgets/dialog_frames'
+import { Icon } from '../../widgets/icon'
+import { Logo } from '../../widgets/logo'
+import { ModeBanner } from '../../widgets/mode_banner'
+import { AuthUseCase } from '../sign_in/auth_use_case'
+import styles from './account_page.module.css'
+import { accountTexts as texts } from './account_texts'
+
+/** The way to everything that concerns the user rather than the cameras. */
+export default function AccountPage() {
+  const auth = useInstance(AuthUseCase)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+
+  const logOut = async () => {
+    analytics.track('Logout')
+    const isSure = await feedback.dialog(LogOutDialog, undefined)
+    analytics.track(isSure ? 'Logout_Confirm' : 'Logout_Cancel')
+    if (isSure) await feedback.whileLoading(auth.signOut())
+  }
+
+  return (
+    <main className={styles.page}>
+      <AppBar title={texts.accountTitle.toUpperCase()} hasBack={false} />
+      <ModeBanner />
+      <div className={styles.content}>
+        <List>
+          <ListItemButton onClick={() => void feedback.dialog(AboutDialog, undefined)}>
+            <ListItemIcon>
+              <Icon path={mdiInformationOutline} />
+            </ListItemIcon>
+            <ListItemText primary={texts.about} secondary={AppConfig.versionLabel} />
+          </ListItemButton>
+        </List>
+        <Button className={styles.logOut} color="inherit" onClick={() => void logOut()} {...marked('accountLogOut')}>
+          {texts.accountLogOut}
+        </Button>
+      </div>
+    </main>
+  )
+}
+
+function LogOutDialog({ close }: DialogProps<undefined, boolean>) {
+  return (
+    <PlainDialog
+      title={texts.accountLogOut}
+      actions={
+        <>
+          <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close(false)} />
+          <DialogTextButton label={texts.accountLogOut} onPressed={() => close(true)} />
+        </>
+      }
+    >
+      {texts.accountLogOutDialog}
+    </PlainDialog>
+  )
+}
+
+function AboutDialog({ close }: DialogProps) {
+  return (
+    <PlainDialog
+      title={texts.aboutAppName}
+      actions={<DialogTextButton label={commonTexts.actionClose} onPressed={() => close()} />}
+    >
+      <div className={styles.about}>
+        <Logo size={64} />
+        <div className={text.bodyMedium}>
+          <p {...marked('about_app_version', { value: AppConfig.versionLabel })}>{AppConfig.versionLabel}</p>
+          <p {...marked('about_region', { value: AppConfig.userRegion.toUpperCase() })}>
+            {AppConfig.userRegion.toUpperCase()}
+          </p>
+          <p>{texts.aboutApplicationLegalese(new Date().getFullYear())}</p>
+        </div>
+      </div>
+    </PlainDialog>
+  )
+}

@@ -1,0 +1,91 @@
+import { BehaviorSubject } from 'rxjs'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { Gatekeeper } from '../diagnostics/gatekeeper'
+import type { LifeCycleState } from '../platform/life_cycle'
+import { MediaTokenExpiryScheduler } from './media_token_expiry_scheduler'
+import { MediaTokenUseCase } from './media_token_use_case'
+
+const texts = new Map<string, string>()
+const store = {
+  read: async (key: string) => texts.get(key),
+  write: async (key: string, text?: string) => void (text === undefined ? texts.delete(key) : texts.set(key, text)),
+}
+const send = vi.fn()
+let token: MediaTokenUseCase
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout', 'performance'] })
+  texts.clear()
+  send.mockReset()
+  token = new MediaTokenUseCase({ send } as never, store as never)
+})
+afterEach(() => void vi.useRealTimers())
+
+const answerWith = (livesMs: number) =>
+  send.mockImplementation(async () => ({
+    accessToken: `t${send.mock.calls.length}`,
+    expiredUnixTime: Date.now() + livesMs,
+  }))
+
+function startScheduler(state = new BehaviorSubject<LifeCycleState>('resumed')) {
+  const gatekeeper = new Gatekeeper()
+  gatekeeper.install(new Map([['cloudfront_shorten_media_url', true]]))
+  return new MediaTokenExpiryScheduler(token, gatekeeper, { state })
+}
+
+it('asks once for all who need a new one, and rests for five seconds', async () => {
+  answerWith(3_600_000)
+  await Promise.all(Array.from({ length: 10 }, () => token.refresh({ force: true })))
+  await token.refresh({ force: true })
+  expect(send).toHaveBeenCalledOnce()
+  await vi.advanceTimersByTimeAsync(5000)
+  await token.refresh()
+  expect(send).toHaveBeenCalledOnce()
+  await token.refresh({ force: true })
+  expect(token.current).toBe('t2')
+})
+
+it('keeps the old one when the cloud fails, and tries again later', async () => {
+  answerWith(700_000)
+  const scheduler = startScheduler()
+  await vi.advanceTimersByTimeAsync(0)
+  send.mockRejectedValue(new Error('down'))
+  await vi.advanceTimersByTimeAsync(102_500)
+  expect([token.current, send.mock.calls.length]).toEqual(['t1', 3])
+  await vi.advanceTimersByTimeAsync(125_000)
+  expect(send).toHaveBeenCalledTimes(5)
+  scheduler.dispose()
+})
+
+it('does not ask over and over when new tokens are short-lived', async () => {
+  answerWith(300_000)
+  const scheduler = startScheduler()
+  await vi.advanceTimersByTimeAsync(119_000)
+  expect(send).toHaveBeenCalledTimes(1)
+  scheduler.dispose()
+})
+
+it('rests while the app is in the background', async () => {
+  answerWith(700_000)
+  const state = new BehaviorSubject<LifeCycleState>('resumed')
+  const scheduler = startScheduler(state)
+  await vi.advanceTimersByTimeAsync(0)
+  state.next('paused')
+  await vi.advanceTimersByTimeAsync(3_600_000)
+  expect(send).toHaveBeenCalledOnce()
+  state.next('resumed')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(send).toHaveBeenCalledTimes(2)
+  scheduler.dispose()
+})
+
+it('does not keep an answer that was meant for the last user', async () => {
+  let answer: (value: object) => void = () => {}
+  send.mockReturnValue(new Promise(resolve => (answer = resolve)))
+  const refresh = token.refresh()
+  await vi.advanceTimersByTimeAsync(0)
+  await token.clearToken()
+  answer({ accessToken: 'last user’s', expiredUnixTime: Date.now() + 3_600_000 })
+  await refresh
+  expect([token.current, texts.size]).toEqual([undefined, 0])
+})

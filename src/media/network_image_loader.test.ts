@@ -1,0 +1,106 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { Gatekeeper } from '../diagnostics/gatekeeper'
+import { AppConfig } from '../kernel/app_config'
+import { NetworkImageLoader } from './network_image_loader'
+import type { RequestPriority } from './request_priority'
+
+const kept = new Map<string, Blob>()
+const cache = {
+  read: async (key: string) => kept.get(key),
+  write: async (key: string, picture: Blob) => void kept.set(key, picture),
+}
+const token = { current: 'old' as string | undefined, refresh: vi.fn() }
+const asked: { url: string; authorization: string | null; answer: (status: number) => void }[] = []
+let loader: NetworkImageLoader
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  kept.clear()
+  asked.length = 0
+  token.current = 'old'
+  token.refresh.mockReset().mockImplementation(async () => {
+    await Promise.resolve()
+    token.current = 'new'
+  })
+  const gatekeeper = new Gatekeeper()
+  gatekeeper.install(new Map([['cloudfront_shorten_media_url', true]]))
+  loader = new NetworkImageLoader(token as never, gatekeeper, cache as never)
+  vi.stubGlobal('fetch', (url: string, init?: RequestInit) => {
+    const authorization = new Headers(init?.headers).get('authorization')
+    return new Promise<Response>(resolve => {
+      const answer = (status: number) => resolve(new Response(status === 200 ? 'picture' : '', { status }))
+      asked.push({ url, authorization, answer })
+    })
+  })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+const settle = () => vi.advanceTimersByTimeAsync(0)
+const load = (
+  name: string,
+  group: RequestPriority['group'] = 'gallery',
+  order = 0,
+  signal = new AbortController().signal,
+) => loader.load(`${AppConfig.mediaHost}/${name}`, { group, order }, signal)
+
+it('runs ten of fifteen, and lets the most wanted go next', async () => {
+  for (let index = 0; index < 10; index++) void load(`first${index}`)
+  const notWanted = new AbortController()
+  const dropped = load('dropped', 'panoramicPage', 0, notWanted.signal)
+  void load('third', 'home', -3)
+  void load('second', 'home', -1)
+  void load('last', 'prefetch')
+  void load('next', 'mediaDetails', -5)
+  notWanted.abort()
+  await expect(dropped).rejects.toMatchObject({ kind: 'cancelled' })
+  await settle()
+  expect(asked).toHaveLength(10)
+  for (let index = 0; index < 4; index++) {
+    asked[index]?.answer(200)
+    await settle()
+  }
+  expect(asked.slice(10).map(({ url }) => url.split('/').at(-1))).toEqual(['next', 'second', 'third', 'last'])
+})
+
+it('renews the token once for all that were refused, and shows them', async () => {
+  const pictures = Promise.all([load('a'), load('b'), load('c')])
+  await settle()
+  for (const { answer } of [...asked]) answer(403)
+  await settle()
+  expect(token.refresh).toHaveBeenCalled()
+  expect(asked.slice(3).map(({ authorization }) => authorization)).toEqual(Array(3).fill('Bearer new'))
+  for (const { answer } of asked.slice(3)) answer(200)
+  expect(await pictures).toHaveLength(3)
+})
+
+it('gives the token to the media host alone', async () => {
+  const { signal } = new AbortController()
+  const other = `${AppConfig.mediaHost}.other.test/a.jpg`
+  void loader.load(other.replace(':4402', ''), { group: 'home', order: 0 }, signal)
+  void load('a')
+  await settle()
+  expect(asked.map(({ authorization }) => authorization)).toEqual([null, 'Bearer old'])
+})
+
+it('tries a failed one again, longer apart each time, and keeps what came', async () => {
+  const picture = load('a.jpg?signature=1')
+  await settle()
+  asked[0]?.answer(500)
+  await vi.advanceTimersByTimeAsync(2000)
+  asked[1]?.answer(500)
+  await vi.advanceTimersByTimeAsync(1900)
+  expect(asked).toHaveLength(2)
+  await vi.advanceTimersByTimeAsync(1200)
+  asked[2]?.answer(200)
+  expect(await (await picture).text()).toBe('picture')
+  await load('a.jpg?signature=2')
+  expect(asked).toHaveLength(3)
+})
+
+it('does not insist without a connection', async () => {
+  vi.stubGlobal('fetch', async () => Promise.reject(new TypeError('Failed to fetch')))
+  await expect(load('a')).rejects.toMatchObject({ kind: 'unreachable' })
+})

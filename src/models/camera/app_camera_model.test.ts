@@ -1,0 +1,104 @@
+import { expect, it } from 'vitest'
+import { sameValue } from '../../utils/same_value'
+import { type AppCameraPermissions, hasPermission } from './access_rights'
+import { AppCameraModel, cameraToStore, isBatteryLow, mergeWithCached, withCameraState } from './app_camera_model'
+import { deviceInfoProperties } from './device_analytics'
+import { hasValidLocation } from './location_coordinates'
+import { CameraStateModel } from './on_demand'
+
+const camera = (more = {}): AppCameraModel =>
+  AppCameraModel.parse({ id: '503_1', cloudId: 9, imei: '1', name: 'Creek', email: '', ...more })
+
+it('comes back from the store as it went', () => {
+  const full = camera({
+    model: 503,
+    signal: 'excellent',
+    carrier: 'att',
+    simCards: [{ imei: '1', iccid: '2', carrier: 'verizon', status: 'activated', isInUse: true }],
+    subscription: { liveViewDuration: 30, subscriptionStatus: 'activeNotPaid' },
+    activeDeviceReplacement: { oldDevicePhysicalId: '300_1', status: 'mediaTransferInProgress' },
+    mediaType: 'panoramic360',
+  })
+  const stored = JSON.stringify(cameraToStore({ ...full, cachedImagePaths: ['blob:1'] }))
+  expect(sameValue(AppCameraModel.parse(JSON.parse(stored)), full)).toBe(true)
+})
+
+it("reads its own words, not the cloud's", () => {
+  const simCards = [{ imei: '1', iccid: '2', carrier: 'Att', isInUse: true }]
+  expect(camera({ signal: 'Excellent', carrier: 'Att', simCards })).toMatchObject({
+    signal: 'unknown',
+    carrier: undefined,
+    simCards: [{ carrier: 'att', status: 'unknown' }],
+  })
+})
+
+it('keeps what was known of plans and statuses that a reload leaves out', () => {
+  const subscription = { liveViewDuration: 30 }
+  const cached = camera({
+    hasSubscription: true,
+    subscription,
+    signal: 'good',
+    battery: 'level55',
+    onboardingDate: '2024',
+  })
+  const fresh = camera({ name: 'Ridge', signal: 'poor' })
+  const whole = { name: 'Ridge', signal: 'poor', hasSubscription: false, onboardingDate: '2024' }
+  expect(mergeWithCached(fresh, cached)).toMatchObject(whole)
+  expect(mergeWithCached(fresh, cached, { keepPlan: true, keepStatus: true })).toMatchObject({
+    name: 'Ridge',
+    signal: 'good',
+    battery: 'level55',
+    hasSubscription: true,
+    subscription,
+  })
+  expect(mergeWithCached(fresh, undefined, { keepPlan: true })).toBe(fresh)
+})
+
+it('takes up what a device tells of a request, and keeps the rest', () => {
+  const asked = camera({ onDemandState: 'photoRequested', newPhotoCounter: 2 })
+  const told = (deviceState: unknown) => CameraStateModel.parse({ physicalDeviceIdentifiers: '503_1', deviceState })
+  const uploaded = withCameraState(asked, told({ onDemandState: 'PhotoUploaded' }))
+  expect(uploaded).toMatchObject({ onDemandState: 'photoUploaded', newPhotoCounter: 2 })
+  expect(sameValue(withCameraState(asked, told(null)), asked)).toBe(true)
+  expect(sameValue(uploaded, asked)).toBe(false)
+})
+
+it('describes a device for reports', () => {
+  expect(deviceInfoProperties(camera({ sdCardFreeSpace: 120, model: 402, signal: 'fair' }))).toMatchObject({
+    'Device Type': '360 degree',
+    'Storage Level': 0,
+    'Network level': 2,
+    'Live View Seconds Left': '',
+  })
+  expect(deviceInfoProperties(undefined, { freeSpace: 60 })).toMatchObject({ 'Device IMEI': '', 'Storage Level': 40 })
+})
+
+it.each([
+  [-100.0000004, 32, false],
+  [-100.00001, 32, true],
+  [0.000004, 0, false],
+  [0.00001, 0, true],
+  [undefined, 32, false],
+])('a device at %s, %s is placed: %s', (lon, lat, isPlaced) => expect(hasValidLocation({ lon, lat })).toBe(isPlaced))
+
+it.each<[AppCameraPermissions, boolean, boolean]>([
+  ['viewStatus', true, true],
+  ['changeSettings', true, false],
+  ['grouping', true, false],
+  ['viewSubscription', false, false],
+  ['changeSharedDevices', false, false],
+])('%s on a shared device: %s with full rights, %s with viewing rights', (permission, withFull, withView) => {
+  expect(hasPermission({ isForeign: true, myAccessRights: 'fullRights' }, permission)).toBe(withFull)
+  expect(hasPermission({ isForeign: true, accessRights: 'viewOnly' }, permission)).toBe(withView)
+  expect(hasPermission({ isForeign: true }, permission)).toBe(false)
+  expect(hasPermission({ isForeign: false }, permission)).toBe(true)
+})
+
+it.each([
+  ['level45', undefined, false],
+  ['level25', 'bar3', false],
+  ['level25', 'bar2', true],
+  ['unknown', undefined, true],
+])('a battery at %s with %s outside is low: %s', (battery, externalBatteryLevel, isLow) =>
+  expect(isBatteryLow(camera({ battery, externalBatteryLevel }))).toBe(isLow),
+)

@@ -1,0 +1,43 @@
+import { expect, it } from 'vitest'
+import { modelCodes, modelFromCode } from './camera_type'
+import {
+  cameraSeriesOf,
+  deviceKindName,
+  deviceTypeOf,
+  hasInternalStorage,
+  supportsHqRequest,
+  supportsLiveView,
+} from './device_kind'
+
+it.each([
+  ['527', 'feeder', 'Feeder', false, false, false],
+  ['420', 'weatherStation', 'Weather Station', false, false, false],
+  ['402', 'camera', '360 camera', true, false, false],
+  ['503', 'camera', 'non-360 camera', true, true, true],
+  ['500', 'camera', 'non-360 camera', true, false, true],
+  ['408', 'camera', 'non-360 camera', true, true, false],
+  ['8', 'camera', 'non-360 camera', false, false, false],
+  ['other', 'camera', 'non-360 camera', false, false, false],
+])('the model %s is a %s, reported as "%s"', (code, type, kindName, hasHq, hasLiveView, isInternal) => {
+  const model = modelFromCode(code)
+  expect([deviceTypeOf(model), deviceKindName(model)]).toEqual([type, kindName])
+  expect([supportsHqRequest(model), supportsLiveView(model), hasInternalStorage(model)]).toEqual([
+    hasHq,
+    hasLiveView,
+    isInternal,
+  ])
+})
+
+it('knows models by their code alone', () => {
+  expect([modelFromCode(527), modelFromCode(''), modelFromCode('99999'), modelFromCode('0527')]).toEqual([
+    527,
+    'other',
+    'other',
+    'other',
+  ])
+})
+
+it('knows the series of every model but these', () => {
+  const without = modelCodes.filter(code => cameraSeriesOf(code) === undefined)
+  expect(without).toEqual([2, 304, 412, 420, 511, 526, 527, 531, 711, 738])
+})
