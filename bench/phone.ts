@@ -28,7 +28,13 @@ export async function openPhone(browser: Browser, { slowdown = 4 } = {}): Promis
   const scripts: Promise<number>[] = []
   page.on('response', response => {
     if (response.request().resourceType() === 'script') {
-      scripts.push(response.body().then(body => gzipSync(body, { level: 9 }).length))
+      // One that the browser still had comes without a body.
+      scripts.push(
+        response.body().then(
+          body => gzipSync(body, { level: 9 }).length,
+          () => 0,
+        ),
+      )
     }
   })
   await page.addInitScript(() => {

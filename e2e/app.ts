@@ -2,7 +2,7 @@ import { test as base, expect, type Page } from '@playwright/test'
 import { accounts, password } from '../local_cloud/accounts'
 import type { Fault } from '../local_cloud/faults'
 
-export const cloudUrl = 'http://localhost:4401'
+export const cloudUrl = `http://localhost:${process.env.CLOUD_PORT ?? 4401}`
 
 async function control(method: string, path: string, body?: unknown): Promise<Response> {
   const init = { method, headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) ?? null }
@@ -17,6 +17,9 @@ export const cloud = {
   break: (fault: Fault) => control('POST', 'faults', fault),
   mend: () => control('DELETE', 'faults'),
   setFlag: (key: string, isOn: boolean) => control('PUT', `flags/${key}`, isOn),
+  /** Ends what was given out so far: `access`, `refresh` or `media` tokens, or signed `link`s. */
+  expire: (kind: 'access' | 'refresh' | 'media' | 'link') => control('POST', `expire/${kind}`),
+  setOldestAppVersion: (version: string) => control('PUT', 'oldest-app-version', version),
   requests: async () => (await (await control('GET', 'requests')).json()) as string[],
 }
 

@@ -1,7 +1,10 @@
 import type { IncomingHttpHeaders } from 'node:http'
+import type { Cloud } from './cloud'
+import type { User } from './world/user'
 
 /** One request as a family sees it. */
 export interface Call {
+  readonly cloud: Cloud
   readonly method: string
   readonly path: string
   /** The values of the route's `:names`. */
@@ -11,6 +14,11 @@ export interface Call {
   readonly body: unknown
 }
 
+/** A request with a valid access token. */
+export interface UserCall extends Call {
+  readonly user: User
+}
+
 export interface Reply {
   readonly status: number
   /** Sent as JSON; bytes are sent as they are. */
@@ -18,14 +26,32 @@ export interface Reply {
   readonly headers?: Readonly<Record<string, string>>
 }
 
-type Handler = (call: Call) => Reply | Promise<Reply>
+type Handler<C> = (call: C) => Reply | Promise<Reply>
 
 /** A part of the cloud: what answers a method and path, such as "GET /api/v1/feeder/:id". First match counts. */
-export type Family = Readonly<Record<string, Handler>>
+export type Family<C = Call> = Readonly<Record<string, Handler<C>>>
 
 export const ok = (body?: unknown): Reply => (body === undefined ? { status: 204 } : { status: 200, body })
 
-export const refuse = (status: number, code: string): Reply => ({
-  status,
-  body: { errors: [{ code, message: `${code} (local cloud)` }] },
-})
+/** Thrown by a family: the cloud says no, with one of the codes that the app knows. */
+export class Refusal extends Error {
+  constructor(
+    readonly status: number,
+    readonly code: string,
+  ) {
+    super(`${code} (local cloud)`)
+  }
+}
+
+/** Opens a family to signed-in users only. */
+export function forUsers(family: Family<UserCall>): Family {
+  const guarded = (answer: Handler<UserCall>) => (call: Call) => {
+    const email = call.cloud.sessions.holderOf(bearerOf(call))
+    const user = call.cloud.world.users.get(email)
+    if (!user) throw new Refusal(401, 'Unauthorized')
+    return answer({ ...call, user })
+  }
+  return Object.fromEntries(Object.entries(family).map(([route, answer]) => [route, guarded(answer)]))
+}
+
+export const bearerOf = ({ headers }: Call): string => /^Bearer (.+)$/.exec(headers.authorization ?? '')?.[1] ?? ''

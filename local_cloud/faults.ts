@@ -1,5 +1,3 @@
-import { type Call, type Family, ok } from './family'
-
 /** What goes wrong on purpose: an answer, a delay, a cut line; for so many requests, or until it is reset. */
 export interface Fault {
   /** Part of "METHOD /path"; an empty text means every request. */
@@ -17,8 +15,16 @@ export class Faults {
   #active: { fault: Fault; left: number }[] = []
   readonly asked: string[] = []
 
+  add(fault: Fault): void {
+    this.#active.push({ fault, left: fault.times ?? Number.POSITIVE_INFINITY })
+  }
+
+  mend(): void {
+    this.#active = []
+  }
+
   /** Notes the request and gives the fault that it meets. */
-  meet({ method, path }: Pick<Call, 'method' | 'path'>): Fault | undefined {
+  meet(method: string, path: string): Fault | undefined {
     const about = `${method} ${path}`
     this.asked.push(about)
     const met = this.#active.find(({ fault, left }) => left > 0 && about.includes(fault.match))
@@ -27,20 +33,7 @@ export class Faults {
   }
 
   reset(): void {
-    this.#active = []
+    this.mend()
     this.asked.length = 0
-  }
-
-  readonly family: Family = {
-    'POST /control/faults': ({ body }) => {
-      const fault = body as Fault
-      this.#active.push({ fault, left: fault.times ?? Number.POSITIVE_INFINITY })
-      return ok()
-    },
-    'DELETE /control/faults': () => {
-      this.#active = []
-      return ok()
-    },
-    'GET /control/requests': () => ok(this.asked),
   }
 }

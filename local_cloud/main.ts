@@ -1,21 +1,9 @@
-import { flagsFamily } from './families/flags'
-import { type Family, ok } from './family'
-import { Faults } from './faults'
-import { serve } from './server'
+import { accounts, password } from './accounts'
+import { startCloud } from './start_cloud'
 
-const cloudPort = Number(process.env.CLOUD_PORT ?? 4401)
-
-const faults = new Faults()
-const flags = flagsFamily()
-
-const control: Family = {
-  'GET /ping': () => ok(),
-  'POST /control/reset': () => {
-    faults.reset()
-    flags.reset()
-    return ok()
-  },
-}
-
-await serve(cloudPort, faults, [control, faults.family, flags.family])
-console.log(`local cloud: http://localhost:${cloudPort}`)
+const { url, mediaUrl } = await startCloud({
+  cloud: Number(process.env.CLOUD_PORT ?? 4401),
+  media: Number(process.env.MEDIA_PORT ?? 4402),
+})
+console.log(`local cloud: ${url}, media: ${mediaUrl}. Sign in with the password ${password} as`)
+for (const { email, about } of Object.values(accounts)) console.log(`  ${email.padEnd(20)} ${about}`)

@@ -1,6 +1,6 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
-import type { Call, Family, Reply } from './family'
-import type { Faults } from './faults'
+import type { Cloud } from './cloud'
+import { type Call, type Family, Refusal, type Reply } from './family'
 
 interface Route {
   readonly method: string
@@ -9,11 +9,11 @@ interface Route {
 }
 
 /** Serves families over HTTP as the real cloud does: JSON, and for pages from elsewhere only with their browser's leave. */
-export function serve(port: number, faults: Faults, families: readonly Family[]): Promise<Server> {
+export function serve(port: number, cloud: Cloud, families: readonly Family[]): Promise<Server> {
   const routes = families.flatMap(family => Object.entries(family).map(([key, answer]) => toRoute(key, answer)))
   const server = createServer((request, response) => {
-    handle(request, response, routes, faults).catch((error: unknown) => {
-      console.error('local cloud:', error)
+    handle(request, response, routes, cloud).catch((error: unknown) => {
+      console.error('local cloud:', request.method, request.url, error)
       if (!response.headersSent) response.writeHead(500, corsHeaders(request))
       response.end()
     })
@@ -30,22 +30,22 @@ function toRoute(key: string, answer: Family[string]): Route {
   return { method, pattern: new RegExp(`^${pattern}$`), answer }
 }
 
-async function handle(request: IncomingMessage, response: ServerResponse, routes: readonly Route[], faults: Faults) {
+async function handle(request: IncomingMessage, response: ServerResponse, routes: readonly Route[], cloud: Cloud) {
   const { method = 'GET', headers } = request
   const url = new URL(request.url ?? '/', 'http://cloud')
   const cors = corsHeaders(request)
   if (method === 'OPTIONS') return void response.writeHead(204, cors).end()
 
   const isControl = url.pathname.startsWith('/control/')
-  const fault = isControl ? undefined : faults.meet({ method, path: url.pathname })
+  const fault = isControl ? undefined : cloud.faults.meet(method, url.pathname)
   if (fault?.delayMs) await new Promise(resolve => setTimeout(resolve, fault.delayMs))
   if (fault?.line === 'hang') return
   if (fault?.line === 'cut') return void request.socket.destroy()
 
   const body = await readBody(request)
-  const call = { method, path: url.pathname, query: url.searchParams, headers, body }
-  const reply: Reply = fault?.status
-    ? { status: fault.status, body: { errors: [{ code: fault.code ?? 'FaultOnPurpose', message: 'on purpose' }] } }
+  const call = { cloud, method, path: url.pathname, query: url.searchParams, headers, body }
+  const reply = fault?.status
+    ? refusal(fault.status, fault.code ?? 'FaultOnPurpose', 'on purpose')
     : await answer(routes, call)
   const isBytes = Buffer.isBuffer(reply.body)
   const type = reply.body === undefined || isBytes ? {} : { 'Content-Type': 'application/json' }
@@ -53,15 +53,25 @@ async function handle(request: IncomingMessage, response: ServerResponse, routes
   response.end(isBytes ? reply.body : reply.body === undefined ? undefined : JSON.stringify(reply.body))
 }
 
-function answer(routes: readonly Route[], call: Omit<Call, 'values'>): Reply | Promise<Reply> {
+async function answer(routes: readonly Route[], call: Omit<Call, 'values'>): Promise<Reply> {
   for (const route of routes) {
     const match = route.method === call.method ? route.pattern.exec(call.path) : null
     if (!match) continue
     const values = Object.entries(match.groups ?? {}).map(([name, value]) => [name, decodeURIComponent(value)])
-    return route.answer({ ...call, values: Object.fromEntries(values) })
+    try {
+      return await route.answer({ ...call, values: Object.fromEntries(values) })
+    } catch (error) {
+      if (error instanceof Refusal) return refusal(error.status, error.code, error.message)
+      throw error
+    }
   }
-  return { status: 404, body: { errors: [{ code: 'NotFound', message: `${call.method} ${call.path}` }] } }
+  return refusal(404, 'NotFound', `${call.method} ${call.path}`)
 }
+
+const refusal = (status: number, code: string, message: string): Reply => ({
+  status,
+  body: { errors: [{ code, message }] },
+})
 
 function corsHeaders(request: IncomingMessage): Record<string, string> {
   const { origin, 'access-control-request-headers': asked } = request.headers

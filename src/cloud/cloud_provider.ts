@@ -29,6 +29,7 @@ export class CloudProvider {
       return
     }
     const { createDemoInterceptor } = await import('./demo/demo_interceptor')
+    if (this.isDemoMode) return
     this.#demo = createDemoInterceptor()
     this.main.hooks.push(this.#demo)
   }

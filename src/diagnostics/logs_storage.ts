@@ -60,6 +60,14 @@ export class LogsStorage {
     return files
   }
 
+  /** The next user's bug report must not carry what this one did. */
+  async clear(): Promise<void> {
+    this.#pending = []
+    await this.#writing
+    const db = await this.#open()
+    await Promise.all([db.clear('chunks'), db.clear('files')])
+  }
+
   async #write(entries: readonly string[]): Promise<void> {
     const db = await this.#open()
     const write = db.transaction(['files', 'chunks'], 'readwrite')

@@ -1,6 +1,6 @@
 import { settings } from '../kernel/settings'
 
-export type Properties = Readonly<Record<string, string | number | boolean | undefined>>
+export type Properties = Readonly<Record<string, string | number | boolean | readonly string[] | undefined>>
 
 /** The outside service that learns how the app is used. */
 export abstract class ProductAnalytics {

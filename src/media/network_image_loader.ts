@@ -17,6 +17,8 @@ interface ImageLoaderRequest {
 const mostAtOnce = 10
 const mostRetries = 3
 const answerLimitMs = 240_000
+/** One for all: a list that scrolls takes back dozens of requests at once. */
+const notWanted = new AppFailure('cancelled', 'A picture is no longer wanted')
 
 /**
  * Fetches every picture of the app: ten at a time, the most wanted first, from the phone's own copies where there are
@@ -42,7 +44,7 @@ export class NetworkImageLoader {
         const at = this.#waiting.indexOf(request)
         if (at < 0) return
         this.#waiting.splice(at, 1)
-        reject(new AppFailure('cancelled', 'A picture is no longer wanted'))
+        reject(notWanted)
       })
       this.#startNext()
     })

@@ -45,7 +45,8 @@ export function usePicture(source: string, priority: RequestPriority, onImageExp
     }
     const load = async (retry: number) => {
       const abort = new AbortController()
-      opened.add(() => abort.abort())
+      // With a reason of our own: the browser takes longer to make the usual one than to draw the picture.
+      opened.add(() => abort.abort('no longer shown'))
       try {
         const blob = await loader.load(source, latest.current.priority, abort.signal)
         if (!abort.signal.aborted) show(urls.add(key, blob), true)

@@ -9,6 +9,7 @@ export type Method =
   | 'handleDeepLink'
   | 'inAppMessage'
   | 'receivePush'
+  | 'refreshCameras'
 
 /** The object that the program around the web view puts into the page. */
 export interface Host {

@@ -14,13 +14,24 @@ const camerasViewModes: Readonly<Record<CamerasViewMode, string>> = {
   itemByGroup: 'item_by_group',
 }
 
+/** How large the gallery's pictures are. */
+export type GalleryViewMode = 'small' | 'medium' | 'large'
+
+const galleryViewModes: readonly GalleryViewMode[] = ['small', 'medium', 'large']
+
 export interface ViewChoices {
   readonly measurementUnit: MeasurementUnit
   readonly galleryMode: GalleryModes
   readonly camerasViewMode: CamerasViewMode
+  readonly galleryViewMode: GalleryViewMode
 }
 
-const firstChoices: ViewChoices = { measurementUnit: 'imperial', galleryMode: 'instant', camerasViewMode: 'list' }
+const firstChoices: ViewChoices = {
+  measurementUnit: 'imperial',
+  galleryMode: 'instant',
+  camerasViewMode: 'list',
+  galleryViewMode: 'small',
+}
 
 /** Remembers how the user likes to see things, and to which cloud they belong. */
 export class ViewStorageUseCase {
@@ -34,13 +45,16 @@ export class ViewStorageUseCase {
 
   async load(): Promise<void> {
     try {
-      const [unit, galleryMode, viewMode] = await Promise.all(
-        ['gallery_measurementUnit', 'gallery_modes', 'cameraPageIsItemView'].map(key => this.store.read(key)),
+      const [unit, galleryMode, viewMode, galleryView] = await Promise.all(
+        ['gallery_measurementUnit', 'gallery_modes', 'cameraPageIsItemView', 'galleryPageView'].map(key =>
+          this.store.read(key),
+        ),
       )
       this.#choices.next({
         measurementUnit: findMeasurementUnit(unit),
         galleryMode: findGalleryMode(galleryMode),
         camerasViewMode: findCamerasViewMode(viewMode),
+        galleryViewMode: galleryViewModes.find(mode => mode === galleryView) ?? 'small',
       })
     } catch (error) {
       AppLogger.e('Can not load data from Shared Preferences', error)
@@ -55,6 +69,11 @@ export class ViewStorageUseCase {
   async setCamerasViewMode(camerasViewMode: CamerasViewMode): Promise<void> {
     this.#choices.next({ ...this.#choices.value, camerasViewMode })
     await this.store.write('cameraPageIsItemView', camerasViewModes[camerasViewMode])
+  }
+
+  async setGalleryViewMode(galleryViewMode: GalleryViewMode): Promise<void> {
+    this.#choices.next({ ...this.#choices.value, galleryViewMode })
+    await this.store.write('galleryPageView', galleryViewMode)
   }
 
   async getUserRegion(): Promise<UserRegion | undefined> {

@@ -38,16 +38,20 @@ export function PullToRefresh({ scroller, onRefresh }: PullToRefreshProps) {
       disc.current?.toggleAttribute('data-ready', px >= releaseAtPx)
     }
     const begin = ({ touches }: TouchEvent) => {
-      const touch = touches.length === 1 && list.scrollTop <= 0 ? touches[0] : undefined
+      const touch = touches.length === 1 ? touches[0] : undefined
       start = touch && { x: touch.clientX, y: touch.clientY }
     }
     const follow = ({ touches }: TouchEvent) => {
       const touch = touches[0]
       if (!start || !touch) return
       const down = touch.clientY - start.y
-      const isOther = pulledPx === 0 && (down < -slackPx || Math.abs(touch.clientX - start.x) > Math.max(down, slackPx))
-      if (isOther) start = undefined
-      else if (down > slackPx || pulledPx > 0) show(Math.min(furthestPx, Math.max(0, (down - slackPx) * 0.6)))
+      if (pulledPx === 0) {
+        const aside = Math.abs(touch.clientX - start.x)
+        if (Math.max(down, -down, aside) < slackPx) return
+        // Asked only now: where the list stands costs time to find out while it changes.
+        if (down < aside || list.scrollTop > 0) start = undefined
+      }
+      if (start) show(Math.min(furthestPx, Math.max(1, (down - slackPx) * 0.6)))
     }
     const end = ({ type }: TouchEvent) => {
       const isWanted = type === 'touchend' && pulledPx >= releaseAtPx

@@ -1,4 +1,7 @@
 import { shell } from '../../kernel/route'
+import { homeTabs } from './home_tabs'
+
+const paths = homeTabs.map(({ path }) => path)
 
 /** The frame of the signed-in app. What it binds lives until the user is back on the launch page. */
-export const homeShell = shell('/home', ['/home/cameras', '/home/gallery/'], () => import('./home_page'))
+export const homeShell = shell('/home', paths, () => import('./home_page'))

@@ -1,13 +1,154 @@
-import { useEffect } from 'react'
+import { mdiCctvOff } from '@mdi/js'
+import IconButton from '@mui/material/IconButton'
+import { lazy, useCallback, useEffect, useMemo, useRef } from 'react'
+import { filter } from 'rxjs'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { commonTexts } from '../../kernel/common_texts'
+import { Feedback } from '../../kernel/feedback'
+import { marked } from '../../kernel/labels'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { LaunchScreen } from '../../platform/launch_screen'
+import { LifeCycle } from '../../platform/life_cycle'
+import { type ViewChoices, ViewStorageUseCase } from '../../storage/view_storage_use_case'
+import { Icon } from '../../widgets/icon'
+import { Logo } from '../../widgets/logo'
 import { ModeBanner } from '../../widgets/mode_banner'
+import { PullToRefresh } from '../../widgets/pull_to_refresh'
+import { PlaceholderWidget, ShaderProgressWidget } from '../../widgets/state_views'
+import { innerGalleryRoute } from '../gallery/gallery_routes'
+import { CameraGroupChips } from './camera_group_chips'
+import { CameraList } from './camera_list'
+import { CamerasBloc } from './cameras_bloc'
+import styles from './cameras_page.module.css'
+import { camerasTexts as texts } from './cameras_texts'
+import { ClosedGroups } from './closed_groups'
+import { type GroupContainer, toRows } from './group_container'
+import { viewModeOf } from './view_modes'
 
+const ViewModeSheet = lazy(() => import('./view_mode_sheet'))
+
+const toMode = (choices: ViewChoices) => choices.camerasViewMode
+/** What the phone has kept is there within this time, or there is nothing. */
+const cachePatienceMs = 700
+
+/** The first tab: everything that the user has out there, and how it is doing. */
 export default function CamerasPage() {
-  useEffect(() => LaunchScreen.release(), [])
+  const bloc = useInstance(CamerasBloc)
+  const feedback = useInstance(Feedback)
+  const lifeCycle = useInstance(LifeCycle)
+  const { status, data } = useValue(bloc.container)
+
+  useEffect(() => {
+    // Also when the user comes back to the app after a while.
+    const looking = lifeCycle.state.pipe(filter(state => state === 'resumed'))
+    const visits = looking.subscribe(() => void bloc.refreshIfOld())
+    const events = bloc.events.subscribe(() => feedback.showMessage(texts.refreshError, { type: 'error' }))
+    return () => {
+      visits.unsubscribe()
+      events.unsubscribe()
+    }
+  }, [bloc, feedback, lifeCycle])
+
+  const hasContent = data !== undefined || status === 'failed'
+  useEffect(() => {
+    const timer = setTimeout(() => LaunchScreen.release(), hasContent ? 0 : cachePatienceMs)
+    return () => clearTimeout(timer)
+  }, [hasContent])
+
   return (
-    <main>
+    <main className={styles.page}>
+      <CamerasAppBar />
       <ModeBanner />
-      <h1>Cameras</h1>
+      {data ? <Devices container={data} /> : status === 'failed' ? <LoadError /> : <Skeleton />}
     </main>
+  )
+}
+
+function CamerasAppBar() {
+  const viewStorage = useInstance(ViewStorageUseCase)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const mode = useValue(viewStorage.choices, toMode)
+
+  const choose = async () => {
+    const chosen = await feedback.sheet(ViewModeSheet, mode)
+    if (!chosen || chosen === mode) return
+    analytics.track('Device View Switch', { 'Type of View': chosen })
+    await viewStorage.setCamerasViewMode(chosen)
+  }
+  return (
+    <header className={styles.bar}>
+      <IconButton onClick={() => void choose()} {...marked('deviceList_view_mode', { says: texts.viewMode })}>
+        <Icon path={viewModeOf(mode).icon} />
+      </IconButton>
+      <h1 className={styles.logo} {...marked('deviceList_logo', { says: commonTexts.appName })}>
+        <Logo size={40} />
+      </h1>
+    </header>
+  )
+}
+
+function Devices({ container }: { container: GroupContainer }) {
+  const bloc = useInstance(CamerasBloc)
+  const closedGroups = useInstance(ClosedGroups)
+  const router = useRouter()
+  const { layout, isGrouped } = viewModeOf(useValue(useInstance(ViewStorageUseCase).choices, toMode))
+  const closed = useValue(closedGroups.ids)
+  const rows = useMemo(() => toRows(container, isGrouped, closed), [container, isGrouped, closed])
+  const scroller = useRef<HTMLDivElement>(null)
+  const open = useCallback((camera: AppCameraModel) => void router.push(innerGalleryRoute, { camera }), [router])
+  const refreshIfOld = useCallback(() => void bloc.refreshIfOld(), [bloc])
+
+  return (
+    <div className={styles.content}>
+      <div ref={scroller} className={styles.scroller} data-testid="camerasPage-list-container">
+        {container.cameras.length === 0 ? (
+          <PlaceholderWidget image={mdiCctvOff} title={texts.camerasEmptyTitle} message={texts.camerasEmptyHint} />
+        ) : (
+          <>
+            {isGrouped && <CameraGroupChips container={container} onSelected={group => bloc.selectGroup(group)} />}
+            <CameraList
+              scroller={scroller}
+              rows={rows}
+              layout={layout}
+              topPx={isGrouped ? 52 : 8}
+              place={bloc}
+              onOpen={open}
+              onToggle={group => closedGroups.toggle(group.id)}
+              onImageExpired={refreshIfOld}
+            />
+          </>
+        )}
+      </div>
+      <PullToRefresh scroller={scroller} onRefresh={() => bloc.refresh()} />
+    </div>
+  )
+}
+
+function LoadError() {
+  const bloc = useInstance(CamerasBloc)
+  return (
+    <PlaceholderWidget
+      image={mdiCctvOff}
+      title={texts.camerasLoadError}
+      message={texts.camerasLoadErrorHint}
+      action={{ label: commonTexts.actionTryAgain, onTap: () => void bloc.refresh() }}
+    />
+  )
+}
+
+const blocks = [1, 2, 3, 4, 5, 6, 7, 8]
+
+function Skeleton() {
+  return (
+    <div className={styles.skeleton} role="progressbar" aria-label={commonTexts.loading}>
+      <ShaderProgressWidget>
+        {blocks.map(block => (
+          <div key={block} className={styles.block} />
+        ))}
+      </ShaderProgressWidget>
+    </div>
   )
 }

@@ -100,6 +100,8 @@ export const AppCameraModel = z.object({
 
   /** The latest picture, or the parts of the latest panorama. */
   imagePaths: optional(texts),
+  /** The same, small. */
+  thumbnailPaths: optional(texts),
   localImagePaths: optional(texts),
   mediaType: own(MediaType).optional,
   isOnDemandImage: optional(z.boolean()),

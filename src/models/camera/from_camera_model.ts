@@ -19,6 +19,7 @@ export interface DeviceDetails {
   readonly onboardingDate?: string | undefined
   // These come from the latest picture.
   readonly imagePaths?: readonly string[] | undefined
+  readonly thumbnailPaths?: readonly string[] | undefined
   readonly localImagePaths?: readonly string[] | undefined
   readonly mediaType?: MediaType | undefined
   readonly isOnDemandImage?: boolean | undefined
@@ -71,6 +72,7 @@ export function fromCameraModel(camera: CameraModel, details: DeviceDetails = {}
     ...fromPlan(details.subscription, deviceType?.category),
 
     imagePaths: details.imagePaths,
+    thumbnailPaths: details.thumbnailPaths,
     localImagePaths: details.localImagePaths,
     mediaType: details.mediaType,
     isOnDemandImage: details.isOnDemandImage,

@@ -1,0 +1,76 @@
+import type { Page } from '@playwright/test'
+import { accounts, cloud, expect, openApp, signIn, test } from './app'
+
+const cards = /^deviceList_device_card/
+const card = (page: Page, name: string) => page.getByTestId(`deviceList_device_card|${name}`)
+const list = (page: Page) => page.getByTestId('camerasPage-list-container')
+
+async function chooseView(page: Page, name: string): Promise<void> {
+  await page.getByTestId('deviceList_view_mode').tap()
+  await page.getByRole('menuitemradio', { name, exact: true }).tap()
+}
+
+/** Draws the list down with a finger. */
+async function pullDown(page: Page): Promise<void> {
+  const finger = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 195, y }] })
+  await touch('touchStart', 200)
+  for (let y = 220; y <= 400; y += 20) await touch('touchMove', y)
+  await touch('touchEnd')
+}
+
+test('sixty devices, flat and in groups, each with its condition', async ({ page }) => {
+  await signIn(page, accounts.ranch)
+  await expect(card(page, 'Creek Crossing')).toBeVisible()
+  await expect(page.getByTestId('deviceList_main_battery_Low Water Bridge|5%')).toHaveAccessibleName('Battery 5%')
+  expect(await page.getByTestId(cards).count()).toBeLessThan(20)
+
+  await chooseView(page, 'List in groups')
+  const group = page.getByTestId(/^deviceList_group_header\|Creek Bottom/)
+  await group.tap()
+  await expect(card(page, 'Creek Crossing')).toHaveCount(0)
+  await page.reload()
+  await expect(group).toHaveAttribute('aria-expanded', 'false')
+
+  await page.getByTestId('deviceList_group_chip|Feeders').tap()
+  await expect(page.getByTestId(/^deviceList_group_header/)).toHaveCount(1)
+  await card(page, 'Oak Flat Feeder Cam').tap()
+  await expect(list(page)).toBeHidden()
+  await page.goBack()
+  await expect(card(page, 'Oak Flat Feeder Cam')).toBeVisible()
+})
+
+test.describe('when the cloud lets the user down', () => {
+  test.use({ expectedErrors: [/Failed to refresh data/] })
+
+  test('the cameras stay where they were, also when the app opens again', async ({ page }) => {
+    await signIn(page, accounts.ranch)
+    await expect(card(page, 'Creek Crossing')).toBeVisible()
+    await cloud.break({ match: 'POST /api/v2/device-management/devices', status: 500 })
+    await pullDown(page)
+    await expect(page.getByText('couldn’t be updated')).toBeVisible()
+    await expect(card(page, 'Creek Crossing')).toBeVisible()
+
+    await cloud.break({ match: '/device-management/', line: 'hang' })
+    await page.reload()
+    await expect(card(page, 'Creek Crossing')).toBeVisible({ timeout: 5000 })
+  })
+
+  test('without any it says so, and tries again when asked', async ({ page }) => {
+    await cloud.break({ match: 'POST /api/v2/device-management/devices', status: 500, times: 1 })
+    await signIn(page, accounts.cabin)
+    await page.getByRole('button', { name: 'Try again' }).tap()
+    await expect(page.getByTestId(cards)).toHaveCount(3)
+  })
+})
+
+test('the demo shows its two cameras, and leaves nothing behind', async ({ page }) => {
+  await openApp(page)
+  await page.getByTestId('login-demo').tap()
+  await expect(page.getByTestId(cards)).toHaveCount(2)
+  await page.getByRole('button', { name: 'Leave demo' }).tap()
+  await signIn(page, accounts.cabin)
+  await expect(page.getByTestId(cards)).toHaveCount(3)
+  await expect(card(page, 'SOUTH LEVY')).toHaveCount(0)
+})

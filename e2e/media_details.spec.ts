@@ -1,0 +1,106 @@
+import type { Locator, Page } from '@playwright/test'
+import { accounts, cloud, expect, signIn, test } from './app'
+
+type Point = readonly [x: number, y: number]
+
+/** Fingers on the screen, one point for each; the browser makes of them what it makes of real ones. */
+async function touch(page: Page, path: readonly (readonly Point[])[]): Promise<void> {
+  const browser = await page.context().newCDPSession(page)
+  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', points: readonly Point[]) =>
+    browser.send('Input.dispatchTouchEvent', { type, touchPoints: points.map(([x, y], id) => ({ x, y, id })) })
+  const [first = [], ...rest] = path
+  await send('touchStart', first)
+  for (const points of rest) await send('touchMove', points)
+  await send('touchEnd', [])
+}
+
+const steps = [0, 0.1, 0.25, 0.4, 0.55, 0.7, 0.85, 1]
+const drag = (page: Page, [x, y]: Point, by: Point) =>
+  touch(
+    page,
+    steps.map(part => [[x + by[0] * part, y + by[1] * part]]),
+  )
+const pinch = (page: Page, [x, y]: Point, from: number, to: number) =>
+  touch(
+    page,
+    steps.map(part => {
+      const half = (from + (to - from) * part) / 2
+      return [
+        [x - half, y],
+        [x + half, y],
+      ]
+    }),
+  )
+
+const middle: Point = [195, 420]
+const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item/)
+const photos = (page: Page) => tiles(page).filter({ hasNot: page.getByTestId('gallery_video_playicon') })
+const title = (page: Page) => page.getByRole('heading', { level: 1 }).last()
+const place = async (page: Page) => Number.parseInt((await title(page).innerText()).replace(',', ''), 10)
+/** How large the middle one of the three pages is drawn. */
+const widthOf = async (picture: Locator) => Math.round((await picture.boundingBox())?.width ?? 0)
+
+async function openGallery(page: Page, account: { readonly email: string }): Promise<void> {
+  await signIn(page, account)
+  await page.getByTestId('gallery_tab').click()
+  await tiles(page).first().waitFor()
+}
+
+test('a photo is opened from far down, looked at closely, and left at the same place', async ({ page }) => {
+  await openGallery(page, accounts.ranch)
+  for (let screen = 0; screen < 4; screen++) await drag(page, [195, 700], [0, -550])
+  const guid = (await photos(page).nth(12).getAttribute('data-testid'))?.split('id=')[1]
+  const photo = page.getByTestId(`gallery_page_media_item|id=${guid}`)
+  await photo.scrollIntoViewIfNeeded()
+  const before = await photo.boundingBox()
+  await photo.getByRole('button').first().tap()
+  await expect(title(page)).toHaveText(/^\d+ OF 20,000$/)
+  const opened = await place(page)
+
+  await drag(page, middle, [-170, 5])
+  await expect.poll(() => place(page)).toBe(opened + 1)
+  await drag(page, middle, [170, 5])
+  await expect.poll(() => place(page)).toBe(opened)
+
+  const picture = page.getByTestId(`mediaDetails_media|${guid}`)
+  await expect.poll(() => widthOf(picture)).toBe(390)
+  await pinch(page, middle, 80, 200)
+  await expect.poll(() => widthOf(picture)).toBe(975)
+  await drag(page, middle, [-170, 5])
+  expect(await place(page)).toBe(opened)
+  await page.touchscreen.tap(...middle)
+  await page.touchscreen.tap(...middle)
+  await expect.poll(() => widthOf(picture)).toBe(390)
+
+  await drag(page, [195, 700], [0, -300])
+  await expect(page.getByTestId('mediaDetails_information')).toBeInViewport({ ratio: 0.8 })
+  await page.setViewportSize({ width: 844, height: 390 })
+  await expect(page.getByTestId('mediaDetails_information')).toBeHidden()
+  await page.setViewportSize({ width: 390, height: 844 })
+
+  await page.goBack()
+  await expect.poll(() => photo.boundingBox()).toEqual(before)
+})
+
+test.describe('what was given out has run out', () => {
+  test.use({ expectedErrors: [/image_not_loading_issue|The video could not be opened/] })
+
+  for (const { name, hasShortLinks } of [
+    { name: 'media token', hasShortLinks: true },
+    { name: 'signed links', hasShortLinks: false },
+  ]) {
+    test(`a video plays all the same: ${name}`, async ({ page }) => {
+      await cloud.setFlag('cloudfront_shorten_media_url', hasShortLinks)
+      await openGallery(page, accounts.cabin)
+      const film = tiles(page).filter({ has: page.getByTestId('gallery_video_playicon') })
+      await film.first().scrollIntoViewIfNeeded()
+      // After a renewal the app asks for no other token for a while.
+      if (hasShortLinks) await page.waitForTimeout(5000)
+      await cloud.expire('media')
+      await cloud.expire('link')
+      await film.first().getByRole('button').first().tap()
+      const video = page.getByTestId('mediaDetails_video_player')
+      await expect.poll(() => video.evaluate((each: HTMLVideoElement) => each.currentTime)).toBeGreaterThan(0.5)
+    })
+  }
+})

@@ -1,0 +1,140 @@
+import type { Page } from '@playwright/test'
+import { accounts, cloud, expect, openApp, password, signIn, test } from './app'
+
+/** Everything that the browser keeps for the app, as a list of what stands where. */
+function readStores(page: Page): Promise<string[]> {
+  return page.evaluate(async () => {
+    const readAll = (db: IDBDatabase, store: string) =>
+      new Promise<string[]>((resolve, reject) => {
+        const keys = db.transaction(store).objectStore(store).getAllKeys()
+        keys.onsuccess = () => resolve(keys.result.map(key => `${db.name}/${store}/${key}`))
+        keys.onerror = () => reject(keys.error)
+      })
+    const open = (name: string) =>
+      new Promise<IDBDatabase>((resolve, reject) => {
+        const request = indexedDB.open(name)
+        request.onsuccess = () => resolve(request.result)
+        request.onerror = () => reject(request.error)
+      })
+    const found = [...(await caches.keys()), ...Object.keys(localStorage)]
+    for (const { name = '' } of await indexedDB.databases()) {
+      const db = await open(name)
+      for (const store of db.objectStoreNames) found.push(...(await readAll(db, store)))
+      db.close()
+    }
+    return found
+  })
+}
+
+async function signOut(page: Page): Promise<void> {
+  await page.getByTestId('profile_tab').click()
+  await page.getByTestId('accountLogOut').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click()
+  await page.getByTestId('login-button').waitFor()
+}
+
+test('signing in lasts, and leaves no trace when it ends', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  await expect(page.getByText('Back Porch').or(page.getByTestId(/deviceList_device_card/).first())).toBeVisible()
+  await page.reload()
+  await page.getByTestId('home_tab').waitFor()
+
+  await cloud.expire('access')
+  await page.reload()
+  await page.getByTestId('home_tab').waitFor()
+  await expect(page.getByTestId(/deviceList_device_card/).first()).toBeVisible()
+  expect((await cloud.requests()).filter(request => request.includes('refresh-token')).length).toBeLessThanOrEqual(1)
+  const ownCards = await page.getByTestId(/deviceList_device_card/).allTextContents()
+
+  await signOut(page)
+  const left = (await readStores(page)).filter(entry => !/^secure\/(keys|texts\/(email|first_app_open_date))|^logs\//.test(entry))
+  expect(left).toEqual([])
+
+  await page.getByTestId('login-button').click()
+  await expect(page.getByLabel('E-mail')).toHaveValue(accounts.cabin.email)
+  await page.getByLabel('E-mail').fill(accounts.europe.email)
+  await page.getByLabel('Password', { exact: true }).fill(password)
+  await page.getByTestId('loginPageForm-login-button').click()
+  await expect(page.getByTestId(/deviceList_device_card/).first()).toBeVisible()
+  for (const card of ownCards) await expect(page.getByText(card, { exact: true })).toHaveCount(0)
+})
+
+test('each way to fail has its own words, and the form keeps what was typed', async ({ page, context }) => {
+  await openApp(page)
+  await page.getByTestId('login-button').click()
+  const login = async (email: string, typed: string) => {
+    await page.getByLabel('E-mail').fill(email)
+    await page.getByLabel('Password', { exact: true }).fill(typed)
+    await page.getByTestId('loginPageForm-login-button').click()
+  }
+  const message = page.getByRole('status')
+
+  await login(accounts.cabin.email, 'wrong')
+  await expect(message).toContainText('E-mail or password')
+  await login(accounts.locked.email, password)
+  await expect(message).toContainText('locked for a while')
+  await login(accounts.lockedByAdmin.email, password)
+  await expect(message).toContainText('contact support')
+  await cloud.break({ match: 'location-lookup/login', status: 500 })
+  await login(accounts.cabin.email, password)
+  await expect(message).toContainText('didn’t work')
+  await cloud.mend()
+  await cloud.break({ match: 'location-lookup/login', line: 'cut' })
+  await login(accounts.cabin.email, password)
+  await expect(message).toContainText('doesn’t answer')
+  await context.setOffline(true)
+  await login(accounts.cabin.email, password)
+  await expect(message).toContainText('offline')
+
+  await expect(page.getByLabel('E-mail')).toHaveValue(accounts.cabin.email)
+  await expect(page.getByLabel('Password', { exact: true })).toHaveValue(password)
+})
+
+test.describe('an outage', () => {
+  test.use({ expectedErrors: [/Failed to/] })
+
+  test('at the start keeps the credentials for the next one', async ({ page }) => {
+    await signIn(page, accounts.cabin)
+    await cloud.break({ match: 'refresh-token', status: 503 })
+    await cloud.break({ match: 'location-lookup/login', status: 503 })
+    // By tomorrow the access token has run out.
+    await page.clock.install({ time: Date.now() + 24 * 60 * 60_000 })
+    await page.reload()
+    await page.getByTestId('login-button').waitFor()
+    await cloud.mend()
+    await page.reload()
+    await page.getByTestId('home_tab').waitFor()
+  })
+})
+
+test('the demo opens without a request to the cloud', async ({ page }) => {
+  await openApp(page)
+  const before = (await cloud.requests()).length
+  await page.getByTestId('login-demo').click()
+  await expect(page.getByTestId(/deviceList_device_card/)).toHaveCount(2)
+  const asked = (await cloud.requests()).slice(before).filter(request => !request.includes('/flags/'))
+  expect(asked).toEqual([])
+  await page.getByRole('button', { name: 'Leave demo' }).click()
+  await page.getByTestId('login-button').waitFor()
+})
+
+test('a version that the cloud no longer speaks with can only be updated', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  await cloud.setOldestAppVersion('99.0.0')
+  const before = (await cloud.requests()).length
+  await page.reload()
+  await expect(page.getByRole('button', { name: 'Update' })).toBeVisible()
+  expect((await cloud.requests()).slice(before).filter(request => request.includes('refresh-token'))).toEqual([])
+})
+
+test('a forgotten password', async ({ page }) => {
+  await openApp(page)
+  await page.getByTestId('login-button').click()
+  await page.getByRole('button', { name: 'Forgot password?' }).click()
+  const form = page.locator('form', { hasText: 'Send link' })
+  await form.getByLabel('E-mail').fill('nobody@example.com')
+  await form.getByRole('button', { name: 'Send link' }).click()
+  await expect(page.getByText('If nobody@example.com has an account')).toBeVisible()
+  await page.getByRole('button', { name: 'Done' }).click()
+  await expect(page.getByTestId('loginPageForm-login-button')).toBeVisible()
+})

@@ -1,0 +1,165 @@
+import { type Family, ok, Refusal, type UserCall } from '../family'
+import {
+  type Device,
+  devicesOf,
+  deviceToJson,
+  eventsOf,
+  healthOf,
+  isOwnedBy,
+  onboardDateToJson,
+  stateToJson,
+} from '../world/device'
+import { takesPictures } from '../world/models'
+import { stationToJson } from '../world/weather_station'
+
+/** The user's devices, or those that the query or body names. */
+export function devicesNamed({ cloud, user }: UserCall, keys: readonly string[] = []): Device[] {
+  const devices = devicesOf(user, cloud.world.devices)
+  return keys.length === 0 ? devices : devices.filter(({ key }) => keys.includes(key))
+}
+
+/** The device in the path, by its physical identifier or its number. */
+export function deviceOf(call: UserCall): Device {
+  const { device } = call.values
+  const found = devicesNamed(call).find(({ id, key }) => key === device || String(id) === device)
+  if (!found) throw new Refusal(404, 'DeviceDoesNotExist')
+  return found
+}
+
+const queried = (call: UserCall) => devicesNamed(call, call.query.getAll('physicalDeviceIdentifier[]'))
+
+const events = [
+  'NewFWForFOTA',
+  'PendingFW',
+  'SdCardAlmostFull',
+  'SdCardFull95Percent',
+  'RedOnBattery',
+  'AtPlanLimit',
+  'DvrMode',
+  'DeviceShared',
+  'SdFormatRequired',
+  'LowFeedLevel',
+  'EmptyFeedLevel',
+  'FeederMotorJam',
+]
+const eventsToSee = ['UpdatedFW', 'NewPhotos']
+
+export const devicesFamily: Family<UserCall> = {
+  'POST /api/v2/device-management/devices': call => {
+    const { physicalDeviceIdentifier } = (call.body ?? {}) as { physicalDeviceIdentifier?: string[] }
+    return ok(devicesNamed(call, physicalDeviceIdentifier).map(device => deviceToJson(device, call.user)))
+  },
+  'GET /api/v2/device-management/devices/state': call =>
+    ok(queried(call).map(device => ({ physicalDeviceIdentifiers: device.key, deviceState: stateToJson(device) }))),
+  'GET /api/v4/device-management/devices/status': call => {
+    const devices = queried(call)
+    return ok({
+      cameraStatuses: devices.filter(({ model }) => takesPictures(model)).map(cameraStatus),
+      pwsStatuses: devices.filter(({ model }) => model.code === '420').map(stationToJson),
+    })
+  },
+  'GET /api/v1/device-management/devices/active-status-changed-events': call =>
+    ok(
+      devicesNamed(call)
+        .map(device => ({ physicalDeviceIdentifier: device.key, events: eventsOf(device) }))
+        .filter(active => active.events.length > 0),
+    ),
+  'GET /api/v1/device-management/devices/status-changed-events': () =>
+    ok([
+      ...events.map(event => ({ event, eventType: 'Persistent' })),
+      ...eventsToSee.map(event => ({ event, eventType: 'OneTimeReport' })),
+    ]),
+  'GET /api/v1/device-management/device/:device/onboard-date': call => ok(onboardDateToJson(deviceOf(call))),
+  'GET /api/v1/device-management/issues/check': call => {
+    const [device] = devicesNamed(call, [call.query.get('physicalDeviceId') ?? ''])
+    return ok(device ? issueOf(device) : 'NoIssues')
+  },
+  'GET /api/v1/firmware-management/firmware/metadata/current': call => {
+    const device = devicesNamed(call).find(({ imei }) => imei === call.query.get('imei'))
+    if (!device) return ok()
+    const { code, newestFirmware } = device.model
+    return ok({
+      firmwareDeviceType: code,
+      version: newestFirmware,
+      changelogContent: 'Better night pictures. The battery lasts longer with a weak signal.',
+      firmwareFilename: `${code}_${newestFirmware}.JL7Z`,
+      firmwareSize: 519_068,
+    })
+  },
+  'PATCH /api/v1/device-management/devices/firmware/update': call => {
+    for (const device of devicesNamed(call, call.body as string[])) {
+      call.cloud.later(() => {
+        device.firmware = device.model.newestFirmware
+      }, 4)
+    }
+    return ok()
+  },
+  'POST /api/v1/device-management/devices/:device/sd-card-format': call => {
+    const device = deviceOf(call)
+    call.cloud.later(() => {
+      device.sdCardFreeSpace = 100
+    }, 2)
+    return ok()
+  },
+  'PATCH /api/v4/device-management/devices/:device/estrous-date': call => {
+    const { month, day } = call.body as { month: number; day: number }
+    deviceOf(call).estrousDate = new Date(Date.UTC(new Date().getUTCFullYear(), month - 1, day)).toISOString()
+    return ok()
+  },
+  'PUT /api/v1/device-management/devices/sync': call => {
+    for (const change of call.body as DeviceSync[]) applySync(call, change)
+    return ok([])
+  },
+  'POST /api/v1/device-management/ordered-devices': ({ user, body }) => {
+    for (const { deviceId, orderId } of body as { deviceId: number; orderId: number }[])
+      user.order.set(deviceId, orderId)
+    return ok()
+  },
+}
+
+const cameraStatus = (device: Device) => ({
+  ...healthOf(device),
+  externalBatteryLevel: device.traits.has('solar') ? 80 : null,
+  externalBatteryLevelBar: device.traits.has('solar') ? 'Bar_3' : null,
+  sdCardCountOfImages: (100 - device.sdCardFreeSpace) * 97,
+  sdCardFreeSpace: device.sdCardFreeSpace,
+  sdCardCountOfVideos: (100 - device.sdCardFreeSpace) * 3,
+  deviceState: stateToJson(device),
+})
+
+function issueOf({ plan, firmware, model, traits }: Device): string {
+  if (traits.has('SIM failed')) return 'SimActivationFailure'
+  if (traits.has('suspended')) return 'CameraSuspended'
+  if (!plan || plan.status === 'Reactivation') return 'NoActivePlan'
+  if (plan.status === 'ActiveNotPaid') return 'BillingProblems'
+  if (plan.photosLeft === 0) return 'PlanLimitReached'
+  return firmware === model.newestFirmware ? 'NoIssues' : 'NewFwAvailable'
+}
+
+interface DeviceSync {
+  readonly physicalDeviceIdentifier: string
+  readonly actionType: string
+  readonly syncContent: Record<'longitude' | 'latitude' | 'angle', number | null> &
+    Record<'name' | 'timezone', string | null>
+}
+
+function applySync(call: UserCall, { physicalDeviceIdentifier, actionType, syncContent }: DeviceSync): void {
+  const [device] = devicesNamed(call, [physicalDeviceIdentifier])
+  if (!device) return
+  if (actionType === 'Removed') {
+    removeDevice(call, device)
+    return
+  }
+  device.longitude = syncContent.longitude ?? device.longitude
+  device.latitude = syncContent.latitude ?? device.latitude
+  device.rotateAngle = syncContent.angle ?? device.rotateAngle
+  device.name = syncContent.name ?? device.name
+  device.timezone = syncContent.timezone ?? device.timezone
+}
+
+/** Owners remove the device itself, others only give up their share. */
+function removeDevice({ cloud, user }: UserCall, device: Device): void {
+  if (isOwnedBy(device, user)) cloud.world.devices.splice(cloud.world.devices.indexOf(device), 1)
+  device.shares = device.shares.filter(({ email }) => email !== user.email)
+  for (const group of user.groups) group.devices = group.devices.filter(key => key !== device.key)
+}

@@ -1,0 +1,112 @@
+import { type Family, ok, Refusal, type UserCall } from '../family'
+import { devicesOf } from '../world/device'
+import { type Media, uploadedAt } from '../world/media'
+import { type FilterRequest, filterMedia, isByUpload } from '../world/media_filter'
+import { boxesOf, type Link, mediaToJson, pathOf } from '../world/media_json'
+import { tagNames } from '../world/scenes'
+import { deviceOf } from './devices'
+
+const files = 'file-manager'
+
+/** Signed addresses that open by themselves until they run out, or short paths that need the media token. */
+export function linksFor({ cloud, headers }: UserCall, areShort: boolean): Link {
+  if (areShort) return path => path
+  const host = `http://${(headers.host ?? 'localhost').replace(/:\d+$/, '')}:${cloud.mediaPort}`
+  return path => `${host}/${path}?${cloud.sessions.sign(`/${path}`)}`
+}
+
+export function found(call: UserCall, request = (call.body ?? {}) as FilterRequest): Media[] {
+  const { cloud, user } = call
+  return filterMedia(cloud.world.media, devicesOf(user, cloud.world.devices), user, request)
+}
+
+/** By guid alone, or by guid and device. */
+export function mediaOf(call: UserCall, guid = call.values.guid): Media {
+  const item = call.cloud.world.media.find(media => media.guid === guid)
+  const isVisible = item && devicesOf(call.user, call.cloud.world.devices).includes(item.device)
+  if (!isVisible) throw new Refusal(400, 'InvalidValue')
+  return item
+}
+
+/** Version 6 counts what was skipped. The later ones go on after the last item's time, when the request has one. */
+function page(call: UserCall, version: 6 | 7 | 8) {
+  const request = (call.body ?? {}) as FilterRequest
+  const all = found(call, request)
+  const cursor = version > 6 && (isByUpload(request) ? request.uploadedDateTime : request.createdDateTime)
+  const timeOf = isByUpload(request) ? uploadedAt : ({ takenAt }: Media) => takenAt
+  const rest = cursor ? all.filter(item => timeOf(item) < Date.parse(cursor)) : all.slice(request.skipCount ?? 0)
+  const link = linksFor(call, version === 8)
+  const images = rest.slice(0, request.takeCount ?? 50).map(item => mediaToJson(item, call.user, link))
+  return ok({ images, pageNumber: 0 })
+}
+
+function latest(call: UserCall, areShort: boolean) {
+  const link = linksFor(call, areShort)
+  const newest = new Map<Media['device'], Media>()
+  for (const item of found(call, {})) if (!newest.has(item.device)) newest.set(item.device, item)
+  return ok([...newest.values()].map(item => mediaToJson(item, call.user, link)))
+}
+
+function latestPanorama(call: UserCall, areShort: boolean) {
+  const device = deviceOf(call)
+  const type = call.query.get('searchType') === 'Type180' ? 'Panoramic180' : 'Panoramic360'
+  const item = found(call, { physicalDeviceIdentifier: [device.key] }).find(media => media.type === type)
+  const json = item && mediaToJson(item, call.user, linksFor(call, areShort))
+  return ok({
+    deviceId: device.id,
+    deviceName: device.name,
+    thumbnailUrls: json?.thumbnailUrls ?? [],
+    imageUrls: json?.imageUrls ?? [],
+    hqImageUrls: json?.hqImageUrls ?? [],
+    colorizedImageUrls: [],
+    enhancedColorizedImageUrls: [],
+  })
+}
+
+/** Only a single item comes with the boxes around its animals. */
+function one(call: UserCall, areShort: boolean) {
+  const item = mediaOf(call)
+  return ok({ ...mediaToJson(item, call.user, linksFor(call, areShort)), animalRecognitionResults: boxesOf(item) })
+}
+
+const boxes = (call: UserCall, guids: readonly string[]) =>
+  ok(Object.fromEntries(guids.map(guid => [guid, boxesOf(mediaOf(call, guid))])))
+
+/** Lists and single items. The newest versions of each answer with short paths. */
+export const galleryFamily: Family<UserCall> = {
+  [`POST /api/v6/${files}/images`]: call => page(call, 6),
+  [`POST /api/v7/${files}/images`]: call => page(call, 7),
+  [`POST /api/v8/${files}/images`]: call => page(call, 8),
+  [`POST /api/v6/${files}/images-list`]: call => page(call, 6),
+  [`POST /api/v7/${files}/images-list`]: call => page(call, 7),
+  [`POST /api/v8/${files}/images-list`]: call => page(call, 8),
+  [`POST /api/v3/${files}/images/count`]: call => ok(found(call).length),
+  [`GET /api/v3/${files}/images/latest`]: call => latest(call, false),
+  [`GET /api/v4/${files}/images/latest`]: call => latest(call, true),
+  [`GET /api/v3/${files}/images/latest/:device/panoramic`]: call => latestPanorama(call, false),
+  [`GET /api/v4/${files}/images/latest/:device/panoramic`]: call => latestPanorama(call, true),
+  [`POST /api/v2/${files}/images/animal-recognition`]: call =>
+    boxes(
+      call,
+      (call.body as { imageGuid: string }[]).map(({ imageGuid }) => imageGuid),
+    ),
+  [`GET /api/v2/${files}/images/animal-recognition`]: call => boxes(call, call.query.getAll('imageGuids[]')),
+  [`GET /api/v2/${files}/images/:guid`]: call => one(call, false),
+  [`GET /api/v3/${files}/images/:guid`]: call => one(call, true),
+  [`GET /api/v2/${files}/images/:guid/:device`]: call => one(call, false),
+  [`GET /api/v3/${files}/images/:guid/:device`]: call => one(call, true),
+  [`GET /api/v3/${files}/images/:guid/on-demand-colorize`]: call => colorize(call),
+  [`GET /api/v3/${files}/images/:guid/:device/on-demand-colorize`]: call => colorize(call),
+  [`GET /api/v1/${files}/animal-classes`]: () => ok(Object.values(tagNames)),
+}
+
+function colorize(call: UserCall) {
+  const item = mediaOf(call)
+  if (!item.scene.pictures.some(picture => picture.kind === 'photo' && picture.colorized)) {
+    throw new Refusal(400, 'ColorizationFailed')
+  }
+  item.isColorized = true
+  const link = linksFor(call, call.query.get('returnCloudFrontUrls') === 'true')
+  const url = link(pathOf(item, 'colorized'))
+  return ok({ imageGuid: item.guid, colorizedImageUrl: url, colorizedImageUrls: [url] })
+}

@@ -1,0 +1,142 @@
+import { type Family, ok, Refusal, type UserCall } from '../family'
+import type { Media } from '../world/media'
+import type { FilterRequest } from '../world/media_filter'
+import { mediaToJson } from '../world/media_json'
+import { found, linksFor, mediaOf } from './gallery'
+
+const files = 'file-manager'
+
+interface UpdateItem {
+  readonly imageGuid: string
+  readonly isFavorite?: boolean | null
+  readonly tags?: readonly { readonly name: string }[] | null
+}
+
+function update(item: Media, { isFavorite, tags }: UpdateItem): Media {
+  item.isFavorite = isFavorite ?? item.isFavorite
+  item.tags = tags?.map(({ name }) => name) ?? item.tags
+  item.changedAt = Date.now()
+  return item
+}
+
+function updateOne(call: UserCall) {
+  update(mediaOf(call), call.body as UpdateItem)
+  return ok()
+}
+
+function updateMany(call: UserCall, areShort: boolean) {
+  const link = linksFor(call, areShort)
+  const updated = (call.body as UpdateItem[]).map(change => update(mediaOf(call, change.imageGuid), change))
+  return ok({ updatedImages: updated.map(item => mediaToJson(item, call.user, link)), deletedImages: [] })
+}
+
+function addTags(call: UserCall, guids: readonly string[]) {
+  const { tagNames } = call.body as { tagNames: string[] }
+  for (const guid of guids) {
+    const item = mediaOf(call, guid)
+    item.tags = [...new Set([...item.tags, ...tagNames])]
+  }
+  return ok()
+}
+
+/** Items come with their device, or as bare guids from older apps. */
+const guidsOf = (body: unknown) =>
+  (body as (string | { imageGuid: string })[]).map(item => (typeof item === 'string' ? item : item.imageGuid))
+
+/** Moves to the trash, unless one of them isn't there: then nothing moves, and each missing one is named. */
+function moveToTrash(call: UserCall) {
+  const byGuid = new Map(found(call, {}).map(item => [item.guid, item]))
+  const guids = guidsOf(call.body)
+  const missing = guids.filter(guid => !byGuid.has(guid))
+  if (missing.length > 0) {
+    const errors = [{ code: 'ImageNotFound', message: 'ImageNotFound' }]
+    return { status: 400, body: missing.map(globalId => ({ globalId, errors })) }
+  }
+  for (const guid of guids) setTrashed(byGuid.get(guid), true)
+  return ok()
+}
+
+function setTrashed(item: Media | undefined, isTrashed: boolean): void {
+  if (item) item.isTrashed = isTrashed
+}
+
+function inTrash(call: UserCall, isWanted: (guid: string) => boolean): Media[] {
+  const items = found(call, { isTrashed: true }).filter(({ guid }) => isWanted(guid))
+  if (items.length === 0) throw new Refusal(404, 'ImageNotFound')
+  return items
+}
+
+function named(call: UserCall): Media[] {
+  const guids = new Set(guidsOf(call.body))
+  return inTrash(call, guid => guids.has(guid))
+}
+
+function allBut(call: UserCall): Media[] {
+  const { exceptGuids } = call.body as { exceptGuids: string[] }
+  return inTrash(call, guid => !exceptGuids.includes(guid))
+}
+
+function remove({ cloud }: UserCall, items: readonly Media[]) {
+  const gone = new Set(items)
+  const { media } = cloud.world
+  media.splice(0, media.length, ...media.filter(item => !gone.has(item)))
+  return ok()
+}
+
+function restore(items: readonly Media[]) {
+  for (const item of items) setTrashed(item, false)
+  return ok()
+}
+
+const pendingLimit = 10
+
+function requestHq(call: UserCall) {
+  const item = mediaOf(call)
+  const isVideo = item.scene.kind === 'video'
+  const pending = found(call, { physicalDeviceIdentifier: [item.device.key] }).filter(
+    ({ hqStatus }) => hqStatus === 'Pending',
+  )
+  if (!item.device.plan) throw new Refusal(400, isVideo ? 'HqVideoSubscriptionLimit' : 'HqPhotoSubscriptionLimit')
+  if (pending.length >= pendingLimit) {
+    throw new Refusal(400, isVideo ? 'MaxPendingHqVideosPerDeviceReached' : 'MaxPendingHqImagesPerDeviceReached')
+  }
+  item.hqStatus = 'Pending'
+  call.cloud.later(() => {
+    if (item.hqStatus === 'Pending') item.hqStatus = 'Completed'
+  }, 4)
+  return ok()
+}
+
+function cancelHq(call: UserCall) {
+  const item = mediaOf(call)
+  if (item.hqStatus === 'Pending') item.hqStatus = 'NotRequested'
+  return ok()
+}
+
+/** Everything that the gallery can do to its media. */
+export const galleryChangesFamily: Family<UserCall> = {
+  [`PATCH /api/v2/${files}/images/:guid`]: updateOne,
+  [`PATCH /api/v2/${files}/images/:guid/:device`]: updateOne,
+  [`POST /api/v2/${files}/images/update-favorites`]: call => updateMany(call, false),
+  [`POST /api/v3/${files}/images/update-favorites`]: call => updateMany(call, true),
+  [`PUT /api/v2/${files}/tags`]: call => addTags(call, (call.body as { imageGuids: string[] }).imageGuids),
+  [`PUT /api/v3/${files}/tags`]: call => addTags(call, guidsOf((call.body as { imageIds: unknown }).imageIds)),
+  [`GET /api/v2/${files}/tags`]: call => {
+    const names = new Set(found(call, {}).flatMap(({ tags }) => tags))
+    return ok([...names].map((name, index) => ({ imageGuid: null, tagId: index + 1, name })))
+  },
+  [`DELETE /api/v1/${files}/images`]: moveToTrash,
+  [`DELETE /api/v3/${files}/user-images`]: call => {
+    const { skipCount } = call.body as FilterRequest
+    for (const item of found(call).slice(skipCount ?? 0)) setTrashed(item, true)
+    return ok()
+  },
+  [`DELETE /api/v1/${files}/trash`]: call => remove(call, named(call)),
+  [`DELETE /api/v1/${files}/trash/all`]: call => remove(call, allBut(call)),
+  [`POST /api/v1/${files}/trash/restore`]: call => restore(named(call)),
+  [`POST /api/v1/${files}/trash/restore/all`]: call => restore(allBut(call)),
+  [`PATCH /api/v1/${files}/images/:guid/hq/request`]: requestHq,
+  [`PATCH /api/v1/${files}/images/:guid/:device/hq/request`]: requestHq,
+  [`PATCH /api/v1/${files}/images/:guid/hq/cancel`]: cancelHq,
+  [`PATCH /api/v1/${files}/images/:guid/:device/hq/cancel`]: cancelHq,
+}

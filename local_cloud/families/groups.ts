@@ -1,0 +1,52 @@
+import { type Family, ok, Refusal, type UserCall } from '../family'
+import type { Group } from '../world/user'
+
+function groupOf({ user, values }: UserCall): Group {
+  const group = user.groups.find(({ id }) => String(id) === values.group)
+  if (!group) throw new Refusal(404, 'GroupNotFound')
+  return group
+}
+
+const groups = '/api/v1/device-management/group'
+
+export const groupsFamily: Family<UserCall> = {
+  [`GET ${groups}`]: ({ user }) =>
+    ok(user.groups.map(({ id, name, devices }) => ({ id, groupName: name, devicePhysicalIds: devices }))),
+  [`POST ${groups}`]: ({ user, body }) => {
+    const id = Math.max(user.id * 100, ...user.groups.map(group => group.id)) + 1
+    user.groups.push({ id, name: (body as { groupName: string }).groupName, devices: [] })
+    return ok()
+  },
+  [`POST ${groups}/ordered-groups`]: ({ user, body }) => {
+    const places = new Map(
+      (body as { groupId: number; orderId: number }[]).map(({ groupId, orderId }) => [groupId, orderId]),
+    )
+    user.groups.sort((one, other) => (places.get(one.id) ?? -1) - (places.get(other.id) ?? -1))
+    return ok()
+  },
+  [`PATCH ${groups}/:group`]: call => {
+    groupOf(call).name = (call.body as { groupName: string }).groupName
+    return ok()
+  },
+  [`DELETE ${groups}/:group`]: call => {
+    call.user.groups.splice(call.user.groups.indexOf(groupOf(call)), 1)
+    return ok()
+  },
+  [`POST ${groups}/:group/devices`]: call => {
+    const group = groupOf(call)
+    group.devices = [...new Set([...group.devices, ...(call.body as string[])])]
+    return ok()
+  },
+  [`DELETE ${groups}/:group/devices`]: call => {
+    const group = groupOf(call)
+    group.devices = group.devices.filter(key => !(call.body as string[]).includes(key))
+    return ok()
+  },
+  [`POST ${groups}/:group/ordered-devices`]: call => {
+    const order = (call.body as { devicePhysicalId: string; orderId: number }[]).toSorted(
+      (one, other) => one.orderId - other.orderId,
+    )
+    groupOf(call).devices = order.map(({ devicePhysicalId }) => devicePhysicalId)
+    return ok()
+  },
+}

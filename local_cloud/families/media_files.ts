@@ -1,0 +1,46 @@
+import { readFile } from 'node:fs/promises'
+import { bearerOf, type Call, type Family, ok, Refusal, type Reply } from '../family'
+import { picturesFolder } from '../pictures/manifest'
+import type { Scene } from '../world/scenes'
+
+/** The media host: pictures and videos for whoever has the token, or a signed address that hasn't run out. */
+export const mediaFilesFamily: Family = {
+  'GET /media/:device/:scene/:variant/:file': async call => {
+    admit(call)
+    const { scene: name, variant = '', file = '' } = call.values
+    const scene = call.cloud.world.scenes.find(known => known.name === name)
+    const stored = scene && fileOf(scene, variant, file)
+    if (!stored) throw new Refusal(404, 'NotFound')
+    const type = stored.endsWith('.jpg') ? 'image/jpeg' : `video/${stored.split('.').at(-1)}`
+    return part(await readFile(new URL(stored, picturesFolder)), type, call.headers.range)
+  },
+}
+
+function admit(call: Call): void {
+  const { cloud, path, query } = call
+  if (!query.has('Signature')) return void cloud.sessions.holderOf(bearerOf(call), 'media')
+  if (!cloud.sessions.isSigned(path, query)) throw new Refusal(403, 'LinkExpired')
+}
+
+function fileOf({ pictures }: Scene, variant: string, file: string): string | undefined {
+  const zone = Number(/_(\d)\./.exec(file)?.[1])
+  const picture = pictures[zone - 1]
+  if (variant === 'thumbnail') return picture?.thumb
+  if (variant === 'colorized') return picture?.kind === 'photo' ? picture.colorized : undefined
+  return picture?.kind === 'video' && file.endsWith('.jpg') ? picture.poster : picture?.file
+}
+
+/** Players ask for videos piece by piece. */
+function part(bytes: Buffer, type: string, range: string | undefined): Reply {
+  const headers = { 'Content-Type': type, 'Accept-Ranges': 'bytes' }
+  const [, first = '', last = ''] = /^bytes=(\d*)-(\d*)$/.exec(range ?? '') ?? []
+  if (first === '' && last === '') return { ...ok(bytes), headers }
+  const start = first === '' ? Math.max(0, bytes.length - Number(last)) : Number(first)
+  const end = first === '' || last === '' ? bytes.length - 1 : Math.min(Number(last), bytes.length - 1)
+  if (start > end) return { status: 416, headers: { 'Content-Range': `bytes */${bytes.length}` } }
+  return {
+    status: 206,
+    body: bytes.subarray(start, end + 1),
+    headers: { ...headers, 'Content-Range': `bytes ${start}-${end}/${bytes.length}` },
+  }
+}

@@ -1,0 +1,23 @@
+import { type Family, ok, type UserCall } from '../family'
+import { devicesNamed } from './devices'
+
+export const notificationsFamily: Family<UserCall> = {
+  'POST /api/v1/notification-manager/channel': () => ok(),
+  'DELETE /api/v1/notification-manager/channel': () => ok(),
+  'PATCH /api/v1/notification-manager/resetPhotosPushCounter': call => {
+    for (const device of devicesNamed(call, call.query.getAll('physicalDeviceIdentifier[]'))) device.newPhotos = 0
+    return ok()
+  },
+  'PUT /api/v1/device-notification/devices': call => {
+    const { devices } = call.body as { devices: { deviceId: string | number; isEnabled: boolean }[] }
+    const switches = new Map(devices.map(({ deviceId, isEnabled }) => [String(deviceId), isEnabled]))
+    for (const device of devicesNamed(call)) {
+      device.hasNotifications = switches.get(device.key) ?? switches.get(String(device.id)) ?? device.hasNotifications
+    }
+    return ok()
+  },
+  'PATCH /api/v1/device-notification/user': ({ user, body }) => {
+    user.hasPushNotifications = (body as { isPushNotificationEnabled: boolean }).isPushNotificationEnabled
+    return ok()
+  },
+}

@@ -1,0 +1,53 @@
+import { type Family, ok, Refusal, type UserCall } from '../family'
+import type { Device } from '../world/device'
+import { newMedia, sceneNow } from '../world/media'
+import type { Scene } from '../world/scenes'
+import type { World } from '../world/world'
+import { deviceOf } from './devices'
+
+/** Pictures and videos that a camera is asked for. It takes them in its own time, or doesn't answer at all. */
+export const onDemandFamily: Family<UserCall> = {
+  'POST /api/v1/device-management/iot/:device/ondemand': call => {
+    const { cloud } = call
+    const device = deviceOf(call)
+    const kind = kindOf((call.body as { type: string }).type)
+    if (device.onDemandState === 'Off') throw new Refusal(400, 'ODStateNotSupported')
+    if (!device.plan || device.plan.photosLeft === 0) {
+      throw new Refusal(400, kind === 'video' ? 'VideoOnDemandSubscriptionLimit' : 'PhotoOnDemandSubscriptionLimit')
+    }
+    const become = (state: string) => () => {
+      device.onDemandState = state
+    }
+    become(kind === 'video' ? 'VideoRequested' : 'PhotoRequested')()
+    if (device.traits.has('no signal') || device.traits.has('silent for weeks')) {
+      cloud.later(become('PhotoRequestTimeout'), 4)
+      return ok()
+    }
+    cloud.later(become('PhotoRequestConfirmed'))
+    cloud.later(() => {
+      deliver(cloud.world, device, kind)
+      device.onDemandState = 'PhotoUploaded'
+    }, 3)
+    // Long enough for an app that asks every ten seconds.
+    cloud.later(become('OnDemandEnabled'), 12)
+    return ok()
+  },
+}
+
+function kindOf(type: string): Scene['kind'] {
+  if (type.startsWith('Video')) return 'video'
+  return type.startsWith('Panorama') ? 'panorama' : 'photo'
+}
+
+function deliver({ media, scenes }: World, device: Device, kind: Scene['kind']): void {
+  const now = Date.now()
+  // Not every site has a video. One from elsewhere is better than none.
+  const scene = sceneNow(device, scenes, now, kind) ?? scenes.find(other => other.kind === kind)
+  if (!scene) return
+  media.unshift({ ...newMedia(device, scene, now, Math.random, true), sendingMs: 0 })
+  device.lastSyncAt = now
+  device.newPhotos++
+  if (!device.plan) return
+  device.plan.photosUsed++
+  if (device.plan.photosLeft !== null) device.plan.photosLeft--
+}

@@ -1,0 +1,67 @@
+import { type Family, ok, Refusal, type UserCall } from '../family'
+import { type Device, deviceToJson, isOwnedBy, shareWith } from '../world/device'
+
+type Rights = Device['shares'][number]['accessRights']
+
+const share = '/api/v1/device-management/share'
+
+const ownDevices = ({ cloud, user }: UserCall) => cloud.world.devices.filter(device => isOwnedBy(device, user))
+
+function invitationOf({ cloud, user, query }: UserCall) {
+  const device = cloud.world.devices.find(({ key }) => key === query.get('physicalDeviceIdentifier'))
+  const invitation = device && shareWith(device, user)
+  if (!invitation) throw new Refusal(404, 'DeviceDoesNotExist')
+  return { device, invitation }
+}
+
+function unshare(device: Device, emails: readonly string[]): void {
+  device.shares = device.shares.filter(({ email }) => !emails.includes(email))
+}
+
+export const sharingFamily: Family<UserCall> = {
+  [`GET ${share}/awaited`]: ({ cloud, user }) =>
+    ok(
+      cloud.world.devices
+        .filter(device => shareWith(device, user)?.isAccepted === false)
+        .map(device => deviceToJson(device, user)),
+    ),
+  [`PATCH ${share}/accept`]: call => {
+    invitationOf(call).invitation.isAccepted = true
+    return ok()
+  },
+  [`PATCH ${share}/refuse`]: call => {
+    unshare(invitationOf(call).device, [call.user.email])
+    return ok()
+  },
+  [`PATCH ${share}/multiple/refuse`]: ({ cloud, user, body }) => {
+    const { devicesToRefuse } = body as { devicesToRefuse: string[] }
+    for (const device of cloud.world.devices) if (devicesToRefuse.includes(device.key)) unshare(device, [user.email])
+    return ok()
+  },
+  'GET /api/v2/device-management/share/state': call =>
+    ok(
+      ownDevices(call)
+        .filter(({ shares }) => shares.length > 0)
+        .map(({ key, name, shares }) => ({ physicalDeviceId: key, deviceName: name, userSharedDevices: shares })),
+    ),
+  [`POST ${share}/access/rights`]: call => {
+    const { usersToShareAccessRights, devicesToShareAccessRights } = call.body as {
+      usersToShareAccessRights: string[]
+      devicesToShareAccessRights: { physicalDeviceIdentifier: string; accessRights: Rights }[]
+    }
+    for (const { physicalDeviceIdentifier, accessRights } of devicesToShareAccessRights) {
+      const device = ownDevices(call).find(({ key }) => key === physicalDeviceIdentifier)
+      for (const email of device ? usersToShareAccessRights : []) {
+        const known = device?.shares.find(one => one.email === email)
+        if (known) known.accessRights = accessRights
+        else device?.shares.push({ email, isAccepted: false, accessRights })
+      }
+    }
+    return ok()
+  },
+  [`DELETE ${share}/multiple`]: call => {
+    const { usersToUnshare, devicesToUnshare } = call.body as Record<'usersToUnshare' | 'devicesToUnshare', string[]>
+    for (const device of ownDevices(call)) if (devicesToUnshare.includes(device.key)) unshare(device, usersToUnshare)
+    return ok()
+  },
+}

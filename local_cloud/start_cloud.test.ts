@@ -1,0 +1,164 @@
+import { afterAll, beforeEach, describe, expect, it } from 'vitest'
+import { HttpClient } from '../src/cloud/http_client'
+import * as account from '../src/cloud/operations/account'
+import * as devices from '../src/cloud/operations/devices'
+import * as feeders from '../src/cloud/operations/feeders'
+import * as gallery from '../src/cloud/operations/gallery'
+import { getCamerasPlan } from '../src/cloud/operations/plans'
+import { getMapConfiguration, requestCloudFrontToken } from '../src/cloud/operations/services'
+import * as sharing from '../src/cloud/operations/sharing'
+import { type Fault, faults } from '../src/kernel/faults'
+import { initialFilter } from '../src/models/gallery/filter_model'
+import { type RequestedPage, toFilterRequest } from '../src/models/gallery/filter_request_model'
+import { accounts, password } from './accounts'
+import { startCloud } from './start_cloud'
+
+// The app's own operations ask and read here, so that cloud and app can't drift apart.
+
+const cloud = await startCloud({ cloud: 0, media: 0 })
+afterAll(cloud.stop)
+
+const client = new HttpClient(() => cloud.url)
+const control = (method: string, path: string, body?: unknown) =>
+  fetch(`${cloud.url}/control/${path}`, {
+    method,
+    headers: { 'Content-Type': 'application/json' },
+    body: body === undefined ? null : JSON.stringify(body),
+  })
+
+async function signIn({ email }: { email: string }) {
+  client.accessToken = undefined
+  const tokens = await client.send(account.login(email, password))
+  client.accessToken = tokens.accessToken
+  return tokens
+}
+
+const page = (requested: RequestedPage) => toFilterRequest(initialFilter, requested)
+
+beforeEach(async () => {
+  await control('POST', 'reset')
+  await signIn(accounts.ranch)
+})
+
+it('answers so that the app can read every word', async () => {
+  const unreadable: Fault[] = []
+  const listening = faults.subscribe(fault => unreadable.push(fault))
+  for (const who of [accounts.ranch, accounts.cabin, accounts.europe]) {
+    await signIn(who)
+    const all = await client.send(devices.getCameras())
+    const ids = all.map(device => device.physicalDeviceIdentifier)
+    const cloudIds = all.map(device => device.deviceId)
+    const statuses = await client.send(devices.getCameraStatuses(ids))
+    const feederStatuses = await client.send(feeders.getFeederStatuses(cloudIds))
+    expect(statuses.cameraStatuses.length + statuses.pwsStatuses.length + feederStatuses.length).toBe(ids.length)
+    await client.send(devices.getCameraStates(ids))
+    await client.send(devices.getActiveChangedEvents())
+    await client.send(devices.getChangedEvents())
+    await client.send(devices.getOnboardDate(cloudIds[0] ?? 0))
+    await client.send(feeders.getFeederStates(cloudIds))
+    await client.send(getCamerasPlan(ids, true))
+    await client.send(sharing.getGroups())
+    await client.send(sharing.getSharingStates())
+    await client.send(sharing.getShareInvites())
+    await client.send(gallery.getLatest())
+    const media = await client.send(gallery.getImages(page({ takeCount: 30_000 })))
+    expect(media).toHaveLength((await client.send(gallery.getMediaCount(page({})))) ?? 0)
+    expect(await client.send(gallery.getMediaById(media[0] ?? { imageGuid: '', deviceId: 0 }))).toBeDefined()
+  }
+  await client.send(account.getProfile())
+  await client.send(account.getUserSettings())
+  await client.send(account.getAppVersions())
+  await client.send(getMapConfiguration())
+  listening.unsubscribe()
+  expect(unreadable).toEqual([])
+})
+
+describe('the gallery', () => {
+  it.each([
+    ['by count', {}, 'createdTime'],
+    ['by the last item', { cursorBased: true }, 'createdTime'],
+    ['by the last upload, with short addresses', { shortUrls: true }, 'uploadedTime'],
+  ] as const)('pages %s without a gap or a repeat', async (_, version, imageOrder) => {
+    const whole = await client.send(gallery.getImages(page({ takeCount: 700, imageOrder }), version))
+    const paged: typeof whole = []
+    while (paged.length < 700) {
+      const last = paged.at(-1)
+      const next = {
+        imageOrder,
+        takeCount: 70,
+        skipCount: paged.length,
+        createdDateTime: last?.createdDateTime,
+        uploadedDateTime: last?.uploadedTime,
+      }
+      paged.push(...(await client.send(gallery.getImages(page(next), version))))
+    }
+    expect(paged.map(({ imageGuid }) => imageGuid)).toEqual(whole.map(({ imageGuid }) => imageGuid))
+  })
+
+  it('gets the picture that a camera was asked for, and forgets it at a reset', async () => {
+    await control('PUT', 'pace', 5)
+    const [camera] = await client.send(devices.getCameras())
+    const id = camera?.physicalDeviceIdentifier ?? ''
+    const before = await client.send(gallery.getMediaCount(page({})))
+    await client.send(devices.requestOnDemand(id, 'photo', false))
+    const states = await client.send(devices.getCameraStates([id]))
+    expect(states[0]?.deviceState?.onDemandState).toBe('photoRequested')
+    await expect.poll(() => client.send(gallery.getMediaCount(page({})))).toBe((before ?? 0) + 1)
+    const [newest] = await client.send(gallery.getImages(page({ takeCount: 1 })))
+    expect(newest).toMatchObject({ isOnDemand: true, deviceId: camera?.deviceId })
+    await control('POST', 'reset')
+    await signIn(accounts.ranch)
+    expect(await client.send(gallery.getMediaCount(page({})))).toBe(before)
+  })
+})
+
+describe('tokens', () => {
+  it('run out, and are exchanged once', async () => {
+    const { accessToken = '', refreshToken = '' } = await signIn(accounts.ranch)
+    await control('POST', 'expire/access')
+    await expect(client.send(account.getProfile())).rejects.toMatchObject({ status: 401 })
+    const renewed = await client.send(account.refreshToken(accessToken, refreshToken))
+    client.accessToken = renewed.accessToken
+    expect(await client.send(account.getProfile())).toMatchObject({ email: accounts.ranch.email })
+    await expect(client.send(account.refreshToken(accessToken, refreshToken))).rejects.toMatchObject({ status: 401 })
+  })
+
+  it('of a revoked session are forbidden, the refresh token too', async () => {
+    const { accessToken = '', refreshToken = '' } = await signIn(accounts.ranch)
+    await control('POST', 'revoke')
+    await expect(client.send(account.getProfile())).rejects.toMatchObject({ status: 403 })
+    await expect(client.send(account.refreshToken(accessToken, refreshToken))).rejects.toMatchObject({ status: 403 })
+    await signIn(accounts.ranch)
+    await client.send(account.getProfile())
+  })
+})
+
+describe('the media host', () => {
+  const newest = async (shortUrls: boolean) => {
+    const [item] = await client.send(gallery.getImages(page({ takeCount: 1 }), { shortUrls }))
+    return item?.thumbnailUrls?.[0] ?? ''
+  }
+
+  it('opens signed addresses until they run out', async () => {
+    const url = await newest(false)
+    expect((await fetch(url)).status).toBe(200)
+    expect((await fetch(url.replace('thumbnail', 'image'))).status).toBe(403)
+    await control('POST', 'expire/link')
+    expect((await fetch(url)).status).toBe(403)
+  })
+
+  it('opens short ones with the media token only, piece by piece if asked', async () => {
+    const url = `${cloud.mediaUrl}/${await newest(true)}`
+    const { accessToken } = await client.send(requestCloudFrontToken())
+    const get = (token: string | undefined, more = {}) =>
+      fetch(url, { headers: { Authorization: `Bearer ${token}`, ...more } })
+    expect((await fetch(url)).status).toBe(401)
+    expect((await get(client.accessToken)).status).toBe(401)
+    const whole = Buffer.from(await (await get(accessToken)).arrayBuffer())
+    const part = await get(accessToken, { Range: 'bytes=10-19' })
+    expect([part.status, part.headers.get('Content-Range')]).toEqual([206, `bytes 10-19/${whole.length}`])
+    expect(Buffer.from(await part.arrayBuffer())).toEqual(whole.subarray(10, 20))
+    await control('POST', 'expire/media')
+    expect((await get(accessToken)).status).toBe(401)
+  })
+})

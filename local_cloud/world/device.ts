@@ -1,0 +1,245 @@
+import type { Site } from '../pictures/manifest'
+import { between, type Random } from '../pictures/random'
+import { dayMs, hourMs, isoIn, minuteMs } from './clock'
+import type { Place, Row, Trait } from './estates'
+import { type DeviceModel, modelOf } from './models'
+import { type Plan, planFor } from './plans'
+import { type User, userToJson } from './user'
+
+interface Share {
+  readonly email: string
+  isAccepted: boolean
+  accessRights: 'FullRights' | 'ViewOnly'
+}
+
+export interface Device {
+  /** The number by which media and feeders are found. */
+  readonly id: number
+  /** Model code and device number: how everything else finds a device. */
+  readonly key: string
+  readonly imei: string
+  readonly model: DeviceModel
+  readonly owner: User
+  readonly site: Site | undefined
+  readonly traits: ReadonlySet<Trait>
+  readonly onboardedAt: number
+  name: string
+  latitude: number
+  longitude: number
+  rotateAngle: number
+  timezone: string
+  estrousDate: string | null
+  hasNotifications: boolean
+  shares: Share[]
+  plan: Plan | undefined
+  firmware: string
+  lastSyncAt: number
+  /** Percent. */
+  battery: number
+  sdCardFreeSpace: number
+  onDemandState: string
+  newPhotos: number
+  feeder: { state: string; lastFeedStatus: string; feedLevel: number }
+}
+
+interface Estate {
+  readonly owner: User
+  readonly places: readonly Place[]
+  readonly firstId: number
+  readonly timezone: string
+  readonly random: Random
+  readonly now: number
+}
+
+export function makeDevices({ places, ...estate }: Estate): Device[] {
+  return places
+    .flatMap(place => place.devices.map(row => ({ place, row })))
+    .map(({ place, row }, index) => makeDevice(row, place, estate.firstId + index, estate))
+}
+
+function makeDevice(row: Row, place: Place, id: number, estate: Omit<Estate, 'places'>): Device {
+  const { owner, timezone, random, now } = estate
+  const [name, code, site, ...list] = row
+  const traits = new Set(list)
+  const imei = `86${String(Math.floor(random() * 1e13)).padStart(13, '0')}`
+  const model = modelOf(code)
+  const isSilent = traits.has('silent for weeks')
+  return {
+    id,
+    key: `${code}_${imei}`,
+    imei,
+    model,
+    owner,
+    site,
+    traits,
+    name,
+    timezone,
+    onboardedAt: Math.round(now - between(random, 400, 1500) * dayMs),
+    latitude: place.latitude + between(random, -0.004, 0.004),
+    longitude: place.longitude + between(random, -0.005, 0.005),
+    rotateAngle: Math.floor(random() * 360),
+    estrousDate: null,
+    hasNotifications: !traits.has('quiet'),
+    shares: sharesOf(traits),
+    plan: planFor(traits, id, random, now),
+    firmware: traits.has('old firmware') ? `25240.${code}.018` : model.newestFirmware,
+    lastSyncAt: Math.round(now - sinceSync(traits, random)),
+    battery: Math.floor(batteryOf(traits, random)),
+    sdCardFreeSpace: traits.has('full card') ? 1 : traits.has('nearly full card') ? 8 : Math.floor(35 + random() * 60),
+    onDemandState: traits.has('on demand off') ? 'Off' : isSilent ? 'CameraDisconnected' : 'OnDemandEnabled',
+    newPhotos: traits.has('busy') ? 1 + Math.floor(random() * 6) : 0,
+    feeder: {
+      state: traits.has('no signal') ? 'Disconnected' : 'Connected',
+      lastFeedStatus: traits.has('motor jammed') ? 'Failed' : 'Success',
+      feedLevel: traits.has('hopper empty') ? 0 : traits.has('hopper low') ? 12 : Math.floor(40 + random() * 55),
+    },
+  }
+}
+
+function sinceSync(traits: ReadonlySet<Trait>, random: Random): number {
+  if (traits.has('silent for weeks')) return between(random, 18, 40) * dayMs
+  if (traits.has('no signal')) return between(random, 5, 30) * hourMs
+  return (traits.has('busy') ? between(random, 0, 4) : between(random, 3, 50)) * minuteMs
+}
+
+const batteryOf = (traits: ReadonlySet<Trait>, random: Random) =>
+  traits.has('low battery')
+    ? between(random, 3, 14)
+    : traits.has('half battery')
+      ? between(random, 40, 55)
+      : 76 + random() * 24
+
+function sharesOf(traits: ReadonlySet<Trait>): Share[] {
+  const dale: Share = { email: 'dale@example.com', isAccepted: true, accessRights: 'FullRights' }
+  const guide: Share = { email: 'guide@example.com', isAccepted: true, accessRights: 'ViewOnly' }
+  if (traits.has('shared twice')) return [dale, guide]
+  if (traits.has('shared')) return [dale]
+  if (traits.has('share unanswered')) return [{ ...guide, isAccepted: false }]
+  return []
+}
+
+export const isOwnedBy = (device: Device, user: User) => device.owner.id === user.id
+
+export const shareWith = (device: Device, user: User) => device.shares.find(({ email }) => email === user.email)
+
+/** Own and shared ones, as the user has ordered them. */
+export function devicesOf(user: User, devices: readonly Device[]): Device[] {
+  const place = ({ id }: Device) => user.order.get(id) ?? -1
+  return devices
+    .filter(device => isOwnedBy(device, user) || shareWith(device, user)?.isAccepted)
+    .sort((one, other) => place(one) - place(other))
+}
+
+function lifecycleOf({ traits }: Device) {
+  if (traits.has('suspended')) return 'Suspended'
+  return traits.has('not activated') ? 'Idle' : 'Active'
+}
+
+const typeToJson = ({ category, typeName, code }: DeviceModel) => ({
+  category,
+  deviceTypeName: typeName,
+  isAllInOneSim: true,
+  model: code,
+})
+
+/** The short form that pictures carry. */
+export const deviceReference = (device: Device, user: User) => ({
+  name: device.name,
+  physicalDeviceIdentifier: device.key,
+  deviceType: typeToJson(device.model),
+  isForeign: !isOwnedBy(device, user),
+  lifecycleState: lifecycleOf(device),
+  ownerUser: userToJson(device.owner),
+})
+
+export function deviceToJson(device: Device, user: User) {
+  const { traits, shares, imei } = device
+  const simStatus = traits.has('SIM failed')
+    ? 'ActivationFailed'
+    : traits.has('not activated') || traits.has('suspended')
+      ? 'Deactivated'
+      : 'Activated'
+  const sim = (carrier: string, at: number) => ({
+    imei,
+    iccid: `8901${imei}0${at}`,
+    carrier,
+    status: simStatus,
+    isInUse: at === 0,
+  })
+  const isOwner = isOwnedBy(device, user)
+  return {
+    deviceId: device.id,
+    physicalDeviceIdentifier: device.key,
+    originalDeviceIdentifier: imei,
+    deviceType: typeToJson(device.model),
+    deviceModel: device.model.code,
+    manufacturer: 'Pellgrove',
+    carrier: 'Att',
+    ownerUser: userToJson(device.owner),
+    latitude: device.latitude,
+    longitude: device.longitude,
+    rotateAngle: device.rotateAngle,
+    timezone: device.timezone,
+    name: device.name,
+    lifecycleState: lifecycleOf(device),
+    simStatus,
+    isDualSim: false,
+    isForeign: !isOwner,
+    sharedWith: isOwner ? shares.map(({ email }) => email) : [],
+    simCards: [sim('Att', 0), sim('Verizon', 1)],
+    accessRights: isOwner ? 'FullRights' : (shareWith(device, user)?.accessRights ?? 'ViewOnly'),
+    sharedWithCount: isOwner ? shares.length : 0,
+    estrousDate: device.estrousDate,
+    wasSubscribed: !traits.has('no plan') && !traits.has('not activated'),
+    isDeviceNotificationEnabled: device.hasNotifications,
+    activeDeviceReplacement: null,
+  }
+}
+
+const steps = [75, 55, 45, 25, 15, 5]
+
+export const batteryBar = (percent: number) => `Level_${steps.find(step => percent >= step) ?? 5}`
+
+export const signalOf = ({ traits }: Device) =>
+  traits.has('no signal')
+    ? 'NotAvailable'
+    : traits.has('poor signal')
+      ? 'Poor'
+      : traits.has('busy')
+        ? 'Excellent'
+        : 'Good'
+
+export const stateToJson = ({ onDemandState, newPhotos, traits }: Device) => ({
+  onDemandState,
+  onDemandError: traits.has('low battery') && onDemandState === 'PhotoRequestTimeout' ? 'LowBattDay' : 'None',
+  newPhotoCounter: newPhotos,
+})
+
+/** What every kind of device tells about itself. */
+export const healthOf = (device: Device) => ({
+  physicalDeviceIdentifier: device.key,
+  lastSyncDateUnixTime: device.lastSyncAt,
+  firmwareVersion: device.firmware,
+  signalStrength: signalOf(device),
+  batteryLevel: device.battery,
+  batteryLevelBar: batteryBar(device.battery),
+})
+
+/** What the app marks a device for. */
+export function eventsOf(device: Device): string[] {
+  const { traits, battery, sdCardFreeSpace, firmware, model, newPhotos, plan } = device
+  const events: readonly (readonly [string, boolean])[] = [
+    ['NewFWForFOTA', firmware !== model.newestFirmware],
+    ['RedOnBattery', battery < 15],
+    ['SdCardFull95Percent', sdCardFreeSpace <= 5],
+    ['SdCardAlmostFull', sdCardFreeSpace > 5 && sdCardFreeSpace <= 10],
+    ['AtPlanLimit', plan?.photosLeft === 0],
+    ['NewPhotos', newPhotos > 0],
+    ['LowFeedLevel', traits.has('hopper low')],
+    ['EmptyFeedLevel', model.code === '527' && device.feeder.feedLevel === 0],
+    ['FeederMotorJam', traits.has('motor jammed')],
+  ]
+  return events.filter(([, isActive]) => isActive).map(([event]) => event)
+}
+
+export const onboardDateToJson = ({ onboardedAt, timezone }: Device) => isoIn(timezone, onboardedAt)

@@ -1,0 +1,201 @@
+import type { Site } from '../pictures/manifest'
+
+/** What sets a device apart from a healthy one with a good plan. */
+export type Trait =
+  | 'busy'
+  | 'quiet'
+  | 'solar'
+  | 'low battery'
+  | 'half battery'
+  | 'full card'
+  | 'nearly full card'
+  | 'poor signal'
+  | 'no signal'
+  | 'silent for weeks'
+  | 'old firmware'
+  | 'on demand off'
+  | 'no plan'
+  | 'plan lapsed'
+  | 'plan ending'
+  | 'plan used up'
+  | 'bill unpaid'
+  | 'small plan'
+  | 'yearly plan'
+  | 'few live minutes'
+  | 'not activated'
+  | 'SIM failed'
+  | 'suspended'
+  | 'shared'
+  | 'shared twice'
+  | 'share unanswered'
+  | 'hopper low'
+  | 'hopper empty'
+  | 'motor jammed'
+  | 'not calibrated'
+
+/** Name, model code, where it looks, and what is special about it. */
+export type Row = readonly [name: string, model: string, site: Site | undefined, ...traits: Trait[]]
+
+export interface Place {
+  readonly group?: string
+  readonly latitude: number
+  readonly longitude: number
+  readonly devices: readonly Row[]
+}
+
+/** Sixty devices on some two thousand acres, four of them a neighbour's. */
+export const ranch: readonly Place[] = [
+  {
+    group: 'Creek Bottom',
+    latitude: 34.6412,
+    longitude: -94.1873,
+    devices: [
+      ['Creek Crossing', '608', 'creek', 'busy', 'solar', 'shared'],
+      ['Beaver Dam', '503', 'creek', 'solar'],
+      ['Low Water Bridge', '300', 'creek', 'low battery'],
+      ['Sycamore Bend', '508', 'creek', 'nearly full card'],
+      ['Mud Slough', '524', 'creek', 'poor signal'],
+      ['Cane Thicket', '408', 'creek', 'few live minutes'],
+      ['Old Mill Spring', '408', 'creek', 'quiet', 'no signal'],
+    ],
+  },
+  {
+    group: 'North Ridge',
+    latitude: 34.6689,
+    longitude: -94.1921,
+    devices: [
+      ['Big Oak Stand', '608', 'ridge', 'busy', 'solar', 'shared twice'],
+      ['Saddle Stand', '508', 'ridge', 'half battery'],
+      ['Cedar Knob', '540', 'ridge', 'yearly plan'],
+      ['Rock Wall', '309', 'ridge', 'solar', 'poor signal'],
+      ['Two Mile Ridge', '308', 'ridge', 'silent for weeks', 'low battery'],
+      ['Lightning Pine', '603', 'pines', 'busy'],
+      ['Turkey Roost', '404', 'pines', 'old firmware'],
+      ['Bear Den', '508', 'pines', 'plan used up'],
+      ['Fire Tower Trail', '301', 'pines', 'quiet'],
+    ],
+  },
+  {
+    group: 'Food Plots',
+    latitude: 34.6551,
+    longitude: -94.1702,
+    devices: [
+      ['Clover Plot', '528', 'plot', 'busy'],
+      ['Bean Field', '609', 'plot', 'busy', 'solar'],
+      ['Turnip Patch', '608', 'plot'],
+      ['Hidden Acre', '503', 'plot', 'solar', 'share unanswered'],
+      ['Sunflower Strip', '300', 'plot', 'plan lapsed'],
+      ['Wheat Corner', '524', 'plot', 'full card'],
+      ['Brassica Bowl', '409', 'plot', 'on demand off'],
+    ],
+  },
+  {
+    group: 'River Tract',
+    latitude: 34.6297,
+    longitude: -94.1534,
+    devices: [
+      ['Duck Pond', '503', 'pond', 'solar'],
+      ['Willow Tank', '308', 'pond', 'quiet'],
+      ['Catfish Hole', '603', 'pond', 'old firmware'],
+      ['Otter Slide', '404', 'pond', 'bill unpaid'],
+      ['Cutbank Trail', '540', 'trail'],
+      ['Levee Road', '603', 'trail', 'busy'],
+      ['Ferry Landing', '301', 'pond', 'plan ending'],
+    ],
+  },
+  {
+    group: 'Back Forty',
+    latitude: 34.6478,
+    longitude: -94.2115,
+    devices: [
+      ['Scrape Line', '608', 'trail', 'busy', 'shared'],
+      ['Rub Row', '508', 'trail', 'low battery', 'full card'],
+      ['Logging Road', '524', 'trail', 'small plan'],
+      ['Swamp Trail', '300', 'trail', 'no signal', 'low battery'],
+      ['Ladder Stand', '503', 'trail', 'solar'],
+      ['Powerline Cut', '408', 'gate', 'half battery'],
+      ['Honey Hole', '608', 'pines', 'busy', 'nearly full card'],
+    ],
+  },
+  {
+    group: 'Gates & Buildings',
+    latitude: 34.6503,
+    longitude: -94.1811,
+    devices: [
+      ['Front Gate', '603', 'gate', 'busy', 'shared'],
+      ['South Gate', '404', 'gate'],
+      ['County Road Gate', '308', 'gate', 'poor signal'],
+      ['Equipment Barn', '540', 'gate', 'quiet'],
+      ['Skinning Shed', '301', 'gate', 'no plan'],
+    ],
+  },
+  {
+    group: 'Feeders',
+    latitude: 34.6584,
+    longitude: -94.1768,
+    devices: [
+      ['Oak Flat Feeder', '527', undefined],
+      ['Oak Flat Feeder Cam', '508', 'feeder', 'busy', 'solar'],
+      ['Mesquite Feeder', '527', undefined, 'hopper low'],
+      ['Mesquite Feeder Cam', '608', 'feeder', 'busy'],
+      ['Pond Dam Feeder', '527', undefined, 'hopper empty', 'low battery'],
+      ['Barn Lot Feeder', '527', undefined, 'motor jammed'],
+      ['Barn Lot Feeder Cam', '503', 'feeder', 'nearly full card'],
+      ['Spare Feeder', '527', undefined, 'not calibrated', 'no signal'],
+    ],
+  },
+  {
+    latitude: 34.6532,
+    longitude: -94.1848,
+    devices: [
+      ['Windmill Weather', '420', undefined, 'solar'],
+      ['Truck Box Spare', '300', 'gate', 'not activated'],
+      ['New Camera', '608', 'ridge', 'SIM failed', 'no plan'],
+      ['Orchard', '408', 'feeder', 'plan lapsed', 'silent for weeks'],
+      ['Cemetery Hill', '508', 'ridge', 'quiet', 'half battery'],
+      ['Deer Camp Porch', '524', 'gate', 'old firmware', 'low battery'],
+    ],
+  },
+]
+
+/** The neighbour's side of the fence. The first four look after the boundary together with the ranch. */
+export const neighbour: readonly Place[] = [
+  {
+    latitude: 34.6391,
+    longitude: -94.2226,
+    devices: [
+      ['Mercer Fence Line', '508', 'trail', 'busy'],
+      ['Mercer Pond', '503', 'pond', 'solar'],
+      ['Mercer Hay Meadow', '509', 'plot', 'half battery'],
+      ['Mercer Back Gate', '300', 'gate', 'low battery'],
+      ['Mercer Saltlick', '540', 'creek'],
+    ],
+  },
+]
+
+export const cabin: readonly Place[] = [
+  {
+    group: 'Cabin',
+    latitude: 46.0917,
+    longitude: -89.6428,
+    devices: [
+      ['Cabin Trail', '608', 'trail', 'busy', 'solar'],
+      ['Pine Hollow', '503', 'pines', 'low battery'],
+      ['Beaver Pond', '300', 'pond', 'poor signal', 'small plan'],
+    ],
+  },
+]
+
+export const europe: readonly Place[] = [
+  {
+    group: 'Revier Nord',
+    latitude: 52.9871,
+    longitude: 10.2143,
+    devices: [
+      ['Kirrung Eichenweg', '508', 'feeder', 'busy'],
+      ['Suhle am Bach', '408', 'creek', 'half battery'],
+      ['Hochsitz Südhang', '603', 'ridge', 'solar'],
+      ['Alte Kanzel', '301', 'pines', 'suspended'],
+    ],
+  },
+]

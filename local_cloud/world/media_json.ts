@@ -1,0 +1,145 @@
+import type { Box } from '../pictures/manifest'
+import { dayMs, isoIn } from './clock'
+import { deviceReference } from './device'
+import { type Media, uploadedAt } from './media'
+import { type Scene, tagNames } from './scenes'
+import type { User } from './user'
+
+/** Makes an address of a path on the media host. */
+export type Link = (path: string) => string
+
+/** The ways a picture comes: each names a file of the same scene. */
+export type Variant = 'image' | 'thumbnail' | 'colorized' | 'hq'
+
+export const moonPhases = [
+  'NewMoon',
+  'WaxingCrescent',
+  'FirstQuarter',
+  'WaxingGibbous',
+  'FullMoon',
+  'WaningGibbous',
+  'LastQuarter',
+  'WaningCrescent',
+]
+const directions = [
+  'North',
+  'North_NorthEast',
+  'NorthEast',
+  'East_NorthEast',
+  'East',
+  'East_SouthEast',
+  'SouthEast',
+  'South_SouthEast',
+  'South',
+  'South_SouthWest',
+  'SouthWest',
+  'West_SouthWest',
+  'West',
+  'West_NorthWest',
+  'NorthWest',
+  'North_NorthWest',
+]
+
+/** The zone that was set off, and those whose pictures belong to the item. */
+export function zonesOf({ type, device, takenAt }: Media): { pirZone: number | null; zones: readonly number[] } {
+  if (type === 'Panoramic360') return { pirZone: 1 + (takenAt % 6), zones: [1, 2, 3, 4, 5, 6] }
+  if (type !== 'Panoramic180') return { pirZone: null, zones: [1] }
+  if (device.model.code === '528') return { pirZone: 1 + (takenAt % 3), zones: [1, 2, 3] }
+  const pirZone = 1 + (takenAt % 6)
+  return { pirZone, zones: [-1, 0, 1].map(beside => ((pirZone + beside + 5) % 6) + 1) }
+}
+
+export function mediaToJson(media: Media, user: User, link: Link) {
+  const { device, scene, guid, takenAt, type, hqStatus } = media
+  const { pirZone, zones } = zonesOf(media)
+  const urls = (variant: Variant) => zones.map(zone => link(pathOf(media, variant, zone)))
+  const imageUrls = urls('image')
+  const thumbnailUrls = urls('thumbnail')
+  const hqImageUrls = hqStatus === 'Completed' ? urls('hq') : []
+  const colorizedImageUrls = media.isColorized ? urls('colorized') : []
+  const iso = (at: number) => isoIn(device.timezone, at)
+  return {
+    imageGuid: guid,
+    colorizedImageUrl: colorizedImageUrls[0] ?? null,
+    imageUrl: imageUrls[0],
+    imageUrls,
+    thumbnailUrls,
+    thumbnailUrl: thumbnailUrls[0],
+    deviceId: device.id,
+    device: deviceReference(device, user),
+    moonPhase: moonPhases[scene.moonPhase],
+    createdDateTime: iso(takenAt),
+    filename: `QC_${String(takenAt % 10_000).padStart(4, '0')}`,
+    description: null,
+    temperature: scene.temperatureF,
+    isOnDemand: media.isOnDemand,
+    ...weatherAt(takenAt),
+    isFavorite: media.isFavorite,
+    hqPhotoStatus: hqStatus,
+    hqImageUrl: hqImageUrls[0] ?? null,
+    type,
+    imageSource: 'Device',
+    latitude: device.latitude,
+    longitude: device.longitude,
+    imageTags: media.tags.map((name, index) => ({ imageGuid: guid, tagId: index + 1, name })),
+    deviceName: device.name,
+    uploadedTime: iso(uploadedAt(media)),
+    pirZone,
+    imageDirections: pirZone ? zones.map(zone => directionAt(device.rotateAngle + (zone - 1) * 60)) : [],
+    hqImageUrls,
+    colorizedImageUrls,
+    lastUpdatedTime: iso(media.changedAt ?? uploadedAt(media)),
+    fileExtension: type === 'CameraVideo' ? extensionOf(scene) : 'jpg',
+    is4KSupported: device.model.typeName.includes('4K'),
+    isGrayscale: scene.isNight,
+  }
+}
+
+/** The number after the file name's underscore tells the app which part of a panorama it is. */
+export function pathOf({ guid, device, scene, type }: Media, variant: Variant, zone = 1): string {
+  const isVideo = variant === 'hq' ? scene.kind === 'video' : variant === 'image' && type === 'CameraVideo'
+  return `media/${device.id}/${scene.name}/${variant}/${guid}_${zone}.${isVideo ? extensionOf(scene) : 'jpg'}`
+}
+
+const extensionOf = ({ pictures: [picture] }: Scene) => picture?.file.split('.').at(-1) ?? ''
+
+const directionAt = (angle: number) => directions[Math.round((angle % 360) / 22.5) % 16]
+
+/** Pixels of the plain picture. */
+const photoSize = { width: 1920, height: 1080 }
+const panoramaPartSize = { width: 640, height: 360 }
+
+export function boxesOf(media: Media) {
+  const { scene, guid } = media
+  if (scene.kind === 'video') return []
+  const { width, height } = scene.kind === 'panorama' ? panoramaPartSize : photoSize
+  const corners = (box: Box) => [
+    box.x * width,
+    box.y * height,
+    (box.x + box.width) * width,
+    (box.y + box.height) * height,
+  ]
+  return zonesOf(media).zones.flatMap(zone =>
+    (scene.pictures[zone - 1]?.subjects ?? []).flatMap(({ animal, each }) =>
+      each.map(box => ({
+        coordinates: corners(box).map(Math.round),
+        tag: { imageGuid: guid, tagId: scene.tags.indexOf(tagNames[animal]) + 1, name: tagNames[animal] },
+        imageZone: zone,
+        recognitionProducer: 1,
+        scoreRecognitionStatus: 'NotApplicable',
+      })),
+    ),
+  )
+}
+
+/** Fronts pass every few days; wind and pressure follow them. Miles an hour, degrees, inches of mercury. */
+export function weatherAt(at: number) {
+  const front = Math.sin(at / (1.1 * dayMs)) + Math.sin(at / (0.37 * dayMs)) / 2
+  const isFalling = Math.cos(at / (1.1 * dayMs))
+  return {
+    windDirection: Math.floor((((at / dayMs) * 47) % 360) + front * 10 + 360) % 360,
+    wind: Math.round(Math.abs(front) * 90) / 10,
+    pressure: Math.round((29.95 + front * 0.3) * 100) / 100,
+    pressureTendency: Math.abs(isFalling) < 0.3 ? 'Steady' : isFalling < 0 ? 'Falling' : 'Rising',
+  }
+}

@@ -1,0 +1,82 @@
+import type { Animal, Picture, Season, Site, Subject } from '../pictures/manifest'
+
+/** What a camera can see from where it hangs: one picture, one video, or the parts of one look around. */
+export interface Scene {
+  readonly name: string
+  readonly kind: 'photo' | 'video' | 'panorama'
+  readonly site: Site
+  readonly season: Season
+  readonly isNight: boolean
+  /** Minutes after midnight, as the picture's information bar shows them. */
+  readonly clock: number
+  readonly temperatureF: number
+  readonly moonPhase: number
+  readonly subjects: readonly Subject[]
+  /** What the recognition calls them. */
+  readonly tags: readonly string[]
+  readonly pictures: readonly Picture[]
+}
+
+export const tagNames: Readonly<Record<Animal, string>> = {
+  whiteTailBuck: 'White Tail Buck',
+  whiteTailDoe: 'White Tail Doe',
+  deer: 'Deer',
+  turkeyTom: 'Turkey Tom',
+  turkeyHen: 'Turkey Hen',
+  fox: 'Fox',
+  raccoon: 'Raccoon',
+  coyote: 'Coyote',
+  hog: 'Hog',
+  bearBlack: 'Bear Black',
+  human: 'Human',
+}
+
+export function toScenes(pictures: readonly Picture[]): Scene[] {
+  const parts = pictures.filter(({ kind }) => kind === 'panorama part')
+  const single = pictures.filter(({ kind }) => kind !== 'panorama part')
+  return [...single.map(picture => [picture]), parts].flatMap(toScene)
+}
+
+function toScene(pictures: readonly Picture[]): Scene[] {
+  const [first] = pictures
+  if (!first) return []
+  const [hours = 0, minutes = 0] = first.clock.split(':').map(Number)
+  const { name, site, season, light, temperatureF, moonPhase } = first
+  const subjects = pictures.flatMap(picture => picture.subjects)
+  return [
+    {
+      name,
+      kind: first.kind === 'panorama part' ? 'panorama' : first.kind,
+      site,
+      season,
+      isNight: light === 'infrared',
+      clock: hours * 60 + minutes,
+      temperatureF,
+      moonPhase,
+      subjects,
+      tags: [...new Set(subjects.map(({ animal }) => tagNames[animal]))],
+      pictures,
+    },
+  ]
+}
+
+const seasons: readonly Season[] = ['winter', 'spring', 'summer', 'autumn']
+
+/** Where a site has no picture of a season, the one that looks most like it. */
+const likeness: Readonly<Record<Season, readonly Season[]>> = {
+  winter: ['winter', 'autumn', 'spring', 'summer'],
+  spring: ['spring', 'summer', 'autumn', 'winter'],
+  summer: ['summer', 'spring', 'autumn', 'winter'],
+  autumn: ['autumn', 'summer', 'winter', 'spring'],
+}
+
+export function seasonAt(wall: number): Season {
+  const month = new Date(wall).getUTCMonth()
+  return seasons[Math.floor(((month + 1) % 12) / 3)] ?? 'winter'
+}
+
+export function scenesFor(scenes: readonly Scene[], site: Site | undefined, season: Season): Scene[] {
+  const ofSite = scenes.filter(scene => scene.site === site)
+  const best = likeness[season].find(like => ofSite.some(scene => scene.season === like))
+  return ofSite.filter(scene => scene.season === best)
+}

@@ -1,0 +1,37 @@
+export interface Group {
+  readonly id: number
+  name: string
+  /** Physical identifiers, in the order they are shown. */
+  devices: string[]
+}
+
+export interface User {
+  readonly id: number
+  readonly email: string
+  readonly region: 'US' | 'EU'
+  readonly registeredAt: number
+  /** The code that refuses every sign-in. */
+  readonly lock?: 'UserLockedByFailedLogin' | 'UserLockedByAdmin'
+  password: string
+  name: string
+  lastName: string
+  mobilePhone: string | null
+  groups: Group[]
+  /** Places in the list, by the devices' numbers. */
+  readonly order: Map<number, number>
+  hasPushNotifications: boolean
+}
+
+type NewUser = Pick<User, 'id' | 'email' | 'password' | 'name' | 'lastName'> & Partial<User>
+
+export const newUser = (user: NewUser): User => ({
+  region: 'US',
+  registeredAt: Date.now(),
+  mobilePhone: null,
+  groups: [],
+  order: new Map(),
+  hasPushNotifications: true,
+  ...user,
+})
+
+export const userToJson = ({ id, email, name }: User) => ({ email, name, userId: id })

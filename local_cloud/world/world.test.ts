@@ -1,0 +1,49 @@
+import { expect, it } from 'vitest'
+import { accounts } from '../accounts'
+import { dayMs, isoIn, minuteMs, wallClock } from './clock'
+import { devicesOf } from './device'
+import { uploadedAt } from './media'
+import { createWorld } from './world'
+
+const now = Date.UTC(2026, 10, 18, 15, 20)
+const world = createWorld('seed', now)
+
+const told = ({ devices, media }: typeof world) => ({
+  devices: devices.map(({ key, battery, latitude, plan }) => [key, battery, latitude, plan]),
+  media: media.map(({ guid, takenAt, scene, device }) => [guid, takenAt, scene.name, device.key]),
+})
+
+it('is the same each time, also when something has changed meanwhile', () => {
+  const again = createWorld('seed', now)
+  again.devices.pop()
+  expect(told(createWorld('seed', now))).toEqual(told(world))
+  expect(told(createWorld('another seed', now))).not.toEqual(told(world))
+})
+
+it('has the pictures of one year, the newest some minutes old', () => {
+  const walt = world.users.get(accounts.ranch.email)
+  const devices = new Set(walt && devicesOf(walt, world.devices))
+  const media = world.media.filter(({ device }) => devices.has(device))
+  expect([devices.size, media.length]).toEqual([60, 20_000])
+  expect((now - (media[0]?.takenAt ?? 0)) / minuteMs).toBeLessThan(10)
+  expect((now - (media.at(-1)?.takenAt ?? 0)) / dayMs).toBeCloseTo(365, -1)
+  expect(new Set(media.map(({ takenAt }) => takenAt)).size).toBe(20_000)
+  expect(new Set(media.map(uploadedAt)).size).toBe(20_000)
+})
+
+it('shows each camera its own site, at the time that the picture says', () => {
+  const older = world.media.filter(({ takenAt }) => now - takenAt > dayMs)
+  const strange = older.filter(({ device, scene, takenAt }) => {
+    const minutes = Math.floor(wallClock(takenAt, device.timezone) / minuteMs) % 1440
+    return scene.site !== device.site || Math.abs(minutes - scene.clock) > 1
+  })
+  expect(strange.map(({ guid }) => guid)).toEqual([])
+})
+
+it.each([
+  ['US/Central', Date.UTC(2026, 6, 4, 12), '2026-07-04T07:00:00.000-05:00'],
+  ['US/Central', Date.UTC(2026, 11, 4, 12), '2026-12-04T06:00:00.000-06:00'],
+  ['Europe/Berlin', Date.UTC(2026, 11, 4, 23, 30), '2026-12-05T00:30:00.000+01:00'],
+])('writes times as the clocks in %s show them', (zone, at, text) => {
+  expect(isoIn(zone, at)).toBe(text)
+})

@@ -1,0 +1,45 @@
+import { mdiAccountOutline, mdiImageMultipleOutline, mdiViewGridOutline } from '@mdi/js'
+import { accountRoute } from '../../features/account/account_routes'
+import { camerasRoute } from '../../features/cameras/cameras_routes'
+import { galleryRoute } from '../../features/gallery/gallery_routes'
+import type { Router } from '../../kernel/router'
+import { defineTexts } from '../../kernel/texts'
+
+const texts = defineTexts({ cameras: 'Cameras', gallery: 'Gallery', account: 'Account' })
+
+export interface HomeTab {
+  readonly path: string
+  readonly mark: string
+  readonly label: string
+  readonly icon: string
+  /** What the choice of the tab is called in reports. */
+  readonly event?: string
+  readonly open: (router: Router) => void
+}
+
+/** From left to right. */
+export const homeTabs: readonly HomeTab[] = [
+  {
+    path: camerasRoute.path,
+    mark: 'home_tab',
+    label: texts.cameras,
+    icon: mdiViewGridOutline,
+    open: router => router.navigate(camerasRoute),
+  },
+  {
+    path: galleryRoute.path,
+    mark: 'gallery_tab',
+    label: texts.gallery,
+    icon: mdiImageMultipleOutline,
+    event: 'Gallery',
+    open: router => router.navigate(galleryRoute),
+  },
+  {
+    path: accountRoute.path,
+    mark: 'profile_tab',
+    label: texts.account,
+    icon: mdiAccountOutline,
+    event: 'Profile',
+    open: router => router.navigate(accountRoute),
+  },
+]

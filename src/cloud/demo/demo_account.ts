@@ -1,0 +1,79 @@
+import { demoUser, quarrowCam, southLevy } from './demo_devices'
+
+export const card = {
+  cardId: '517869820',
+  type: 'AmericanExpress',
+  maskedNumber: 'XXXX0002',
+  isDefault: true,
+  expYear: 2025,
+  expMonth: 12,
+  isNearlyExpired: false,
+}
+
+export const profile = {
+  email: demoUser.email,
+  name: demoUser.name,
+  lastName: 'Holt',
+  registrationUnixDate: 1684842432,
+}
+
+/** What is off here stands for services that the demo can't show. */
+export const userSettings = {
+  isCameraAutoUpdateEnabled: false,
+  isBillingDayEnabled: false,
+  isHeatMapAvailable: false,
+  isLiveViewEnabled: false,
+  isLogsUploadingEnabled: false,
+  isPushNotificationEnabled: false,
+}
+
+/** No version of the app is too old for the demo. */
+export const appVersions = {}
+
+const dayMs = 24 * 60 * 60 * 1000
+
+/** The demo's pictures come with the app, so this opens nothing. It only keeps the media loader content. */
+export const mediaToken = () => ({
+  accessToken: 'demo',
+  userId: demoUser.userId,
+  email: demoUser.email,
+  expiredUnixTime: Date.now() + dayMs,
+})
+
+const billingDay = { billingDate: '2023-05-23T00:00:00+00:00', paymentCardId: card.cardId }
+
+export const billingHistory = {
+  userId: demoUser.userId,
+  currentBalance: 0,
+  billAmount: 0,
+  billingData: [
+    {
+      ...billingDay,
+      balance: 8,
+      billingDataDetails: [
+        {
+          billingType: 'Bill',
+          balance: 8,
+          paymentState: 'Paid',
+          physicalDeviceIdentifier: southLevy,
+          deviceName: 'SOUTH LEVY',
+          planName: '1000 Photos',
+        },
+      ],
+    },
+    {
+      ...billingDay,
+      balance: 0,
+      billingDataDetails: [
+        { billingType: 'Bill', balance: 20 },
+        { billingType: 'Promotion', balance: -20, note: 'Promo 1 free month' },
+      ].map(line => ({
+        ...line,
+        paymentState: 'Paid',
+        physicalDeviceIdentifier: quarrowCam,
+        deviceName: 'QUARROW CAM',
+        planName: 'Unlimited +',
+      })),
+    },
+  ],
+}

@@ -1,0 +1,187 @@
+// The demo's devices, as the cloud tells of them: two cameras of the user's own, and one that somebody offers to share.
+
+export const demoUser = { email: 'casey.holt@example.com', name: 'Casey', userId: 17079 }
+const neighbour = { email: 'robin.vale@example.com', name: 'Robin', userId: 17112 }
+
+export const southLevy = '300_300300300300300'
+export const quarrowCam = '301_301301301301301'
+
+const kinds = { '300': 'Ridge', '301': 'Hollow', '309': 'Bramble' }
+type Model = keyof typeof kinds
+
+/** By these names prices tell which devices they are for. */
+export const deviceCategories = Object.values(kinds)
+
+interface Device {
+  readonly model: Model
+  readonly imei: string
+  readonly deviceId: number
+  readonly name: string
+  readonly latitude: number
+  readonly longitude: number
+}
+
+const camera = ({ model, imei, ...device }: Device) => ({
+  ...device,
+  physicalDeviceIdentifier: `${model}_${imei}`,
+  originalDeviceIdentifier: imei,
+  deviceModel: model,
+  deviceType: {
+    category: kinds[model],
+    deviceTypeName: `${kinds[model]} [${model}]`,
+    isAllInOneSim: true,
+    model,
+  },
+  ownerUser: demoUser,
+  manufacturer: 'Pellgrove',
+  carrier: 'Att',
+  timezone: 'US/Central',
+  lifecycleState: 'Active',
+  simStatus: 'Activated',
+  isDualSim: false,
+  isForeign: false,
+  sharedWith: [] as readonly string[],
+  simCards: [
+    { imei, iccid: `${imei}0000000`, carrier: 'Att', status: 'Activated', isInUse: true },
+    { imei, iccid: `${imei}0000001`, carrier: 'Verizon', status: 'Activated', isInUse: true },
+  ],
+})
+
+export const southLevyCamera = {
+  ...camera({
+    model: '300',
+    imei: '300300300300300',
+    deviceId: 31697,
+    name: 'SOUTH LEVY',
+    latitude: 32.00766462827865,
+    longitude: -99.99142057495152,
+  }),
+  sharedWith: ['jamie.lund@example.com'],
+  sharedWithCount: 1,
+}
+
+export const quarrowCamCamera = camera({
+  model: '301',
+  imei: '301301301301301',
+  deviceId: 31698,
+  name: 'QUARROW CAM',
+  latitude: 32.01529539995609,
+  longitude: -99.99483765315266,
+})
+
+export const cameras = [southLevyCamera, quarrowCamCamera]
+
+export const shareInvites = [
+  {
+    ...camera({
+      model: '309',
+      imei: '309309309309777',
+      deviceId: 31540,
+      name: 'RIVER BEND',
+      latitude: 56.34616867803456,
+      longitude: 43.87554572655236,
+    }),
+    ownerUser: neighbour,
+    isForeign: true,
+  },
+]
+
+export const cameraStatuses = [
+  {
+    physicalDeviceIdentifier: southLevy,
+    lastSyncDateUnixTime: 1685450351820,
+    firmwareVersion: '1.2.0',
+    signalStrength: 'Excellent',
+    batteryLevelBar: 'Level_75',
+    externalBatteryLevel: 80,
+    externalBatteryLevelBar: 'Bar_3',
+    sdCardFreeSpace: 100,
+    deviceState: { onDemandState: 'Off', newPhotoCounter: 0 },
+  },
+  {
+    physicalDeviceIdentifier: quarrowCam,
+    lastSyncDateUnixTime: 1684849303340,
+    firmwareVersion: '1.2.1',
+    signalStrength: 'Excellent',
+    batteryLevelBar: 'Level_75',
+    sdCardFreeSpace: 100,
+    deviceState: { onDemandState: 'OnDemandEnabled', newPhotoCounter: 0 },
+  },
+]
+
+/** Only of the camera that takes photos on demand. */
+export const cameraStates = [
+  {
+    physicalDeviceIdentifiers: quarrowCam,
+    deviceState: { onDemandState: 'OnDemandEnabled', newPhotoCounter: 0 },
+  },
+]
+
+export const groups = [
+  { id: 12, groupName: 'Outdoors', devicePhysicalIds: [southLevy] },
+  { id: 42, groupName: 'Forest', devicePhysicalIds: [] },
+]
+
+export const changedEvents = [
+  { event: 'NewFWForFOTA', eventType: 'Persistent' },
+  { event: 'PendingFW', eventType: 'Persistent' },
+  { event: 'UpdatedFW', eventType: 'OneTimeReport' },
+  { event: 'SdCardAlmostFull', eventType: 'Persistent' },
+  { event: 'RedOnBattery', eventType: 'Persistent' },
+  { event: 'AtPlanLimit', eventType: 'Persistent' },
+  { event: 'NewPhotos', eventType: 'OneTimeReport' },
+  { event: 'DvrMode', eventType: 'Persistent' },
+  { event: 'FeedbackRequired', eventType: 'Persistent' },
+  { event: 'DeviceShared', eventType: 'Persistent' },
+  { event: 'CardNearlyExpired', eventType: 'Persistent' },
+  { event: 'SdFormatRequired', eventType: 'Persistent' },
+]
+
+export const activeChangedEvents = [
+  { physicalDeviceIdentifier: quarrowCam, events: ['DvrMode'] },
+  { physicalDeviceIdentifier: '309_309309309309777', events: ['DeviceShared'] },
+]
+
+type Settings = Readonly<Record<string, string | number | boolean>>
+
+const commonSettings: Settings = {
+  sdFormatRequired: false,
+  sensitivity: 'high',
+  videoLength: 10,
+  delayPhoto: 5,
+  resolutionPhoto: '8MP',
+  firmwareUploadRequired: false,
+  reduceBlur: 'standard',
+  burstInterval: 1,
+  photoBurst: 1,
+  transmit: true,
+  temperatureUnits: 'fahrenheit',
+  uploadTime: '00:00',
+  uploadFrequency: 'instant',
+  operatingHoursEnd: '17:00',
+  operatingHoursStart: '08:00',
+  informationBar: true,
+  operatingMode: 'alwaysOn',
+  timeFormat: '12H',
+}
+
+const deviceSettings = (status: string, timestamp: number, settings: Settings) => ({
+  deviceSettings: [
+    {
+      status,
+      timestamp,
+      values: Object.entries({ ...commonSettings, ...settings }).map(([key, value]) => ({ key, value })),
+    },
+  ],
+})
+
+export const settingsByDevice = {
+  [southLevy]: deviceSettings('Pending', 1684848557675, {
+    mode: 'video',
+    enableAudio: true,
+    videoResolution: '1280x720_30fps',
+    onDemandMode: false,
+    dvrMode: false,
+  }),
+  [quarrowCam]: deviceSettings('Applied', 1684849331366, { mode: 'image', onDemandMode: true, dvrMode: true }),
+}

@@ -1,0 +1,164 @@
+import { existsSync } from 'node:fs'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { AppLogger } from '../../diagnostics/app_logger'
+import * as faults from '../../kernel/faults'
+import { initialFilter } from '../../models/gallery/filter_model'
+import { toFilterRequest } from '../../models/gallery/filter_request_model'
+import { HttpClient } from '../http_client'
+import { type Operation, operation } from '../operation'
+import { getAppVersions, getProfile, getUserSettings } from '../operations/account'
+import {
+  firmwareUpdate,
+  formatSd,
+  getActiveChangedEvents,
+  getCameraById,
+  getCameraStates,
+  getCameraStatuses,
+  getCameras,
+  getChangedEvents,
+  getIssues,
+  getOnboardDate,
+} from '../operations/devices'
+import {
+  getImages,
+  getLatest,
+  getMediaById,
+  getMediaCount,
+  getOnDemandColorization,
+  getSystemTags,
+  getTagBoxes,
+  getUserTags,
+} from '../operations/gallery'
+import { getCameraPlanById, getCamerasPlan } from '../operations/plans'
+import { requestCloudFrontToken } from '../operations/services'
+import { getGroups, getShareInvites } from '../operations/sharing'
+import { createDemoInterceptor } from './demo_interceptor'
+
+const southLevy = '300_300300300300300'
+const quarrowCam = '301_301301301301301'
+const both = [southLevy, quarrowCam]
+const doe = { imageGuid: 'ad96ca4b-d035-4496-b227-21c5c4ff188c', deviceId: 31698 }
+const hogs = { imageGuid: '9ba9d141-0757-4f38-ad44-993b43fa5992', deviceId: 31698 }
+
+const everything = toFilterRequest(initialFilter)
+const ofSouthLevy = { ...everything, physicalDeviceIdentifier: [southLevy] }
+
+const client = new HttpClient(() => 'https://cloud.test')
+client.hooks.push(createDemoInterceptor())
+
+async function send<T>(operation: Operation<T>): Promise<T> {
+  const answer = client.send(operation)
+  await Promise.all([vi.advanceTimersByTimeAsync(500), answer.catch(() => undefined)])
+  return answer
+}
+
+const network = vi.fn()
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('fetch', network)
+  vi.spyOn(AppLogger, 'd').mockReturnValue()
+})
+
+afterEach(() => {
+  expect(network).not.toHaveBeenCalled()
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+describe('the demo', () => {
+  it('is read by the app without a complaint, all along the main road', async () => {
+    const complaint = vi.spyOn(faults, 'reportFault')
+    const cameras = await send(getCameras())
+    expect(cameras.map(camera => camera.name)).toEqual(['SOUTH LEVY', 'QUARROW CAM'])
+    expect((await send(getCameraStatuses(both))).cameraStatuses.map(status => status.signalStrength)).toEqual([
+      'excellent',
+      'excellent',
+    ])
+    expect(await send(getCameraStates(both))).toHaveLength(1)
+    expect((await send(getCamerasPlan(both))).map(plan => plan.basicPlan?.name)).toEqual(['1000 Photos', 'Unlimited'])
+    expect((await send(getGroups())).map(group => group.name)).toEqual(['Outdoors', 'Forest'])
+    expect(await send(getShareInvites())).toHaveLength(1)
+    expect(await send(getChangedEvents())).toHaveLength(12)
+    expect(await send(getActiveChangedEvents())).toHaveLength(2)
+
+    for (const version of [{}, { cursorBased: true }, { shortUrls: true }]) {
+      expect(await send(getImages(everything, version))).toHaveLength(8)
+      expect((await send(getLatest(version))).map(item => item.deviceId)).toEqual([31697, 31698])
+    }
+    expect(await send(getMediaCount(everything))).toBe(8)
+    expect(await send(getSystemTags())).toHaveLength(43)
+    expect(await send(getUserTags())).toHaveLength(6)
+
+    expect((await send(getProfile())).registrationUnixDate).toBe(1684842432)
+    expect((await send(getUserSettings())).isHeatMapAvailable).toBe(false)
+    expect(await send(getAppVersions())).toEqual({})
+    expect((await send(requestCloudFrontToken())).expiredUnixTime).toBeGreaterThan(Date.now())
+    expect(complaint).not.toHaveBeenCalled()
+  })
+
+  it('brings every picture and video that it speaks of', async () => {
+    const items = await send(getImages(everything))
+    const files = items.flatMap(item => [
+      ...item.imageUrls,
+      ...(item.thumbnailUrls ?? []),
+      ...(item.colorizedImageUrls ?? []),
+    ])
+    expect(files.filter(file => file && !existsSync(`public/${file}`))).toEqual([])
+  })
+
+  it('answers with the device that was asked for', async () => {
+    expect((await send(getCameraById(quarrowCam)))?.name).toBe('QUARROW CAM')
+    expect((await send(getCameraStatuses([quarrowCam]))).cameraStatuses).toHaveLength(1)
+    expect((await send(getCameraPlanById(quarrowCam, false))).cameraPlan?.physicalDeviceIdentifier).toBe(quarrowCam)
+    expect(await send(getCamerasPlan(['309_309309309309777']))).toEqual([])
+    expect(await send(getImages(ofSouthLevy))).toHaveLength(2)
+    expect(await send(getMediaCount(ofSouthLevy))).toBe(2)
+    expect(await send(getIssues(quarrowCam, 'firmware'))).toBe('newFwAvailable')
+    expect(await send(getIssues(southLevy, 'firmware'))).toBe('noIssues')
+  })
+
+  it.each([{}, { oldApi: true }, { shortUrls: true }])('finds one item and what is on it, with %o', async version => {
+    expect((await send(getMediaById(hogs, version)))?.imageTags).toHaveLength(2)
+    expect(await send(getMediaById({ imageGuid: 'unknown', deviceId: 1 }, version))).toBeUndefined()
+    const boxes = await send(getTagBoxes([doe, hogs, { imageGuid: 'photo360', deviceId: 31698 }], version))
+    expect(Object.keys(boxes)).toHaveLength(2)
+    expect([boxes[doe.imageGuid]?.length, boxes[hogs.imageGuid]?.length]).toEqual([1, 2])
+  })
+
+  it.each([
+    ['a date that nobody made up', getOnboardDate(31697)],
+    ['a device that it does not have', getCameraPlanById('1_1', false)],
+    ['a plan that there is not', operation('GET', '/api/v4/subscription-management/basic/camera-subscriptions/4')],
+    ['another method', operation('DELETE', '/api/v2/device-management/devices')],
+    ['a path that only begins like a known one', operation('GET', '/api/v1/user-management/user/')],
+    ['what lies below an item', getOnDemandColorization(hogs)],
+    [
+      'removing a device',
+      operation('PUT', '/api/v1/device-management/devices/sync', { body: [{ actionType: 'Removed' }] }),
+    ],
+  ])('refuses %s', async (_, refused: Operation<unknown>) => {
+    await expect(send(refused)).rejects.toMatchObject({ status: 500, code: 'NotSupportedInDemoMode' })
+  })
+
+  it('accepts what it will not remember', async () => {
+    await send(formatSd(southLevy))
+    await send(firmwareUpdate(quarrowCam))
+  })
+
+  it('takes half a second for each answer, unless nobody waits any more', async () => {
+    const settled = vi.fn()
+    void client.send(getProfile()).finally(settled)
+    await vi.advanceTimersByTimeAsync(499)
+    expect(settled).not.toHaveBeenCalled()
+    await vi.advanceTimersByTimeAsync(1)
+    expect(settled).toHaveBeenCalled()
+
+    const caller = new AbortController()
+    const given = client.send(getProfile(), { signal: caller.signal })
+    caller.abort()
+    await expect(given).rejects.toMatchObject({ kind: 'cancelled' })
+    expect(vi.getTimerCount()).toBe(0)
+  })
+})

@@ -1,0 +1,54 @@
+import { AppLogger } from '../../diagnostics/app_logger'
+import { AppFailure } from '../../kernel/failure'
+import type { CloudAnswer, CloudRequest, Hook } from '../http_client'
+import { type DemoRoute, demoRoutes } from './demo_routes'
+
+/** As long as a good network takes, so that the demo feels like the real thing. */
+const answerDelayMs = 500
+
+const notSupported: CloudAnswer = {
+  status: 500,
+  headers: new Headers({ 'Content-Type': 'application/json' }),
+  text: '{"errors":[{"code":"NotSupportedInDemoMode"}]}',
+}
+
+/**
+ * Plays the cloud for people who look around without an account: answers every request itself, so that none reaches
+ * the network. Nothing that is written is remembered.
+ */
+export class DemoInterceptor implements Hook {
+  constructor(private readonly routes: readonly DemoRoute[]) {}
+
+  async onRequest(request: CloudRequest): Promise<CloudAnswer> {
+    await delay(answerDelayMs, request.signal)
+    const route = this.#routeOf(request)
+    AppLogger.d(`Demo Mode Uses: ${route ? `${route.method} ${route.path}` : null}`)
+    return route?.answer(request) ?? notSupported
+  }
+
+  #routeOf({ method, url: { pathname } }: CloudRequest): DemoRoute | undefined {
+    const routes = this.routes.filter(route => route.method === method)
+    return (
+      routes.find(route => !route.isPrefix && route.path === pathname) ??
+      routes.find(route => route.isPrefix && pathname.startsWith(route.path) && pathname !== route.path)
+    )
+  }
+}
+
+/** Reached by a dynamic import, for the demo's data is of no use to anyone with an account. */
+export const createDemoInterceptor = () => new DemoInterceptor(demoRoutes)
+
+function delay(ms: number, signal: AbortSignal | undefined): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const cancel = () => {
+      clearTimeout(timer)
+      reject(new AppFailure('cancelled', 'A request of the demo was cancelled'))
+    }
+    const timer = setTimeout(() => {
+      signal?.removeEventListener('abort', cancel)
+      resolve()
+    }, ms)
+    if (signal?.aborted) cancel()
+    else signal?.addEventListener('abort', cancel, { once: true })
+  })
+}

@@ -1,0 +1,162 @@
+import type { CloudAnswer, CloudRequest } from '../http_client'
+import { appVersions, billingHistory, card, mediaToken, profile, userSettings } from './demo_account'
+import {
+  activeChangedEvents,
+  cameraStates,
+  cameraStatuses,
+  cameras,
+  changedEvents,
+  groups,
+  quarrowCam,
+  settingsByDevice,
+  shareInvites,
+  southLevy,
+} from './demo_devices'
+import { animalClasses, latestMedia, media, tagBoxesOf, userTags } from './demo_media'
+import { basicPlans, cameraPlans, priceOf } from './demo_plans'
+
+export interface DemoRoute {
+  readonly method: string
+  readonly path: string
+  /** Answers what lies below the path, not the path itself. */
+  readonly isPrefix: boolean
+  /** Nothing where the demo has no answer. */
+  readonly answer: (request: CloudRequest) => CloudAnswer | undefined
+}
+
+type Answer = DemoRoute['answer']
+
+const devices = '/api/v1/device-management/devices'
+const devicesV2 = '/api/v2/device-management/devices'
+const plans = '/api/v4/subscription-management/camera-subscriptions'
+const basic = '/api/v4/subscription-management/basic/camera-subscriptions'
+
+/** An exact path is taken before a prefix, and the earlier of several before the later. */
+export const demoRoutes: readonly DemoRoute[] = [
+  exact('POST', devicesV2, ({ body }) => json(ofAskedDevices(cameras, askedInBody(body)))),
+  exact('GET', '/api/v4/device-management/devices/status', request =>
+    json({ cameraStatuses: ofAskedDevices(cameraStatuses, askedInQuery(request, 'physicalDeviceIdentifier[]')) }),
+  ),
+  exact('GET', `${devicesV2}/state`, request => {
+    const asked = askedInQuery(request, 'physicalDeviceIdentifier[]')
+    return json(cameraStates.filter(state => asked.includes(state.physicalDeviceIdentifiers)))
+  }),
+  exact('POST', '/api/v1/device-management/ordered-devices', done),
+  exact('PUT', `${devices}/sync`, ({ body }) => (removesDevice(body) ? undefined : json([]))),
+  exact('GET', `${devices}/status-changed-events`, () => json(changedEvents)),
+  exact('GET', `${devices}/active-status-changed-events`, () => json(activeChangedEvents)),
+  exact('GET', `${devices}/versions/all`, () => json(appVersions)),
+  exact('GET', '/api/v1/device-management/share/awaited', () => json(shareInvites)),
+  exact('GET', '/api/v1/device-management/group', () => json(groups)),
+  exact('GET', '/api/v1/device-management/issues/check', ({ url: { searchParams } }) => {
+    const hasNewFirmware =
+      searchParams.get('physicalDeviceId') === quarrowCam && searchParams.get('troubleshootingItem') === 'Firmware'
+    return json(hasNewFirmware ? 'NewFwAvailable' : 'NoIssues')
+  }),
+
+  ...([southLevy, quarrowCam] as const).flatMap(id => [
+    exact('GET', `${devicesV2}/${id}/settings`, () => json(settingsByDevice[id])),
+    exact('PUT', `${devices}/${id}/settings`, done),
+    exact('POST', `${devices}/${id}/sd-card-format`, done),
+    exact('PATCH', `/api/v1/subscription-management/camera-subscriptions/${id}/payment-card`, done),
+  ]),
+  exact('POST', `${devicesV2}/settings`, () => json({ deviceSettings: [] })),
+  exact('PUT', `${devicesV2}/settings`, () => json([])),
+  exact('PATCH', `${devices}/firmware/update`, done),
+  exact('GET', '/api/v1/firmware-management/firmware/metadata/current', () =>
+    json({ errors: [{ code: 'FirmwareNotFound', message: 'Firmware is not found' }] }, 400),
+  ),
+
+  ...['v6', 'v7', 'v8'].map(version =>
+    exact('POST', `/api/${version}/file-manager/images`, ({ body }) =>
+      json({ images: ofAskedDevices(media, askedInBody(body)) }),
+    ),
+  ),
+  exact('POST', '/api/v3/file-manager/images/count', ({ body }) =>
+    json(ofAskedDevices(media, askedInBody(body)).length),
+  ),
+  ...['v3', 'v4'].map(version => exact('GET', `/api/${version}/file-manager/images/latest`, () => json(latestMedia))),
+  exact('GET', '/api/v2/file-manager/tags', () => json(userTags)),
+  exact('GET', '/api/v1/file-manager/animal-classes', () => json(animalClasses)),
+  exact('GET', '/api/v2/file-manager/images/animal-recognition', request =>
+    json(tagBoxesOf(askedInQuery(request, 'imageGuids[]'))),
+  ),
+  exact('POST', '/api/v2/file-manager/images/animal-recognition', ({ body }) =>
+    json(tagBoxesOf((body as readonly { imageGuid: string }[]).map(item => item.imageGuid))),
+  ),
+  // Versions differ in whether the camera's number follows. What is asked about an item lies one level deeper.
+  ...['v2', 'v3'].map(version =>
+    below('GET', `/api/${version}/file-manager/images/`, ({ url }) => {
+      const [imageGuid, , isDeeper] = url.pathname.split('/').slice(5)
+      return isDeeper ? undefined : json(media.find(item => item.imageGuid === imageGuid) ?? null)
+    }),
+  ),
+
+  exact('POST', '/api/v1/notification-manager/channel', done),
+  exact('DELETE', '/api/v1/notification-manager/channel', done),
+  exact('PATCH', '/api/v1/notification-manager/resetPhotosPushCounter', done),
+
+  exact('GET', '/api/v1/user-management/user', () => json(profile)),
+  exact('GET', '/api/v2/user-management/user/settings', () => json(userSettings)),
+  exact('GET', '/api/v1/user-management/user/cards', () => json([card])),
+  exact('GET', '/api/v1/user-management/report/billing-history', () => json(billingHistory)),
+  exact('POST', '/api/v1/cloudfront-token', () => json(mediaToken())),
+
+  exact('GET', plans, request => {
+    const asked = askedInQuery(request, 'physicalDeviceIdentifiers[]')
+    return json(cameraPlans.filter(plan => asked.includes(plan.cameraPlan.physicalDeviceIdentifier)))
+  }),
+  below('GET', `${plans}/`, ({ url }) =>
+    json(cameraPlans.find(plan => plan.cameraPlan.physicalDeviceIdentifier === lastPart(url))),
+  ),
+  exact('GET', basic, () => json(basicPlans)),
+  below('GET', `${basic}/`, ({ url }) => json(basicPlans.find(plan => String(plan.id) === lastPart(url)))),
+  exact('GET', '/api/v2/subscription-management/price', ({ url: { searchParams } }) => {
+    const asked = (key: string) => Number(searchParams.get(`CameraSubscription.${key}`))
+    return json(priceOf(asked('TargetBasicSubscriptionId'), asked('Duration')))
+  }),
+  exact('PUT', '/api/v1/subscription-management/camera-subscriptions/events-participation', () => json([])),
+  exact('GET', '/api/v2/subscription-management/camera-subscriptions/low-number-of-remaining-photos', done),
+]
+
+function exact(method: string, path: string, answer: Answer): DemoRoute {
+  return { method, path, isPrefix: false, answer }
+}
+
+function below(method: string, path: string, answer: Answer): DemoRoute {
+  return { method, path, isPrefix: true, answer }
+}
+
+function json(data: unknown, status = 200): CloudAnswer | undefined {
+  if (data === undefined) return undefined
+  return { status, headers: new Headers({ 'Content-Type': 'application/json' }), text: JSON.stringify(data) }
+}
+
+function done(): CloudAnswer {
+  return { status: 204, headers: new Headers(), text: '' }
+}
+
+/** Who asks for no device in particular gets those of all. */
+function ofAskedDevices<T extends { physicalDeviceIdentifier: string }>(
+  records: readonly T[],
+  asked: readonly string[],
+) {
+  return asked.length === 0 ? records : records.filter(record => asked.includes(record.physicalDeviceIdentifier))
+}
+
+function askedInBody(body: unknown): readonly string[] {
+  return (body as { physicalDeviceIdentifier?: readonly string[] | null } | undefined)?.physicalDeviceIdentifier ?? []
+}
+
+function askedInQuery({ url }: CloudRequest, key: string): readonly string[] {
+  return url.searchParams.getAll(key)
+}
+
+function lastPart({ pathname }: URL): string | undefined {
+  return pathname.split('/').at(-1)
+}
+
+function removesDevice(body: unknown): boolean {
+  const [first] = body as readonly { actionType: string }[]
+  return first?.actionType === 'Removed'
+}

@@ -1,0 +1,63 @@
+import { mdiShareVariant } from '@mdi/js'
+import { memo } from 'react'
+import { marked } from '../../kernel/labels'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { deviceTypeOf } from '../../models/camera/device_kind'
+import text from '../../theme/text.module.css'
+import { Icon } from '../../widgets/icon'
+import styles from './camera_card.module.css'
+import { camerasTexts as texts } from './cameras_texts'
+import { lastSyncText, noticeOf } from './device_condition'
+import { LatestImageWidget } from './latest_image_widget'
+import { StatusWidget } from './status_widget'
+
+export interface CameraCardProps {
+  readonly camera: AppCameraModel
+  readonly layout: 'list' | 'item'
+  readonly onOpen: (camera: AppCameraModel) => void
+  readonly onImageExpired: () => void
+}
+
+/** One device of the list: a compact row, or a large picture with its condition below. */
+export const CameraCard = memo(function CameraCard({ camera, layout, onOpen, onImageExpired }: CameraCardProps) {
+  const { name, newPhotoCounter = 0 } = camera
+  const notice = noticeOf(camera)
+  return (
+    <article className={styles.card} data-layout={layout} {...marked('deviceList_device_card', { value: name })}>
+      <div className={styles.picture}>
+        <LatestImageWidget
+          camera={camera}
+          size={layout === 'item' ? 'large' : 'small'}
+          onImageExpired={onImageExpired}
+        />
+      </div>
+      <div className={styles.name}>
+        <h3 className={text.titleMedium} {...marked('deviceList_device_name', { value: name })}>
+          {name}
+        </h3>
+        {camera.isForeign && (
+          <span role="img" aria-label={texts.sharedWithYou}>
+            <Icon path={mdiShareVariant} size={16} />
+          </span>
+        )}
+        {newPhotoCounter > 0 && (
+          <span className={styles.counter} role="img" aria-label={texts.newPictures(newPhotoCounter)}>
+            {newPhotoCounter}
+          </span>
+        )}
+      </div>
+      <StatusWidget camera={camera} />
+      <span className={`${styles.notice} ${text.bodySmall}`} data-tone={notice?.tone}>
+        {notice?.text ?? lastSyncText(camera.lastSyncTimestamp)}
+      </span>
+      {deviceTypeOf(camera.model) === 'camera' && (
+        <button
+          type="button"
+          className={styles.open}
+          aria-label={texts.openGallery(name)}
+          onClick={() => onOpen(camera)}
+        />
+      )}
+    </article>
+  )
+})

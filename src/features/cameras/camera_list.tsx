@@ -1,0 +1,111 @@
+import { useVirtualizer } from '@tanstack/react-virtual'
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useState } from 'react'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { CameraGroupModel } from '../../models/camera/camera_group_model'
+import { deviceTypeOf } from '../../models/camera/device_kind'
+import { CameraCard } from './camera_card'
+import { CameraGroupHeader } from './camera_group_header'
+import styles from './camera_list.module.css'
+import type { CameraRow } from './group_container'
+
+interface CameraListProps {
+  readonly scroller: RefObject<HTMLElement | null>
+  readonly rows: readonly CameraRow[]
+  readonly layout: 'list' | 'item'
+  /** Height of what scrolls above the list. */
+  readonly topPx: number
+  /** Where the list was left, and where the place is noted. */
+  readonly place: { scrollOffset: number }
+  readonly onOpen: (camera: AppCameraModel) => void
+  readonly onToggle: (group: CameraGroupModel) => void
+  readonly onImageExpired: () => void
+}
+
+const gapPx = 8
+const widestPx = 640
+const tallestRowPx = 132
+const groupPx = 48
+
+/**
+ * Only the cards near the screen are in the page. Each has its height from the width of the screen, not from what it
+ * shows: so nothing moves when a picture arrives, and nothing is measured while the user scrolls.
+ */
+export function CameraList(props: CameraListProps) {
+  const { scroller, rows, layout, topPx, place, onOpen, onToggle, onImageExpired } = props
+  const { width, textScale } = useScreen()
+
+  const heightOf = useCallback(
+    (index: number) => {
+      const row = rows[index]
+      if (row?.kind !== 'camera') return groupPx * textScale
+      const card = Math.min(width, widestPx) - 2 * gapPx
+      if (layoutFor(row.camera, layout) === 'list') return Math.min(card / 3, tallestRowPx) * textScale + gapPx
+      return ((card - 24) * 9) / 16 + 100 * textScale + gapPx
+    },
+    [rows, layout, width, textScale],
+  )
+  const keyOf = useCallback((index: number) => rows[index]?.key ?? index, [rows])
+  const virtualizer = useVirtualizer({
+    count: rows.length,
+    getScrollElement: () => scroller.current,
+    estimateSize: heightOf,
+    getItemKey: keyOf,
+    scrollMargin: topPx,
+    overscan: 4,
+    initialOffset: place.scrollOffset,
+    initialRect: { width, height: window.innerHeight },
+    useFlushSync: false,
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other heights make the known places wrong
+  useLayoutEffect(() => virtualizer.measure(), [virtualizer, heightOf])
+  useEffect(
+    () => () => {
+      place.scrollOffset = virtualizer.scrollOffset ?? 0
+    },
+    [place, virtualizer],
+  )
+
+  return (
+    <div className={styles.list} style={{ height: virtualizer.getTotalSize() }}>
+      {virtualizer.getVirtualItems().map(({ index, key, start, size }) => {
+        const row = rows[index]
+        return (
+          row && (
+            <div key={key} className={styles.row} style={{ height: size, top: start - topPx }}>
+              {row.kind === 'camera' ? (
+                <CameraCard
+                  camera={row.camera}
+                  layout={layoutFor(row.camera, layout)}
+                  onOpen={onOpen}
+                  onImageExpired={onImageExpired}
+                />
+              ) : (
+                <CameraGroupHeader group={row.group} count={row.count} isOpen={row.isOpen} onToggle={onToggle} />
+              )}
+            </div>
+          )
+        )
+      })}
+    </div>
+  )
+}
+
+/** Only cameras have something to show in a large frame. */
+const layoutFor = ({ model }: AppCameraModel, wanted: 'list' | 'item') =>
+  deviceTypeOf(model) === 'camera' ? wanted : 'list'
+
+const readScreen = () => ({
+  width: window.innerWidth,
+  textScale: Math.max(1, Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / 16),
+})
+
+/** Heights follow the screen's width and the reader's own text size. */
+function useScreen() {
+  const [screen, setScreen] = useState(readScreen)
+  useEffect(() => {
+    const update = () => setScreen(readScreen())
+    addEventListener('resize', update)
+    return () => removeEventListener('resize', update)
+  }, [])
+  return screen
+}

@@ -1,0 +1,126 @@
+import { mdiSd, mdiSignalOff, mdiSilo, mdiSolarPowerVariant } from '@mdi/js'
+import type { ReactNode } from 'react'
+import { marked } from '../../kernel/labels'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { deviceTypeOf, hasInternalStorage } from '../../models/camera/device_kind'
+import { Icon } from '../../widgets/icon'
+import { camerasTexts as texts } from './cameras_texts'
+import { batteries, externalBatteries, hopperLevel, signals, storageLevel } from './device_condition'
+import styles from './status_widget.module.css'
+
+/** How a device is doing, in a row of small signs: signal and batteries, then its feed or its storage. */
+export function StatusWidget({ camera }: { camera: AppCameraModel }) {
+  const type = deviceTypeOf(camera.model)
+  return (
+    <span className={styles.row}>
+      <Signal camera={camera} />
+      <MainBattery camera={camera} />
+      {type === 'feeder' && <FeedSensorBattery camera={camera} />}
+      {type === 'feeder' && <Hopper camera={camera} />}
+      {type === 'camera' && <ExternalBattery camera={camera} />}
+      {type === 'camera' && <Storage camera={camera} />}
+    </span>
+  )
+}
+
+interface SignProps {
+  readonly mark: { 'data-testid'?: string; 'aria-label'?: string }
+  readonly state?: string | undefined
+  readonly children: ReactNode
+}
+
+function Sign({ mark, state, children }: SignProps) {
+  return (
+    <span className={styles.sign} data-state={state} role="img" {...mark}>
+      {children}
+    </span>
+  )
+}
+
+const bars = [1, 2, 3, 4].map(bar => `M${bar * 4.5 - 2.5} 16v${-bar * 3.2}h3V16z`)
+
+function Signal({ camera }: { camera: AppCameraModel }) {
+  const { bars: filled, value, says } = signals[camera.signal]
+  const mark = marked('deviceList_signal', { device: camera.name, value, says })
+  if (filled === 0) {
+    return (
+      <Sign mark={mark} state="low">
+        <Icon path={mdiSignalOff} size={20} />
+      </Sign>
+    )
+  }
+  return (
+    <Sign mark={mark}>
+      <svg viewBox="0 0 20 20" width="20" height="20" fill="currentColor" aria-hidden="true">
+        <path d={bars.slice(0, filled).join('')} />
+        <path d={bars.slice(filled).join('')} opacity="0.3" />
+      </svg>
+    </Sign>
+  )
+}
+
+function MainBattery({ camera }: { camera: AppCameraModel }) {
+  const { value, icon, isLow } = batteries[camera.battery]
+  const says = camera.battery === 'unknown' ? texts.batteryUnknown : texts.battery(value)
+  return (
+    <Sign
+      mark={marked('deviceList_main_battery', { device: camera.name, value, says })}
+      state={isLow ? 'low' : undefined}
+    >
+      <Icon path={icon} size={20} />
+    </Sign>
+  )
+}
+
+function FeedSensorBattery({ camera }: { camera: AppCameraModel }) {
+  if (!camera.feederBattery) return null
+  const { value, icon, isLow } = batteries[camera.feederBattery]
+  return (
+    <Sign
+      mark={marked('deviceList_battery', { device: camera.name, value, says: texts.meterBattery(value) })}
+      state={isLow ? 'low' : undefined}
+    >
+      <Icon path={icon} size={20} className={styles.lying} />
+    </Sign>
+  )
+}
+
+function ExternalBattery({ camera }: { camera: AppCameraModel }) {
+  const value = camera.externalBatteryLevel && externalBatteries[camera.externalBatteryLevel]
+  if (!value) return null
+  return (
+    <Sign mark={{ 'aria-label': texts.externalBattery(value) }}>
+      <Icon path={mdiSolarPowerVariant} size={20} />
+      {value}
+    </Sign>
+  )
+}
+
+function Hopper({ camera }: { camera: AppCameraModel }) {
+  const level = hopperLevel(camera.feedLevel)
+  const says = level ? texts.hopper(level) : texts.hopperUnknown
+  const isLow = camera.feedLevel !== undefined && camera.feedLevel <= 20
+  return (
+    <Sign
+      mark={marked('deviceList_fill_level', { device: camera.name, value: level ?? 'Pending', says })}
+      state={level ? (isLow ? 'low' : undefined) : 'unknown'}
+    >
+      <Icon path={mdiSilo} size={20} />
+      {level}
+    </Sign>
+  )
+}
+
+function Storage({ camera }: { camera: AppCameraModel }) {
+  const { value, state } = storageLevel(camera.sdCardFreeSpace)
+  const says = hasInternalStorage(camera.model) ? texts.storage : texts.memoryCard
+  return (
+    <Sign
+      mark={{ 'aria-label': state === 'unknown' ? texts.storageUnknown : says(state === 'full' ? '100%' : value) }}
+      state={state === 'full' ? 'low' : state}
+    >
+      <Icon path={mdiSd} size={20} />
+      {value}
+    </Sign>
+  )
+}

@@ -1,0 +1,327 @@
+import { BehaviorSubject, type Observable, Subject } from 'rxjs'
+import type { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { AppFailure } from '../../kernel/failure'
+import { failed, type Loadable, loading, ready, type Value } from '../../kernel/state'
+import { type FilterModel, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import type { ChannelProvider } from '../../platform/channel_provider'
+import type { CloudGalleryUseCase } from './cloud_gallery_use_case'
+import { appendPage, type DatedItems, datedItems, removeItems, replaceItems } from './dated_items'
+import type { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
+import type { GalleryNewMediaUseCase, LastSeen } from './gallery_new_media_use_case'
+
+/** What the gallery shows. */
+export interface ImageLists extends DatedItems {
+  /** `cache` until the cloud has answered for the first time: then nothing may be changed and no page follows. */
+  readonly source: 'cache' | 'cloud'
+  /** So many newer media are on their way; their places are kept free above the first item. */
+  readonly expectedNew: number
+  /** What has come since is marked as new. Undefined when the marks have done their work. */
+  readonly lastSeen: LastSeen | undefined
+}
+
+/** How far the list reaches: whether more items follow the last one. */
+export type Paging = 'idle' | 'loading' | 'failed' | 'complete'
+
+/** What became of the user's last step, to be told in passing. */
+export type GalleryEvent = 'photoDoesntExist' | 'updateError'
+
+/** How far the grid was scrolled, and the item whose row was at the top then: by it the place is found again. */
+export interface GridPlace {
+  readonly guid: string
+  readonly rowTopPx: number
+  readonly scrollTopPx: number
+}
+
+const pageSize = 50
+
+/**
+ * The list behind a gallery, shared by its grid and by the view of a single item: both show the same items at the same
+ * places, and what one changes the other shows.
+ */
+export class GalleryBloc {
+  readonly #imageLists = new BehaviorSubject<Loadable<ImageLists>>({ status: 'loading' })
+  readonly #total = new BehaviorSubject<number | undefined>(undefined)
+  readonly #paging = new BehaviorSubject<Paging>('idle')
+  readonly #events = new Subject<GalleryEvent>()
+  readonly #filter: BehaviorSubject<FilterModel>
+  /** Whatever belongs to the present list. A new list aborts it, so that a late answer changes nothing. */
+  #run = new AbortController()
+  /** How many media the cloud has handed out for this list, also those that came twice. */
+  #handedOut = 0
+  #hasStarted = false
+  #countedTotal = 0
+  #revealed: string | undefined
+  readonly #renewedAt = new Map<number, number>()
+  /** Where the grid stands, so that it comes back there. Nobody draws it, so nobody is told of a change. */
+  place: GridPlace | undefined
+
+  constructor(
+    private readonly cloud: CloudGalleryUseCase,
+    private readonly firstPages: GalleryInitialPageCacheUseCase,
+    private readonly newMedia: GalleryNewMediaUseCase,
+    private readonly analytics: AnalyticsUseCase,
+    private readonly channel: ChannelProvider,
+    filter: FilterModel,
+  ) {
+    this.#filter = new BehaviorSubject(filter)
+  }
+
+  /** Loading without data: nothing is known yet. A failed load keeps what was there. */
+  get imageLists(): Value<Loadable<ImageLists>> {
+    return this.#imageLists
+  }
+
+  /** How many media there are in the cloud, as soon as it is known. */
+  get total(): Value<number | undefined> {
+    return this.#total
+  }
+
+  get paging(): Value<Paging> {
+    return this.#paging
+  }
+
+  get events(): Observable<GalleryEvent> {
+    return this.#events
+  }
+
+  get filter(): Value<FilterModel> {
+    return this.#filter
+  }
+
+  /** For a page that has just been opened. Who comes back to the top wants to see what is new; others, their place. */
+  open(): void {
+    if (!this.#hasStarted || !this.place) void this.refresh()
+  }
+
+  /** Shows other media. */
+  setFilter(filter: FilterModel): void {
+    if (isSameFilter(filter, this.#filter.value)) return
+    this.#filter.next(filter)
+    this.#imageLists.next({ status: 'loading' })
+    this.#total.next(undefined)
+    this.place = undefined
+    if (this.#hasStarted) void this.refresh()
+  }
+
+  /** Loads the first page anew. Never throws; the outcome shows in `imageLists`. */
+  async refresh({ isPull = false } = {}): Promise<void> {
+    this.#hasStarted = true
+    this.#run.abort()
+    this.#run = new AbortController()
+    const { signal } = this.#run
+    const filter = this.#filter.value
+    const wasComplete = this.#paging.value === 'complete'
+    this.#imageLists.next(loading(this.#imageLists.value))
+    this.#paging.next('loading')
+    void this.#count(filter, isPull, signal)
+    const lastSeen = this.newMedia.getLastSeen()
+    try {
+      if (!this.#imageLists.value.data) void this.#showStoredPage(filter, lastSeen, signal)
+      const items = await this.cloud.loadItems(filter, { takeCount: pageSize }, signal)
+      const seen = await lastSeen
+      if (signal.aborted) return
+      this.#handedOut = items.length
+      this.#renewedAt.clear()
+      this.#imageLists.next(ready({ ...datedItems(items), source: 'cloud', expectedNew: 0, lastSeen: seen }))
+      this.#paging.next(items.length === 0 ? 'complete' : 'idle')
+      void this.#keep(items, filter, signal).catch(error =>
+        AppLogger.w(`Gallery: the first page was not kept. ${error}`),
+      )
+    } catch (error) {
+      if (signal.aborted) return
+      AppLogger.e('Gallery: the first page did not come', error)
+      this.#imageLists.next(failed(AppFailure.from(error), this.#imageLists.value))
+      this.#paging.next(wasComplete ? 'complete' : 'idle')
+    }
+  }
+
+  /** Appends the next page. Does nothing while one is on its way or when there is none; tries again after a failure. */
+  async loadMore(): Promise<void> {
+    const { data } = this.#imageLists.value
+    if (this.#paging.value === 'loading' || this.#paging.value === 'complete' || data?.source !== 'cloud') return
+    if (this.#hasAll) {
+      this.#paging.next('complete')
+      return
+    }
+    const { signal } = this.#run
+    this.#paging.next('loading')
+    try {
+      const last = data.items.at(-1)
+      const next = { createdDateTime: last?.createdDateTime, uploadedDateTime: last?.uploadedTime }
+      const request = { takeCount: pageSize, skipCount: this.#handedOut, ...next }
+      const page = await this.cloud.loadItems(this.#filter.value, request, signal)
+      if (signal.aborted) return
+      this.#handedOut += page.length
+      if (page.length > 0) this.#change(lists => appendPage(lists, page))
+      this.#paging.next(page.length === 0 || this.#hasAll ? 'complete' : 'idle')
+    } catch (error) {
+      if (signal.aborted) return
+      AppLogger.e('Gallery: the next page did not come', error)
+      this.#paging.next('failed')
+    }
+  }
+
+  itemAt(index: number): GalleryItemModel | undefined {
+    return this.#imageLists.value.data?.items[index]
+  }
+
+  /** -1 when the list doesn't have it any more. Places move when new media arrive: who stays at an item keeps its guid. */
+  indexOf(guid: string): number {
+    return this.#imageLists.value.data?.items.findIndex(item => item.imageGuid === guid) ?? -1
+  }
+
+  /**
+   * Loads the item's details and puts them into the list. An item that the cloud doesn't have any more leaves the list,
+   * and `photoDoesntExist` is told; then, and when the load failed, there is no result.
+   */
+  async reloadItem({ imageGuid, deviceId }: GalleryItemModel): Promise<GalleryItemModel | undefined> {
+    const { signal } = this.#run
+    try {
+      const fresh = await this.cloud.loadItem(imageGuid, deviceId)
+      if (!fresh) {
+        this.#forget(imageGuid)
+        return undefined
+      }
+      this.#change(lists => replaceItems(lists, [fresh]))
+      return this.itemAt(this.indexOf(imageGuid)) ?? fresh
+    } catch (error) {
+      if (!signal.aborted) AppLogger.e(`Gallery: no details of ${imageGuid}`, error)
+      return undefined
+    }
+  }
+
+  /** Says whether it worked; a failure is told as `updateError`. */
+  async updateFavorite(item: GalleryItemModel, isFavorite: boolean): Promise<boolean> {
+    try {
+      await this.cloud.updateFavorite(item, isFavorite)
+      const updated = { ...(this.itemAt(this.indexOf(item.imageGuid)) ?? item), isFavorite }
+      if (this.#filter.value.onlyFavorites && !isFavorite) this.#remove(item.imageGuid)
+      else this.#change(lists => replaceItems(lists, [updated]))
+      void this.firstPages.updateItem(updated, deviceIdsOf(item))
+      return true
+    } catch (error) {
+      AppLogger.e('Failed to update favorite items', error)
+      this.#events.next('updateError')
+      return false
+    }
+  }
+
+  /** The user opens an item. The marks of new media have then been seen, or this one's if they last for the session. */
+  markSeen({ imageGuid }: GalleryItemModel): void {
+    const { lastSeen } = this.#imageLists.value.data ?? {}
+    if (!lastSeen) return
+    const readGuids = this.newMedia.isKeptForSession ? this.newMedia.markRead(imageGuid) : undefined
+    this.#change(lists => ({ ...lists, lastSeen: readGuids && { ...lastSeen, readGuids } }))
+  }
+
+  /** The grid scrolls there when it is shown next, unless the item is in sight already. */
+  revealIndex(index: number): void {
+    this.#revealed = this.itemAt(index)?.imageGuid
+  }
+
+  /** For the grid: the item that must be in sight, told once. */
+  takeRevealed(): string | undefined {
+    const guid = this.#revealed
+    this.#revealed = undefined
+    return guid
+  }
+
+  /**
+   * An item's address has run out. Its neighbours' have too, so a whole page of them gets new ones; the list keeps its
+   * length and its place.
+   */
+  async renewAddresses({ imageGuid }: GalleryItemModel): Promise<void> {
+    const start = Math.floor(this.indexOf(imageGuid) / pageSize) * pageSize
+    const before = this.itemAt(start - 1)
+    const renewedMsAgo = Date.now() - (this.#renewedAt.get(start) ?? 0)
+    if (start < 0 || renewedMsAgo < 60_000 || this.#imageLists.value.data?.source !== 'cloud') return
+    this.#renewedAt.set(start, Date.now())
+    const { signal } = this.#run
+    try {
+      const after = { createdDateTime: before?.createdDateTime, uploadedDateTime: before?.uploadedTime }
+      const request = { takeCount: pageSize, skipCount: start, ...after }
+      const items = await this.cloud.loadItems(this.#filter.value, request, signal)
+      if (!signal.aborted) this.#change(lists => replaceItems(lists, items))
+    } catch (error) {
+      if (!signal.aborted) AppLogger.e('Gallery: no new addresses', error)
+    }
+  }
+
+  dispose(): void {
+    this.#run.abort()
+    this.#events.complete()
+  }
+
+  get #hasAll(): boolean {
+    return this.#total.value !== undefined && this.#handedOut >= this.#total.value
+  }
+
+  async #count(filter: FilterModel, isPull: boolean, signal: AbortSignal): Promise<void> {
+    try {
+      const total = await this.cloud.getMediaCount(filter, isPull, signal)
+      if (signal.aborted) return
+      if (total > 0 && total !== this.#countedTotal)
+        this.analytics.track('Gallery Loaded', { 'Total Media Count': total })
+      this.#countedTotal = total
+      this.#total.next(total)
+      // What was remembered of the last visit may have been less.
+      if (this.#paging.value === 'complete' && !this.#hasAll) this.#paging.next('idle')
+      void this.firstPages.setPageCount(total, filter)
+      void this.analytics.updateUserProperties({ $total_media_count: total })
+    } catch (error) {
+      if (!signal.aborted) AppLogger.w(`Gallery: the media were not counted. ${error}`)
+    }
+  }
+
+  /** Until the cloud answers, the last visit's first page, with free places for what has come since. */
+  async #showStoredPage(filter: FilterModel, lastSeen: Promise<LastSeen>, signal: AbortSignal): Promise<void> {
+    const expectedNew = await this.firstPages.getNewImageCount(filter)
+    if (expectedNew >= pageSize) return
+    const [stored, total] = await Promise.all([
+      this.firstPages.getFirstPage(filter),
+      this.firstPages.getPageCount(filter),
+    ])
+    const seen = await lastSeen
+    const state = this.#imageLists.value
+    if (signal.aborted || state.status === 'ready' || state.data || stored.length === 0) return
+    const items = datedItems(stored.slice(0, pageSize - expectedNew))
+    this.#imageLists.next({ ...state, data: { ...items, source: 'cache', expectedNew, lastSeen: seen } })
+    if (total !== undefined && this.#total.value === undefined) this.#total.next(total)
+  }
+
+  /** What follows from the user having seen the first page. */
+  async #keep(items: readonly GalleryItemModel[], filter: FilterModel, signal: AbortSignal): Promise<void> {
+    const cameraIds = filter.cameras.length > 0 ? filter.cameras.map(camera => camera.id) : undefined
+    void this.cloud.resetNewPhotoCounters(cameraIds)
+    this.channel.clearBadgeNumber().catch(error => AppLogger.e('Unable to clear badge', error))
+    if (this.cloud.isDemoMode || !isSameFilter(filter, initialFilter, { considerCamera: false })) return
+    await this.firstPages.saveFirstPage(items, filter)
+    await this.firstPages.resetNewImageCount(filter)
+    if (signal.aborted) return
+    await this.newMedia.updateLastSeen(cameraIds && [...new Set(items.map(item => item.deviceId))])
+  }
+
+  #forget(guid: string): void {
+    this.#remove(guid)
+    this.#events.next('photoDoesntExist')
+  }
+
+  #remove(guid: string): void {
+    const item = this.itemAt(this.indexOf(guid))
+    if (!item) return
+    this.#handedOut--
+    this.#change(lists => ({ ...lists, ...removeItems(lists, each => each.imageGuid === guid) }))
+    this.#total.next(Math.max(0, (this.#total.value ?? 0) - 1))
+    void this.firstPages.removeItem(guid, deviceIdsOf(item))
+  }
+
+  #change(change: (lists: ImageLists) => Partial<ImageLists>): void {
+    const state = this.#imageLists.value
+    if (state.data) this.#imageLists.next({ ...state, data: { ...state.data, ...change(state.data) } })
+  }
+}
+
+const deviceIdsOf = ({ device }: GalleryItemModel): readonly string[] =>
+  device ? [device.physicalDeviceIdentifier] : []

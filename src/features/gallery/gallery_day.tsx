@@ -1,0 +1,66 @@
+import { memo } from 'react'
+import { marked } from '../../kernel/labels'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import type { GalleryViewMode } from '../../storage/view_storage_use_case'
+import text from '../../theme/text.module.css'
+import { galleryDateLabel } from '../../utils/date_formats'
+import styles from './gallery_grid.module.css'
+import { isNewMedia, type LastSeen } from './gallery_new_media_use_case'
+import { GalleryTile } from './gallery_tile'
+import type { DayPlace } from './grid_layout'
+
+interface GalleryDayProps extends DayPlace {
+  /** The places that are drawn: the first, and the one after the last. */
+  readonly from: number
+  readonly to: number
+  readonly columns: number
+  readonly rowPx: number
+  readonly mode: GalleryViewMode
+  readonly lastSeen: LastSeen | undefined
+  readonly onOpen: (item: GalleryItemModel) => void
+  readonly onFavorite: ((item: GalleryItemModel) => void) | undefined
+  readonly onExpired: (item: GalleryItemModel) => void
+}
+
+/** A day's heading, which stays at the top while its pictures pass, and those of them that are near the screen. */
+export const GalleryDay = memo(function GalleryDay(props: GalleryDayProps) {
+  const { date, items, freePlaces, topPx, heightPx, from, to, columns, rowPx } = props
+  const { mode, lastSeen, onOpen, onFavorite, onExpired } = props
+  const label = galleryDateLabel(date)
+  const places = items.length + freePlaces
+  const fullRows = Math.floor(places / columns)
+  const drawn = items.slice(Math.max(0, from - freePlaces), Math.max(0, to - freePlaces))
+  const free = Array.from({ length: Math.max(0, Math.min(to, freePlaces) - from) }, (_, index) => index)
+  return (
+    <section className={styles.day} style={{ top: topPx, height: heightPx }}>
+      <h2 className={`${styles.date} ${text.titleSmall}`} {...marked('gallery_page_date_header', { value: label })}>
+        {label}
+      </h2>
+      <div className={styles.rows}>
+        {fullRows > 0 && <div className={styles.frames} style={{ height: fullRows * rowPx }} />}
+        {places % columns > 0 && (
+          <div
+            className={styles.frames}
+            style={{ top: fullRows * rowPx, height: rowPx, width: `${((places % columns) / columns) * 100}%` }}
+          />
+        )}
+        <div className={styles.tiles} style={{ top: (from / columns) * rowPx }}>
+          {free.map(index => (
+            <div key={index} className={styles.free} />
+          ))}
+          {drawn.map(item => (
+            <GalleryTile
+              key={item.imageGuid}
+              item={item}
+              mode={mode}
+              isNew={lastSeen !== undefined && isNewMedia(item, lastSeen)}
+              onOpen={onOpen}
+              onFavorite={onFavorite}
+              onExpired={onExpired}
+            />
+          ))}
+        </div>
+      </div>
+    </section>
+  )
+})

@@ -1,0 +1,229 @@
+import {
+  type CSSProperties,
+  type ReactNode,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import { useValue } from '../../kernel/state'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import type { GalleryViewMode } from '../../storage/view_storage_use_case'
+import type { GalleryBloc, ImageLists } from './gallery_bloc'
+import { GalleryDay } from './gallery_day'
+import styles from './gallery_grid.module.css'
+import {
+  type GridLayout,
+  gapPx,
+  growTowards,
+  headerPx,
+  itemAtHeight,
+  layOutGrid,
+  placesWithin,
+  rowTopOfItem,
+  type Stretch,
+} from './grid_layout'
+
+interface GalleryGridProps {
+  readonly gallery: GalleryBloc
+  readonly lists: ImageLists
+  readonly mode: GalleryViewMode
+  /** Gets the element that scrolls. */
+  readonly scroller: RefObject<HTMLDivElement | null>
+  readonly onOpen: (item: GalleryItemModel) => void
+  readonly onFavorite: ((item: GalleryItemModel) => void) | undefined
+  /** Stands below the last item when the next page didn't come. */
+  readonly pagingFailed: ReactNode
+}
+
+/** Pictures are there this far beyond the screen, days with empty frames further: a fast flick always meets something. */
+const tilesAheadPx = 400
+const daysAheadPx = 1600
+/** So much of the grid is drawn at once; the rest follows with the next frames. */
+const portionPx = 220
+const loadAheadPx = 1800
+const mostFramesAhead = 90
+
+/** Days with their pictures, of which only those near the screen are in the page. */
+export function GalleryGrid(props: GalleryGridProps) {
+  const { gallery, lists, mode, scroller, onOpen, onFavorite, pagingFailed } = props
+  const { widthPx, heightPx } = useContentSize(scroller)
+  const layout = useMemo(() => layOutGrid(lists, mode, widthPx), [lists, mode, widthPx])
+  const paging = useValue(gallery.paging)
+  const total = useValue(gallery.total)
+  const renew = useCallback((item: GalleryItemModel) => void gallery.renewAddresses(item), [gallery])
+  const { topPx, drawn, follow } = useDrawnStretch(scroller, layout.rowPx, heightPx)
+  usePlace(gallery, layout, scroller, heightPx > 0, follow)
+
+  const bottomPx = topPx + heightPx
+  const isNearEnd = heightPx > 0 && bottomPx + loadAheadPx > layout.heightPx
+  const isWanted = isNearEnd && paging === 'idle' && lists.source === 'cloud'
+  useEffect(() => {
+    if (isWanted) void gallery.loadMore()
+  }, [gallery, isWanted])
+
+  const isMore = lists.source === 'cloud' && (paging === 'idle' || paging === 'loading')
+  const missing = isMore ? Math.min(Math.max((total ?? 0) - lists.items.length, 0), mostFramesAhead) : 0
+  const framesPx = Math.ceil(missing / layout.columns) * layout.rowPx
+  const days = layout.days.filter(
+    day => day.topPx < bottomPx + daysAheadPx && day.topPx + day.heightPx > topPx - daysAheadPx,
+  )
+  return (
+    <div ref={scroller} className={styles.scroller} style={sizesOf(layout)} data-testid="gallery_scroller">
+      <div className={styles.content} style={{ height: layout.heightPx + framesPx }}>
+        {widthPx > 0 &&
+          days.map(day => {
+            const [from, to] = placesWithin(day, layout, drawn.fromPx, drawn.toPx)
+            return (
+              <GalleryDay
+                key={`${day.date.year}-${day.date.month}-${day.date.day}`}
+                {...day}
+                from={from}
+                to={to}
+                columns={layout.columns}
+                rowPx={layout.rowPx}
+                mode={mode}
+                lastSeen={lists.lastSeen}
+                onOpen={onOpen}
+                onFavorite={onFavorite}
+                onExpired={renew}
+              />
+            )
+          })}
+        {framesPx > 0 && <div className={styles.frames} style={{ top: layout.heightPx, height: framesPx }} />}
+      </div>
+      {paging === 'failed' && pagingFailed}
+    </div>
+  )
+}
+
+function sizesOf({ columns, tileWidthPx, tilePx }: GridLayout): CSSProperties {
+  const sizes = {
+    '--columns': columns,
+    '--tile-width': `${tileWidthPx}px`,
+    '--tile': `${tilePx}px`,
+    '--gap': `${gapPx}px`,
+  }
+  return sizes as CSSProperties
+}
+
+interface View {
+  /** Where the list stands, in whole rows. */
+  readonly topPx: number
+  /** What has its pictures. */
+  readonly drawn: Stretch
+  readonly rowPx: number
+}
+
+const nothingDrawn: Stretch = { fromPx: 0, toPx: 0 }
+
+/** Follows the scrolling list. */
+function useDrawnStretch(scroller: RefObject<HTMLElement | null>, rowPx: number, heightPx: number) {
+  const [view, setView] = useState<View>({ topPx: 0, drawn: nothingDrawn, rowPx })
+  const latest = useRef(view)
+  const frame = useRef(0)
+  const follow = useCallback(() => {
+    cancelAnimationFrame(frame.current)
+    const list = scroller.current
+    if (!list || heightPx === 0) return
+    const topPx = Math.floor(list.scrollTop / rowPx) * rowPx
+    const seen = { fromPx: topPx, toPx: topPx + heightPx + rowPx }
+    const wanted = { fromPx: Math.max(0, seen.fromPx - tilesAheadPx), toPx: seen.toPx + tilesAheadPx }
+    const former = latest.current
+    const drawn = growTowards(former.rowPx === rowPx ? former.drawn : nothingDrawn, seen, wanted, portionPx)
+    const isGrown = drawn.fromPx !== former.drawn.fromPx || drawn.toPx !== former.drawn.toPx
+    if (!isGrown && topPx === former.topPx && rowPx === former.rowPx) return
+    latest.current = { topPx, drawn, rowPx }
+    setView(latest.current)
+    frame.current = requestAnimationFrame(follow)
+  }, [scroller, rowPx, heightPx])
+  useLayoutEffect(() => {
+    const list = scroller.current
+    follow()
+    list?.addEventListener('scroll', follow, { passive: true })
+    return () => {
+      cancelAnimationFrame(frame.current)
+      list?.removeEventListener('scroll', follow)
+    }
+  }, [scroller, follow])
+  // Sizes of another layout say nothing about this one.
+  return { topPx: view.topPx, drawn: view.rowPx === rowPx ? view.drawn : nothingDrawn, follow }
+}
+
+function keepPlace(gallery: GalleryBloc, layout: GridLayout, scrollTopPx: number): void {
+  // At the very top the newest media are wanted, whichever they are.
+  const first = scrollTopPx > headerPx ? itemAtHeight(layout, scrollTopPx) : undefined
+  gallery.place = first && { guid: first.item.imageGuid, rowTopPx: first.rowTopPx, scrollTopPx }
+}
+
+/**
+ * Brings the grid back to where it stood when the page is shown again, to the item that was looked at last, and keeps it
+ * in place when something changes above.
+ */
+function usePlace(
+  gallery: GalleryBloc,
+  layout: GridLayout,
+  scroller: RefObject<HTMLElement | null>,
+  isMeasured: boolean,
+  follow: () => void,
+): void {
+  const isRestored = useRef(false)
+  useLayoutEffect(() => {
+    const list = scroller.current
+    if (!list || !isMeasured) return
+    const scrollTo = (px: number) => {
+      list.scrollTop = px
+      follow()
+      keepPlace(gallery, layout, list.scrollTop)
+    }
+    const { place } = gallery
+    const isMoved = place && itemAtHeight(layout, place.rowTopPx)?.item.imageGuid !== place.guid
+    if (place && (isMoved || !isRestored.current)) {
+      const rowTopPx = rowTopOfItem(layout, place.guid) ?? place.rowTopPx
+      scrollTo(rowTopPx + (isRestored.current ? list.scrollTop : place.scrollTopPx) - place.rowTopPx)
+    }
+    isRestored.current = true
+
+    const revealed = gallery.takeRevealed()
+    const revealedPx = revealed === undefined ? undefined : rowTopOfItem(layout, revealed)
+    if (revealedPx !== undefined) {
+      const { scrollTop, clientHeight } = list
+      const isInSight = revealedPx >= scrollTop + headerPx && revealedPx + layout.rowPx <= scrollTop + clientHeight
+      if (!isInSight) scrollTo(revealedPx - (clientHeight - layout.rowPx) / 2)
+    }
+
+    const scrolled = () => keepPlace(gallery, layout, list.scrollTop)
+    list.addEventListener('scroll', scrolled, { passive: true })
+    return () => list.removeEventListener('scroll', scrolled)
+  }, [gallery, layout, scroller, isMeasured, follow])
+  useLayoutEffect(
+    () => () => {
+      isRestored.current = false
+    },
+    [],
+  )
+}
+
+/** What is inside the scrolling element's padding. Nothing until it has been measured, which is before it is painted. */
+function useContentSize(scroller: RefObject<HTMLElement | null>) {
+  const [size, setSize] = useState({ widthPx: 0, heightPx: 0 })
+  useLayoutEffect(() => {
+    const list = scroller.current
+    if (!list) return
+    const measure = () => {
+      const { paddingLeft, paddingRight } = getComputedStyle(list)
+      const widthPx = list.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight)
+      const heightPx = list.clientHeight
+      if (widthPx <= 0) return
+      setSize(former => (former.widthPx === widthPx && former.heightPx === heightPx ? former : { widthPx, heightPx }))
+    }
+    measure()
+    const observer = new ResizeObserver(measure)
+    observer.observe(list)
+    return () => observer.disconnect()
+  }, [scroller])
+  return size
+}

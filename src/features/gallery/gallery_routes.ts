@@ -1,0 +1,21 @@
+import { route } from '../../kernel/route'
+import type { FilterCamera } from '../../models/gallery/filter_model'
+
+/** The tab with the media of all cameras. Given a camera, it begins with what that one saw. */
+export interface GalleryArgument {
+  readonly camera: FilterCamera
+}
+
+export const galleryRoute = route<GalleryArgument | undefined>('/home/gallery/', () => import('./gallery_page'), {
+  enter: 'none',
+})
+
+/** The gallery of one camera, opened from its card. It has a list of its own. */
+export interface InnerGalleryArgument {
+  readonly camera: FilterCamera
+}
+
+export const innerGalleryRoute = route<InnerGalleryArgument>(
+  '/home/inner_gallery/',
+  () => import('./inner_gallery_page'),
+)

@@ -1,0 +1,111 @@
+import { mdiGestureTap, mdiHeart, mdiHeartOutline, mdiPlay, mdiVideoOutline } from '@mdi/js'
+import { memo } from 'react'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { marked } from '../../kernel/labels'
+import { useInstance } from '../../kernel/page_context'
+import { MockableImageWidget } from '../../media/mockable_image_widget'
+import { hasPermission } from '../../models/camera/access_rights'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { displayUrls, hasHqImage, isHqShown, isVideo, previewUrls } from '../../models/gallery/media_url'
+import { isPanoramic, segmentOffsetForZone } from '../../models/gallery/panorama'
+import type { GalleryViewMode } from '../../storage/view_storage_use_case'
+import { parseCameraLocal } from '../../utils/camera_time'
+import { formatCaptureTime } from '../../utils/date_formats'
+import { toFullImageUrl } from '../../utils/full_image_url'
+import { Icon } from '../../widgets/icon'
+import { galleryTexts } from './gallery_texts'
+import styles from './gallery_tile.module.css'
+
+interface GalleryTileProps {
+  readonly item: GalleryItemModel
+  readonly mode: GalleryViewMode
+  readonly isNew: boolean
+  readonly onOpen: (item: GalleryItemModel) => void
+  readonly onFavorite: ((item: GalleryItemModel) => void) | undefined
+  /** The picture's address is no longer let in. */
+  readonly onExpired: (item: GalleryItemModel) => void
+}
+
+/** One photo, video or panorama in the grid. */
+export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
+  const { item, mode, isNew, onOpen, onFavorite, onExpired } = props
+  const hasShortUrls = useInstance(Gatekeeper).isOn('cloudFrontShortenURL')
+  const isFilm = isVideo(item)
+  const isLarge = mode === 'large'
+  const mayFavorite = !item.device || hasPermission(item.device, 'favoritePhoto')
+  return (
+    <div
+      className={styles.tile}
+      data-size={mode}
+      {...marked('gallery_page_media_item', { value: `id=${item.imageGuid}` })}
+    >
+      <button type="button" className={styles.open} aria-label={describe(item, isFilm)} onClick={() => onOpen(item)}>
+        <MockableImageWidget
+          source={toFullImageUrl(hasShortUrls, tilePicture(item, !isLarge))}
+          alt=""
+          priority={{ group: 'gallery', order: Date.parse(item.createdDateTime ?? '') || 0 }}
+          onImageExpired={() => onExpired(item)}
+        />
+        {isFilm && (
+          <span className={styles.play} {...marked('gallery_video_playicon')}>
+            <Icon path={mdiPlay} size={isLarge ? 36 : 24} />
+          </span>
+        )}
+        {isNew && <span className={styles.new} {...marked('gallery_page_new_media_indicator', { value: 'true' })} />}
+        <Marks item={item} />
+      </button>
+      {isLarge && onFavorite && mayFavorite && (
+        <button
+          type="button"
+          className={styles.favorite}
+          aria-label={item.isFavorite ? galleryTexts.removeFavorite : galleryTexts.addFavorite}
+          onClick={() => onFavorite(item)}
+        >
+          <Icon path={item.isFavorite ? mdiHeart : mdiHeartOutline} />
+        </button>
+      )}
+    </div>
+  )
+})
+
+/** What kind of medium it is, in the fewest signs. */
+function Marks({ item }: { item: GalleryItemModel }) {
+  const { type, hqPhotoStatus } = item
+  const is4K = isHqShown(item)
+  const isPreview =
+    type === 'animatedThumbnails' && ['notRequested', 'pending', 'failed'].includes(hqPhotoStatus) && !isVideo(item)
+  const marks = [
+    item.isFavorite && <Icon key="favorite" path={mdiHeart} size={14} />,
+    isPreview && <Mark key="preview" name="video_icon" icon={mdiVideoOutline} />,
+    is4K && <Mark key="4K" name="gallery_photo_4K" label={galleryTexts.mark4K} />,
+    !is4K && hasHqImage(item) && <Mark key="hd" name="gallery_photo_hd" label={galleryTexts.markHd} />,
+    item.isOnDemand && <Mark key="ondemand" name="gallery_photo_ondemand" icon={mdiGestureTap} />,
+    type === 'panoramic180' && <Mark key="180" name="gallery_photo_180" label={galleryTexts.mark180} />,
+    type === 'panoramic360' && <Mark key="360" name="gallery_photo_360" label={galleryTexts.mark360} />,
+  ].filter(Boolean)
+  return marks.length > 0 && <span className={styles.marks}>{marks}</span>
+}
+
+function Mark({ name, label, icon }: { name: string; label?: string; icon?: string }) {
+  return <span {...marked(name)}>{icon ? <Icon path={icon} size={14} /> : label}</span>
+}
+
+/** Of a panorama the part that set off the camera: there is something to see. */
+export function tilePicture(item: GalleryItemModel, useThumbnails: boolean): string {
+  if (isPanoramic(item)) {
+    const at = segmentOffsetForZone(item)
+    return (
+      (useThumbnails && item.thumbnailUrls?.[at]) ||
+      item.imageUrls[at] ||
+      (displayUrls(item, { useThumbnails })[0] ?? '')
+    )
+  }
+  if (isVideo(item)) return item.thumbnailUrls?.[0] ?? item.thumbnailUrl ?? (previewUrls(item)[0] || '')
+  return displayUrls(item, { useThumbnails })[0] ?? ''
+}
+
+function describe(item: GalleryItemModel, isFilm: boolean): string {
+  const wall = parseCameraLocal(item.createdDateTime || undefined)
+  const kind = isFilm ? galleryTexts.video : isPanoramic(item) ? galleryTexts.panorama : galleryTexts.photo
+  return [kind, item.device?.name ?? item.deviceName, wall && formatCaptureTime(wall)].filter(Boolean).join(', ')
+}

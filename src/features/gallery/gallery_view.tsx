@@ -1,0 +1,154 @@
+import { mdiAlertCircleOutline, mdiImageMultipleOutline } from '@mdi/js'
+import Button from '@mui/material/Button'
+import { type ReactNode, useCallback, useEffect, useRef } from 'react'
+import { commonTexts } from '../../kernel/common_texts'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { type FilterCamera, initialFilter } from '../../models/gallery/filter_model'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { ViewStorageUseCase } from '../../storage/view_storage_use_case'
+import text from '../../theme/text.module.css'
+import { AppBar } from '../../widgets/app_bar'
+import { ModeBanner } from '../../widgets/mode_banner'
+import { PullToRefresh } from '../../widgets/pull_to_refresh'
+import { GalleryShaderProgressWidget, PlaceholderWidget } from '../../widgets/state_views'
+import { mediaDetailsRoute } from '../media_details/media_details_routes'
+import { GalleryBloc } from './gallery_bloc'
+import { GalleryGrid } from './gallery_grid'
+import { galleryTexts } from './gallery_texts'
+import styles from './gallery_view.module.css'
+import { columnsOf } from './grid_layout'
+import { TileSizeToggle } from './tile_size_toggle'
+
+interface GalleryViewProps {
+  readonly title: string
+  readonly hasBack: boolean
+  /** Whose media are wanted, when the list could also show others. */
+  readonly camera?: FilterCamera | undefined
+  /** Between the bar and the pictures. */
+  readonly children?: ReactNode
+}
+
+/** A gallery, of all cameras or of one: its bar, and below it the pictures or what there is to say instead. */
+export function GalleryView({ title, hasBack, camera, children }: GalleryViewProps) {
+  const gallery = useInstance(GalleryBloc)
+  const feedback = useInstance(Feedback)
+  const total = useValue(gallery.total)
+  const isOpened = useRef(false)
+  useEffect(() => {
+    // Only once: the page also wakes when a page above it has closed.
+    if (isOpened.current) return
+    isOpened.current = true
+    if (camera) gallery.setFilter({ ...initialFilter, cameras: [camera] })
+    gallery.open()
+  }, [gallery, camera])
+  useEffect(() => {
+    const told = gallery.events.subscribe(event => {
+      if (event === 'updateError') feedback.showMessage(galleryTexts.galleryUpdateError, { type: 'error' })
+    })
+    return () => told.unsubscribe()
+  }, [gallery, feedback])
+  return (
+    <main className={styles.page}>
+      <AppBar
+        hasBack={hasBack}
+        title={
+          <>
+            <span className={styles.title}>{title}</span>
+            {total ? (
+              <span className={`${styles.count} ${text.labelMedium}`}>{galleryTexts.mediaCount(total)}</span>
+            ) : null}
+          </>
+        }
+      >
+        <TileSizeToggle />
+      </AppBar>
+      <ModeBanner />
+      {children}
+      <GalleryBody gallery={gallery} />
+    </main>
+  )
+}
+
+function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
+  const router = useRouter()
+  const state = useValue(gallery.imageLists)
+  const mode = useValue(useInstance(ViewStorageUseCase).choices, choices => choices.galleryViewMode)
+  const scroller = useRef<HTMLDivElement>(null)
+  const open = useCallback(
+    (item: GalleryItemModel) => {
+      gallery.markSeen(item)
+      void router.push(mediaDetailsRoute, { position: gallery.indexOf(item.imageGuid), guid: item.imageGuid })
+    },
+    [gallery, router],
+  )
+  const toggleFavorite = useCallback(
+    (item: GalleryItemModel) => void gallery.updateFavorite(item, !item.isFavorite),
+    [gallery],
+  )
+  const refresh = () => void gallery.refresh()
+  const lists = state.data
+
+  if (!lists && state.status === 'failed') {
+    return (
+      <PlaceholderWidget
+        title={galleryTexts.galleryError}
+        message={galleryTexts.galleryErrorHint}
+        image={mdiAlertCircleOutline}
+        action={{ label: commonTexts.actionTryAgain, onTap: refresh }}
+      />
+    )
+  }
+  if (!lists) {
+    return (
+      <div className={styles.waiting}>
+        <GalleryShaderProgressWidget crossAxisCount={columnsOf[mode]} rows={12} />
+      </div>
+    )
+  }
+  return (
+    <div className={styles.body}>
+      {lists.items.length > 0 || lists.expectedNew > 0 ? (
+        <GalleryGrid
+          gallery={gallery}
+          lists={lists}
+          mode={mode}
+          scroller={scroller}
+          onOpen={open}
+          onFavorite={lists.source === 'cloud' ? toggleFavorite : undefined}
+          pagingFailed={<PagingFailed onRetry={() => void gallery.loadMore()} />}
+        />
+      ) : (
+        <div ref={scroller} className={styles.empty}>
+          <PlaceholderWidget
+            title={galleryTexts.emptyTitle}
+            message={galleryTexts.emptyHint}
+            image={mdiImageMultipleOutline}
+            ignoreConnectivity
+          />
+        </div>
+      )}
+      <PullToRefresh scroller={scroller} onRefresh={() => gallery.refresh({ isPull: true })} />
+      {state.status === 'failed' && (
+        <div className={styles.problem} role="alert">
+          <span className={text.bodyMedium}>{galleryTexts.galleryRefreshError}</span>
+          <Button color="inherit" onClick={refresh}>
+            {commonTexts.actionTryAgain}
+          </Button>
+        </div>
+      )}
+    </div>
+  )
+}
+
+function PagingFailed({ onRetry }: { onRetry: () => void }) {
+  return (
+    <div className={styles.pagingFailed} role="alert">
+      <p className={text.bodyMedium}>{galleryTexts.galleryLoadMoreError}</p>
+      <Button variant="outlined" onClick={onRetry}>
+        {commonTexts.actionTryAgain}
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,114 @@
+import type { DateSection } from '../../models/gallery/date_sections'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import type { GalleryViewMode } from '../../storage/view_storage_use_case'
+
+/** How many pictures lie side by side. */
+export const columnsOf: Readonly<Record<GalleryViewMode, number>> = { small: 3, medium: 2, large: 1 }
+
+export const gapPx = 8
+export const headerPx = 40
+const aspectRatio = 16 / 9
+
+/** One day's place in the grid. Free places are kept at its start for media that are on their way. */
+export interface DayPlace extends DateSection {
+  readonly freePlaces: number
+  readonly topPx: number
+  readonly heightPx: number
+}
+
+/**
+ * Where everything lies. All rows are equally high, so a day's place follows from the number of its pictures, and no
+ * list of rows is needed however long the gallery gets.
+ */
+export interface GridLayout {
+  readonly columns: number
+  readonly tileWidthPx: number
+  readonly tilePx: number
+  readonly rowPx: number
+  readonly heightPx: number
+  readonly days: readonly DayPlace[]
+}
+
+interface Content {
+  readonly sections: readonly DateSection[]
+  readonly expectedNew: number
+}
+
+export function layOutGrid({ sections, expectedNew }: Content, mode: GalleryViewMode, widthPx: number): GridLayout {
+  const columns = columnsOf[mode]
+  const tileWidthPx = (widthPx - gapPx * (columns - 1)) / columns
+  const tilePx = Math.round(tileWidthPx / aspectRatio)
+  const rowPx = tilePx + gapPx
+  let topPx = 0
+  const days = withFreePlaces(sections, expectedNew).map((day): DayPlace => {
+    const heightPx = headerPx + Math.ceil((day.items.length + day.freePlaces) / columns) * rowPx
+    topPx += heightPx
+    return { ...day, topPx: topPx - heightPx, heightPx }
+  })
+  return { columns, tileWidthPx, tilePx, rowPx, heightPx: topPx, days }
+}
+
+function withFreePlaces(sections: readonly DateSection[], expectedNew: number) {
+  const [first] = sections
+  const today = Temporal.Now.plainDateISO()
+  const hasOwnDay = expectedNew > 0 && !first?.date.equals(today)
+  const days = hasOwnDay ? [{ date: today, items: [] }, ...sections] : sections
+  return days.map((day, index) => ({ ...day, freePlaces: index === 0 ? expectedNew : 0 }))
+}
+
+/** Which of a day's places have a row between two heights of the grid: the first, and the one after the last. */
+export function placesWithin(
+  day: DayPlace,
+  layout: GridLayout,
+  fromPx: number,
+  toPx: number,
+): readonly [number, number] {
+  const firstRowPx = day.topPx + headerPx
+  const from = Math.max(0, Math.floor((fromPx - firstRowPx) / layout.rowPx)) * layout.columns
+  const to = Math.max(0, Math.ceil((toPx - firstRowPx) / layout.rowPx)) * layout.columns
+  const count = day.freePlaces + day.items.length
+  return from < Math.min(to, count) ? [from, Math.min(to, count)] : [0, 0]
+}
+
+/** The first item of the row at this height, and the height of that row. */
+export function itemAtHeight(
+  layout: GridLayout,
+  heightPx: number,
+): { item: GalleryItemModel; rowTopPx: number } | undefined {
+  const day = layout.days.find(each => each.topPx + each.heightPx > heightPx)
+  if (!day) return undefined
+  const row = Math.max(0, Math.floor((heightPx - day.topPx - headerPx) / layout.rowPx))
+  const item = day.items[Math.max(0, row * layout.columns - day.freePlaces)]
+  return item && { item, rowTopPx: rowTopOf(day, layout, row) }
+}
+
+export function rowTopOfItem(layout: GridLayout, guid: string): number | undefined {
+  for (const day of layout.days) {
+    const at = day.items.findIndex(item => item.imageGuid === guid)
+    if (at >= 0) return rowTopOf(day, layout, Math.floor((at + day.freePlaces) / layout.columns))
+  }
+  return undefined
+}
+
+const rowTopOf = (day: DayPlace, layout: GridLayout, row: number) => day.topPx + headerPx + row * layout.rowPx
+
+/** A stretch of the grid, from one height to another. */
+export interface Stretch {
+  readonly fromPx: number
+  readonly toPx: number
+}
+
+/**
+ * What to draw next, so that no step takes long: from what is drawn towards what is wanted, a few rows at a time. What
+ * the user sees comes first. After a leap it begins anew at the top of the screen.
+ */
+export function growTowards(drawn: Stretch, seen: Stretch, wanted: Stretch, mostPx: number): Stretch {
+  const fromPx = Math.max(drawn.fromPx, wanted.fromPx)
+  const toPx = Math.min(drawn.toPx, wanted.toPx)
+  if (fromPx >= toPx) return { fromPx: seen.fromPx, toPx: Math.min(seen.fromPx + mostPx, wanted.toPx) }
+  const below = Math.min(toPx + mostPx, toPx < seen.toPx ? seen.toPx : wanted.toPx)
+  if (below > toPx && toPx < seen.toPx) return { fromPx, toPx: below }
+  const above = Math.max(fromPx - mostPx, fromPx > seen.fromPx ? seen.fromPx : wanted.fromPx)
+  if (above < fromPx && fromPx > seen.fromPx) return { fromPx: above, toPx }
+  return below > toPx ? { fromPx, toPx: below } : { fromPx: above, toPx }
+}

@@ -1,0 +1,15 @@
+import type { PageProps } from '../../kernel/route'
+import type { Scope } from '../../kernel/scope'
+import { initialFilter } from '../../models/gallery/filter_model'
+import { bindGalleryOf } from './gallery_module'
+import type { InnerGalleryArgument } from './gallery_routes'
+import { GalleryView } from './gallery_view'
+
+/** What one camera saw. The view of a single item, opened from here, shares its list. */
+export default function InnerGalleryPage({ argument }: PageProps<InnerGalleryArgument>) {
+  return <GalleryView title={argument.camera.name} hasBack />
+}
+
+export function binds(scope: Scope, { camera }: InnerGalleryArgument): void {
+  bindGalleryOf(scope, { ...initialFilter, cameras: [camera] })
+}

@@ -1,0 +1,42 @@
+import { mdiGrid, mdiRectangleOutline, mdiViewGridOutline } from '@mdi/js'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { marked } from '../../kernel/labels'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { type GalleryViewMode, ViewStorageUseCase } from '../../storage/view_storage_use_case'
+import { Icon } from '../../widgets/icon'
+import { galleryTexts } from './gallery_texts'
+import styles from './tile_size_toggle.module.css'
+
+const sizes: readonly { mode: GalleryViewMode; icon: string; label: string; event: string }[] = [
+  { mode: 'small', icon: mdiGrid, label: 'gallery_page_grid', event: 'Gallery_Small View' },
+  { mode: 'medium', icon: mdiViewGridOutline, label: 'gallery_page_grid_big', event: 'Gallery_Medium View' },
+  { mode: 'large', icon: mdiRectangleOutline, label: 'gallery_page_tiles', event: 'Gallery_Large View' },
+]
+
+/** How large the gallery's pictures are. The choice is kept. */
+export function TileSizeToggle() {
+  const views = useInstance(ViewStorageUseCase)
+  const analytics = useInstance(AnalyticsUseCase)
+  const chosen = useValue(views.choices, choices => choices.galleryViewMode)
+  const choose = (mode: GalleryViewMode, event: string) => {
+    void views.setGalleryViewMode(mode)
+    analytics.track(event)
+  }
+  return (
+    <fieldset className={styles.sizes} aria-label={galleryTexts.sizeChoice}>
+      {sizes.map(({ mode, icon, label, event }) => (
+        <button
+          key={mode}
+          type="button"
+          className={styles.size}
+          aria-pressed={mode === chosen}
+          {...marked(label, { says: galleryTexts.sizes[mode] })}
+          onClick={() => choose(mode, event)}
+        >
+          <Icon path={icon} size={20} />
+        </button>
+      ))}
+    </fieldset>
+  )
+}

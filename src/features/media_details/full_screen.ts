@@ -1,0 +1,24 @@
+import { reportFault } from '../../kernel/faults'
+
+/** Locking comes with full screen on phones only; TypeScript leaves it out, since few browsers have it. */
+type LockableOrientation = ScreenOrientation & { lock?: (orientation: 'landscape') => Promise<void> }
+
+export const canFillScreen = (): boolean => document.fullscreenEnabled
+
+/** Gives the page the whole screen and turns it on its side, where the phone allows that. */
+export async function fillScreen(element: Element): Promise<void> {
+  try {
+    await element.requestFullscreen({ navigationUI: 'hide' })
+  } catch (error) {
+    reportFault('full screen', error)
+    return
+  }
+  const orientation: LockableOrientation = screen.orientation
+  // Refused on desks and by some phones; then whoever holds the phone turns it.
+  await orientation.lock?.('landscape').catch(() => {})
+}
+
+/** Also gives back the phone's own orientation. */
+export function leaveFullScreen(): void {
+  if (document.fullscreenElement) void document.exitFullscreen().catch(() => {})
+}

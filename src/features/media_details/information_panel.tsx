@@ -1,0 +1,178 @@
+import {
+  mdiArrowBottomRight,
+  mdiArrowRight,
+  mdiArrowTopRight,
+  mdiCalendarClockOutline,
+  mdiCameraOutline,
+  mdiGauge,
+  mdiInformationOutline,
+  mdiMoonFirstQuarter,
+  mdiMoonFull,
+  mdiMoonLastQuarter,
+  mdiMoonNew,
+  mdiMoonWaningCrescent,
+  mdiMoonWaningGibbous,
+  mdiMoonWaxingCrescent,
+  mdiMoonWaxingGibbous,
+  mdiNavigation,
+  mdiTargetVariant,
+  mdiThermometer,
+  mdiWeatherWindy,
+} from '@mdi/js'
+import { memo, type ReactNode } from 'react'
+import { marked } from '../../kernel/labels'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { hasValidLocation } from '../../models/camera/location_coordinates'
+import { tagLook } from '../../models/gallery/animal_tag'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { isPanoramic } from '../../models/gallery/panorama'
+import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
+import { compassTexts } from '../../models/gallery/wind_direction_texts'
+import { ViewStorageUseCase } from '../../storage/view_storage_use_case'
+import text from '../../theme/text.module.css'
+import { parseCameraLocal } from '../../utils/camera_time'
+import { formatCaptureTime } from '../../utils/date_formats'
+import { PressureFormatter, TemperatureFormatter, WindFormatter } from '../../utils/units'
+import { Icon } from '../../widgets/icon'
+import { LoadingView } from '../../widgets/state_views'
+import styles from './information_panel.module.css'
+import { MediaBadges } from './media_badges'
+import { mediaDetailsTexts as texts } from './media_details_texts'
+
+interface InformationPanelProps {
+  readonly item: GalleryItemModel
+  /** More may still come from the cloud. */
+  readonly isLoading: boolean
+}
+
+/** What is known of a photo or video: when and where it was taken, and in which weather. */
+export const InformationPanel = memo(function InformationPanel({ item, isLoading }: InformationPanelProps) {
+  const takenAt = parseCameraLocal(item.createdDateTime || undefined)
+  return (
+    <div className={styles.panel} {...marked('mediaDetails_information')}>
+      <MediaBadges item={item} className={styles.badges} />
+      <Row icon={mdiCameraOutline}>{item.device?.name ?? item.deviceName ?? ''}</Row>
+      {isPanoramic(item) && item.pirZone ? (
+        <Row icon={mdiTargetVariant}>{texts.triggeredZone(item.pirZone)}</Row>
+      ) : null}
+      {takenAt && <Row icon={mdiCalendarClockOutline}>{formatCaptureTime(takenAt)}</Row>}
+      {item.moonPhase && <Row icon={moonIcons[item.moonPhase]}>{texts.moonPhase[item.moonPhase]}</Row>}
+      <Weather item={item} isLoading={isLoading} />
+      <Tags item={item} />
+    </div>
+  )
+})
+
+/** Weather belongs to a place. */
+const hasPlace = ({ latitude, longitude }: GalleryItemModel): boolean =>
+  hasValidLocation({ lat: latitude, lon: longitude })
+
+function Row({ icon, children, after }: { icon: string; children: ReactNode; after?: ReactNode }) {
+  return (
+    <div className={`${styles.row} ${text.bodyLarge}`}>
+      <Icon path={icon} className={styles.icon} />
+      <span className={styles.value}>{children}</span>
+      {after}
+    </div>
+  )
+}
+
+function Weather({ item, isLoading }: InformationPanelProps) {
+  const { measurementUnit } = useValue(useInstance(ViewStorageUseCase).choices)
+  const { temperature, wind, windDirection, pressure, pressureTendency } = item
+  const isKnown = temperature !== undefined || wind !== undefined || pressure !== undefined
+  if (!hasPlace(item) || !isKnown) return <NoWeather item={item} isLoading={isLoading} />
+
+  const direction = windDirection === undefined ? undefined : compassTexts[windDirectionFromDegrees(windDirection)]
+  return (
+    <>
+      {temperature !== undefined && (
+        <Row icon={mdiThermometer}>{new TemperatureFormatter(measurementUnit).format(temperature)}</Row>
+      )}
+      {wind !== undefined && (
+        <Row
+          icon={mdiWeatherWindy}
+          after={
+            direction && (
+              // The wind blows away from the direction that it is named after.
+              <span
+                className={styles.arrow}
+                style={{ rotate: `${(windDirection ?? 0) + 180}deg` }}
+                role="img"
+                aria-label={direction.long}
+              >
+                <Icon path={mdiNavigation} size={18} />
+              </span>
+            )
+          }
+        >
+          {[new WindFormatter(measurementUnit).format(wind), direction?.short].filter(Boolean).join(', ')}
+        </Row>
+      )}
+      {pressure !== undefined && (
+        <Row
+          icon={mdiGauge}
+          after={
+            pressureTendency !== 'unknown' && (
+              <span role="img" aria-label={texts.pressure[pressureTendency]}>
+                <Icon path={tendencyIcons[pressureTendency]} size={18} />
+              </span>
+            )
+          }
+        >
+          {new PressureFormatter(measurementUnit).format(pressure)}
+        </Row>
+      )}
+    </>
+  )
+}
+
+function NoWeather({ item, isLoading }: InformationPanelProps) {
+  if (isLoading) {
+    return (
+      <div className={styles.waiting}>
+        <LoadingView />
+      </div>
+    )
+  }
+  return (
+    <div className={`${styles.hint} ${text.bodyMedium}`}>
+      <span>{hasPlace(item) ? texts.weatherUnavailableData : texts.weatherUnavailableLocation}</span>
+      <Icon path={mdiInformationOutline} />
+    </div>
+  )
+}
+
+function Tags({ item }: { item: GalleryItemModel }) {
+  const names = [...new Set(item.imageTags.map(({ name }) => name))]
+  if (names.length === 0) return null
+  return (
+    <section className={styles.tags}>
+      <h2 className={text.titleMedium}>{texts.tags}</h2>
+      <ul>
+        {names.map(name => {
+          const { label, color, textColor } = tagLook(name)
+          return (
+            <li key={name} className={text.labelLarge} style={{ backgroundColor: color, color: textColor }}>
+              {label}
+            </li>
+          )
+        })}
+      </ul>
+    </section>
+  )
+}
+
+const moonIcons = {
+  newMoon: mdiMoonNew,
+  waxingCrescent: mdiMoonWaxingCrescent,
+  firstQuarter: mdiMoonFirstQuarter,
+  waxingGibbous: mdiMoonWaxingGibbous,
+  fullMoon: mdiMoonFull,
+  waningGibbous: mdiMoonWaningGibbous,
+  lastQuarter: mdiMoonLastQuarter,
+  waningCrescent: mdiMoonWaningCrescent,
+} as const
+
+const tendencyIcons = { rising: mdiArrowTopRight, steady: mdiArrowRight, falling: mdiArrowBottomRight } as const

@@ -1,0 +1,229 @@
+import { mdiChevronUp, mdiImageBrokenVariant, mdiPaw, mdiPawOff } from '@mdi/js'
+import Button from '@mui/material/Button'
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
+import { SpecialModeUseCase } from '../../cloud/special_mode_use_case'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { commonTexts } from '../../kernel/common_texts'
+import { Feedback } from '../../kernel/feedback'
+import { marked } from '../../kernel/labels'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import type { Scope } from '../../kernel/scope'
+import { useValue } from '../../kernel/state'
+import { MediaTokenUseCase } from '../../media/media_token_use_case'
+import { VideoSource } from '../../media/video_source'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { isVideo, maxZoomScale } from '../../models/gallery/media_url'
+import { SecureStore } from '../../platform/secure_store'
+import text from '../../theme/text.module.css'
+import { AppBar } from '../../widgets/app_bar'
+import { Icon } from '../../widgets/icon'
+import { ModeBanner } from '../../widgets/mode_banner'
+import { PlaceholderWidget } from '../../widgets/state_views'
+import { GalleryBloc } from '../gallery/gallery_bloc'
+import { BoxChoice } from './box_choice'
+import { leaveFullScreen } from './full_screen'
+import { InformationPanel } from './information_panel'
+import { hasDetails, MediaDetailsBloc } from './media_details_bloc'
+import styles from './media_details_page.module.css'
+import type { MediaDetailsArgs } from './media_details_routes'
+import { mediaDetailsTexts as texts } from './media_details_texts'
+import { MediaPage, WaitingPage } from './media_page'
+import { Stage } from './stage'
+
+export function binds(scope: Scope, argument: MediaDetailsArgs): void {
+  scope
+    .bind(MediaDetailsBloc, get => new MediaDetailsBloc(get(GalleryBloc), argument))
+    .bind(VideoSource, get => new VideoSource(get(MediaTokenUseCase), get(Gatekeeper)))
+    .bind(BoxChoice, get => new BoxChoice(get(SecureStore), get(AnalyticsUseCase)))
+}
+
+const barHeight = 56
+const bannerHeight = 60
+/** Videos can't be had in a better version. */
+const largestVideoZoom = 4
+
+/** One photo or video at full size, and its neighbours in the gallery's list beside it. */
+export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>) {
+  const gallery = useInstance(GalleryBloc)
+  const bloc = useInstance(MediaDetailsBloc)
+  const boxes = useInstance(BoxChoice)
+  const { items, index, hasNext } = useValue(bloc.place)
+  const areBoxesShown = useValue(boxes.isOn)
+  const hasFailed = useValue(gallery.imageLists, isFailedEmpty)
+  const stage = useStage(bloc)
+  const { surface, isPortrait } = useLayout(stage)
+  useKeys(stage)
+  useEvents(bloc, close)
+  const onExpired = useCallback((item: GalleryItemModel) => void gallery.renewAddresses(item), [gallery])
+  const item = items[index]
+
+  return (
+    <div className={styles.view} ref={surface}>
+      <div className={styles.lift} ref={stage.refs.lift}>
+        <div className={styles.track} ref={stage.refs.track} {...marked('mediaDetails_pager')}>
+          {[-1, 0, 1].map(offset => {
+            const shown = items[index + offset]
+            if (shown) {
+              return <MediaPage key={shown.imageGuid} item={shown} {...{ offset, stage, areBoxesShown, onExpired }} />
+            }
+            const isBehindLast = index + offset === items.length && (hasNext || items.length === 0)
+            return isBehindLast && !hasFailed && <WaitingPage key="waiting" offset={offset} />
+          })}
+        </div>
+      </div>
+      {hasFailed && (
+        <PlaceholderWidget
+          image={mdiImageBrokenVariant}
+          title={texts.galleryErrorTitle}
+          action={{ label: commonTexts.actionTryAgain, onTap: () => void gallery.refresh() }}
+        />
+      )}
+      {isPortrait && item && <Information item={item} stage={stage} />}
+      <TopBar item={item} position={index + 1} />
+    </div>
+  )
+}
+
+const isFailedEmpty = ({ status, data }: GalleryBloc['imageLists']['value']): boolean =>
+  status === 'failed' && !data?.items.length
+
+function useStage(bloc: MediaDetailsBloc): Stage {
+  return useMemo(
+    () =>
+      new Stage({
+        canStep: by => bloc.canStep(by),
+        // The stage puts the new page where the finger has left it, before anything is painted.
+        step: by => flushSync(() => bloc.step(by)),
+        largestZoom: () => {
+          const { items, index } = bloc.place.value
+          const item = items[index]
+          return !item || isVideo(item) ? largestVideoZoom : maxZoomScale(item)
+        },
+      }),
+    [bloc],
+  )
+}
+
+/** A wide view has no room for the information, and gives all of it to the picture. */
+function useLayout(stage: Stage) {
+  const surface = useRef<HTMLDivElement>(null)
+  const hasBanner = useValue(useInstance(SpecialModeUseCase).mode) !== 'none'
+  const [isPortrait, setIsPortrait] = useState(() => innerWidth <= innerHeight)
+  useLayoutEffect(() => {
+    const view = surface.current
+    if (!view) return
+    const layOut = () => {
+      const { clientWidth: width, clientHeight: height } = view
+      setIsPortrait(width <= height)
+      stage.layOut({ width, height }, barHeight + (hasBanner ? bannerHeight : 0), width <= height)
+    }
+    layOut()
+    const observer = new ResizeObserver(layOut)
+    observer.observe(view)
+    const forget = stage.watch(view)
+    return () => {
+      observer.disconnect()
+      forget()
+    }
+  }, [stage, hasBanner])
+  return { surface, isPortrait }
+}
+
+function useKeys(stage: Stage): void {
+  const router = useRouter()
+  useEffect(() => {
+    const press = ({ key, target }: KeyboardEvent) => {
+      if (key === 'Escape') void router.maybePop()
+      // A slider under the hand moves by the same keys.
+      else if (target instanceof HTMLInputElement) return
+      else if (key === 'ArrowLeft') stage.turn(-1)
+      else if (key === 'ArrowRight') stage.turn(1)
+    }
+    addEventListener('keydown', press)
+    return () => removeEventListener('keydown', press)
+  }, [stage, router])
+}
+
+function useEvents(bloc: MediaDetailsBloc, close: () => void): void {
+  const gallery = useInstance(GalleryBloc)
+  const feedback = useInstance(Feedback)
+  useEffect(() => {
+    const events = bloc.events.subscribe(event => {
+      feedback.showMessage(event === 'noMore' ? texts.galleryEmpty : texts.galleryLoadPhotoError, { type: 'error' })
+      if (event === 'vanished') close()
+    })
+    const total = gallery.total.subscribe(count => {
+      if (count === 0) close()
+    })
+    return () => {
+      events.unsubscribe()
+      total.unsubscribe()
+      leaveFullScreen()
+    }
+  }, [bloc, gallery, feedback, close])
+}
+
+function TopBar({ item, position }: { item: GalleryItemModel | undefined; position: number }) {
+  const total = useValue(useInstance(GalleryBloc).total)
+  const gatekeeper = useInstance(Gatekeeper)
+  const boxes = useInstance(BoxChoice)
+  const isOn = useValue(boxes.isOn)
+  const hasBoxes = item && !isVideo(item) && gatekeeper.isRegionFeatureOn('animal_recognition')
+  const of = (count: number) => count.toLocaleString('en-US')
+  return (
+    <div className={styles.top}>
+      <AppBar title={item && (total === undefined ? of(position) : texts.title(of(position), of(total)).toUpperCase())}>
+        {hasBoxes && (
+          <Button
+            color="inherit"
+            startIcon={<Icon path={isOn ? mdiPawOff : mdiPaw} size={20} />}
+            onClick={() => boxes.toggle()}
+            {...marked('mediaDetails_tags')}
+          >
+            {isOn ? texts.tagsHide : texts.tagsShow}
+          </Button>
+        )}
+      </AppBar>
+      <ModeBanner />
+    </div>
+  )
+}
+
+function Information({ item, stage }: { item: GalleryItemModel; stage: Stage }) {
+  const withoutDetails = useValue(useInstance(MediaDetailsBloc).withoutDetails)
+  const analytics = useInstance(AnalyticsUseCase)
+  const isZoomed = useValue(stage.isZoomed)
+  const isRevealed = useValue(stage.isRevealed)
+  const tags = useRef(item.imageTags)
+  tags.current = item.imageTags
+
+  useEffect(() => {
+    if (!isRevealed) return
+    const names = [...new Set(tags.current.map(({ name }) => name))]
+    analytics.track('Gallery Media Detail_more', { 'Tags Available': names })
+  }, [isRevealed, analytics])
+
+  return (
+    <>
+      <button
+        type="button"
+        className={`${styles.more} ${text.labelLarge}`}
+        data-hidden={isZoomed || isRevealed}
+        disabled={isZoomed || isRevealed}
+        onClick={stage.openInformation}
+        {...marked('mediaDetails_more')}
+      >
+        <Icon path={mdiChevronUp} size={20} />
+        {texts.moreDetails}
+      </button>
+      <section className={styles.sheet} ref={stage.refs.sheet} aria-label={texts.information} inert={!isRevealed}>
+        <div ref={stage.refs.text}>
+          <InformationPanel item={item} isLoading={!hasDetails(item) && !withoutDetails.has(item.imageGuid)} />
+        </div>
+      </section>
+    </>
+  )
+}

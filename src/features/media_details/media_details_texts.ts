@@ -1,0 +1,54 @@
+import { defineTexts } from '../../kernel/texts'
+
+export const mediaDetailsTexts = defineTexts({
+  title: (position: string, total: string) => `${position} of ${total}`,
+  photo: 'Photo',
+  video: 'Video',
+  panorama: 'Panorama',
+  takenBy: (kind: string, camera: string) => `${kind} from ${camera}`,
+
+  tagsShow: 'Show animals',
+  tagsHide: 'Hide animals',
+  moreDetails: 'More details',
+
+  galleryEmpty: 'More photos couldn’t be loaded. Please try again.',
+  galleryLoadPhotoError: 'This photo isn’t there any more.',
+  galleryUpdateError: 'The details of this photo couldn’t be loaded.',
+  galleryErrorTitle: 'The photos didn’t load',
+  previewOnly: 'Preview. The full photo hasn’t loaded yet.',
+  panoramaIsProcessing: 'This panorama is still being put together. Please look again in a few minutes.',
+
+  videoFailed: 'This video doesn’t play right now.',
+  play: 'Play',
+  pause: 'Pause',
+  back: 'Back 5 seconds',
+  forward: 'Forward 5 seconds',
+  seek: 'Place in the video',
+  fullScreen: 'Full screen',
+  leaveFullScreen: 'Leave full screen',
+
+  information: 'Information',
+  triggeredZone: (zone: number) => `Set off in zone ${zone}`,
+  weatherUnavailableData: 'There’s no weather for this photo.',
+  weatherUnavailableLocation: 'Set the camera’s location to see the weather with its next photos.',
+  pressure: { rising: 'rising', steady: 'steady', falling: 'falling' },
+  tags: 'Tags',
+  badges: {
+    video: 'Video preview',
+    hd: 'HD',
+    fourK: '4K',
+    onDemand: 'On demand',
+    panoramic180: '180°',
+    panoramic360: '360°',
+  },
+  moonPhase: {
+    newMoon: 'New moon',
+    waxingCrescent: 'Waxing crescent',
+    firstQuarter: 'First quarter',
+    waxingGibbous: 'Waxing gibbous',
+    fullMoon: 'Full moon',
+    waningGibbous: 'Waning gibbous',
+    lastQuarter: 'Last quarter',
+    waningCrescent: 'Waning crescent',
+  },
+})

@@ -1,0 +1,62 @@
+import { useState } from 'react'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { marked } from '../../kernel/labels'
+import { useInstance } from '../../kernel/page_context'
+import { usePicture } from '../../media/use_picture'
+import { recognitionBoxes, tagLook } from '../../models/gallery/animal_tag'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { isPanoramic, segmentOffsetForZone, zoneOfSegment } from '../../models/gallery/panorama'
+import { toFullImageUrl } from '../../utils/full_image_url'
+import styles from './media_page.module.css'
+import type { Size } from './zoom'
+
+/**
+ * Frames around the animals that the cloud has found. It measured the plain picture, while a better version with more
+ * pixels may be on the screen: so the plain one is asked for its size.
+ */
+export function RecognitionBoxes({ item }: { item: GalleryItemModel }) {
+  const hasShortUrls = useInstance(Gatekeeper).isOn('cloudFrontShortenURL')
+  const part = isPanoramic(item) ? segmentOffsetForZone(item) : 0
+  const url = toFullImageUrl(hasShortUrls, item.imageUrls[part] ?? '')
+  const analysed = usePicture(url, { group: 'mediaDetails', order: -1 })
+  const [size, setSize] = useState<Size>()
+  const zone = isPanoramic(item) ? zoneOfSegment(item, part) : undefined
+  const boxes = recognitionBoxes(item).filter(({ imageZone }) => zone === undefined || imageZone === zone)
+  if (boxes.length === 0 || analysed.status !== 'shown') return null
+  return (
+    <>
+      <img
+        className={styles.measure}
+        src={analysed.url}
+        alt=""
+        onLoad={({ currentTarget: { naturalWidth, naturalHeight } }) =>
+          setSize({ width: naturalWidth, height: naturalHeight })
+        }
+      />
+      {size && (
+        <svg
+          className={styles.boxes}
+          viewBox={`0 0 ${size.width} ${size.height}`}
+          preserveAspectRatio="none"
+          aria-hidden="true"
+        >
+          {boxes.map(({ coordinates: [left = 0, top = 0, right = 0, bottom = 0], tag }) => (
+            <rect
+              key={`${tag?.name} ${left} ${top} ${right} ${bottom}`}
+              x={left}
+              y={top}
+              width={Math.max(0, right - left)}
+              height={Math.max(0, bottom - top)}
+              rx={size.width / 100}
+              fill="none"
+              stroke={tagLook(tag?.name).color}
+              strokeWidth={3}
+              vectorEffect="non-scaling-stroke"
+              {...marked('mediaDetails_box', { value: tag?.name ?? '' })}
+            />
+          ))}
+        </svg>
+      )}
+    </>
+  )
+}

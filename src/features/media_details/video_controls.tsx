@@ -1,0 +1,131 @@
+import { mdiFastForward5, mdiFullscreen, mdiFullscreenExit, mdiPause, mdiPlay, mdiRewind5 } from '@mdi/js'
+import IconButton from '@mui/material/IconButton'
+import { useEffect, useRef, useState } from 'react'
+import { marked } from '../../kernel/labels'
+import { useValue } from '../../kernel/state'
+import text from '../../theme/text.module.css'
+import { Icon } from '../../widgets/icon'
+import { canFillScreen, fillScreen, leaveFullScreen } from './full_screen'
+import { mediaDetailsTexts as texts } from './media_details_texts'
+import styles from './video_controls.module.css'
+import { formatPlayTime, type VideoPlayback } from './video_playback'
+
+interface VideoControlsProps {
+  readonly playback: VideoPlayback
+  /** Takes away what covers the video. */
+  readonly onExpand: () => void
+}
+
+const seekEveryMs = 100
+
+export function VideoControls({ playback, onExpand }: VideoControlsProps) {
+  const { controls, isPlaying, duration } = useValue(playback.state)
+  if (controls === 'hide') return null
+  if (controls === 'collapse') {
+    return (
+      <div className={styles.controls}>
+        <RoundButton
+          icon={mdiPlay}
+          size={48}
+          {...marked('mediaDetails_video_playicon', { says: texts.play })}
+          onTap={() => {
+            onExpand()
+            playback.togglePlaying()
+          }}
+        />
+        <span className={`${styles.length} ${text.labelMedium}`}>{formatPlayTime(duration)}</span>
+      </div>
+    )
+  }
+  return (
+    <div className={styles.controls}>
+      <RoundButton icon={mdiRewind5} size={28} aria-label={texts.back} onTap={() => playback.skip(-1)} />
+      <RoundButton
+        icon={isPlaying ? mdiPause : mdiPlay}
+        size={48}
+        aria-label={isPlaying ? texts.pause : texts.play}
+        onTap={() => playback.togglePlaying()}
+      />
+      <RoundButton icon={mdiFastForward5} size={28} aria-label={texts.forward} onTap={() => playback.skip(1)} />
+      <SeekBar playback={playback} />
+    </div>
+  )
+}
+
+interface RoundButtonProps {
+  readonly icon: string
+  readonly size: number
+  readonly onTap: () => void
+  readonly 'aria-label'?: string
+  readonly 'data-testid'?: string
+}
+
+function RoundButton({ icon, size, onTap, ...label }: RoundButtonProps) {
+  return (
+    <button type="button" className={styles.round} onClick={onTap} {...label}>
+      <Icon path={icon} size={size} />
+    </button>
+  )
+}
+
+function SeekBar({ playback }: { playback: VideoPlayback }) {
+  const { position, duration } = useValue(playback.state)
+  const [dragged, setDragged] = useState<number>()
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(timer.current), [])
+  const shown = dragged ?? position
+
+  const drag = (seconds: number) => {
+    if (dragged === undefined) playback.beginSeeking()
+    setDragged(seconds)
+    clearTimeout(timer.current)
+    timer.current = setTimeout(() => playback.seek(seconds), seekEveryMs)
+  }
+  const drop = () => {
+    if (dragged === undefined) return
+    clearTimeout(timer.current)
+    playback.endSeeking(dragged)
+    setDragged(undefined)
+  }
+
+  return (
+    <div className={styles.bar}>
+      <span className={`${styles.time} ${text.labelMedium}`}>
+        {`${formatPlayTime(shown)} / ${formatPlayTime(duration)}`}
+      </span>
+      <input
+        type="range"
+        className={styles.slider}
+        style={{ '--played': duration > 0 ? shown / duration : 0 }}
+        min={0}
+        max={Math.max(duration, 0.001)}
+        step="any"
+        value={shown}
+        aria-label={texts.seek}
+        aria-valuetext={formatPlayTime(shown)}
+        onChange={event => drag(event.currentTarget.valueAsNumber)}
+        onPointerUp={drop}
+        onPointerCancel={drop}
+        onKeyUp={drop}
+      />
+      {canFillScreen() && <FullScreenButton />}
+    </div>
+  )
+}
+
+function FullScreenButton() {
+  const [isFull, setIsFull] = useState(document.fullscreenElement !== null)
+  useEffect(() => {
+    const update = () => setIsFull(document.fullscreenElement !== null)
+    document.addEventListener('fullscreenchange', update)
+    return () => document.removeEventListener('fullscreenchange', update)
+  }, [])
+  return (
+    <IconButton
+      aria-label={isFull ? texts.leaveFullScreen : texts.fullScreen}
+      onClick={() => (isFull ? leaveFullScreen() : void fillScreen(document.documentElement))}
+    >
+      <Icon path={isFull ? mdiFullscreenExit : mdiFullscreen} size={28} />
+    </IconButton>
+  )
+}

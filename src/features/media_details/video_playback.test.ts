@@ -1,0 +1,142 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { formatPlayTime, VideoPlayback } from './video_playback'
+
+/** What the player uses of a `<video>`. */
+class FakeVideo extends EventTarget {
+  src = ''
+  currentTime = 0
+  duration = 60
+  paused = true
+  ended = false
+  readyState = 4
+  error = { message: 'no such file' }
+  play = vi.fn(async () => {
+    this.paused = false
+    this.dispatchEvent(new Event('play'))
+  })
+  pause = vi.fn(() => {
+    this.paused = true
+    this.dispatchEvent(new Event('pause'))
+  })
+  load() {}
+  removeAttribute() {}
+
+  tell(...events: string[]) {
+    for (const event of events) this.dispatchEvent(new Event(event))
+  }
+}
+
+let video: FakeVideo
+let playback: VideoPlayback
+const findAddress = vi.fn(async (isRetry: boolean): Promise<string> => (isRetry ? 'fresh.mp4' : 'first.mp4'))
+const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
+const controls = () => playback.state.value.controls
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  findAddress.mockClear()
+  video = new FakeVideo()
+  playback = new VideoPlayback(video as unknown as HTMLVideoElement, findAddress)
+  await settle()
+})
+afterEach(() => {
+  playback.dispose()
+  vi.useRealTimers()
+})
+
+describe('opening', () => {
+  it('plays at the second try with a fresh address', async () => {
+    video.tell('error')
+    await settle(1000)
+    expect(video.src).toBe('fresh.mp4')
+    video.tell('loadedmetadata', 'loadeddata')
+    expect([playback.state.value.phase, video.paused]).toEqual(['ready', false])
+  })
+
+  it('gives up after three tries, and begins anew when the user asks for it', async () => {
+    for (let attempt = 0; attempt < 3; attempt++) {
+      video.tell('error')
+      await settle(1000)
+    }
+    expect([playback.state.value.phase, findAddress.mock.calls.length]).toEqual(['failed', 3])
+    playback.tryAgain()
+    video.tell('error')
+    await settle(1000)
+    expect([playback.state.value.phase, findAddress.mock.calls.length]).toEqual(['opening', 5])
+  })
+
+  it('gives up at once when there is nothing to play', async () => {
+    findAddress.mockResolvedValueOnce('')
+    playback.tryAgain()
+    await settle()
+    expect(playback.state.value.phase).toBe('failed')
+  })
+
+  it('goes on where a video broke off', async () => {
+    video.tell('loadedmetadata', 'loadeddata')
+    video.currentTime = 42
+    video.tell('timeupdate', 'error')
+    video.currentTime = 0
+    await settle(1000)
+    video.tell('loadedmetadata', 'loadeddata')
+    expect([video.currentTime, video.paused]).toEqual([42, false])
+  })
+})
+
+describe('controls', () => {
+  beforeEach(() => video.tell('loadedmetadata', 'loadeddata'))
+
+  it('hide three seconds after a tap, but only while the video plays', async () => {
+    playback.tap()
+    await settle(2900)
+    expect(controls()).toBe('show')
+    await settle(200)
+    expect(controls()).toBe('hide')
+    playback.tap()
+    playback.togglePlaying()
+    await settle(5000)
+    expect(controls()).toBe('show')
+  })
+
+  it('leave one button while the information is up; it plays on', async () => {
+    playback.collapse(true)
+    playback.tap()
+    expect([controls(), video.paused]).toEqual(['collapse', true])
+    playback.togglePlaying()
+    playback.collapse(false)
+    expect([controls(), video.paused]).toEqual(['show', false])
+    await settle(3000)
+    expect(controls()).toBe('hide')
+  })
+
+  it('play a finished video from its start', () => {
+    Object.assign(video, { currentTime: 60, ended: true, paused: true })
+    playback.togglePlaying()
+    expect([video.currentTime, video.paused]).toEqual([0, false])
+  })
+
+  it('let a video wait while it is wound, and play on only if it did', () => {
+    playback.beginSeeking()
+    expect(video.paused).toBe(true)
+    playback.endSeeking(12)
+    expect([video.currentTime, video.paused]).toEqual([12, false])
+    playback.togglePlaying()
+    playback.beginSeeking()
+    playback.endSeeking(80)
+    expect([video.currentTime, video.paused]).toEqual([60, true])
+  })
+
+  it('skip by whole seconds, not beyond the ends', () => {
+    video.currentTime = 3.7
+    playback.skip(-1)
+    expect(video.currentTime).toBe(0)
+    playback.skip(1)
+    expect(video.currentTime).toBe(5)
+  })
+})
+
+it.each([
+  [0, '0:00'],
+  [59.6, '0:59'],
+  [187, '3:07'],
+])('%d seconds read %s', (seconds, label) => expect(formatPlayTime(seconds)).toBe(label))

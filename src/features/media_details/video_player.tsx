@@ -1,0 +1,112 @@
+import { mdiAlertCircleOutline } from '@mdi/js'
+import Button from '@mui/material/Button'
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { commonTexts } from '../../kernel/common_texts'
+import { marked } from '../../kernel/labels'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { VideoSource } from '../../media/video_source'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { videoUrl } from '../../models/gallery/media_url'
+import text from '../../theme/text.module.css'
+import { Icon } from '../../widgets/icon'
+import { LoadingView } from '../../widgets/state_views'
+import { GalleryBloc } from '../gallery/gallery_bloc'
+import { mediaDetailsTexts as texts } from './media_details_texts'
+import type { Stage } from './stage'
+import { VideoControls } from './video_controls'
+import { type FindAddress, VideoPlayback } from './video_playback'
+import styles from './video_player.module.css'
+
+interface VideoPlayerProps {
+  readonly item: GalleryItemModel
+  readonly ratio: number
+  readonly stage: Stage
+  readonly onSize: (width: number, height: number) => void
+}
+
+/** The one player: it lies over the item's still picture and is there only while the item is on the screen. */
+export function VideoPlayer({ item, ratio, stage, onSize }: VideoPlayerProps) {
+  const findAddress = useAddress(item)
+  const [playback, setPlayback] = useState<VideoPlayback>()
+  const attach = useCallback(
+    (video: HTMLVideoElement) => {
+      const opened = new VideoPlayback(video, findAddress)
+      setPlayback(opened)
+      return () => opened.dispose()
+    },
+    [findAddress],
+  )
+  return (
+    <>
+      <video
+        ref={attach}
+        className={styles.video}
+        playsInline
+        disablePictureInPicture
+        onLoadedMetadata={({ currentTarget: { videoWidth, videoHeight } }) => onSize(videoWidth, videoHeight)}
+        {...marked('mediaDetails_video_player')}
+      />
+      {playback && <Overlay playback={playback} stage={stage} ratio={ratio} />}
+    </>
+  )
+}
+
+interface OverlayProps {
+  readonly playback: VideoPlayback
+  readonly stage: Stage
+  readonly ratio: number
+}
+
+function Overlay({ playback, stage, ratio }: OverlayProps) {
+  const phase = useValue(playback.state, state => state.phase)
+  const isStalled = useValue(playback.state, state => state.isStalled)
+  const isRevealed = useValue(stage.isRevealed)
+  const wasRevealed = useRef(false)
+
+  useEffect(() => {
+    const taps = stage.taps.subscribe(() => playback.tap())
+    return () => taps.unsubscribe()
+  }, [stage, playback])
+  useEffect(() => {
+    if (isRevealed !== wasRevealed.current) playback.collapse(isRevealed)
+    wasRevealed.current = isRevealed
+  }, [isRevealed, playback])
+
+  return (
+    <div className={styles.over}>
+      <div className={styles.frame} style={{ '--ratio': ratio }}>
+        {phase === 'failed' ? (
+          <div className={styles.failed} role="alert">
+            <Icon path={mdiAlertCircleOutline} size={40} />
+            <span className={text.bodyMedium}>{texts.videoFailed}</span>
+            <Button color="inherit" variant="outlined" onClick={() => playback.tryAgain()}>
+              {commonTexts.actionTryAgain}
+            </Button>
+          </div>
+        ) : phase === 'opening' || isStalled ? (
+          <LoadingView />
+        ) : (
+          <VideoControls playback={playback} onExpand={stage.closeInformation} />
+        )}
+      </div>
+    </div>
+  )
+}
+
+/** Addresses run out. After a failure the item is asked for a fresh one, if that was the reason. */
+function useAddress(item: GalleryItemModel): FindAddress {
+  const source = useInstance(VideoSource)
+  const gallery = useInstance(GalleryBloc)
+  const latest = useRef(item)
+  latest.current = item
+  return useCallback(
+    async (isRetry, signal) => {
+      const url = videoUrl(latest.current) ?? ''
+      if (!isRetry || !(await source.isExpired(url))) return url && source.open(url, signal)
+      const fresh = await gallery.reloadItem(latest.current)
+      return source.open(videoUrl(fresh ?? latest.current) ?? '', signal)
+    },
+    [source, gallery],
+  )
+}

@@ -1,0 +1,81 @@
+import { describe, expect, it } from 'vitest'
+import { afterDoubleTap, afterPinch, atRest, type Frame, fitInto, inNewFrame, keepInside, settle } from './zoom'
+
+const frameOf = (width: number, height: number, ratio = 16 / 9, top = 0): Frame => {
+  const visible = { width, height }
+  return { visible, picture: fitInto(ratio, visible), top, bottom: 0 }
+}
+const portrait = frameOf(400, 800)
+
+describe('fitInto', () => {
+  it.each([
+    [16 / 9, { width: 400, height: 800 }, { width: 400, height: 225 }],
+    [16 / 9, { width: 900, height: 450 }, { width: 800, height: 450 }],
+  ])('%d in %o', (ratio, visible, picture) => expect(fitInto(ratio, visible)).toEqual(picture))
+})
+
+describe('double tap', () => {
+  it.each([
+    [
+      { x: 100, y: 300 },
+      { x: -200, y: -1150, scale: 4 },
+    ],
+    [
+      { x: 100, y: 400 },
+      { x: -200, y: -1200, scale: 4 },
+    ],
+    [
+      { x: 0, y: 400 },
+      { x: 0, y: -1200, scale: 4 },
+    ],
+    [
+      { x: 400, y: 800 },
+      { x: -1200, y: -1250, scale: 4 },
+    ],
+  ])('at %o', (tapped, near) => expect(afterDoubleTap(atRest, tapped, 4, portrait)).toEqual(near))
+
+  it('goes back to the whole picture, however near it is', () => {
+    expect(afterDoubleTap({ x: -30, y: -70, scale: 1.4 }, { x: 9, y: 9 }, 4, portrait)).toEqual(atRest)
+  })
+})
+
+describe('keepInside', () => {
+  it('keeps a small picture in the middle of the screen, whatever bar lies above it', () => {
+    expect(keepInside({ x: 90, y: -90, scale: 1 }, frameOf(400, 800, 16 / 9, 56))).toEqual(atRest)
+  })
+
+  it('lets the upper edge of a large one come out from under the bar, but not further', () => {
+    const { y } = keepInside({ x: 0, y: 999, scale: 4 }, frameOf(400, 800, 16 / 9, 56))
+    const upperEdge = y + ((800 - 225) / 2) * 4
+    expect(upperEdge).toBe(56)
+  })
+})
+
+describe('pinch', () => {
+  it('keeps what is between the fingers between them', () => {
+    const from = { x: 200, y: 400, spread: 100 }
+    const zoom = afterPinch(atRest, from, { x: 220, y: 380, spread: 200 }, 4)
+    expect(zoom).toEqual({ x: 220 - 400, y: 380 - 800, scale: 2 })
+  })
+
+  it.each([
+    ['too near', 9, 4],
+    ['too small', 0.5, 1],
+  ])('%s, it gives way a little and comes back', (_, spread, end) => {
+    const middle = { x: 200, y: 400 }
+    const zoom = afterPinch(atRest, { ...middle, spread: 1 }, { ...middle, spread }, 4)
+    expect(Math.abs(zoom.scale - end)).toBeLessThan(Math.abs(spread - end))
+    expect(settle(zoom, middle, 4, portrait).scale).toBeCloseTo(end)
+  })
+})
+
+describe('another frame', () => {
+  it('keeps the middle of the picture in the middle when the phone is turned', () => {
+    const centred = { x: -200, y: -400, scale: 2 }
+    expect(inNewFrame(centred, portrait, frameOf(800, 400))).toEqual({ x: -400, y: -200, scale: 2 })
+  })
+  it('leaves a whole picture whole', () => {
+    expect(inNewFrame(atRest, portrait, frameOf(800, 400))).toEqual(atRest)
+    expect(inNewFrame(atRest, portrait, frameOf(400, 800, 4 / 3))).toEqual(atRest)
+  })
+})

@@ -1,0 +1,56 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { Gatekeeper } from '../diagnostics/gatekeeper'
+import { AppConfig } from '../kernel/app_config'
+import { VideoSource } from './video_source'
+
+const token = {
+  current: 'old' as string | undefined,
+  refresh: vi.fn(async () => {
+    token.current = 'new'
+  }),
+}
+const gatekeeper = new Gatekeeper()
+const asked: (readonly [url: string, authorization: string | null])[] = []
+const { signal } = new AbortController()
+let source: VideoSource
+
+const useShortLinks = (isOn: boolean) => gatekeeper.install(new Map([['cloudfront_shorten_media_url', isOn]]))
+
+beforeEach(() => {
+  token.current = 'old'
+  asked.length = 0
+  // A web view without workers.
+  vi.stubGlobal('navigator', {})
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    const authorization = new Headers(init?.headers).get('authorization')
+    asked.push([url, authorization])
+    return new Response('video', { status: authorization === 'Bearer new' ? 200 : 403 })
+  })
+  source = new VideoSource(token as never, gatekeeper)
+})
+afterEach(() => void vi.unstubAllGlobals())
+
+it('plays signed addresses as they are, and knows when they have run out', async () => {
+  useShortLinks(false)
+  const signed = `${AppConfig.mediaHost}/a.mp4?Signature=x`
+  expect(await source.open(signed, signal)).toBe(signed)
+  expect(await source.isExpired(signed)).toBe(true)
+  expect(asked).toEqual([[signed, null]])
+})
+
+it('loads a short address whole where there is no worker, with a new token when the old one is refused', async () => {
+  useShortLinks(true)
+  expect(await source.open('media/a.mp4', signal)).toMatch(/^blob:/)
+  const address = `${AppConfig.mediaHost}/media/a.mp4`
+  expect(asked).toEqual([
+    [address, 'Bearer old'],
+    [address, 'Bearer new'],
+  ])
+})
+
+it('shows the token to no other host', async () => {
+  useShortLinks(true)
+  const elsewhere = `${AppConfig.mediaHost}.example.com/a.mp4`
+  expect(await source.open(elsewhere, signal)).toBe(elsewhere)
+  expect(asked).toEqual([])
+})
