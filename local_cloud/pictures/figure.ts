@@ -1,0 +1,180 @@
+/**
+ * Animals are modelled in space as limbs: rounded, tapering rods that melt into each other. So one model gives every
+ * view and stride, and the camera's flash falls on it as on a body. Metres; x runs forward, y up, z to the side.
+ */
+export type Point = readonly [x: number, y: number, z: number]
+export type Colour = readonly [red: number, green: number, blue: number]
+
+export interface Limb {
+  from: Point
+  to: Point
+  fromRadius: number
+  toRadius: number
+  colour: Colour
+  /** How far it melts into its neighbours. */
+  blend: number
+  /** How much thinner it is sideways than it is high. */
+  flat: number
+}
+
+export interface Eye {
+  at: Point
+  looks: Point
+}
+
+export interface Figure {
+  limbs: Limb[]
+  eyes: Eye[]
+  /** Height of a fawn, whose flanks have white spots. */
+  spotted?: number
+  /** Clothed instead of furry. */
+  clothed?: boolean
+}
+
+export interface Pose {
+  /** Place in the stride, in whole strides. */
+  stride: number
+  /** 0 stands, 1 walks out. */
+  pace: number
+  /** 0 holds the head up, 1 has it on the ground. */
+  grazing: number
+  /** Turn of the head to the side, in radians. */
+  look: number
+}
+
+export type Joint = readonly [x: number, y: number, radius: number]
+
+export interface Build {
+  /** Height at the shoulder. */
+  height: number
+  coat: Colour
+  legs: Colour
+  torso: readonly (readonly [from: Joint, to: Joint, flat: number, colour?: Colour])[]
+  foreleg: readonly Joint[]
+  hindleg: readonly Joint[]
+  /** Sideways distance of the legs from the middle. */
+  stance: number
+  neckFrom: Joint
+  headUp: Joint
+  headDown: Joint
+  /** Downward tilt of the muzzle, head up and head down. */
+  tilt: readonly [up: number, down: number]
+  head: (add: AddLimb, eye: (at: Point) => void) => void
+  tail: (add: AddLimb) => void
+}
+
+export type AddLimb = (
+  from: Point,
+  fromRadius: number,
+  to: Point,
+  toRadius: number,
+  colour: Colour,
+  blend?: number,
+  flat?: number,
+) => void
+
+export const mix = (a: number, b: number, share: number) => a + (b - a) * share
+export const black: Colour = [0.07, 0.06, 0.06]
+export const white: Colour = [0.86, 0.83, 0.77]
+
+export function bothSides(add: AddLimb): AddLimb {
+  return (from, fromRadius, to, toRadius, colour, blend, flat) => {
+    add(from, fromRadius, to, toRadius, colour, blend, flat)
+    add([from[0], from[1], -from[2]], fromRadius, [to[0], to[1], -to[2]], toRadius, colour, blend, flat)
+  }
+}
+
+function turn(point: Joint, around: Joint, angle: number): Joint {
+  const x = point[0] - around[0]
+  const y = point[1] - around[1]
+  return [
+    around[0] + x * Math.cos(angle) - y * Math.sin(angle),
+    around[1] + x * Math.sin(angle) + y * Math.cos(angle),
+    point[2],
+  ]
+}
+
+/** Swings a leg from its top joint and folds it at the knee while the foot travels forward. */
+function stepped(leg: readonly Joint[], phase: number, pace: number, folds: number): Joint[] {
+  const [top, , knee] = leg
+  if (!top || !knee) return [...leg]
+  const swing = Math.cos(phase * 2 * Math.PI) * 0.36 * pace
+  const fold = Math.max(0, -Math.sin(phase * 2 * Math.PI)) * 0.8 * pace * folds
+  return leg.map((joint, index) => {
+    const folded = index > 2 ? turn(joint, knee, -fold) : joint
+    return index === 0 ? joint : turn(folded, top, swing * (index === 1 ? 0.7 : 1))
+  })
+}
+
+export function quadruped(build: Build, pose: Pose): Figure {
+  const limbs: Limb[] = []
+  const eyes: Eye[] = []
+  const scale = build.height
+  const scaled = (point: Point): Point => [point[0] * scale, point[1] * scale, point[2] * scale]
+  const add: AddLimb = (from, fromRadius, to, toRadius, colour, blend = 0.03, flat = 1) => {
+    limbs.push({
+      from: scaled(from),
+      to: scaled(to),
+      fromRadius: fromRadius * scale,
+      toRadius: toRadius * scale,
+      colour,
+      blend: blend * scale,
+      flat,
+    })
+  }
+  for (const [from, to, flat, colour] of build.torso) {
+    add([from[0], from[1], 0], from[2], [to[0], to[1], 0], to[2], colour ?? build.coat, 0.07, flat)
+  }
+  // A walking animal sets down each foot a quarter stride after the last: hind, fore, other hind, other fore.
+  const legs = [
+    [build.hindleg, 0, 1, 1],
+    [build.foreleg, 0.25, 1, 1],
+    [build.hindleg, 0.5, -1, 1],
+    [build.foreleg, 0.75, -1, 1],
+  ] as const
+  for (const [leg, offset, side, folds] of legs) {
+    const joints = stepped(leg, pose.stride + offset, pose.pace, folds)
+    joints.forEach((joint, index) => {
+      const next = joints[index + 1]
+      if (!next) return
+      const hoof = index === joints.length - 2
+      const z = side * build.stance * (index === 0 ? 0.8 : 1)
+      add(
+        [joint[0], joint[1], z],
+        joint[2],
+        [next[0], next[1], side * build.stance],
+        next[2],
+        hoof ? black : index === 0 ? build.coat : build.legs,
+        index === 0 ? 0.05 : 0.015,
+      )
+    })
+  }
+
+  const [neckX, neckY, neckRadius] = build.neckFrom
+  const headX = mix(build.headUp[0], build.headDown[0], pose.grazing)
+  const headY = mix(build.headUp[1], build.headDown[1], pose.grazing)
+  const tilt = -mix(build.tilt[0], build.tilt[1], pose.grazing)
+  const sideways = Math.sin(pose.look) * 0.06
+  add([neckX, neckY, 0], neckRadius, [headX, headY, sideways], build.headUp[2], build.coat, 0.07, 1.15)
+
+  const inHead = ([x, y, z]: Point): Point => {
+    const forward = x * Math.cos(tilt) - y * Math.sin(tilt)
+    const up = x * Math.sin(tilt) + y * Math.cos(tilt)
+    return [
+      headX + forward * Math.cos(pose.look) - z * Math.sin(pose.look),
+      headY + up,
+      sideways + forward * Math.sin(pose.look) + z * Math.cos(pose.look),
+    ]
+  }
+  const addToHead: AddLimb = (from, fromRadius, to, toRadius, colour, blend = 0.012, flat = 1) =>
+    add(inHead(from), fromRadius, inHead(to), toRadius, colour, blend, flat)
+  build.head(addToHead, at => {
+    for (const side of [1, -1]) {
+      const place = inHead([at[0], at[1], at[2] * side])
+      const ahead = inHead([at[0] + 0.75, at[1], at[2] * side + 0.65 * side])
+      eyes.push({ at: scaled(place), looks: [ahead[0] - place[0], ahead[1] - place[1], ahead[2] - place[2]] })
+    }
+  })
+  build.tail(add)
+  return { limbs, eyes }
+}

@@ -1,0 +1,78 @@
+import { readFileSync } from 'node:fs'
+
+export type Site = 'creek' | 'ridge' | 'feeder' | 'plot' | 'trail' | 'pines' | 'gate' | 'pond'
+export type Season = 'winter' | 'spring' | 'summer' | 'autumn'
+export type Daylight = 'day' | 'twilight' | 'infrared'
+
+/** Named like the app's animal tags; a fawn is a `deer`. */
+export type Animal =
+  | 'whiteTailBuck'
+  | 'whiteTailDoe'
+  | 'deer'
+  | 'turkeyTom'
+  | 'turkeyHen'
+  | 'fox'
+  | 'raccoon'
+  | 'coyote'
+  | 'hog'
+  | 'bearBlack'
+  | 'human'
+
+/** Fractions of the picture's width and height, from its upper left corner. */
+export interface Box {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+export interface Subject {
+  animal: Animal
+  count: number
+  /** Around all animals of this kind. */
+  box: Box
+  /** Around each one. */
+  each: Box[]
+}
+
+interface Recording {
+  name: string
+  site: Site
+  season: Season
+  light: Daylight
+  /** "HH:MM" */
+  clock: string
+  temperatureF: number
+  /** Eighths of the moon's way: 0 new, 2 first quarter, 4 full, 6 last quarter. */
+  moonPhase: number
+  subjects: Subject[]
+  /** File names within `files/`. */
+  file: string
+  thumb: string
+  /** Size of `file`. */
+  bytes: number
+}
+
+export interface Photo extends Recording {
+  kind: 'photo'
+  /** The same night picture with its colours guessed. */
+  colorized?: string
+}
+
+export interface Video extends Recording {
+  kind: 'video'
+  poster: string
+  seconds: number
+}
+
+export interface PanoramaPart extends Recording {
+  kind: 'panorama part'
+}
+
+export type Picture = Photo | Video | PanoramaPart
+
+export const picturesFolder = new URL('./files/', import.meta.url)
+
+export function readPictures(): Picture[] {
+  return JSON.parse(readFileSync(new URL('./manifest.json', import.meta.url), 'utf8')) as Picture[]
+}
