@@ -39,28 +39,25 @@ async function signIn(page: Page, appUrl: string): Promise<void> {
   await page.getByTestId('loginPageForm-login-button').click()
 }
 
-/** Flicks until so many tiles have passed, three in a row. */
-async function scrollTo(phone: Phone, tiles: number): Promise<void> {
-  const { page } = phone
+/** Scrolls as fast as a thumb flicks, until so many tiles have passed, three in a row. */
+async function scrollTo({ page, cdp }: Phone, tiles: number): Promise<void> {
   const tile = page.locator('[data-testid^="gallery_page_media_item"]').first()
   const wantedPx = (tiles / 3) * (await tile.evaluate(({ clientHeight }) => clientHeight + 8))
   const scroller = page.getByTestId('gallery_scroller')
-  let px = 0
+  let px = await scroller.evaluate(list => list.scrollTop)
   while (px < wantedPx) {
-    await flick(phone)
-    await page.waitForTimeout(250)
+    await cdp.send('Input.synthesizeScrollGesture', {
+      x: 195,
+      y: 500,
+      yDistance: -6000,
+      speed: 4000,
+      // Touches made this way don't scroll without a screen.
+      gestureSourceType: 'mouse',
+    })
     const formerPx = px
     px = await scroller.evaluate(list => list.scrollTop)
     if (px <= formerPx) throw new Error(`The gallery stands still at ${px} px`)
   }
-}
-
-async function flick({ cdp }: Phone): Promise<void> {
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
-    cdp.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 195, y }] })
-  await touch('touchStart', 700)
-  for (let y = 580; y >= 100; y -= 120) await touch('touchMove', y)
-  await touch('touchEnd')
 }
 
 async function heapBytes({ cdp }: Phone): Promise<number> {

@@ -49,6 +49,8 @@ async function openGallery(page: Page, account: { readonly email: string }): Pro
 test('a photo is opened from far down, looked at closely, and left at the same place', async ({ page }) => {
   await openGallery(page, accounts.ranch)
   for (let screen = 0; screen < 4; screen++) await drag(page, [195, 700], [0, -550])
+  // Thrown lists glide on for a while.
+  await page.waitForTimeout(2000)
   const guid = (await photos(page).nth(12).getAttribute('data-testid'))?.split('id=')[1]
   const photo = page.getByTestId(`gallery_page_media_item|id=${guid}`)
   await photo.scrollIntoViewIfNeeded()

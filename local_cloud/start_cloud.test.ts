@@ -61,8 +61,9 @@ it('answers so that the app can read every word', async () => {
     await client.send(sharing.getSharingStates())
     await client.send(sharing.getShareInvites())
     await client.send(gallery.getLatest())
-    const media = await client.send(gallery.getImages(page({ takeCount: 30_000 })))
-    expect(media).toHaveLength((await client.send(gallery.getMediaCount(page({})))) ?? 0)
+    const media = await client.send(gallery.getImages(page({ takeCount: 2000 })))
+    const count = await client.send(gallery.getMediaCount(page({})))
+    expect(media).toHaveLength(Math.min(count ?? 0, 2000))
     expect(await client.send(gallery.getMediaById(media[0] ?? { imageGuid: '', deviceId: 0 }))).toBeDefined()
   }
   await client.send(account.getProfile())

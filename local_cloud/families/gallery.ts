@@ -1,6 +1,6 @@
 import { type Family, ok, Refusal, type UserCall } from '../family'
 import { devicesOf } from '../world/device'
-import { type Media, uploadedAt } from '../world/media'
+import { colorizedOf, type Media, uploadedAt } from '../world/media'
 import { type FilterRequest, filterMedia, isByUpload } from '../world/media_filter'
 import { boxesOf, type Link, mediaToJson, pathOf } from '../world/media_json'
 import { tagNames } from '../world/scenes'
@@ -102,9 +102,7 @@ export const galleryFamily: Family<UserCall> = {
 
 function colorize(call: UserCall) {
   const item = mediaOf(call)
-  if (!item.scene.pictures.some(picture => picture.kind === 'photo' && picture.colorized)) {
-    throw new Refusal(400, 'ColorizationFailed')
-  }
+  if (!colorizedOf(item.scene)) throw new Refusal(400, 'ColorizationFailed')
   item.isColorized = true
   const link = linksFor(call, call.query.get('returnCloudFrontUrls') === 'true')
   const url = link(pathOf(item, 'colorized'))

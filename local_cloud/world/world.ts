@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs'
 import { accounts, password } from '../accounts'
 import { readPictures } from '../pictures/manifest'
 import { seeded } from '../pictures/random'
@@ -7,7 +6,6 @@ import { type Device, devicesOf, makeDevices } from './device'
 import { cabin, europe, neighbour, type Place, ranch } from './estates'
 import { type Media, newestFirst, takeMedia } from './media'
 import { type Scene, toScenes } from './scenes'
-import { standInPictures } from './stand_in_pictures'
 import { newUser, type User } from './user'
 
 export interface World {
@@ -22,9 +20,7 @@ export interface World {
   oldestAppVersion: string
 }
 
-const album = toScenes(
-  existsSync(new URL('../pictures/manifest.json', import.meta.url)) ? readPictures() : standInPictures(),
-)
+const album = toScenes(readPictures())
 
 /** The same seed and time give the same world, down to each picture. */
 export function createWorld(seed: string, now: number): World {

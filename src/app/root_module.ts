@@ -124,13 +124,15 @@ async function findFlagUser(get: Get): Promise<FlagUser | undefined> {
 async function findAnalyticsUser(get: Get): Promise<AnalyticsUser | undefined> {
   if (!get(SessionUseCase).accessToken) return undefined
   const profile = await get(ProfileUseCase).getProfile()
+  const cameras = await get(CamerasDbProvider).getCameras()
+  const owned = cameras.filter(camera => !camera.isForeign).length
   return {
     firstName: profile.name,
     lastName: profile.lastName,
     email: profile.email,
     signedUpAtSeconds: profile.registrationUnixDate,
-    ownedCameras: 0,
-    sharedCameras: 0,
+    ownedCameras: owned,
+    sharedCameras: cameras.length - owned,
   }
 }
 

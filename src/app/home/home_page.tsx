@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback } from 'react'
+import { type ReactNode, useCallback, useState } from 'react'
 import { camerasRoute } from '../../features/cameras/cameras_routes'
 import type { OpenPage } from '../../kernel/open_page'
 import { useBackHandler, useRouter } from '../../kernel/page_context'
@@ -15,15 +15,19 @@ const toTabPath = (pages: readonly OpenPage[]) => pages[1]?.path
 export default function HomePage({ children }: { readonly children: ReactNode }) {
   const router = useRouter()
   const path = useValue(router.pages, toTabPath)
-  const isFirstTab = path === homeTabs[0]?.path
+  const place = homeTabs.findIndex(tab => tab.path === path)
+  const [shown, setShown] = useState({ place, from: 'nowhere' })
+  if (shown.place !== place) setShown({ place, from: place > shown.place ? 'right' : 'left' })
   // On the first tab back leaves the app, on the others it leads there.
   useBackHandler(
-    !isFirstTab,
+    place > 0,
     useCallback(() => router.navigate(camerasRoute), [router]),
   )
   return (
     <>
-      <div className={styles.tab}>{children}</div>
+      <div key={path} className={styles.tab} data-from={shown.from}>
+        {children}
+      </div>
       <HomeTabBar path={path} />
     </>
   )

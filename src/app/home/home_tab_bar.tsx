@@ -1,4 +1,6 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { GalleryBloc } from '../../features/gallery/gallery_bloc'
+import { galleryRoute } from '../../features/gallery/gallery_routes'
 import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
@@ -9,9 +11,11 @@ import { type HomeTab, homeTabs } from './home_tabs'
 export function HomeTabBar({ path }: { readonly path: string | undefined }) {
   const router = useRouter()
   const analytics = useInstance(AnalyticsUseCase)
-  const choose = ({ event, open }: HomeTab) => {
-    if (event) analytics.track(event)
-    open(router)
+  const gallery = useInstance(GalleryBloc)
+  const choose = (tab: HomeTab) => {
+    if (tab.event) analytics.track(tab.event)
+    if (tab.path === path && path === galleryRoute.path) gallery.backToTop()
+    else tab.open(router)
   }
   return (
     <nav className={styles.bar}>

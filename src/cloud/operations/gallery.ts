@@ -33,7 +33,7 @@ export interface UpdateTagModel {
 const bulkLimitMs = 300_000
 
 const MediaItem = z.pipe(GalleryItemModel, z.transform(normalizePanoramicSegments))
-const MediaItems = listOf(MediaItem, 'media item')
+export const MediaItems = listOf(MediaItem, 'media item')
 const CloudImageListModel = z.pipe(
   z.object({ images: MediaItems }),
   z.transform(({ images }) => images),

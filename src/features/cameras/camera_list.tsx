@@ -1,5 +1,5 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { type RefObject, useCallback, useEffect, useLayoutEffect, useState } from 'react'
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
@@ -56,8 +56,15 @@ export function CameraList(props: CameraListProps) {
     initialRect: { width, height: window.innerHeight },
     useFlushSync: false,
   })
+  const drawnLayout = useRef(layout)
   // biome-ignore lint/correctness/useExhaustiveDependencies: other heights make the known places wrong
-  useLayoutEffect(() => virtualizer.measure(), [virtualizer, heightOf])
+  useLayoutEffect(() => {
+    const first = virtualizer.getVirtualItemForOffset((virtualizer.scrollOffset ?? 0) + 2 * gapPx)?.index
+    virtualizer.measure()
+    // Who looks at a camera in another size still looks at that camera.
+    if (layout !== drawnLayout.current && first) virtualizer.scrollToIndex(first, { align: 'start' })
+    drawnLayout.current = layout
+  }, [virtualizer, heightOf])
   useEffect(
     () => () => {
       place.scrollOffset = virtualizer.scrollOffset ?? 0

@@ -9,6 +9,7 @@ import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { LaunchScreen } from '../../platform/launch_screen'
 import { LifeCycle } from '../../platform/life_cycle'
 import { type ViewChoices, ViewStorageUseCase } from '../../storage/view_storage_use_case'
@@ -99,13 +100,16 @@ function Devices({ container }: { container: GroupContainer }) {
   const rows = useMemo(() => toRows(container, isGrouped, closed), [container, isGrouped, closed])
   const scroller = useRef<HTMLDivElement>(null)
   const open = useCallback((camera: AppCameraModel) => void router.push(innerGalleryRoute, { camera }), [router])
+  const toggle = useCallback((group: CameraGroupModel) => closedGroups.toggle(group.id), [closedGroups])
   const refreshIfOld = useCallback(() => void bloc.refreshIfOld(), [bloc])
 
   return (
     <div className={styles.content}>
       <div ref={scroller} className={styles.scroller} data-testid="camerasPage-list-container">
         {container.cameras.length === 0 ? (
-          <PlaceholderWidget image={mdiCctvOff} title={texts.camerasEmptyTitle} message={texts.camerasEmptyHint} />
+          <div className={styles.empty}>
+            <PlaceholderWidget image={mdiCctvOff} title={texts.camerasEmptyTitle} message={texts.camerasEmptyHint} />
+          </div>
         ) : (
           <>
             {isGrouped && <CameraGroupChips container={container} onSelected={group => bloc.selectGroup(group)} />}
@@ -116,7 +120,7 @@ function Devices({ container }: { container: GroupContainer }) {
               topPx={isGrouped ? 52 : 8}
               place={bloc}
               onOpen={open}
-              onToggle={group => closedGroups.toggle(group.id)}
+              onToggle={toggle}
               onImageExpired={refreshIfOld}
             />
           </>

@@ -1,4 +1,5 @@
 import { mdiImageOffOutline, mdiPlayCircle, mdiSilo, mdiWeatherPartlyCloudy } from '@mdi/js'
+import { useEffect, useState } from 'react'
 import { MockableImageWidget } from '../../media/mockable_image_widget'
 import type { RequestPriority } from '../../media/request_priority'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -14,13 +15,21 @@ interface LatestImageProps {
 }
 
 const priority: RequestPriority = { group: 'home', order: 0 }
+const previewPriority: RequestPriority = { group: 'home', order: 1 }
 
 const devices = { feeder: mdiSilo, weatherStation: mdiWeatherPartlyCloudy, camera: mdiImageOffOutline }
 
-/** What the device saw last; a panorama's parts stand side by side. */
+const partStaysMs = 1000
+
+/**
+ * What the device saw last. In a large frame the small picture shows until the large one has come, which takes its time
+ * outdoors; the parts of a panorama take turns.
+ */
 export function LatestImageWidget({ camera, size, onImageExpired }: LatestImageProps) {
-  const large = camera.imagePaths ?? []
-  const paths = size === 'small' ? (camera.thumbnailPaths ?? large) : large
+  const { imagePaths = [], thumbnailPaths = imagePaths } = camera
+  const paths = size === 'large' ? imagePaths : thumbnailPaths.slice(0, 1)
+  const preview = thumbnailPaths.find(path => !paths.includes(path))
+  const turn = useTurns(paths.length)
   if (paths.length === 0) {
     const type = deviceTypeOf(camera.model)
     return (
@@ -30,20 +39,35 @@ export function LatestImageWidget({ camera, size, onImageExpired }: LatestImageP
       </span>
     )
   }
-  // A small frame has room for one look.
-  const shown = size === 'small' ? paths.slice(0, 1) : paths
   return (
-    <span className={styles.parts} data-many={shown.length > 1}>
-      {shown.map((path, index) => (
-        <MockableImageWidget
-          key={path}
-          source={path}
-          alt={index === 0 ? texts.latestPicture(camera.name) : ''}
-          priority={priority}
-          onImageExpired={onImageExpired}
-        />
+    <span className={styles.parts}>
+      {size === 'large' && preview && (
+        <span className={styles.part}>
+          <MockableImageWidget source={preview} alt="" priority={previewPriority} />
+        </span>
+      )}
+      {paths.map((path, index) => (
+        <span key={path} className={styles.part} hidden={index !== turn}>
+          <MockableImageWidget
+            source={path}
+            alt={texts.latestPicture(camera.name)}
+            priority={priority}
+            failed={size === 'large' && preview ? <span /> : undefined}
+            onImageExpired={onImageExpired}
+          />
+        </span>
       ))}
       {camera.isVideo && <Icon path={mdiPlayCircle} size={size === 'small' ? 28 : 48} className={styles.play} />}
     </span>
   )
+}
+
+function useTurns(count: number): number {
+  const [turn, setTurn] = useState(0)
+  useEffect(() => {
+    if (count < 2 || matchMedia('(prefers-reduced-motion: reduce)').matches) return
+    const timer = setInterval(() => setTurn(last => last + 1), partStaysMs)
+    return () => clearInterval(timer)
+  }, [count])
+  return count === 0 ? 0 : turn % count
 }

@@ -1,3 +1,4 @@
+import * as z from 'zod/mini'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import {
   type FileManagerVersion,
@@ -5,6 +6,7 @@ import {
   getImagesList,
   getMediaById,
   getMediaCount,
+  MediaItems,
   updateFavorites,
 } from '../../cloud/operations/gallery'
 import { resetPhotosPushCounter } from '../../cloud/operations/services'
@@ -16,6 +18,11 @@ import { type Device, deviceFromCamera } from '../../models/gallery/device'
 import { type FilterModel, filterDeviceIds, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
 import { type RequestedPage, toFilterRequest } from '../../models/gallery/filter_request_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { nextTask } from './next_task'
+
+/** Pages arrive while the user scrolls. Read as a whole, one would hold up an old phone for several frames. */
+const UnreadPage = z.object({ images: z.array(z.unknown()) })
+const readAtOnce = 5
 
 /** What the gallery needs of the app's own camera records. */
 export interface GalleryCameras {
@@ -45,11 +52,18 @@ export class CloudGalleryUseCase {
     const isPlain = isSameFilter(filter, initialFilter, { considerCamera: false }) && !this.cloud.isDemoMode
     const list = isPlain ? getImagesList : getImages
     if (!page.skipCount) this.#devices = undefined
-    const [items, devices] = await Promise.all([
-      this.cloud.send(list(toFilterRequest(filter, page), this.#version), { signal }),
+    const [{ images }, devices] = await Promise.all([
+      this.cloud.send({ ...list(toFilterRequest(filter, page), this.#version), answer: UnreadPage }, { signal }),
       this.#readDevices(),
     ])
-    return items.map(item => ({ ...item, device: devices.get(item.deviceId) }))
+    const items: GalleryItemModel[] = []
+    for (let at = 0; at < images.length; at += readAtOnce) {
+      await nextTask()
+      const read = z.parse(MediaItems, images.slice(at, at + readAtOnce))
+      for (const item of read) items.push({ ...item, device: devices.get(item.deviceId) })
+    }
+    await nextTask()
+    return items
   }
 
   async getMediaCount(filter: FilterModel, ignoreCache: boolean, signal: AbortSignal): Promise<number> {

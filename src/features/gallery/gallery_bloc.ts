@@ -45,6 +45,7 @@ export class GalleryBloc {
   readonly #total = new BehaviorSubject<number | undefined>(undefined)
   readonly #paging = new BehaviorSubject<Paging>('idle')
   readonly #events = new Subject<GalleryEvent>()
+  readonly #topWanted = new Subject<void>()
   readonly #filter: BehaviorSubject<FilterModel>
   /** Whatever belongs to the present list. A new list aborts it, so that a late answer changes nothing. */
   #run = new AbortController()
@@ -86,6 +87,11 @@ export class GalleryBloc {
     return this.#events
   }
 
+  /** For the grid: the user wants to see the newest media. */
+  get topWanted(): Observable<void> {
+    return this.#topWanted
+  }
+
   get filter(): Value<FilterModel> {
     return this.#filter
   }
@@ -93,6 +99,12 @@ export class GalleryBloc {
   /** For a page that has just been opened. Who comes back to the top wants to see what is new; others, their place. */
   open(): void {
     if (!this.#hasStarted || !this.place) void this.refresh()
+  }
+
+  /** The user, who is at the gallery, has asked for it again. */
+  backToTop(): void {
+    this.#topWanted.next()
+    void this.refresh({ isPull: true })
   }
 
   /** Shows other media. */
@@ -252,6 +264,7 @@ export class GalleryBloc {
   dispose(): void {
     this.#run.abort()
     this.#events.complete()
+    this.#topWanted.complete()
   }
 
   get #hasAll(): boolean {

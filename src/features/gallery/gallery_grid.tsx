@@ -43,7 +43,7 @@ interface GalleryGridProps {
 const tilesAheadPx = 400
 const daysAheadPx = 1600
 /** So much of the grid is drawn at once; the rest follows with the next frames. */
-const portionPx = 220
+const portionPx = 150
 const loadAheadPx = 1800
 const mostFramesAhead = 90
 
@@ -57,6 +57,11 @@ export function GalleryGrid(props: GalleryGridProps) {
   const renew = useCallback((item: GalleryItemModel) => void gallery.renewAddresses(item), [gallery])
   const { topPx, drawn, follow } = useDrawnStretch(scroller, layout.rowPx, heightPx)
   usePlace(gallery, layout, scroller, heightPx > 0, follow)
+
+  useEffect(() => {
+    const asked = gallery.topWanted.subscribe(() => scroller.current && scrollToTop(scroller.current))
+    return () => asked.unsubscribe()
+  }, [gallery, scroller])
 
   const bottomPx = topPx + heightPx
   const isNearEnd = heightPx > 0 && bottomPx + loadAheadPx > layout.heightPx
@@ -110,6 +115,13 @@ function sizesOf({ columns, tileWidthPx, tilePx }: GridLayout): CSSProperties {
   return sizes as CSSProperties
 }
 
+/** Nobody wants to watch a year pass by: only the last bit is shown. */
+function scrollToTop(list: HTMLElement): void {
+  const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
+  list.scrollTop = Math.min(list.scrollTop, list.clientHeight)
+  list.scrollTo({ top: 0, behavior: isCalm ? 'instant' : 'smooth' })
+}
+
 interface View {
   /** Where the list stands, in whole rows. */
   readonly topPx: number
@@ -155,7 +167,7 @@ function useDrawnStretch(scroller: RefObject<HTMLElement | null>, rowPx: number,
 
 function keepPlace(gallery: GalleryBloc, layout: GridLayout, scrollTopPx: number): void {
   // At the very top the newest media are wanted, whichever they are.
-  const first = scrollTopPx > headerPx ? itemAtHeight(layout, scrollTopPx) : undefined
+  const first = scrollTopPx > headerPx ? itemAtHeight(layout, scrollTopPx + headerPx) : undefined
   gallery.place = first && { guid: first.item.imageGuid, rowTopPx: first.rowTopPx, scrollTopPx }
 }
 
@@ -170,22 +182,23 @@ function usePlace(
   isMeasured: boolean,
   follow: () => void,
 ): void {
-  const isRestored = useRef(false)
+  /** Of the layout that was shown last; none since the page has come into sight. */
+  const shownRowPx = useRef<number>(undefined)
   useLayoutEffect(() => {
     const list = scroller.current
     if (!list || !isMeasured) return
     const scrollTo = (px: number) => {
       list.scrollTop = px
       follow()
-      keepPlace(gallery, layout, list.scrollTop)
     }
     const { place } = gallery
     const isMoved = place && itemAtHeight(layout, place.rowTopPx)?.item.imageGuid !== place.guid
-    if (place && (isMoved || !isRestored.current)) {
+    if (place && (isMoved || shownRowPx.current !== layout.rowPx)) {
       const rowTopPx = rowTopOfItem(layout, place.guid) ?? place.rowTopPx
-      scrollTo(rowTopPx + (isRestored.current ? list.scrollTop : place.scrollTopPx) - place.rowTopPx)
+      const isOtherSize = shownRowPx.current !== undefined && shownRowPx.current !== layout.rowPx
+      scrollTo(rowTopPx + (isOtherSize ? -headerPx : place.scrollTopPx - place.rowTopPx))
     }
-    isRestored.current = true
+    shownRowPx.current = layout.rowPx
 
     const revealed = gallery.takeRevealed()
     const revealedPx = revealed === undefined ? undefined : rowTopOfItem(layout, revealed)
@@ -196,12 +209,13 @@ function usePlace(
     }
 
     const scrolled = () => keepPlace(gallery, layout, list.scrollTop)
+    scrolled()
     list.addEventListener('scroll', scrolled, { passive: true })
     return () => list.removeEventListener('scroll', scrolled)
   }, [gallery, layout, scroller, isMeasured, follow])
   useLayoutEffect(
     () => () => {
-      isRestored.current = false
+      shownRowPx.current = undefined
     },
     [],
   )

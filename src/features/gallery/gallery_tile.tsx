@@ -52,7 +52,7 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
           </span>
         )}
         {isNew && <span className={styles.new} {...marked('gallery_page_new_media_indicator', { value: 'true' })} />}
-        <Marks item={item} />
+        <Marks item={item} hasHeart={!isLarge} />
       </button>
       {isLarge && onFavorite && mayFavorite && (
         <button
@@ -69,13 +69,13 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
 })
 
 /** What kind of medium it is, in the fewest signs. */
-function Marks({ item }: { item: GalleryItemModel }) {
+function Marks({ item, hasHeart }: { item: GalleryItemModel; hasHeart: boolean }) {
   const { type, hqPhotoStatus } = item
   const is4K = isHqShown(item)
   const isPreview =
     type === 'animatedThumbnails' && ['notRequested', 'pending', 'failed'].includes(hqPhotoStatus) && !isVideo(item)
   const marks = [
-    item.isFavorite && <Icon key="favorite" path={mdiHeart} size={14} />,
+    hasHeart && item.isFavorite && <Icon key="favorite" path={mdiHeart} size={14} />,
     isPreview && <Mark key="preview" name="video_icon" icon={mdiVideoOutline} />,
     is4K && <Mark key="4K" name="gallery_photo_4K" label={galleryTexts.mark4K} />,
     !is4K && hasHqImage(item) && <Mark key="hd" name="gallery_photo_hd" label={galleryTexts.markHd} />,

@@ -85,6 +85,16 @@ describe('the end of the list', () => {
     expect(shown(bloc)).toBe('photo 20')
   })
 
+  it('asks again when the list was loaded anew meanwhile and ends sooner', () => {
+    const bloc = open(19)
+    bloc.step(1)
+    gallery.loadMore.mockClear()
+    gallery.show(named(10))
+    expect(gallery.loadMore).toHaveBeenCalled()
+    gallery.show(named(20))
+    expect(shown(bloc)).toBe('photo 10')
+  })
+
   it('is the last item when nothing more will come', () => {
     const bloc = open(19)
     bloc.step(1)

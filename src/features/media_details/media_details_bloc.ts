@@ -93,7 +93,8 @@ export class MediaDetailsBloc {
     if (items !== former.items || hasNext !== former.hasNext || index !== former.index) {
       this.#place.next({ items, hasNext, index })
     }
-    if (hasMoved) this.#arrive()
+    const isWaitingInVain = index === items.length && paging.value === 'idle'
+    if (hasMoved || isWaitingInVain) this.#arrive()
     const wasWaiting = former.items.length > 0 && former.index === former.items.length
     if (wasWaiting && paging.value === 'failed') this.events.next('noMore')
   }

@@ -1,6 +1,6 @@
 import { mdiChevronUp, mdiImageBrokenVariant, mdiPaw, mdiPawOff } from '@mdi/js'
 import Button from '@mui/material/Button'
-import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { SpecialModeUseCase } from '../../cloud/special_mode_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
@@ -26,7 +26,7 @@ import { GalleryBloc } from '../gallery/gallery_bloc'
 import { BoxChoice } from './box_choice'
 import { leaveFullScreen } from './full_screen'
 import { InformationPanel } from './information_panel'
-import { hasDetails, MediaDetailsBloc } from './media_details_bloc'
+import { hasDetails, MediaDetailsBloc, type MediaPlace } from './media_details_bloc'
 import styles from './media_details_page.module.css'
 import type { MediaDetailsArgs } from './media_details_routes'
 import { mediaDetailsTexts as texts } from './media_details_texts'
@@ -49,42 +49,45 @@ const largestVideoZoom = 4
 export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>) {
   const gallery = useInstance(GalleryBloc)
   const bloc = useInstance(MediaDetailsBloc)
-  const boxes = useInstance(BoxChoice)
-  const { items, index, hasNext } = useValue(bloc.place)
-  const areBoxesShown = useValue(boxes.isOn)
   const hasFailed = useValue(gallery.imageLists, isFailedEmpty)
   const stage = useStage(bloc)
   const { surface, isPortrait } = useLayout(stage)
   useKeys(stage)
   useEvents(bloc, close)
-  const onExpired = useCallback((item: GalleryItemModel) => void gallery.renewAddresses(item), [gallery])
-  const item = items[index]
 
   return (
     <div className={styles.view} ref={surface}>
-      <div className={styles.lift} ref={stage.refs.lift}>
-        <div className={styles.track} ref={stage.refs.track} {...marked('mediaDetails_pager')}>
-          {[-1, 0, 1].map(offset => {
-            const shown = items[index + offset]
-            if (shown) {
-              return <MediaPage key={shown.imageGuid} item={shown} {...{ offset, stage, areBoxesShown, onExpired }} />
-            }
-            const isBehindLast = index + offset === items.length && (hasNext || items.length === 0)
-            return isBehindLast && !hasFailed && <WaitingPage key="waiting" offset={offset} />
-          })}
-        </div>
-      </div>
-      {hasFailed && (
+      {hasFailed ? (
         <PlaceholderWidget
           image={mdiImageBrokenVariant}
           title={texts.galleryErrorTitle}
           action={{ label: commonTexts.actionTryAgain, onTap: () => void gallery.refresh() }}
         />
+      ) : (
+        <div className={styles.lift} ref={stage.refs.lift}>
+          <div className={styles.track} ref={stage.refs.track} {...marked('mediaDetails_pager')}>
+            <Pages stage={stage} />
+          </div>
+        </div>
       )}
-      {isPortrait && item && <Information item={item} stage={stage} />}
-      <TopBar item={item} position={index + 1} />
+      {isPortrait && <Information stage={stage} />}
+      <TopBar />
     </div>
   )
+}
+
+/** Three of them, however long the list is. */
+function Pages({ stage }: { stage: Stage }) {
+  const gallery = useInstance(GalleryBloc)
+  const { items, index, hasNext } = useValue(useInstance(MediaDetailsBloc).place)
+  const areBoxesShown = useValue(useInstance(BoxChoice).isOn)
+  const onExpired = useCallback((item: GalleryItemModel) => void gallery.renewAddresses(item), [gallery])
+  return [-1, 0, 1].map(offset => {
+    const item = items[index + offset]
+    if (item) return <MediaPage key={item.imageGuid} {...{ item, offset, stage, areBoxesShown, onExpired }} />
+    const isBehindLast = index + offset === items.length && (hasNext || items.length === 0)
+    return isBehindLast && <WaitingPage key="waiting" offset={offset} />
+  })
 }
 
 const isFailedEmpty = ({ status, data }: GalleryBloc['imageLists']['value']): boolean =>
@@ -166,46 +169,71 @@ function useEvents(bloc: MediaDetailsBloc, close: () => void): void {
   }, [bloc, gallery, feedback, close])
 }
 
-function TopBar({ item, position }: { item: GalleryItemModel | undefined; position: number }) {
-  const total = useValue(useInstance(GalleryBloc).total)
+function TopBar() {
   const gatekeeper = useInstance(Gatekeeper)
-  const boxes = useInstance(BoxChoice)
-  const isOn = useValue(boxes.isOn)
-  const hasBoxes = item && !isVideo(item) && gatekeeper.isRegionFeatureOn('animal_recognition')
-  const of = (count: number) => count.toLocaleString('en-US')
+  const hasBoxes = useValue(useInstance(MediaDetailsBloc).place, isPictureShown)
   return (
     <div className={styles.top}>
-      <AppBar title={item && (total === undefined ? of(position) : texts.title(of(position), of(total)).toUpperCase())}>
-        {hasBoxes && (
-          <Button
-            color="inherit"
-            startIcon={<Icon path={isOn ? mdiPawOff : mdiPaw} size={20} />}
-            onClick={() => boxes.toggle()}
-            {...marked('mediaDetails_tags')}
-          >
-            {isOn ? texts.tagsHide : texts.tagsShow}
-          </Button>
-        )}
+      <AppBar title={<Position />}>
+        {hasBoxes && gatekeeper.isRegionFeatureOn('animal_recognition') && <BoxesButton />}
       </AppBar>
       <ModeBanner />
     </div>
   )
 }
 
-function Information({ item, stage }: { item: GalleryItemModel; stage: Stage }) {
-  const withoutDetails = useValue(useInstance(MediaDetailsBloc).withoutDetails)
+const isPictureShown = ({ items, index }: MediaPlace): boolean => {
+  const item = items[index]
+  return item !== undefined && !isVideo(item)
+}
+
+// Made once: a new one for each step would take longer than the rest of the title.
+const numbers = new Intl.NumberFormat('en-US')
+
+function Position() {
+  const total = useValue(useInstance(GalleryBloc).total)
+  const { items, index } = useValue(useInstance(MediaDetailsBloc).place)
+  if (index >= items.length) return null
+  const position = numbers.format(index + 1)
+  return total === undefined ? position : texts.title(position, numbers.format(total)).toUpperCase()
+}
+
+function BoxesButton() {
+  const boxes = useInstance(BoxChoice)
+  const isOn = useValue(boxes.isOn)
+  return (
+    <Button
+      color="inherit"
+      startIcon={<Icon path={isOn ? mdiPawOff : mdiPaw} size={20} />}
+      onClick={() => boxes.toggle()}
+      {...marked('mediaDetails_tags')}
+    >
+      {isOn ? texts.tagsHide : texts.tagsShow}
+    </Button>
+  )
+}
+
+const itemShown = ({ items, index }: MediaPlace): GalleryItemModel | undefined => items[index]
+
+function Information({ stage }: { stage: Stage }) {
+  const bloc = useInstance(MediaDetailsBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const isZoomed = useValue(stage.isZoomed)
   const isRevealed = useValue(stage.isRevealed)
-  const tags = useRef(item.imageTags)
-  tags.current = item.imageTags
+  const withoutDetails = useValue(bloc.withoutDetails)
+  // The picture goes first: mostly nobody reads this while swiping.
+  const item = useDeferredValue(useValue(bloc.place, itemShown))
 
+  useLayoutEffect(() => {
+    if (item) stage.fitInformation()
+  }, [item, stage])
   useEffect(() => {
     if (!isRevealed) return
-    const names = [...new Set(tags.current.map(({ name }) => name))]
-    analytics.track('Gallery Media Detail_more', { 'Tags Available': names })
-  }, [isRevealed, analytics])
+    const tags = itemShown(bloc.place.value)?.imageTags ?? []
+    analytics.track('Gallery Media Detail_more', { 'Tags Available': [...new Set(tags.map(({ name }) => name))] })
+  }, [isRevealed, bloc, analytics])
 
+  if (!item) return null
   return (
     <>
       <button

@@ -121,14 +121,17 @@ export class Stage implements Touched {
   openInformation = (): void => this.#pullTo(this.#open, pullMs)
   closeInformation = (): void => this.#pullTo(0, pullMs)
 
+  /** The text has changed, and may be shorter now than it was scrolled. */
+  fitInformation(): void {
+    const { offset } = this.#pull.at
+    if (offset > this.#open && offset > this.#end) this.#pullTo(this.#end, pullMs)
+  }
+
   /** As after a swipe. */
   turn(by: -1 | 1, from = this.#turn.at.x): void {
     if (this.pages.canStep(by)) {
       this.pages.step(by)
       this.#turn.moveTo({ x: from + by * this.#size.width })
-      // The next one's text may be shorter.
-      const { offset } = this.#pull.at
-      if (offset > this.#open && offset > this.#end) this.#pullTo(this.#end, pullMs)
     }
     this.#turn.glideTo({ x: 0 }, turnMs)
   }

@@ -1,0 +1,110 @@
+import type { Page } from '@playwright/test'
+import { accounts, cloud, expect, signIn, test } from './app'
+
+const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item/)
+const dates = (page: Page) => page.getByTestId(/^gallery_page_date_header/)
+const scroller = (page: Page) => page.getByTestId('gallery_scroller')
+const standsAt = (page: Page) => scroller(page).evaluate(list => list.scrollTop)
+
+async function openGallery(page: Page, account: { readonly email: string }): Promise<void> {
+  await signIn(page, account)
+  await page.getByTestId('gallery_tab').click()
+  await tiles(page).first().waitFor()
+}
+
+/** As a thumb does it: the list glides on for a while. */
+async function flick(page: Page): Promise<void> {
+  const browser = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
+    browser.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 195, y }] })
+  await touch('touchStart', 700)
+  for (let y = 600; y >= 100; y -= 100) await touch('touchMove', y)
+  await touch('touchEnd')
+}
+
+test('the gallery is scrolled back for months, keeps few elements in the page, and its place', async ({ page }) => {
+  await openGallery(page, accounts.ranch)
+  await expect(page.getByText('20,000 photos and videos')).toBeVisible()
+  for (let count = 0; count < 5; count++) await flick(page)
+  await expect.poll(() => standsAt(page)).toBeGreaterThan(2000)
+
+  const seen = new Set<string>()
+  const leap = async () => {
+    await scroller(page).evaluate(list => list.scrollBy(0, 12_000))
+    await expect(tiles(page).first()).toBeInViewport()
+    for (const date of await dates(page).allInnerTexts()) seen.add(date)
+  }
+  while (seen.size < 60) await leap()
+  expect(await page.locator('*').count()).toBeLessThan(800)
+
+  const top = await standsAt(page)
+  await page.getByTestId('profile_tab').click()
+  await expect(scroller(page)).toBeHidden()
+  await page.getByTestId('gallery_tab').click()
+  await expect.poll(() => standsAt(page)).toBe(top)
+
+  const date = await dates(page).first().innerText()
+  await page.getByRole('button', { name: 'Large pictures' }).click()
+  await expect(dates(page).getByText(date, { exact: true })).toBeVisible()
+
+  await page.getByTestId('gallery_tab').click()
+  await expect.poll(() => standsAt(page)).toBe(0)
+})
+
+test('a camera’s card leads to what that camera saw', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  const card = page.getByTestId(/^deviceList_device_card/).first()
+  const name = await card.getByRole('heading').innerText()
+  await card.getByRole('button').first().click()
+  await expect(page.getByRole('heading', { level: 1 })).toContainText(name)
+  await expect(tiles(page).first().getByRole('button')).toHaveAccessibleName(new RegExp(name))
+  const labels = await tiles(page)
+    .getByRole('button')
+    .evaluateAll(buttons => buttons.map(button => button.getAttribute('aria-label')))
+  expect(labels.filter(label => !label?.includes(name))).toEqual([])
+  await page.getByRole('button', { name: 'Back' }).click()
+  await expect(card).toBeVisible()
+})
+
+test.describe('when the cloud fails', () => {
+  test.use({ expectedErrors: [/Gallery: /] })
+
+  test('the gallery says so, offers another try, and never looks empty', async ({ page }) => {
+    await signIn(page, accounts.cabin)
+    await cloud.break({ match: '/images-list', status: 500 })
+    await page.getByTestId('gallery_tab').click()
+    await expect(page.getByText('The photos didn’t load')).toBeVisible()
+    await cloud.mend()
+    await page.getByRole('button', { name: 'Try again' }).click()
+    await expect(tiles(page).first()).toBeVisible()
+  })
+
+  test('what was there at the last visit still shows, at once', async ({ page }) => {
+    await openGallery(page, accounts.cabin)
+    const first = await tiles(page).first().getAttribute('data-testid')
+    // The first page is stored just after it is shown.
+    await page.waitForTimeout(500)
+    await cloud.break({ match: '/images-list', status: 500, delayMs: 1500 })
+    await page.reload()
+    await page.getByTestId('gallery_tab').click()
+    await expect(page.getByTestId(first ?? '')).toBeVisible({ timeout: 1400 })
+    await expect(page.getByText('New photos didn’t load.')).toBeVisible()
+    await cloud.mend()
+    await page.getByRole('button', { name: 'Try again' }).click()
+    await expect(page.getByText('New photos didn’t load.')).toBeHidden()
+    await expect(page.getByTestId(first ?? '')).toBeVisible()
+  })
+
+  test('a page that doesn’t come leaves the others alone', async ({ page }) => {
+    await openGallery(page, accounts.ranch)
+    await cloud.break({ match: '/images-list', status: 500 })
+    await expect(async () => {
+      await scroller(page).evaluate(list => list.scrollTo(0, list.scrollHeight))
+      await expect(page.getByText('Older photos didn’t load.')).toBeInViewport({ timeout: 500 })
+    }).toPass()
+    await expect(tiles(page).first()).toBeVisible()
+    await cloud.mend()
+    await page.getByRole('button', { name: 'Try again' }).click()
+    await expect(page.getByText('Older photos didn’t load.')).toBeHidden()
+  })
+})

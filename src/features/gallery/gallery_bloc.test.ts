@@ -1,0 +1,234 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import type { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { AppCameraModel } from '../../models/camera/app_camera_model'
+import { type FilterModel, initialFilter } from '../../models/gallery/filter_model'
+import type { ChannelProvider } from '../../platform/channel_provider'
+import { SecureStore } from '../../platform/secure_store'
+import { GalleryInitialPageDBProvider } from '../../storage/gallery_initial_page_db_provider'
+import { KeyValueStore } from '../../storage/key_value_store'
+import { CloudGalleryUseCase } from './cloud_gallery_use_case'
+import { GalleryBloc } from './gallery_bloc'
+import { GalleryInitialPageCacheUseCase, pageOwner } from './gallery_initial_page_cache_use_case'
+import { GalleryNewMediaUseCase, isNewMedia } from './gallery_new_media_use_case'
+
+class MemoryStore extends SecureStore {
+  readonly texts = new Map<string, string>()
+  async read(key: string) {
+    return this.texts.get(key)
+  }
+  async write(key: string, text: string | undefined) {
+    if (text === undefined) this.texts.delete(key)
+    else this.texts.set(key, text)
+  }
+}
+
+const creek = { id: '530_1', name: 'Creek', isForeign: false }
+const cameras = [AppCameraModel.parse({ ...creek, cloudId: 7, imei: '1', email: '', activationState: 'active' })]
+
+/** One photo a minute, newest first. */
+const photo = (number: number) => ({
+  imageGuid: `photo${number}`,
+  deviceId: 7,
+  type: 'CameraPhoto',
+  imageUrls: [`https://media/${number}.jpg`],
+  createdDateTime: new Date(Date.UTC(2024, 4, 1) + number * 60_000).toISOString(),
+  uploadedTime: new Date(Date.UTC(2024, 4, 1) + number * 60_000 + 5000).toISOString(),
+})
+
+class FakeCloud {
+  photos = Array.from({ length: 120 }, (_, index) => photo(120 - index))
+  status = 200
+  readonly listRequests: { skipCount: number; takeCount: number; createdDateTime: string; uploadedDateTime: string }[] =
+    []
+  /** Answers wait for these, in the order of the requests. */
+  readonly gates: Promise<void>[] = []
+
+  readonly fetch = vi.fn(async (address: URL | string, init: RequestInit = {}) => {
+    const { pathname } = new URL(address)
+    if (pathname.endsWith('/images/count')) return Response.json(this.photos.length)
+    if (pathname.endsWith('/images-list')) {
+      const request = JSON.parse(String(init.body))
+      this.listRequests.push(request)
+      const { skipCount, takeCount } = request
+      const images = this.photos.slice(skipCount ?? 0, (skipCount ?? 0) + takeCount)
+      await this.gates.shift()
+      return this.status === 200 ? Response.json({ images }) : new Response('{}', { status: this.status })
+    }
+    const item = this.photos.find(({ imageGuid }) => pathname.includes(`/images/${imageGuid}/`))
+    if (item) return Response.json({ ...item, deviceName: 'Creek' })
+    return Response.json({ errors: [{ code: 'InvalidValue' }] }, { status: 400 })
+  })
+}
+
+let cloud: FakeCloud
+const boxes = new KeyValueStore()
+let texts: MemoryStore
+let firstPages: GalleryInitialPageCacheUseCase
+
+beforeEach(async () => {
+  cloud = new FakeCloud()
+  vi.stubGlobal('fetch', cloud.fetch)
+  texts = new MemoryStore()
+  await boxes.open()
+  const pages = new GalleryInitialPageDBProvider(boxes)
+  await pages.clear()
+  firstPages = new GalleryInitialPageCacheUseCase(texts, pages)
+})
+afterEach(() => vi.unstubAllGlobals())
+
+function openGallery(filter: FilterModel = initialFilter): GalleryBloc {
+  const flags = new Gatekeeper()
+  const own = { getCameras: async () => cameras, resetNewPhotoCounters: async () => {} }
+  return new GalleryBloc(
+    new CloudGalleryUseCase(new CloudProvider([]), flags, own),
+    firstPages,
+    new GalleryNewMediaUseCase(texts, flags),
+    { track() {}, async updateUserProperties() {} } as unknown as AnalyticsUseCase,
+    { async clearBadgeNumber() {} } as unknown as ChannelProvider,
+    filter,
+  )
+}
+
+const guids = (gallery: GalleryBloc) => gallery.imageLists.value.data?.items.map(item => item.imageGuid) ?? []
+
+it('shows only the answer to the newest question, whichever comes last', async () => {
+  const gallery = openGallery()
+  let answerFirst = () => {}
+  cloud.gates.push(new Promise(resolve => (answerFirst = resolve)))
+  const first = gallery.refresh()
+  await vi.waitFor(() => expect(cloud.listRequests).toHaveLength(1))
+  cloud.photos = cloud.photos.slice(100)
+  await gallery.refresh()
+  answerFirst()
+  await first
+  expect(guids(gallery)).toHaveLength(20)
+  await vi.waitFor(async () => expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(20))
+  expect(await firstPages.getPageCount(initialFilter)).toBe(20)
+})
+
+it('pages to the end, and asks no further', async () => {
+  const gallery = openGallery()
+  await gallery.refresh()
+  await Promise.all([gallery.loadMore(), gallery.loadMore()])
+  await gallery.loadMore()
+  await gallery.loadMore()
+  expect(gallery.paging.value).toBe('complete')
+  expect(new Set(guids(gallery)).size).toBe(120)
+  expect(cloud.listRequests.map(({ skipCount, takeCount }) => [skipCount, takeCount])).toEqual([
+    [null, 50],
+    [50, 50],
+    [100, 50],
+  ])
+  expect(cloud.listRequests[2]).toMatchObject({
+    createdDateTime: photo(21).createdDateTime,
+    uploadedDateTime: photo(21).uploadedTime,
+  })
+  expect(gallery.itemAt(0)?.device?.name).toBe('Creek')
+})
+
+it('shows a photo once when the list has shifted in the cloud', async () => {
+  const gallery = openGallery()
+  await gallery.refresh()
+  cloud.photos = [photo(122), photo(121), ...cloud.photos]
+  await gallery.loadMore()
+  expect(guids(gallery)).toHaveLength(98)
+  expect(new Set(guids(gallery)).size).toBe(98)
+  expect(gallery.imageLists.value.data?.sections.flatMap(({ items }) => items)).toHaveLength(98)
+})
+
+it('says that a load failed, keeps the stored first page, and shows it until a later try works', async () => {
+  await openGallery().refresh()
+  await vi.waitFor(async () => expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(50))
+  cloud.status = 500
+  const gallery = openGallery()
+  await gallery.refresh()
+  await vi.waitFor(() => expect(guids(gallery)).toHaveLength(50))
+  expect(gallery.imageLists.value).toMatchObject({ status: 'failed', data: { source: 'cache' } })
+  await gallery.loadMore()
+  expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(50)
+
+  cloud.status = 200
+  await gallery.refresh()
+  expect(gallery.imageLists.value).toMatchObject({ status: 'ready', data: { source: 'cloud' } })
+})
+
+it('fails without anything stored instead of looking empty', async () => {
+  cloud.status = 500
+  const gallery = openGallery()
+  await gallery.refresh()
+  expect(gallery.imageLists.value).toMatchObject({ status: 'failed', data: undefined })
+})
+
+it('keeps the next page’s failure apart from the list, and tries again', async () => {
+  const gallery = openGallery()
+  await gallery.refresh()
+  cloud.status = 500
+  await gallery.loadMore()
+  expect(gallery.paging.value).toBe('failed')
+  expect(guids(gallery)).toHaveLength(50)
+  cloud.status = 200
+  await gallery.loadMore()
+  expect(guids(gallery)).toHaveLength(100)
+})
+
+it('shows the stored first page before the cloud answers, with free places for what has come since', async () => {
+  await openGallery().refresh()
+  await vi.waitFor(async () => expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(50))
+  await firstPages.addNewImageCounts(new Map([[undefined, 3]]))
+  let answer = () => {}
+  cloud.gates.push(new Promise(resolve => (answer = resolve)))
+  const gallery = openGallery()
+  const refreshed = gallery.refresh()
+  await vi.waitFor(() => expect(guids(gallery)).toHaveLength(47))
+  expect(gallery.imageLists.value).toMatchObject({ status: 'loading', data: { source: 'cache', expectedNew: 3 } })
+  answer()
+  await refreshed
+  expect(gallery.imageLists.value).toMatchObject({ status: 'ready', data: { source: 'cloud', expectedNew: 0 } })
+  await vi.waitFor(async () => expect(await firstPages.getNewImageCount(initialFilter)).toBe(0))
+})
+
+it('puts an item’s details into the list, and takes away one that the cloud doesn’t have any more', async () => {
+  const gallery = openGallery()
+  await gallery.refresh()
+  const [first, second] = gallery.imageLists.value.data?.items ?? []
+  if (!first || !second) throw new Error('no items')
+  expect(await gallery.reloadItem(first)).toMatchObject({ deviceName: 'Creek', device: { name: 'Creek' } })
+  expect(gallery.itemAt(0)?.deviceName).toBe('Creek')
+
+  const events: string[] = []
+  gallery.events.subscribe(event => events.push(event))
+  cloud.photos = cloud.photos.filter(({ imageGuid }) => imageGuid !== second.imageGuid)
+  expect(await gallery.reloadItem(second)).toBeUndefined()
+  expect(events).toEqual(['photoDoesntExist'])
+  expect(gallery.indexOf(second.imageGuid)).toBe(-1)
+  expect(gallery.total.value).toBe(119)
+  await gallery.loadMore()
+  expect(new Set(guids(gallery)).size).toBe(99)
+})
+
+it.each([
+  ['everything', initialFilter, 'general'],
+  ['one camera', { ...initialFilter, cameras: [creek] }, { deviceId: '530_1' }],
+  ['two cameras', { ...initialFilter, cameras: [creek, { ...creek, id: '530_2' }] }, undefined],
+  ['any other wish', { ...initialFilter, onlyVideo: true }, undefined],
+])('keeps the first page of %s, or not', (_, filter, owner) => {
+  expect(pageOwner(filter)).toEqual(owner)
+})
+
+it('marks what came after the last look; a look at one camera’s media leaves the other marks alone', async () => {
+  const everywhere = new GalleryNewMediaUseCase(texts, new Gatekeeper())
+  vi.useFakeTimers({ now: Date.UTC(2024, 4, 1), toFake: ['Date'] })
+  await everywhere.updateLastSeen()
+  vi.setSystemTime(Date.UTC(2024, 4, 3))
+  await everywhere.updateLastSeen([7])
+  vi.useRealTimers()
+  const seen = await everywhere.getLastSeen()
+  const uploaded = (deviceId: number, uploadedTime: string) =>
+    isNewMedia({ ...photo(1), deviceId, uploadedTime } as unknown as Parameters<typeof isNewMedia>[0], seen)
+  expect(uploaded(7, '2024-05-02T10:00:00-05:00')).toBe(false)
+  expect(uploaded(7, '2024-05-03T10:00:00-05:00')).toBe(true)
+  expect(uploaded(8, '2024-05-02T10:00:00-05:00')).toBe(true)
+  expect(uploaded(8, '2024-04-30T18:59:00-05:00')).toBe(false)
+})

@@ -1,0 +1,69 @@
+import { expect, it } from 'vitest'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { growTowards, itemAtHeight, layOutGrid, placesWithin, rowTopOfItem } from './grid_layout'
+
+const day = (date: string, count: number) => ({
+  date: Temporal.PlainDate.from(date),
+  items: Array.from({ length: count }, (_, index) => ({ imageGuid: `${date}/${index}` }) as GalleryItemModel),
+})
+// 3 columns of 114 by 64, rows of 72, headings of 40.
+const layout = layOutGrid({ sections: [day('2024-05-02', 7), day('2024-05-01', 1)], expectedNew: 0 }, 'small', 358)
+
+it('finds items at heights and heights of items', () => {
+  expect(layout).toMatchObject({ rowPx: 72, heightPx: 40 + 3 * 72 + 40 + 72 })
+  for (const [heightPx, guid, rowTopPx] of [
+    [0, '2024-05-02/0', 40],
+    [111, '2024-05-02/0', 40],
+    [112, '2024-05-02/3', 112],
+    [257, '2024-05-01/0', 296],
+  ] as const) {
+    expect(itemAtHeight(layout, heightPx)).toMatchObject({ item: { imageGuid: guid }, rowTopPx })
+  }
+  expect(rowTopOfItem(layout, '2024-05-02/6')).toBe(184)
+  expect(rowTopOfItem(layout, 'gone')).toBeUndefined()
+})
+
+it('draws whole rows, and none of a day that lies elsewhere', () => {
+  const [first, second] = layout.days
+  if (!first || !second) throw new Error('no days')
+  expect(placesWithin(first, layout, 100, 120)).toEqual([0, 6])
+  expect(placesWithin(first, layout, 190, 400)).toEqual([6, 7])
+  expect(placesWithin(second, layout, 0, 200)).toEqual([0, 0])
+})
+
+it('keeps places free for new media: on today’s day, or on one of its own', () => {
+  const today = Temporal.Now.plainDateISO().toString()
+  const places = (dates: readonly string[]) =>
+    layOutGrid({ sections: dates.map(date => day(date, 2)), expectedNew: 4 }, 'small', 358).days.map(
+      ({ freePlaces, items }) => [freePlaces, items.length],
+    )
+  expect(places([today, '2024-05-01'])).toEqual([
+    [4, 2],
+    [0, 2],
+  ])
+  expect(places(['2024-05-01'])).toEqual([
+    [4, 0],
+    [0, 2],
+  ])
+})
+
+it('draws in small steps what is seen first, and ends at what is wanted', () => {
+  const seen = { fromPx: 5000, toPx: 5800 }
+  const wanted = { fromPx: 4600, toPx: 6200 }
+  for (const start of [
+    { fromPx: 0, toPx: 1200 },
+    { fromPx: 5500, toPx: 7000 },
+    { fromPx: 3000, toPx: 5100 },
+  ]) {
+    let drawn = start
+    for (let step = 0; step < 20; step++) {
+      const next = growTowards(drawn, seen, wanted, 220)
+      const kept = Math.max(0, Math.min(drawn.toPx, next.toPx) - Math.max(drawn.fromPx, next.fromPx))
+      expect(next.toPx - next.fromPx - kept).toBeLessThanOrEqual(220)
+      const isBeyond = next.fromPx < Math.min(drawn.fromPx, seen.fromPx) || next.toPx > Math.max(drawn.toPx, seen.toPx)
+      if (isBeyond) expect(drawn.fromPx <= seen.fromPx && drawn.toPx >= seen.toPx).toBe(true)
+      drawn = next
+    }
+    expect(drawn).toEqual(wanted)
+  }
+})
