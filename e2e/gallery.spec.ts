@@ -5,6 +5,12 @@ const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item/)
 const dates = (page: Page) => page.getByTestId(/^gallery_page_date_header/)
 const scroller = (page: Page) => page.getByTestId('gallery_scroller')
 const standsAt = (page: Page) => scroller(page).evaluate(list => list.scrollTop)
+/** The first tile that is wholly in sight, below the bar and the date. */
+const firstInSight = (page: Page) =>
+  tiles(page).evaluateAll(all => {
+    const tile = all.find(each => each.getBoundingClientRect().top > 96)
+    return tile && tile.getBoundingClientRect().bottom < 780 ? tile.getAttribute('data-testid') : null
+  })
 
 async function openGallery(page: Page, account: { readonly email: string }): Promise<void> {
   await signIn(page, account)
@@ -31,7 +37,7 @@ test('the gallery is scrolled back for months, keeps few elements in the page, a
   const seen = new Set<string>()
   const leap = async () => {
     await scroller(page).evaluate(list => list.scrollBy(0, 12_000))
-    await expect(tiles(page).first()).toBeInViewport()
+    await expect.poll(() => firstInSight(page)).not.toBeNull()
     for (const date of await dates(page).allInnerTexts()) seen.add(date)
   }
   while (seen.size < 60) await leap()
@@ -43,9 +49,9 @@ test('the gallery is scrolled back for months, keeps few elements in the page, a
   await page.getByTestId('gallery_tab').click()
   await expect.poll(() => standsAt(page)).toBe(top)
 
-  const date = await dates(page).first().innerText()
+  const first = (await firstInSight(page)) ?? ''
   await page.getByRole('button', { name: 'Large pictures' }).click()
-  await expect(dates(page).getByText(date, { exact: true })).toBeVisible()
+  await expect(page.getByTestId(first)).toBeInViewport()
 
   await page.getByTestId('gallery_tab').click()
   await expect.poll(() => standsAt(page)).toBe(0)

@@ -27,12 +27,12 @@ export class SpecialModeUseCase {
     this.#mode.next('demo')
   }
 
-  /** The demo's cameras and pictures must not be found by whoever signs in next. */
+  /** The demo's cameras and pictures must not be found by whoever signs in next: the home closes, then all is cleared. */
   async exitDemoMode(): Promise<void> {
+    this.onExit()
     await this.clearCache.clearAll()
     await this.cloud.setDemoMode(false)
     this.#mode.next('none')
-    this.onExit()
   }
 
   /** What the button of the mode's banner does. */

@@ -132,6 +132,11 @@ export class KeyValueStore {
     await this.#write(box, [], { clearFirst: true })
   }
 
+  /** All boxes: whatever this user has brought into them. */
+  async clear(): Promise<void> {
+    await this.#guardedWrite(db => db.clear('entries'))
+  }
+
   async #write(box: string, texts: readonly (readonly [string, string])[], { clearFirst = false } = {}) {
     const isWritten = await this.#guardedWrite(async db => {
       const write = db.transaction('entries', 'readwrite')

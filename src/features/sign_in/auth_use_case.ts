@@ -93,9 +93,9 @@ export class AuthUseCase {
   async signOut(): Promise<void> {
     const { specialMode, clearCache, channel } = this.services
     if (specialMode.mode.value === 'demo') return specialMode.exitDemoMode()
+    await this.#end('asked')
     await clearCache.clearAll()
     await channel.clearBadgeNumber().catch(error => AppLogger.e('Unable to clear badge', error))
-    await this.#end('asked')
   }
 
   /** When the cloud has ended the session. */
@@ -117,14 +117,15 @@ export class AuthUseCase {
     }
   }
 
+  /** The home page closes first: what it still has under way must not write anything back behind the clearing. */
   async #end(why: 'asked' | 'refused'): Promise<void> {
     this.#isEnding = true
+    this.services.onSignedOut(why)
     try {
       this.services.analytics.reset()
       await this.#clearSession()
     } finally {
       this.#isEnding = false
-      this.services.onSignedOut(why)
     }
   }
 
