@@ -62,7 +62,7 @@ function toScene(pictures: readonly Picture[]): Scene[] {
 
 const seasons: readonly Season[] = ['winter', 'spring', 'summer', 'autumn']
 
-/** Where a site has no picture of a season, the one that looks most like it. */
+/** The seasons that a picture may come from, the fitting one first: winters here are seldom white for long. */
 const likeness: Readonly<Record<Season, readonly Season[]>> = {
   winter: ['winter', 'autumn', 'spring', 'summer'],
   spring: ['spring', 'summer', 'autumn', 'winter'],
@@ -77,6 +77,6 @@ export function seasonAt(wall: number): Season {
 
 export function scenesFor(scenes: readonly Scene[], site: Site | undefined, season: Season): Scene[] {
   const ofSite = scenes.filter(scene => scene.site === site)
-  const best = likeness[season].find(like => ofSite.some(scene => scene.season === like))
-  return ofSite.filter(scene => scene.season === best)
+  const [best, next] = likeness[season].filter(like => ofSite.some(scene => scene.season === like))
+  return ofSite.filter(scene => scene.season === best || scene.season === next)
 }

@@ -18,6 +18,7 @@ import { maskPii } from '../diagnostics/log_masker'
 import { createProductAnalytics, ProductAnalytics } from '../diagnostics/product_analytics'
 import { PushChannel, RecordingPushChannel } from '../diagnostics/push_channel'
 import { closedGroupsBox } from '../features/cameras/closed_groups'
+import { clearGalleryStores } from '../features/gallery/gallery_stores'
 import { SessionUseCase } from '../features/sign_in/session_use_case'
 import { bindSignIn } from '../features/sign_in/sign_in_module'
 import { launchRoute } from '../features/sign_in/sign_in_routes'
@@ -182,6 +183,7 @@ function bindStorage(scope: Scope): void {
       clearCache.register('media token', () => get(MediaTokenUseCase).clearToken())
       clearCache.register('pictures', () => get(PictureCache).clear())
       clearCache.register('shown pictures', () => get(ObjectUrls).clear())
+      clearCache.register('gallery', () => clearGalleryStores(get(KeyValueStore), get(SecureStore)))
       return clearCache
     })
 }

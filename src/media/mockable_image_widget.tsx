@@ -1,5 +1,8 @@
 import { mdiImageOffOutline } from '@mdi/js'
 import { memo, type ReactNode, useState } from 'react'
+import { Gatekeeper } from '../diagnostics/gatekeeper'
+import { useInstance } from '../kernel/page_context'
+import { ImageDebugHud } from './image_debug_hud'
 import styles from './mockable_image_widget.module.css'
 import type { RequestPriority } from './request_priority'
 import { usePicture } from './use_picture'
@@ -20,6 +23,7 @@ interface MockableImageProps {
 export const MockableImageWidget = memo(function MockableImageWidget(props: MockableImageProps) {
   const { source, alt, priority, fit = 'cover', failed, onImageExpired } = props
   const picture = usePicture(source, priority, onImageExpired)
+  const isDebugged = useInstance(Gatekeeper).isOn('imageDebugOverlay')
   const [brokenUrl, setBrokenUrl] = useState<string>()
   const isFailed = picture.status === 'failed' || (picture.status === 'shown' && picture.url === brokenUrl)
   return (
@@ -45,6 +49,7 @@ export const MockableImageWidget = memo(function MockableImageWidget(props: Mock
           )}
         </div>
       )}
+      {isDebugged && <ImageDebugHud source={source} picture={picture} />}
     </div>
   )
 })

@@ -9,15 +9,16 @@ import { NetworkImageLoader } from './network_image_loader'
 import { ObjectUrls } from './object_urls'
 import type { RequestPriority } from './request_priority'
 
-export type Picture =
+export type Picture = { readonly retries: number } & (
   | { readonly status: 'loading' }
   /** `isFresh` when it wasn't there at once, so that it may fade in. */
   | { readonly status: 'shown'; readonly url: string; readonly isFresh: boolean }
-  | { readonly status: 'failed' }
+  | { readonly status: 'failed'; readonly error?: string }
+)
 
 const mostRetries = 3
 const retryAfterMs = 2000
-const loading: Picture = { status: 'loading' }
+const loading: Picture = { status: 'loading', retries: 0 }
 
 /**
  * A picture's address to show, as long as the component is there. What fails is tried again a few times, and once more
@@ -34,14 +35,14 @@ export function usePicture(source: string, priority: RequestPriority, onImageExp
   // Before the browser paints, so that a picture that was just there doesn't blink.
   useLayoutEffect(() => {
     if (!source.startsWith('http')) {
-      setPicture(source ? { status: 'shown', url: source, isFresh: false } : { status: 'failed' })
+      setPicture({ retries: 0, ...(source ? { status: 'shown', url: source, isFresh: false } : { status: 'failed' }) })
       return
     }
     const key = cacheKey(source)
     const opened = new Disposables()
-    const show = (url: string, isFresh: boolean) => {
+    const show = (url: string, retries: number, isFresh: boolean) => {
       opened.add(() => urls.release(key))
-      setPicture({ status: 'shown', url, isFresh })
+      setPicture({ status: 'shown', url, retries, isFresh })
     }
     const load = async (retry: number) => {
       const abort = new AbortController()
@@ -49,11 +50,11 @@ export function usePicture(source: string, priority: RequestPriority, onImageExp
       opened.add(() => abort.abort('no longer shown'))
       try {
         const blob = await loader.load(source, latest.current.priority, abort.signal)
-        if (!abort.signal.aborted) show(urls.add(key, blob), true)
+        if (!abort.signal.aborted) show(urls.add(key, blob), retry, true)
       } catch (error) {
         if (abort.signal.aborted) return
-        setPicture({ status: 'failed' })
         const { kind, status } = AppFailure.from(error)
+        setPicture({ status: 'failed', retries: retry, error: `${kind} ${status ?? ''}` })
         if (status === 401 || status === 403) latest.current.onImageExpired?.()
         if (kind === 'unreachable' && !connectivity.isOnline) {
           const isBack = connectivity.online.pipe(filter(Boolean), take(1))
@@ -67,7 +68,7 @@ export function usePicture(source: string, priority: RequestPriority, onImageExp
     }
 
     const known = urls.attach(key)
-    if (known) show(known, false)
+    if (known) show(known, 0, false)
     else {
       setPicture(loading)
       void load(0)

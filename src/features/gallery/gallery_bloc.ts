@@ -204,17 +204,22 @@ export class GalleryBloc {
     }
   }
 
-  /** Says whether it worked; a failure is told as `updateError`. */
+  /** Shows at once, and is taken back when the cloud refuses. Says whether it worked; a failure is told as `updateError`. */
   async updateFavorite(item: GalleryItemModel, isFavorite: boolean): Promise<boolean> {
+    const show = (shown: boolean) =>
+      this.#change(lists => {
+        const known = lists.items.find(each => each.imageGuid === item.imageGuid)
+        return known ? replaceItems(lists, [{ ...known, isFavorite: shown }]) : {}
+      })
+    show(isFavorite)
     try {
       await this.cloud.updateFavorite(item, isFavorite)
-      const updated = { ...(this.itemAt(this.indexOf(item.imageGuid)) ?? item), isFavorite }
+      void this.firstPages.updateItem({ ...item, isFavorite }, deviceIdsOf(item))
       if (this.#filter.value.onlyFavorites && !isFavorite) this.#remove(item.imageGuid)
-      else this.#change(lists => replaceItems(lists, [updated]))
-      void this.firstPages.updateItem(updated, deviceIdsOf(item))
       return true
     } catch (error) {
       AppLogger.e('Failed to update favorite items', error)
+      show(!isFavorite)
       this.#events.next('updateError')
       return false
     }

@@ -9,7 +9,7 @@ export const galleryTexts = defineTexts({
   showAllCameras: 'Show all cameras',
 
   galleryError: 'The photos didn’t load',
-  galleryErrorHint: 'Try again in a moment.',
+  galleryErrorHint: 'Check your signal, then try again.',
   galleryRefreshError: 'New photos didn’t load.',
   galleryLoadMoreError: 'Older photos didn’t load.',
   galleryUpdateError: 'That didn’t work. Please try again.',

@@ -1,0 +1,71 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { AppConfig } from '../kernel/app_config'
+import { AnalyticsUseCase, type AnalyticsUser } from './analytics_use_case'
+import { BasicAnalyticsUseCase } from './basic_analytics_use_case'
+import { Gatekeeper } from './gatekeeper'
+import { RecordingProductAnalytics } from './product_analytics'
+import { RecordingPushChannel } from './push_channel'
+
+const user: AnalyticsUser = { firstName: 'Jo', email: 'jo@x.com', ownedCameras: 2, sharedCameras: 0 }
+const readUser = vi.fn<() => Promise<AnalyticsUser | undefined>>()
+let service: RecordingProductAnalytics
+let push: RecordingPushChannel
+let analytics: AnalyticsUseCase
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['performance'] })
+  readUser.mockReset().mockResolvedValue(user)
+  service = new RecordingProductAnalytics()
+  push = new RecordingPushChannel()
+  analytics = new AnalyticsUseCase(service, push, new Gatekeeper(), readUser)
+})
+afterEach(() => {
+  vi.useRealTimers()
+  AppConfig.userRegion = 'us'
+})
+
+const settle = () => new Promise(resolve => setTimeout(resolve))
+const sent = () => service.calls.filter(({ call }) => call === 'track')
+
+it('puts what is known of the user on every event, and asks again after five minutes', async () => {
+  analytics.track('First', { 'Email Address': 'x', Status: 'Allow' })
+  await settle()
+  expect(sent()[0]?.properties).toMatchObject({ 'Email Address': 'jo@x.com', Status: 'Allow', 'First Name': 'Jo' })
+  vi.advanceTimersByTime(299_000)
+  analytics.track('Second')
+  await settle()
+  expect(readUser).toHaveBeenCalledOnce()
+  vi.advanceTimersByTime(1000)
+  analytics.track('Third')
+  await settle()
+  expect(readUser).toHaveBeenCalledTimes(2)
+})
+
+it('tells nothing of EU users but their name at the push service', async () => {
+  AppConfig.userRegion = 'eu'
+  analytics.track('First')
+  analytics.identify('123')
+  analytics.trackForPush('event_camera_suspend', '123')
+  await settle()
+  expect([service.calls, readUser.mock.calls]).toEqual([[], []])
+  expect([push.namedUser, push.events[0]?.name]).toEqual(['eu_123', 'varnel_event_camera_suspend'])
+})
+
+it('keeps an event unsent when the user can’t be read, without a word to the caller', async () => {
+  readUser.mockRejectedValue(new Error('offline'))
+  analytics.track('First')
+  await settle()
+  expect(sent()).toEqual([])
+})
+
+it.each([
+  [527, false, { 'Device Type': 'Feeder', 'IMEI Number': '860' }],
+  [undefined, true, { 'Device Type': 'non-360 camera' }],
+] as const)('names the device of model %s', async (model, isReplacementFlow, expected) => {
+  const device = new BasicAnalyticsUseCase(analytics, readUser)
+  device.setDevice({ imei: '860', model })
+  await device.trackEvent('Added', {}, { isReplacementFlow })
+  await settle()
+  expect(sent()[0]?.properties).toMatchObject(expected)
+  expect('IMEI Number' in (sent()[0]?.properties ?? {})).toBe(!isReplacementFlow)
+})

@@ -1,0 +1,40 @@
+import type { Model } from '../models/camera/camera_type'
+import { deviceKindName } from '../models/camera/device_kind'
+import type { AnalyticsUseCase, AnalyticsUser } from './analytics_use_case'
+import { AppLogger } from './app_logger'
+import type { Properties } from './product_analytics'
+
+/** Reports what the user does with one device: each event names the device and what is known of its owner. */
+export class BasicAnalyticsUseCase {
+  #imei: string | undefined
+  #model: Model | undefined
+
+  constructor(
+    private readonly analytics: AnalyticsUseCase,
+    private readonly readUser: () => Promise<AnalyticsUser | undefined>,
+  ) {}
+
+  setDevice({ imei, model }: { readonly imei?: string | undefined; readonly model?: Model | undefined }): void {
+    this.#imei = imei
+    this.#model = model
+  }
+
+  /** Of a device that replaces another the number isn't told. */
+  async trackEvent(name: string, properties: Properties = {}, { isReplacementFlow = false } = {}): Promise<void> {
+    const user = await this.readUser().catch(error => {
+      AppLogger.d(`Onboarding device analytics can't receive profile. ${error}`)
+      return undefined
+    })
+    this.analytics.track(name, {
+      'First Name': user?.firstName ?? '',
+      'Last Name': user?.lastName ?? '',
+      'Email Address': user?.email ?? '',
+      'Number of Owned Cameras': user?.ownedCameras ?? '',
+      'Number of Shared Cameras': user?.sharedCameras ?? '',
+      'SignUp Date': user?.signedUpAtSeconds ?? '',
+      ...properties,
+      ...(isReplacementFlow ? {} : { 'IMEI Number': this.#imei ?? '' }),
+      'Device Type': deviceKindName(this.#model),
+    })
+  }
+}

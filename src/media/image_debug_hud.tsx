@@ -1,0 +1,21 @@
+import { useRef } from 'react'
+import styles from './mockable_image_widget.module.css'
+import type { Picture } from './use_picture'
+
+const mostRetries = 3
+
+/** For finding out why a picture doesn't load: switched on by a flag, laid over every picture. */
+export function ImageDebugHud({ source, picture }: { readonly source: string; readonly picture: Picture }) {
+  const builds = useRef(0)
+  builds.current++
+  const kind = source.startsWith('http') ? 'network' : source.startsWith('assets/') ? 'asset' : 'file'
+  const shortSource = source.length > 12 ? `…${source.slice(-12)}` : source
+  return (
+    <div className={styles.debug} data-kind={kind}>
+      <b data-spent={picture.retries >= mostRetries}>{`Retry :${picture.retries}/${mostRetries}`}</b>
+      <span>{`Source :${shortSource}`}</span>
+      <span>{`Build count :${builds.current}`}</span>
+      <span>{`Error :${picture.status === 'failed' ? (picture.error ?? '-') : '-'}`}</span>
+    </div>
+  )
+}
