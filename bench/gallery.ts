@@ -12,23 +12,51 @@ export async function benchGallery(browser: Browser, appUrl: string): Promise<vo
   await page.getByTestId('gallery_tab').click()
   await page.locator('[data-testid^="gallery_page_media_item"] img').first().waitFor()
   await page.waitForTimeout(1000)
-  await phone.longTasks()
   await watchElements(page)
 
   await scrollTo(phone, 500)
   const heapAfter500 = await heapBytes(phone)
-  await phone.longTasks()
+  await browser.startTracing(page, { categories: ['disabled-by-default-devtools.timeline', 'v8'] })
   await scrollTo(phone, 5000)
-  const tasks = await phone.longTasks()
+  const { longTasks, longestPause } = readTrace(await browser.stopTracing())
   const heapAfter5000 = await heapBytes(phone)
-  print(
-    'Gallery: tasks over 50 ms within 4,500 tiles of scrolling',
-    `${tasks.length} (longest ${Math.max(0, ...tasks)} ms)`,
-  )
+  print('Gallery: tasks over 50 ms within 4,500 tiles', `${longTasks.length} (${longTasks.join(', ') || 'none'})`)
+  // The browser notes all traffic while it is measured, which makes these some three times as long.
+  print('  longest pause for collecting garbage', `${longestPause} ms`)
   print('Gallery: most elements in the page', String(await mostElements(page)))
   print('Gallery: heap after 500 tiles', mib(heapAfter500))
   print('Gallery: heap after 5,000 tiles', `${mib(heapAfter5000)} (+${mib(heapAfter5000 - heapAfter500)})`)
   await page.context().close()
+}
+
+interface TraceEvent {
+  readonly name: string
+  readonly pid: number
+  readonly tid: number
+  /** Both in microseconds. */
+  readonly ts: number
+  readonly dur?: number
+  readonly args: { readonly name?: string }
+}
+
+/** What blocked the main thread, in ms: the app's own tasks, without the browser's garbage collections in them. */
+function readTrace(trace: Buffer) {
+  const { traceEvents } = JSON.parse(trace.toString()) as { traceEvents: readonly TraceEvent[] }
+  const threadOf = ({ pid, tid }: TraceEvent) => `${pid}/${tid}`
+  const isMain = ({ name, args }: TraceEvent) => name === 'thread_name' && args.name === 'CrRendererMain'
+  const mainThreads = new Set(traceEvents.filter(isMain).map(threadOf))
+  const onMain = traceEvents.filter(event => mainThreads.has(threadOf(event)))
+  const pauses = onMain.filter(({ name }) => name === 'MajorGC')
+  const ownMs = (task: TraceEvent) => {
+    const { ts, dur = 0 } = task
+    const within = pauses.filter(pause => threadOf(pause) === threadOf(task) && pause.ts >= ts && pause.ts < ts + dur)
+    return Math.round((dur - within.reduce((sum, pause) => sum + (pause.dur ?? 0), 0)) / 1000)
+  }
+  const slow = onMain.filter(({ name, dur = 0 }) => name === 'RunTask' && dur > 50_000)
+  return {
+    longTasks: slow.map(ownMs).filter(ms => ms > 50),
+    longestPause: Math.round(Math.max(0, ...pauses.map(({ dur = 0 }) => dur)) / 1000),
+  }
 }
 
 async function signIn(page: Page, appUrl: string): Promise<void> {

@@ -1,6 +1,10 @@
 // Prints how the built app does on a slow phone. Every figure comes from a real browser.
 import { preview } from 'vite'
+import { startCloud } from '../local_cloud/start_cloud'
+import { benchCameras } from './cameras'
+import { benchDecode } from './decode'
 import { benchFirstVisit } from './first_visit'
+import { benchGallery } from './gallery'
 import { startBrowser } from './phone'
 
 const only = process.argv[2] ?? ''
@@ -11,11 +15,17 @@ const bare = await preview({
   preview: { port: 4411 },
   logLevel: 'error',
 })
+const cloud = await startCloud({ cloud: 4401, media: 4402 })
 const browser = await startBrowser()
+const appUrl = 'http://localhost:4410'
 const benches = {
-  first: () => benchFirstVisit(browser, 'http://localhost:4410', 'http://localhost:4411'),
+  first: () => benchFirstVisit(browser, appUrl, 'http://localhost:4411'),
+  decode: async () => benchDecode(),
+  cameras: () => benchCameras(browser, appUrl),
+  gallery: () => benchGallery(browser, appUrl),
 }
 for (const [name, bench] of Object.entries(benches)) if (name.startsWith(only)) await bench()
 await browser.close()
+cloud.stop()
 await Promise.all([app.close(), bare.close()])
 process.exit()

@@ -47,7 +47,9 @@ test('signing in lasts, and leaves no trace when it ends', async ({ page }) => {
   const ownCards = await page.getByTestId(/deviceList_device_card/).allTextContents()
 
   await signOut(page)
-  const left = (await readStores(page)).filter(entry => !/^secure\/(keys|texts\/(email|first_app_open_date))|^logs\//.test(entry))
+  const left = (await readStores(page)).filter(
+    entry => !/^secure\/(keys|texts\/(email|first_app_open_date))|^logs\//.test(entry),
+  )
   expect(left).toEqual([])
 
   await page.getByTestId('login-button').click()

@@ -17,8 +17,7 @@ import { Gatekeeper } from '../diagnostics/gatekeeper'
 import { maskPii } from '../diagnostics/log_masker'
 import { createProductAnalytics, ProductAnalytics } from '../diagnostics/product_analytics'
 import { PushChannel, RecordingPushChannel } from '../diagnostics/push_channel'
-import { closedGroupsBox } from '../features/cameras/closed_groups'
-import { clearGalleryStores } from '../features/gallery/gallery_stores'
+import { clearGalleryMarks } from '../features/gallery/gallery_stores'
 import { SessionUseCase } from '../features/sign_in/session_use_case'
 import { bindSignIn } from '../features/sign_in/sign_in_module'
 import { launchRoute } from '../features/sign_in/sign_in_routes'
@@ -40,11 +39,8 @@ import { BrowserNotificationPermission, NotificationPermission } from '../platfo
 import { PackageInfo } from '../platform/package_info'
 import { BrowserPreferences, Preferences } from '../platform/preferences'
 import { BrowserSecureStore, SecureStore } from '../platform/secure_store'
-import { CameraStatusModelDbProvider } from '../storage/camera_status_db_provider'
-import { CamerasDbProvider } from '../storage/cameras_db_provider'
 import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
-import { GroupsDbProvider } from '../storage/groups_db_provider'
-import { KeyValueStore } from '../storage/key_value_store'
+import { camerasBox, KeyValueStore } from '../storage/key_value_store'
 import { ViewStorageUseCase } from '../storage/view_storage_use_case'
 import { homeShell } from './home/home_shell'
 
@@ -125,7 +121,7 @@ async function findFlagUser(get: Get): Promise<FlagUser | undefined> {
 async function findAnalyticsUser(get: Get): Promise<AnalyticsUser | undefined> {
   if (!get(SessionUseCase).accessToken) return undefined
   const profile = await get(ProfileUseCase).getProfile()
-  const cameras = await get(CamerasDbProvider).getCameras()
+  const cameras = await get(KeyValueStore).getAll(camerasBox)
   const owned = cameras.filter(camera => !camera.isForeign).length
   return {
     firstName: profile.name,
@@ -167,23 +163,17 @@ function bindCloud(scope: Scope): void {
 function bindStorage(scope: Scope): void {
   scope
     .bind(ViewStorageUseCase, get => new ViewStorageUseCase(get(SecureStore)))
-    .bind(CamerasDbProvider, get => new CamerasDbProvider(get(KeyValueStore)))
-    .bind(GroupsDbProvider, get => new GroupsDbProvider(get(KeyValueStore)))
-    .bind(CameraStatusModelDbProvider, get => new CameraStatusModelDbProvider(get(KeyValueStore)))
     .bind(ClearCacheUseCase, get => {
       const clearCache = new ClearCacheUseCase()
       clearCache.register('log', () => AppLogger.logsStorage.clear())
       clearCache.register('view choices', () => get(ViewStorageUseCase).clearUserSpecificData())
       clearCache.register('user settings', () => get(UserSettingsUseCase).clear())
       clearCache.register('profile', () => get(ProfileUseCase).clear())
-      clearCache.register('cameras', () => get(CamerasDbProvider).clear())
-      clearCache.register('groups', () => get(GroupsDbProvider).clear())
-      clearCache.register('camera statuses', () => get(CameraStatusModelDbProvider).clear())
-      clearCache.register('folded groups', () => get(KeyValueStore).clearBox(closedGroupsBox))
+      clearCache.register('local database', () => get(KeyValueStore).clear())
       clearCache.register('media token', () => get(MediaTokenUseCase).clearToken())
       clearCache.register('pictures', () => get(PictureCache).clear())
       clearCache.register('shown pictures', () => get(ObjectUrls).clear())
-      clearCache.register('gallery', () => clearGalleryStores(get(KeyValueStore), get(SecureStore)))
+      clearCache.register('gallery marks', () => clearGalleryMarks(get(SecureStore)))
       return clearCache
     })
 }

@@ -16,8 +16,9 @@ export async function startUp(root: Scope): Promise<void> {
     AppLogger.e(where, error)
     root.get(SentryErrorTrackingService).capture(error)
   })
+  // Opens beside the rest: who needs it waits for it.
+  void step('Failed to open the local database', () => root.get(KeyValueStore).open())
   await step('Time zones could not be loaded', loadTemporal)
-  await step('Failed to open the local database', () => root.get(KeyValueStore).open())
   await step('main(): filed initDependencies() - AppConfig.loadAppVersion()', () =>
     AppConfig.loadAppVersion(root.get(PackageInfo)),
   )

@@ -1,11 +1,11 @@
 import { AppCameraModel, cameraToStore } from '../models/camera/app_camera_model'
 import { OrderedDbProvider } from './db_provider'
-import type { KeyValueStore } from './key_value_store'
+import { camerasBox, type KeyValueStore } from './key_value_store'
 
 /** The user's devices as they were last seen, in the order of the list. */
 export class CamerasDbProvider extends OrderedDbProvider<AppCameraModel> {
   constructor(store: KeyValueStore) {
-    super(store, 'CamerasDB', AppCameraModel)
+    super(store, camerasBox, AppCameraModel)
   }
 
   getCameras(): Promise<AppCameraModel[]> {

@@ -4,6 +4,9 @@ import { AppLogger } from '../diagnostics/app_logger'
 
 export type JsonRecord = Readonly<Record<string, unknown>>
 
+/** The devices as they were last seen. Named here for who only wants to count them. */
+export const camerasBox = 'CamerasDB'
+
 interface Entry {
   readonly box: string
   readonly key: string
@@ -13,6 +16,8 @@ interface Entry {
 interface EntriesSchema extends DBSchema {
   entries: { key: number; value: Entry; indexes: { box: string; box_key: [string, string] } }
 }
+
+const openLimitMs = 3000
 
 type Database = IDBPDatabase<EntriesSchema>
 
@@ -29,25 +34,12 @@ export class KeyValueStore {
     return this.#db !== undefined
   }
 
+  /** Whoever reads or writes meanwhile waits for it; an opening that another window holds up is given up. */
   open(): Promise<void> {
-    this.#opening ??= openDB<EntriesSchema>('default', 1, {
-      upgrade(db) {
-        const entries = db.createObjectStore('entries', { autoIncrement: true })
-        entries.createIndex('box', 'box')
-        entries.createIndex('box_key', ['box', 'key'], { unique: true })
-      },
-      terminated: () => this.#forget(),
-    }).then(
-      db => {
-        this.#db = db
-        // A newer version of the app in another window must be able to upgrade.
-        db.addEventListener('versionchange', () => this.close())
-      },
-      error => {
-        this.#opening = undefined
-        throw error
-      },
-    )
+    this.#opening ??= Promise.race([this.#openDatabase(), giveUp()]).catch(error => {
+      this.#opening = undefined
+      throw error
+    })
     return this.#opening
   }
 
@@ -57,7 +49,7 @@ export class KeyValueStore {
   }
 
   async getAll(box: string): Promise<JsonRecord[]> {
-    const read = this.#database.transaction('entries').store.index('box')
+    const read = (await this.#database()).transaction('entries').store.index('box')
     const records: JsonRecord[] = []
     const unreadable: string[] = []
     for (const entry of await read.getAll(box)) {
@@ -70,7 +62,7 @@ export class KeyValueStore {
   }
 
   async get(box: string, key: string): Promise<JsonRecord | undefined> {
-    const entry = await this.#database.getFromIndex('entries', 'box_key', [box, key])
+    const entry = await (await this.#database()).getFromIndex('entries', 'box_key', [box, key])
     if (!entry) return undefined
     const record = decode(entry.valueJson)
     if (!record) await this.delete(box, key)
@@ -89,8 +81,8 @@ export class KeyValueStore {
     )
   }
 
-  count(box: string): Promise<number> {
-    return this.#database.countFromIndex('entries', 'box', box)
+  async count(box: string): Promise<number> {
+    return (await this.#database()).countFromIndex('entries', 'box', box)
   }
 
   /** Says whether it wrote: what must not be lost has to tell the user when there is no database. */
@@ -155,6 +147,7 @@ export class KeyValueStore {
   }
 
   async #guardedWrite(work: (db: Database) => Promise<void>): Promise<boolean> {
+    await this.#opening?.catch(() => {})
     const db = this.#db
     if (!db) {
       AppLogger.d('KeyValueStore: skipping write - DB unavailable')
@@ -170,15 +163,36 @@ export class KeyValueStore {
     }
   }
 
-  get #database(): Database {
+  async #database(): Promise<Database> {
+    await this.#opening?.catch(() => {})
     if (!this.#db) throw new Error('The local database is not available')
     return this.#db
+  }
+
+  async #openDatabase(): Promise<void> {
+    const db = await openDB<EntriesSchema>('default', 1, {
+      upgrade(db) {
+        const entries = db.createObjectStore('entries', { autoIncrement: true })
+        entries.createIndex('box', 'box')
+        entries.createIndex('box_key', ['box', 'key'], { unique: true })
+      },
+      terminated: () => this.#forget(),
+    })
+    // A newer version of the app in another window must be able to upgrade.
+    db.addEventListener('versionchange', () => this.close())
+    this.#db = db
   }
 
   #forget(): void {
     this.#db = undefined
     this.#opening = undefined
   }
+}
+
+function giveUp(): Promise<never> {
+  return new Promise((_, reject) => {
+    setTimeout(() => reject(new Error('The local database does not open')), openLimitMs)
+  })
 }
 
 function decode(valueJson: string): JsonRecord | undefined {

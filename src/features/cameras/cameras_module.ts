@@ -15,6 +15,9 @@ import { LocalCamerasUseCase } from './local_cameras_use_case'
 /** For the signed-in app: there is one list of devices, whoever shows it. */
 export function bindCameras(scope: Scope): void {
   scope
+    .bind(CamerasDbProvider, get => new CamerasDbProvider(get(KeyValueStore)))
+    .bind(GroupsDbProvider, get => new GroupsDbProvider(get(KeyValueStore)))
+    .bind(CameraStatusModelDbProvider, get => new CameraStatusModelDbProvider(get(KeyValueStore)))
     .bind(ClosedGroups, get => new ClosedGroups(get(KeyValueStore)))
     .bind(LocalCamerasUseCase, get => new LocalCamerasUseCase(get(CamerasDbProvider), get(GroupsDbProvider)))
     .bind(DeviceStatusesUseCase, get => new DeviceStatusesUseCase(get(CloudProvider), get(CameraStatusModelDbProvider)))

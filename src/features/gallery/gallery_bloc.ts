@@ -52,11 +52,14 @@ export class GalleryBloc {
   /** How many media the cloud has handed out for this list, also those that came twice. */
   #handedOut = 0
   #hasStarted = false
-  #countedTotal = 0
-  #revealed: string | undefined
+  /** The cloud's own word of how many there are; what was remembered of the last visit may be less. */
+  #counted: number | undefined
+  #reportedCount = 0
   readonly #renewedAt = new Map<number, number>()
   /** Where the grid stands, so that it comes back there. Nobody draws it, so nobody is told of a change. */
   place: GridPlace | undefined
+  /** The item that the grid must bring into sight. */
+  revealed: string | undefined
 
   constructor(
     private readonly cloud: CloudGalleryUseCase,
@@ -125,6 +128,7 @@ export class GalleryBloc {
     const { signal } = this.#run
     const filter = this.#filter.value
     const wasComplete = this.#paging.value === 'complete'
+    this.#counted = undefined
     this.#imageLists.next(loading(this.#imageLists.value))
     this.#paging.next('loading')
     void this.#count(filter, isPull, signal)
@@ -230,19 +234,12 @@ export class GalleryBloc {
     const { lastSeen } = this.#imageLists.value.data ?? {}
     if (!lastSeen) return
     const readGuids = this.newMedia.isKeptForSession ? this.newMedia.markRead(imageGuid) : undefined
-    this.#change(lists => ({ ...lists, lastSeen: readGuids && { ...lastSeen, readGuids } }))
+    this.#change(() => ({ lastSeen: readGuids && { ...lastSeen, readGuids } }))
   }
 
   /** The grid scrolls there when it is shown next, unless the item is in sight already. */
   revealIndex(index: number): void {
-    this.#revealed = this.itemAt(index)?.imageGuid
-  }
-
-  /** For the grid: the item that must be in sight, told once. */
-  takeRevealed(): string | undefined {
-    const guid = this.#revealed
-    this.#revealed = undefined
-    return guid
+    this.revealed = this.itemAt(index)?.imageGuid
   }
 
   /**
@@ -258,7 +255,8 @@ export class GalleryBloc {
     const { signal } = this.#run
     try {
       const after = { createdDateTime: before?.createdDateTime, uploadedDateTime: before?.uploadedTime }
-      const request = { takeCount: pageSize, skipCount: start, ...after }
+      // Newer media may have moved them on.
+      const request = { takeCount: 2 * pageSize, skipCount: start, ...after }
       const items = await this.cloud.loadItems(this.#filter.value, request, signal)
       if (!signal.aborted) this.#change(lists => replaceItems(lists, items))
     } catch (error) {
@@ -273,21 +271,20 @@ export class GalleryBloc {
   }
 
   get #hasAll(): boolean {
-    return this.#total.value !== undefined && this.#handedOut >= this.#total.value
+    return this.#counted !== undefined && this.#handedOut >= this.#counted
   }
 
   async #count(filter: FilterModel, isPull: boolean, signal: AbortSignal): Promise<void> {
     try {
       const total = await this.cloud.getMediaCount(filter, isPull, signal)
       if (signal.aborted) return
-      if (total > 0 && total !== this.#countedTotal)
-        this.analytics.track('Gallery Loaded', { 'Total Media Count': total })
-      this.#countedTotal = total
+      this.#counted = total
       this.#total.next(total)
-      // What was remembered of the last visit may have been less.
-      if (this.#paging.value === 'complete' && !this.#hasAll) this.#paging.next('idle')
       void this.firstPages.setPageCount(total, filter)
       void this.analytics.updateUserProperties({ $total_media_count: total })
+      if (total === 0 || total === this.#reportedCount) return
+      this.#reportedCount = total
+      this.analytics.track('Gallery Loaded', { 'Total Media Count': total })
     } catch (error) {
       if (!signal.aborted) AppLogger.w(`Gallery: the media were not counted. ${error}`)
     }
@@ -330,8 +327,9 @@ export class GalleryBloc {
     const item = this.itemAt(this.indexOf(guid))
     if (!item) return
     this.#handedOut--
-    this.#change(lists => ({ ...lists, ...removeItems(lists, each => each.imageGuid === guid) }))
-    this.#total.next(Math.max(0, (this.#total.value ?? 0) - 1))
+    if (this.#counted) this.#counted--
+    if (this.#total.value) this.#total.next(this.#total.value - 1)
+    this.#change(lists => removeItems(lists, each => each.imageGuid === guid))
     void this.firstPages.removeItem(guid, deviceIdsOf(item))
   }
 

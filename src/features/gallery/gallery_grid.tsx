@@ -200,9 +200,10 @@ function usePlace(
     }
     shownRowPx.current = layout.rowPx
 
-    const revealed = gallery.takeRevealed()
-    const revealedPx = revealed === undefined ? undefined : rowTopOfItem(layout, revealed)
+    const revealedPx = gallery.revealed === undefined ? undefined : rowTopOfItem(layout, gallery.revealed)
+    // A page that has just woken up may still have the former list, without the item.
     if (revealedPx !== undefined) {
+      gallery.revealed = undefined
       const { scrollTop, clientHeight } = list
       const isInSight = revealedPx >= scrollTop + headerPx && revealedPx + layout.rowPx <= scrollTop + clientHeight
       if (!isInSight) scrollTo(revealedPx - (clientHeight - layout.rowPx) / 2)

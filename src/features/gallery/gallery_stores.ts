@@ -1,6 +1,4 @@
 import type { SecureStore } from '../../platform/secure_store'
-import { GalleryInitialPageDBProvider } from '../../storage/gallery_initial_page_db_provider'
-import type { KeyValueStore } from '../../storage/key_value_store'
 
 /** The texts in which the gallery remembers what was seen and how much there is. */
 export const galleryKeys = {
@@ -13,11 +11,8 @@ export const galleryKeys = {
   sessionLastSeen: 'last_seen_session_date',
 } as const
 
-export async function clearGalleryStores(boxes: KeyValueStore, texts: SecureStore): Promise<void> {
-  await Promise.all([
-    new GalleryInitialPageDBProvider(boxes).clear(),
-    ...Object.values(galleryKeys).map(key => texts.write(key, undefined)),
-  ])
+export async function clearGalleryMarks(texts: SecureStore): Promise<void> {
+  await Promise.all(Object.values(galleryKeys).map(key => texts.write(key, undefined)))
 }
 
 /** A JSON object that was stored as a text. What can't be read counts as empty. */

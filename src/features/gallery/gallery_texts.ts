@@ -6,7 +6,6 @@ export const galleryTexts = defineTexts({
     count === 1 ? '1 photo or video' : `${count.toLocaleString('en-US')} photos and videos`,
   sizes: { small: 'Small pictures', medium: 'Medium pictures', large: 'Large pictures' },
   sizeChoice: 'Size of the pictures',
-  showAllCameras: 'Show all cameras',
 
   galleryError: 'The photos didn’t load',
   galleryErrorHint: 'Check your signal, then try again.',

@@ -25,8 +25,10 @@ export default function LaunchPage() {
 
   useEffect(() => {
     LaunchScreen.release()
-    resolvePhoneRegion()
     analytics.track('Welcome Screen')
+    // The first question about time zones costs an old phone a tenth of a second.
+    const timer = setTimeout(resolvePhoneRegion, 1000)
+    return () => clearTimeout(timer)
   }, [analytics])
 
   const login = () => {

@@ -36,7 +36,8 @@ export class SplashBloc {
 
   /** `onLateUpdate` is called when the cloud asks for an update after the app has moved on. */
   async start(onLateUpdate: () => void): Promise<SplashEvent> {
-    const { auth, configuration, viewStorage, mediaToken, appVersion, flags, deviceInfo, attribution } = this.services
+    const { auth, configuration, viewStorage, tokens, mediaToken, appVersion, flags, deviceInfo, attribution } =
+      this.services
     await guarded('configuration', () => configuration.init())
     await viewStorage.load()
     await guarded('first app open date', () => this.#recordFirstAppOpenDate())
@@ -46,8 +47,10 @@ export class SplashBloc {
     void initAttribution(attribution)
     void guarded('notification permission', () => this.#requestNotificationPermission())
 
+    // Who has no session to protect from an outdated app need not wait for the answer.
+    const isRemembered = (await tokens.read('refreshToken')) !== undefined
     const versionCheck = appVersion.isUpdateRequired()
-    const hasUpdate = await withPatience(versionCheck)
+    const hasUpdate = isRemembered ? await withPatience(versionCheck) : undefined
     if (hasUpdate === true) return 'hasUpdate'
     if (hasUpdate === undefined) void versionCheck.then(isRequired => isRequired && onLateUpdate())
 
