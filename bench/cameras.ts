@@ -12,8 +12,9 @@ export async function benchCameras(browser: Browser, appUrl: string): Promise<vo
   await signIn(page, appUrl)
   await page.waitForTimeout(3000)
   await phone.longTasks()
-  const { seen, most } = await scrollThrough(phone)
+  await scrollThrough(phone, async () => {})
   const tasks = await phone.longTasks()
+  const { seen, most } = await countCards(phone)
   print('Cameras: devices scrolled past', `${seen}`)
   print('Cameras: tasks over 50 ms while scrolling', tasks.length === 0 ? 'none' : `${tasks.join(', ')} ms`)
   print('Cameras: most cards in the page at once', `${most}`)
@@ -46,20 +47,25 @@ async function signIn(page: Page, appUrl: string): Promise<void> {
   await page.locator(cards).first().waitFor()
 }
 
-/** From top to bottom and back in flicks, looking in between at what is in the page. */
-async function scrollThrough(phone: Phone): Promise<{ seen: number; most: number }> {
-  const names = new Set<string>()
-  let most = 0
+/** From top to bottom and back in flicks. */
+async function scrollThrough(phone: Phone, look: () => Promise<void>): Promise<void> {
   for (const direction of [-1, 1]) {
     for (let times = 0; times < 16; times++) {
       await flick(phone, direction)
-      const shown = await phone.page
-        .locator(cards)
-        .evaluateAll(all => all.map(card => card.getAttribute('data-testid')))
-      for (const name of shown) names.add(name ?? '')
-      most = Math.max(most, shown.length)
+      await look()
     }
   }
+}
+
+/** In a round of its own: looking into the page takes the phone longer than scrolling. */
+async function countCards(phone: Phone): Promise<{ seen: number; most: number }> {
+  const names = new Set<string>()
+  let most = 0
+  await scrollThrough(phone, async () => {
+    const shown = await phone.page.locator(cards).evaluateAll(all => all.map(card => card.getAttribute('data-testid')))
+    for (const name of shown) names.add(name ?? '')
+    most = Math.max(most, shown.length)
+  })
   return { seen: names.size, most }
 }
 

@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it } from 'vitest'
 import type { Operation } from '../../cloud/operation'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { AppFailure } from '../../kernel/failure'
@@ -48,7 +48,7 @@ const cached = (cloudId: number, more = {}) =>
   AppCameraModel.parse({ id: `id${cloudId}`, cloudId, imei: '1', name: 'old name', email: '', ...more })
 const refused = new AppFailure('refused', 'on purpose', { status: 500 })
 const askedFor = (path: string) => asked.filter(each => each.path.includes(path))
-const settled = () => new Promise(resolve => setTimeout(resolve))
+const settled = () => new Promise(resolve => setTimeout(resolve, 5))
 
 const paths = {
   devices: '/api/v2/device-management/devices',
@@ -56,6 +56,9 @@ const paths = {
   latest: '/api/v3/file-manager/images/latest',
   plans: '/api/v4/subscription-management/camera-subscriptions',
 }
+
+// What is still being kept must not reach the next test.
+afterEach(() => settled())
 
 beforeEach(() => {
   asked = []

@@ -14,6 +14,7 @@ import { type DeviceStatusesModel, statusOf } from '../../models/camera/device_s
 import type { FeederStateModel } from '../../models/camera/feeder_state'
 import { fromCameraModel } from '../../models/camera/from_camera_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { nextTask } from '../../utils/next_task'
 import type { DeviceStatusesUseCase } from './device_statuses_use_case'
 import { keptPicture, latestPicture } from './latest_picture'
 import type { LocalCamerasUseCase } from './local_cameras_use_case'
@@ -41,7 +42,7 @@ export class CamerasUseCase {
     const [all, cached] = await Promise.all([this.cloud.send(getCameras(), { signal }), this.local.getCameras()])
     const devices = all.filter(isListed)
     const cameras = await this.#complete(devices, cached, latest, signal)
-    void this.local.cacheCameras(cameras).then(() => this.#askForOnboardingDates(cameras, cached, signal))
+    void this.#keep(cameras, cached, signal)
     return cameras
   }
 
@@ -56,6 +57,17 @@ export class CamerasUseCase {
     const [camera] = await this.#complete([device], cached ? [cached] : [], latest, signal)
     if (camera) await this.local.cacheCamera(camera)
     return camera
+  }
+
+  /** Writing sixty records takes an old phone as long as drawing them, which goes first. */
+  async #keep(
+    cameras: readonly AppCameraModel[],
+    cached: readonly AppCameraModel[],
+    signal: AbortSignal | undefined,
+  ): Promise<void> {
+    await nextTask()
+    await this.local.cacheCameras(cameras)
+    await this.#askForOnboardingDates(cameras, cached, signal)
   }
 
   async #complete(
@@ -74,6 +86,7 @@ export class CamerasUseCase {
       withPlan.length > 0 ? this.#getPlans(withPlan, signal) : [],
     ])
     const items = await latest
+    await nextTask()
     return devices.map(device => {
       const { deviceId, physicalDeviceIdentifier: id } = device
       const known = cached.find(camera => camera.cloudId === deviceId)

@@ -18,7 +18,7 @@ import { type Device, deviceFromCamera } from '../../models/gallery/device'
 import { type FilterModel, filterDeviceIds, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
 import { type RequestedPage, toFilterRequest } from '../../models/gallery/filter_request_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { nextTask } from './next_task'
+import { nextTask } from '../../utils/next_task'
 
 /** Pages arrive while the user scrolls. Read as a whole, one would hold up an old phone for several frames. */
 const UnreadPage = z.object({ images: z.array(z.unknown()) })
