@@ -6,9 +6,11 @@ import '@fontsource/montserrat/latin-700.css'
 import './theme/base.css'
 import { AppWidget } from './app/app_widget'
 import { openFirstPage } from './app/open_first_page'
+import { preparePages } from './app/prepare_pages'
 import { createRootScope } from './app/root_module'
 import { startUp } from './app/start_up'
 import { BackButton } from './kernel/back_button'
+import { Router } from './kernel/router'
 import { applyColors } from './theme/colors'
 
 applyColors(document.documentElement)
@@ -18,3 +20,4 @@ root.get(BackButton).connect(window)
 const place = document.getElementById('app')
 if (place) createRoot(place).render(createElement(AppWidget, { root }))
 await openFirstPage(root)
+preparePages(root.get(Router))

@@ -15,11 +15,12 @@ export function AppWidget({ root }: { root: Scope }) {
       <ScopeContext value={root}>
         <RouterView
           loading={<LoadingView />}
-          failed={tryAgain => (
+          failed={(tryAgain, goBack) => (
             <PlaceholderWidget
               image={mdiImageBrokenVariant}
               title={commonTexts.pageFailedTitle}
               action={{ label: commonTexts.actionTryAgain, onTap: tryAgain }}
+              secondaryAction={goBack && { label: commonTexts.actionBack, onTap: goBack }}
             />
           )}
         />

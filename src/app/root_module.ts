@@ -87,7 +87,14 @@ function bindDiagnostics(scope: Scope): void {
     .bind(Gatekeeper, () => new Gatekeeper())
     .bind(
       FlagDuzuvUseCase,
-      get => new FlagDuzuvUseCase(get(Gatekeeper), get(PackageInfo), get(DeviceInfoManager), () => findFlagUser(get)),
+      get =>
+        new FlagDuzuvUseCase(
+          get(Gatekeeper),
+          get(PackageInfo),
+          get(DeviceInfoManager),
+          () => findFlagUser(get),
+          get(LifeCycle),
+        ),
     )
     .bind(ProductAnalytics, createProductAnalytics)
     .bind(PushChannel, () => new RecordingPushChannel())
@@ -166,7 +173,6 @@ function bindStorage(scope: Scope): void {
     .bind(ClearCacheUseCase, get => {
       const clearCache = new ClearCacheUseCase()
       clearCache.register('log', () => AppLogger.logsStorage.clear())
-      clearCache.register('view choices', () => get(ViewStorageUseCase).clearUserSpecificData())
       clearCache.register('user settings', () => get(UserSettingsUseCase).clear())
       clearCache.register('profile', () => get(ProfileUseCase).clear())
       clearCache.register('local database', () => get(KeyValueStore).clear())

@@ -5,6 +5,7 @@ import { faults } from '../kernel/faults'
 import type { Scope } from '../kernel/scope'
 import { buildFeatures, settings } from '../kernel/settings'
 import { LifeCycle } from '../platform/life_cycle'
+import { addMissingAbilities } from '../platform/older_phones'
 import { PackageInfo } from '../platform/package_info'
 import { KeyValueStore } from '../storage/key_value_store'
 
@@ -12,13 +13,12 @@ const stepLimitMs = 3000
 
 /** Prepares what everything later relies on. No step, failing or hanging, keeps the app from opening. */
 export async function startUp(root: Scope): Promise<void> {
-  faults.subscribe(({ where, error }) => {
-    AppLogger.e(where, error)
-    root.get(SentryErrorTrackingService).capture(error)
-  })
+  addMissingAbilities()
+  faults.subscribe(({ where, error }) => report(root, where, error))
   // Opens beside the rest: who needs it waits for it.
   void step('Failed to open the local database', () => root.get(KeyValueStore).open())
-  await step('Time zones could not be loaded', loadTemporal)
+  // A part of the app's own code that no page works without: on a slow line it may take as long as the rest.
+  await loadTemporal().catch(error => AppLogger.e('Time zones could not be loaded', error))
   await step('main(): filed initDependencies() - AppConfig.loadAppVersion()', () =>
     AppConfig.loadAppVersion(root.get(PackageInfo)),
   )
@@ -50,15 +50,20 @@ async function loadTemporal(): Promise<void> {
 }
 
 function catchUncaughtErrors(root: Scope): void {
-  const report = (error: unknown) => {
-    AppLogger.e('Uncaught error', error)
-    root.get(SentryErrorTrackingService).capture(error)
-  }
-  addEventListener('error', event => report(event.error ?? event.message))
-  addEventListener('unhandledrejection', event => report(event.reason))
+  addEventListener('error', event => report(root, 'Uncaught error', event.error ?? event.message))
+  addEventListener('unhandledrejection', event => report(root, 'Uncaught error', event.reason))
   root.get(LifeCycle).state.subscribe(state => {
     if (state !== 'resumed') void AppLogger.logsStorage.flush()
   })
+}
+
+function report(root: Scope, where: string, error: unknown): void {
+  AppLogger.e(where, error)
+  try {
+    root.get(SentryErrorTrackingService).capture(error)
+  } catch (cause) {
+    AppLogger.w(`Error tracking is out of order: ${cause}`)
+  }
 }
 
 function logBanner(): void {

@@ -51,6 +51,19 @@ it('tells nothing of EU users but their name at the push service', async () => {
   expect([push.namedUser, push.events[0]?.name]).toEqual(['eu_123', 'varnel_event_camera_suspend'])
 })
 
+it('forgets who has signed out, also when their profile arrives only then', async () => {
+  let answer: (user: AnalyticsUser) => void = () => {}
+  readUser.mockReturnValueOnce(new Promise(resolve => (answer = resolve)))
+  analytics.track('First')
+  analytics.reset()
+  answer(user)
+  await settle()
+  readUser.mockResolvedValue({ ...user, firstName: 'Ann' })
+  analytics.track('Second')
+  await settle()
+  expect(sent().at(-1)?.properties).toMatchObject({ 'First Name': 'Ann' })
+})
+
 it('keeps an event unsent when the user can’t be read, without a word to the caller', async () => {
   readUser.mockRejectedValue(new Error('offline'))
   analytics.track('First')

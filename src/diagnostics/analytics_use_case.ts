@@ -23,7 +23,7 @@ const userStaysFreshMs = 300_000
  */
 export class AnalyticsUseCase {
   #user: { properties: Properties; hasCameras: boolean; readAt: number } | undefined
-  #isReading = false
+  #reading: Promise<AnalyticsUser | undefined> | undefined
 
   constructor(
     private readonly service: ProductAnalytics,
@@ -72,6 +72,7 @@ export class AnalyticsUseCase {
 
   reset(): void {
     this.#user = undefined
+    this.#reading = undefined
     this.service.reset()
     this.pushChannel.reset()
   }
@@ -79,17 +80,20 @@ export class AnalyticsUseCase {
   /** A second event doesn't wait for a reading that is under way: it goes out with what is known by then. */
   async #refreshUser(): Promise<void> {
     const isFresh = this.#user?.hasCameras && performance.now() - this.#user.readAt < userStaysFreshMs
-    if (isFresh || this.#isReading) return
-    this.#isReading = true
+    if (isFresh || this.#reading) return
+    const reading = this.readUser()
+    this.#reading = reading
     try {
-      const user = await this.readUser()
+      const user = await reading
+      // Since then the user may have signed out: the next one's events must not carry this name.
+      if (this.#reading !== reading) return
       this.#user = user && {
         properties: eventProperties(user),
         hasCameras: user.ownedCameras + user.sharedCameras > 0,
         readAt: performance.now(),
       }
     } finally {
-      this.#isReading = false
+      if (this.#reading === reading) this.#reading = undefined
     }
   }
 }

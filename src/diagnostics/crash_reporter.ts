@@ -1,5 +1,5 @@
 import { settings } from '../kernel/settings'
-import { describeUriForLog } from './log_masker'
+import { describeUriForReport } from './url_masker'
 
 export type Tags = Readonly<Record<string, string>>
 
@@ -37,12 +37,12 @@ export class SentryCrashReporter extends CrashReporter {
       beforeBreadcrumb(breadcrumb) {
         const url = breadcrumb.data?.url
         return typeof url === 'string'
-          ? { ...breadcrumb, data: { ...breadcrumb.data, url: describeUriForLog(url) } }
+          ? { ...breadcrumb, data: { ...breadcrumb.data, url: describeUriForReport(url) } }
           : breadcrumb
       },
       beforeSend(event) {
         const url = event.request?.url
-        return url ? { ...event, request: { ...event.request, url: describeUriForLog(url) } } : event
+        return url ? { ...event, request: { ...event.request, url: describeUriForReport(url) } } : event
       },
     })
     this.#sentry = sentry

@@ -1,5 +1,7 @@
+import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { DeviceInfoManager } from '../platform/device_info'
+import type { LifeCycleState } from '../platform/life_cycle'
 import { PackageInfo } from '../platform/package_info'
 import { FlagDuzuvUseCase, type FlagUser } from './flag_duzuv_use_case'
 import { Gatekeeper } from './gatekeeper'
@@ -8,9 +10,11 @@ const fetchMock = vi.fn<typeof fetch>()
 const answer = (body: unknown) => new Response(JSON.stringify(body))
 const gatekeeper = () => new Gatekeeper()
 
+const state = new BehaviorSubject<LifeCycleState>('resumed')
+
 function make(keeper: Gatekeeper, user?: FlagUser) {
   const packageInfo = new PackageInfo('Quarrow Cam', '6.5.0', 'x')
-  return new FlagDuzuvUseCase(keeper, packageInfo, new DeviceInfoManager(), async () => user)
+  return new FlagDuzuvUseCase(keeper, packageInfo, new DeviceInfoManager(), async () => user, { state })
 }
 
 beforeEach(() => {
@@ -60,4 +64,26 @@ it('lets the app go on after six seconds without an answer', async () => {
   expect(goOn).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(1)
   expect(goOn).toHaveBeenCalledOnce()
+})
+
+it('keeps the newer answer when an older question is answered later', async () => {
+  const keeper = gatekeeper()
+  const flags = make(keeper)
+  const sentry = (enabled: boolean) => answer([{ feature: { name: 'sentry' }, enabled }])
+  let answerLate: (response: Response) => void = () => {}
+  fetchMock.mockReturnValueOnce(new Promise(resolve => (answerLate = resolve))).mockResolvedValue(sentry(true))
+  const first = flags.initWithRetries()
+  await flags.initWithRetries()
+  answerLate(sentry(false))
+  await first
+  expect(keeper.isOn('sentry')).toBe(true)
+})
+
+it('asks again when the user comes back, where the service wants that', async () => {
+  fetchMock.mockImplementation(async () => answer([{ feature: { name: 'old_file_manager_api' }, enabled: true }]))
+  await make(gatekeeper()).initWithRetries()
+  state.next('paused')
+  expect(fetchMock).toHaveBeenCalledOnce()
+  state.next('resumed')
+  expect(fetchMock).toHaveBeenCalledTimes(2)
 })

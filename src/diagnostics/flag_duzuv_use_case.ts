@@ -1,8 +1,10 @@
+import { skip } from 'rxjs'
 import * as z from 'zod/mini'
 import { AppConfig } from '../kernel/app_config'
 import { AppFailure } from '../kernel/failure'
 import { settings } from '../kernel/settings'
 import type { DeviceInfoManager } from '../platform/device_info'
+import type { LifeCycle } from '../platform/life_cycle'
 import type { PackageInfo } from '../platform/package_info'
 import { utcDateText } from '../utils/text'
 import { AppLogger } from './app_logger'
@@ -33,13 +35,20 @@ const startLimitMs = 6000
 /** Fetches the remote flags for the current user and device. */
 export class FlagDuzuvUseCase {
   #lastAsked: (() => Promise<ReadonlyMap<string, boolean>>) | undefined
+  #questions = 0
+  #answered = 0
 
   constructor(
     private readonly gatekeeper: Gatekeeper,
     private readonly packageInfo: PackageInfo,
     private readonly deviceInfo: DeviceInfoManager,
     private readonly findUser: () => Promise<FlagUser | undefined>,
-  ) {}
+    lifeCycle: LifeCycle,
+  ) {
+    lifeCycle.state.pipe(skip(1)).subscribe(state => {
+      if (state === 'resumed' && gatekeeper.isOn('oldFileManagerApi')) void this.refresh()
+    })
+  }
 
   /** For starts that must go on whatever happens: ends when the flags are there, or after six seconds. */
   async startWithinLimit(): Promise<void> {
@@ -77,7 +86,7 @@ export class FlagDuzuvUseCase {
   async refresh(): Promise<void> {
     try {
       if (!this.#lastAsked) throw new Error('The flags were never loaded')
-      this.gatekeeper.install(await this.#lastAsked())
+      await this.#install(++this.#questions, this.#lastAsked)
       AppLogger.d('Flagsmith: flags refreshed')
     } catch (error) {
       AppLogger.e('Flagsmith: Error refreshing flags', error)
@@ -85,13 +94,22 @@ export class FlagDuzuvUseCase {
   }
 
   async #start(): Promise<void> {
+    const question = ++this.#questions
     const user = await this.findUser()
     const ask = user
       ? () => this.#fetchForIdentity(String(user.id ?? 0), [...userTraits(user), ...this.#deviceTraits()])
       : () => this.#fetchForAnyone()
-    this.gatekeeper.install(await ask())
-    this.#lastAsked = ask
+    await this.#install(question, ask)
     AppLogger.d('Flagsmith: initialized sdk')
+  }
+
+  /** The start asks for anyone and may hear later than the home, which asks for its user: the newer question counts. */
+  async #install(question: number, ask: () => Promise<ReadonlyMap<string, boolean>>): Promise<void> {
+    const flags = await ask()
+    if (question < this.#answered) return
+    this.#answered = question
+    this.#lastAsked = ask
+    this.gatekeeper.install(flags)
   }
 
   async #fetchForIdentity(identifier: string, traits: readonly Trait[]): Promise<ReadonlyMap<string, boolean>> {

@@ -1,10 +1,19 @@
 import { expect, it } from 'vitest'
 import { describeUriForLog, maskJson, maskLabelledValues, maskPii } from './log_masker'
-import { maskUriForLog } from './url_masker'
+import { describeUriForReport, maskUriForLog } from './url_masker'
 
 it('hides what follows a label', () => {
   expect(maskLabelledValues('Login ok. Email: jo@x.com, roles: a')).toBe('Login ok. Email: **Hidden**, roles: a')
 })
+
+it.each([
+  ['Authorization: Bearer S3cret/value', 'Authorization: **Hidden**'],
+  ['{"newPassword":"S3cret, \\"value","id":7}', '{"newPassword":**Hidden**,"id":7}'],
+  ['grant=x&client_secret=S3cret&scope=a', 'grant=x&client_secret=**Hidden**&scope=a'],
+  ['https://a.test/?X-Amz-Signature=S3cret', 'https://a.test/?X-Amz-Signature=**Hidden**'],
+  ['refused eyJhbGciOi.eyJzdWIi.c2ln today', 'refused **Hidden** today'],
+  ['The password is wrong', 'The password is wrong'],
+])('hides the secret in the line %s', (line, expected) => expect(maskLabelledValues(line)).toBe(expected))
 
 it('hides personal values and secrets in bodies, and keeps the rest readable', () => {
   const body = {
@@ -12,7 +21,7 @@ it('hides personal values and secrets in bodies, and keeps the rest readable', (
     cardInfo: { name: 'Visa', brand: 'b' },
     imei: '860123456789012',
     physicalDeviceIdentifiers: ['100_860123456789012', '123'],
-    credentials: { accessKey: 'a', secretKey: 'b' },
+    credentials: { accessKey: 'a', secretKey: 'b', confirmPassword: 'c' },
     ids: [7],
     note: 'the password is x',
     link: 'https://bucket.s3.amazonaws.com/a.jpg?X-Amz-Signature=1',
@@ -22,7 +31,7 @@ it('hides personal values and secrets in bodies, and keeps the rest readable', (
     cardInfo: { name: '**Hidden**', brand: 'b' },
     imei: '**Hidden**9012',
     physicalDeviceIdentifiers: ['**Hidden**9012', '**Hidden**'],
-    credentials: { accessKey: '**Hidden**', secretKey: '**Hidden**' },
+    credentials: { accessKey: '**Hidden**', secretKey: '**Hidden**', confirmPassword: '**Hidden**' },
     ids: [7],
     note: '**Hidden**',
     link: 'https://bucket.s3.amazonaws.com/a.jpg...',
@@ -45,6 +54,7 @@ it.each([
     '/user/passwordconfirmation?email=**Hidden**&password=**Hidden**',
   ],
   ['/a/jo%40x.com/abc', '/a/**Hidden**/abc'],
+  ['/a?client_secret=b&c=d', '/a?client_secret=**Hidden**&c=d'],
 ])('masks the address %s', (path, expected) => {
   expect(maskUriForLog(`https://cloud.test${path}`)).toBe(`https://cloud.test${expected}`)
 })
@@ -56,3 +66,8 @@ it.each([
   ['', 'null'],
   ['not an address', 'not an address'],
 ])('shortens %s', (address, expected) => expect(describeUriForLog(address)).toBe(expected))
+
+it('hides the number of a device that stands within the part of an address that a report keeps', () => {
+  const reported = describeUriForReport('https://cloud.test/api/v1/feeder/860123456789012/program?page=1')
+  expect(reported).toBe('https://cloud.test/api/v1/feeder/**Hidden**9012/...')
+})

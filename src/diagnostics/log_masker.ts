@@ -14,9 +14,11 @@ const labelledKeys = [
   'deviceid',
 ]
 
+/** How the names of secrets end, whoever gave them: "newPassword", "refresh_token", "X-Amz-Signature". */
+const secretNames = 'password|secret|token|signature|credential|authorization|cookie|(?:api|access|secret)[-_]?key'
+const secretName = new RegExp(`(?:${secretNames})$`, 'i')
+
 const sensitiveKeys = new Set([
-  ...['password', 'currentpassword', 'newpassword', 'token', 'accesstoken', 'refreshtoken', 'refresh_token'],
-  ...['sessiontoken', 'idtoken', 'authtoken', 'apikey', 'x-api-key', 'accesskey', 'secretkey', 'clientsecret'],
   ...['userid', 'deviceid', 'owneruser', 'owneruseremail', 'sharedwith', 'channelid', 'subscriptionid'],
   ...['email', 'email address', 'user_email', 'firstname', 'first_name', 'lastname', 'second_name'],
   ...['phonenumber', 'mobilephone', 'address', 'company', 'zip', 'city', 'country'],
@@ -41,6 +43,17 @@ const deviceKeys = new Set([
 ])
 
 const labelledValue = new RegExp(`((?:${labelledKeys.join('|')})\\b[:=]?\\s*)([^,\\s\\n]+)`, 'gi')
+const secretValue = new RegExp(
+  `((?:${secretNames})["']?\\s*[:=]\\s*)("(?:[^"\\\\]|\\\\.)*"|(?:(?:bearer|basic)\\s+)?[^",;&\\s}]+)`,
+  'gi',
+)
+const lineRules: readonly (readonly [RegExp, string])[] = [
+  [secretValue, `$1${hidden}`],
+  [/(\bbearer\s+)[\w.~+/=-]{8,}/gi, `$1${hidden}`],
+  // Access tokens are known by their form, too.
+  [/\beyJ[\w-]+\.[\w-]+\.[\w-]*/g, hidden],
+  [labelledValue, `$1${hidden}`],
+]
 const sensitiveWord = /\b(secret|password)\b/i
 const piiRules: readonly (readonly [RegExp, string])[] = [
   [/\b[A-Za-z0-9._%+-]+@[A-Za-z0-9.-]+\.[A-Za-z]{2,}\b/g, '[EMAIL_HIDDEN]'],
@@ -48,14 +61,22 @@ const piiRules: readonly (readonly [RegExp, string])[] = [
   [/\b\d{12,19}\b/g, '[CARD_HIDDEN]'],
 ]
 
-/** For every line of the log: hides what follows a label such as "Email:". */
+/** For every line of the log: hides secrets in whatever form, and what follows a label such as "Email:". */
 export function maskLabelledValues(text: string): string {
-  return text.replace(labelledValue, `$1${hidden}`)
+  return replaceAll(lineRules, text)
+}
+
+export function isSecretName(name: string): boolean {
+  return secretName.test(name)
 }
 
 /** For texts from outside the app's own code. */
 export function maskPii(value: unknown): string {
-  return piiRules.reduce((text, [pattern, replacement]) => text.replace(pattern, replacement), String(value))
+  return replaceAll(piiRules, String(value))
+}
+
+function replaceAll(rules: typeof lineRules, text: string): string {
+  return rules.reduce((masked, [pattern, replacement]) => masked.replace(pattern, replacement), text)
 }
 
 /** For bodies of requests and answers: same shape, with personal values and secrets hidden. */
@@ -68,7 +89,7 @@ export function maskJson(value: unknown, parentKey = ''): unknown {
     Object.entries(value).map(([key, item]) => {
       const name = key.toLowerCase()
       if (deviceKeys.has(name)) return [key, maskDevice(item)]
-      if (sensitiveKeys.has(name) || nested?.has(name)) return [key, hidden]
+      if (isSecretName(name) || sensitiveKeys.has(name) || nested?.has(name)) return [key, hidden]
       return [key, maskJson(item, key)]
     }),
   )

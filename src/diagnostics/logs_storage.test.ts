@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { LogsStorage } from './logs_storage'
 
 const nearlyFull = 5 * 1024 * 1024 - 11
@@ -19,4 +19,34 @@ it('goes on in the other file when one is full, also after a restart, and drops 
   restarted.append('c'.repeat(nearlyFull))
   const [emptied] = await restarted.getLogFiles()
   expect((await emptied?.text())?.startsWith('c')).toBe(true)
+})
+
+it('drops what a full phone refuses, without an uncaught error that would be logged in turn', async () => {
+  const storage = new LogsStorage()
+  await storage.clear()
+  const add = vi.spyOn(IDBObjectStore.prototype, 'add').mockImplementationOnce(function (this: IDBObjectStore) {
+    this.transaction.abort()
+    throw new DOMException('full', 'QuotaExceededError')
+  })
+  storage.append('lost\n')
+  await storage.flush()
+  add.mockRestore()
+  storage.append('kept\n')
+  const [file] = await storage.getLogFiles()
+  expect(await file?.text()).toBe('kept\n')
+})
+
+it('goes on in the newer file after the phone’s clock was set back', async () => {
+  const storage = new LogsStorage()
+  await storage.clear()
+  for (const text of ['a'.repeat(nearlyFull), 'twenty characters 1\n']) storage.append(text)
+  await storage.flush()
+  vi.spyOn(Date, 'now').mockReturnValue(1000)
+  for (const text of ['b\n', 'c\n']) {
+    storage.append(text)
+    await storage.flush()
+  }
+  vi.restoreAllMocks()
+  const [, second] = await storage.getLogFiles()
+  expect(await second?.text()).toBe('twenty characters 1\nb\nc\n')
 })

@@ -1,4 +1,5 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
+import { sharedConnection } from '../platform/shared_connection'
 
 type FileNumber = 1 | 2
 
@@ -23,7 +24,7 @@ export class LogsStorage {
   #pending: string[] = []
   #timer: ReturnType<typeof setTimeout> | undefined
   #writing: Promise<void> = Promise.resolve()
-  #db: Promise<IDBPDatabase<LogsSchema>> | undefined
+  readonly #open = sharedConnection(openLogs)
 
   append(text: string): void {
     this.#pending.push(text)
@@ -71,14 +72,16 @@ export class LogsStorage {
   async #write(entries: readonly string[]): Promise<void> {
     const db = await this.#open()
     const write = db.transaction(['files', 'chunks'], 'readwrite')
+    // On a full phone every write fails. Were that an uncaught error, it would be the log's next entry, and so on.
+    write.done.catch(() => {})
     const files = write.objectStore('files')
     const chunks = write.objectStore('chunks')
     const known = { 1: await files.get(1), 2: await files.get(2) }
     let current: FileNumber = (known[2]?.modifiedAt ?? 0) > (known[1]?.modifiedAt ?? 0) ? 2 : 1
     let size = known[current]?.size ?? 0
     let text = ''
-    // Counts on within one write, so that the file written last is always the newer one.
-    let modifiedAt = Date.now()
+    // Always counts on, also when the phone's clock was set back: the file written last has to be the newer one.
+    let modifiedAt = Math.max(Date.now(), (known[1]?.modifiedAt ?? 0) + 1, (known[2]?.modifiedAt ?? 0) + 1)
     const save = async () => {
       if (text) await chunks.add({ file: current, text })
       await files.put({ size, modifiedAt: modifiedAt++ }, current)
@@ -98,14 +101,14 @@ export class LogsStorage {
     await save()
     await write.done
   }
+}
 
-  #open(): Promise<IDBPDatabase<LogsSchema>> {
-    this.#db ??= openDB<LogsSchema>('logs', 1, {
-      upgrade(db) {
-        db.createObjectStore('files')
-        db.createObjectStore('chunks', { autoIncrement: true }).createIndex('file', 'file')
-      },
-    })
-    return this.#db
-  }
+async function openLogs(onLost: () => void): Promise<IDBPDatabase<LogsSchema>> {
+  return openDB<LogsSchema>('logs', 1, {
+    upgrade(db) {
+      db.createObjectStore('files')
+      db.createObjectStore('chunks', { autoIncrement: true }).createIndex('file', 'file')
+    },
+    terminated: onLost,
+  })
 }

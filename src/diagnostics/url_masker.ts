@@ -1,11 +1,10 @@
-import { maskKeepingLastFour } from './log_masker'
+import { describeUriForLog, isSecretName, maskKeepingLastFour } from './log_masker'
 
 const hidden = '**Hidden**'
 
 const secretQueryKeys = new Set([
-  ...['awsaccesskeyid', 'signature', 'x-amz-security-token', 'x-amz-signature', 'x-amz-credential'],
-  ...['x-amz-algorithm', 'x-amz-date', 'x-amz-expires', 'x-amz-signedheaders'],
-  ...['email', 'password', 'token', 'paymentcardid', 'channelid'],
+  ...['awsaccesskeyid', 'x-amz-algorithm', 'x-amz-date', 'x-amz-expires', 'x-amz-signedheaders'],
+  ...['email', 'paymentcardid', 'channelid'],
 ])
 const deviceQueryKeys = new Set([
   ...['imei', 'physicaldeviceidentifier', 'physicaldeviceidentifiers', 'physicaldeviceid'],
@@ -22,6 +21,11 @@ export function maskUriForLog(address: URL | string): string {
   const url = new URL(address)
   const query = url.search ? `?${url.search.slice(1).split('&').map(maskQueryPart).join('&')}` : ''
   return `${url.protocol}//${url.host}${url.pathname.split('/').map(maskSegment).join('/')}${query}`
+}
+
+/** For error reports, which leave the phone: masked before it is cut, since a device's number may stand at the start. */
+export function describeUriForReport(address: string): string {
+  return describeUriForLog(maskUriForLog(address))
 }
 
 function maskSegment(segment: string): string {
@@ -41,7 +45,7 @@ function maskQueryPart(part: string): string {
     const value = part.slice(at + 1)
     return `${rawKey}=${maskKeepingLastFour(decode(value) ?? value)}`
   }
-  return secretQueryKeys.has(key) ? `${rawKey}=${hidden}` : part
+  return secretQueryKeys.has(key) || isSecretName(key) ? `${rawKey}=${hidden}` : part
 }
 
 function decode(text: string): string | undefined {

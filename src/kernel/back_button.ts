@@ -5,10 +5,6 @@ export class BackButton {
   readonly #handlers: Handler[] = []
   #changed: Handler = () => {}
 
-  get isHandled(): boolean {
-    return this.#handlers.length > 0
-  }
-
   /** Answers how to take the handler away again. */
   add(handler: Handler): () => void {
     this.#handlers.push(handler)
@@ -25,30 +21,35 @@ export class BackButton {
   }
 
   /**
-   * Ties it to the browser's back. A page can't cancel a step back, so one extra entry stands in the history while
-   * someone wants to handle it: the browser consumes that entry instead of leaving the app.
+   * Ties it to the browser's back. A page can't cancel a step back, so one extra entry stands in the history for each
+   * handler: the browser consumes these instead of leaving the app. They are made when the handlers come, after a tap.
+   * Entries that a page adds between two steps back, without a tap, are skipped by the browser.
    */
   connect(window: Window): void {
-    let hasExtraEntry = false
+    // Each extra entry holds its number, which also outlasts a reload.
+    let entries = numberOf(window.history.state)
     let isWithdrawing = false
     const sync = () => {
-      if (isWithdrawing || this.isHandled === hasExtraEntry) return
-      if (this.isHandled) {
-        window.history.pushState(null, '')
-        hasExtraEntry = true
-      } else {
-        isWithdrawing = true
-        window.history.back()
-      }
+      if (isWithdrawing) return
+      const wanted = this.#handlers.length
+      while (entries < wanted) window.history.pushState(++entries, '')
+      if (entries === wanted) return
+      isWithdrawing = true
+      window.history.go(wanted - entries)
     }
-    window.addEventListener('popstate', () => {
-      const wasPressed = !isWithdrawing
+    window.addEventListener('popstate', ({ state }) => {
+      const wasPressed = !isWithdrawing && numberOf(state) < entries
       isWithdrawing = false
-      hasExtraEntry = false
+      entries = numberOf(state)
       if (wasPressed) this.press()
-      sync()
+      // Some handlers go when the view has changed, which takes a moment.
+      setTimeout(sync)
     })
     this.#changed = () => queueMicrotask(sync)
     sync()
   }
+}
+
+function numberOf(state: unknown): number {
+  return typeof state === 'number' ? state : 0
 }

@@ -61,6 +61,9 @@ export class OpenPage {
       this.#state.next({ status: 'ready', Page: page.default, scope })
     } catch (error) {
       reportFault(`page ${this.path}`, error)
+      // What was bound before the fault must not go on beside what the next try makes.
+      this.#own?.dispose()
+      this.#own = undefined
       this.#state.next({ status: 'failed' })
     }
   }

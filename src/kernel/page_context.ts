@@ -1,4 +1,4 @@
-import { createContext, useContext, useEffect } from 'react'
+import { createContext, useContext, useEffect, useInsertionEffect } from 'react'
 import { BackButton } from './back_button'
 import type { OpenPage } from './open_page'
 import { Router } from './router'
@@ -30,8 +30,11 @@ export function useLeaveGuard(guard: (result: unknown) => boolean | Promise<bool
   }, [page, guard])
 }
 
-/** While active, the back button does this instead of closing the page. Give it a stable function. */
+/**
+ * While active, the back button does this instead of closing the page. Give it a stable function. It keeps its place
+ * while another page covers this one, which ordinary effects wouldn't: they end when a page falls asleep.
+ */
 export function useBackHandler(isActive: boolean, handler: () => void): void {
   const backButton = useInstance(BackButton)
-  useEffect(() => (isActive ? backButton.add(handler) : undefined), [backButton, isActive, handler])
+  useInsertionEffect(() => (isActive ? backButton.add(handler) : undefined), [backButton, isActive, handler])
 }

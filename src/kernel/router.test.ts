@@ -90,9 +90,30 @@ describe('Router', () => {
   })
 
   it('leaves the last page to the phone’s own back', async () => {
-    expect(back.isHandled).toBe(false)
+    back.press()
     expect(await router.maybePop()).toBe(false)
     expect(router.currentRoutePath).toBe('/home/list/')
+  })
+
+  it('ends what a page had bound before it failed, and binds anew when it is tried again', async () => {
+    const made: Notes[] = []
+    const makeOther = vi.fn().mockImplementationOnce(() => {
+      throw new Error('not yet')
+    })
+    const binds = (scope: Scope) =>
+      void scope
+        .bindEager(Notes, () => {
+          made.push(new Notes())
+          return made.at(-1) as Notes
+        })
+        .bindEager(BackButton, makeOther)
+    void router.push(route('/fragile', async () => ({ default: Page, binds })))
+    const page = router.pages.value.at(-1)
+    await vi.waitFor(() => expect(page?.state.value.status).toBe('failed'))
+    expect(made[0]?.dispose).toHaveBeenCalledOnce()
+    await page?.load()
+    expect(page?.state.value.status).toBe('ready')
+    expect(made.map(({ dispose }) => dispose.mock.calls.length)).toEqual([1, 0])
   })
 
   it('lets a page be opened again whose code did not arrive', async () => {

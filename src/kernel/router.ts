@@ -19,7 +19,7 @@ type Given<Argument> = [Argument] extends [void]
 export class Router {
   readonly #pages = new BehaviorSubject<readonly OpenPage[]>([])
   readonly #rootScope: Promise<Scope>
-  #removeBackHandler: (() => void) | undefined
+  readonly #removeBackHandler = new Map<OpenPage, () => void>()
   #isAskingToLeave = false
 
   constructor(
@@ -41,6 +41,10 @@ export class Router {
 
   get currentRoutePath(): string {
     return this.paths.at(-1) ?? '/'
+  }
+
+  isLowest(page: OpenPage): boolean {
+    return this.#pages.value.find(({ route }) => route.kind === 'page') === page
   }
 
   /** Opens a page on top. Gives its result, or undefined when the user just goes back. */
@@ -127,12 +131,19 @@ export class Router {
   #show(pages: readonly OpenPage[]): void {
     const former = this.#pages.value
     this.#pages.next(pages)
-    for (const page of former.toReversed()) if (!pages.includes(page)) page.dispose()
-    if (this.#canPop) {
-      this.#removeBackHandler ??= this.backButton.add(() => void this.maybePop())
-    } else {
-      this.#removeBackHandler?.()
-      this.#removeBackHandler = undefined
+    for (const page of former.toReversed()) {
+      if (pages.includes(page)) continue
+      this.#removeBackHandler.get(page)?.()
+      this.#removeBackHandler.delete(page)
+      page.dispose()
+    }
+    // The lowest page is left to the phone's own back.
+    for (const page of pages.filter(({ route }) => route.kind === 'page').slice(1)) {
+      if (this.#removeBackHandler.has(page)) continue
+      this.#removeBackHandler.set(
+        page,
+        this.backButton.add(() => void this.maybePop()),
+      )
     }
   }
 }

@@ -1,5 +1,5 @@
-import { Activity, Component, type ReactNode, useCallback } from 'react'
-import { reportFault } from './faults'
+import { Activity, type ReactNode, useCallback } from 'react'
+import { Boundary } from './boundary'
 import type { OpenPage } from './open_page'
 import { PageContext, ScopeContext, useRouter } from './page_context'
 import styles from './router_view.module.css'
@@ -8,8 +8,8 @@ import { useValue } from './state'
 export interface RouterViewProps {
   /** Shown while a page's code is on its way. */
   readonly loading: ReactNode
-  /** Shown when it didn't arrive, or when the page broke down. */
-  readonly failed: (tryAgain: () => void) => ReactNode
+  /** Shown when it didn't arrive, or when the page broke down. There is no way back from the lowest page. */
+  readonly failed: (tryAgain: () => void, goBack: (() => void) | undefined) => ReactNode
 }
 
 /** Draws the stack. Covered pages stay mounted but asleep: state kept, effects and subscriptions released. */
@@ -52,35 +52,19 @@ function PageHost({ page, loading, failed, children }: RouterViewProps & { page:
   const router = useRouter()
   const state = useValue(page.state)
   const close = useCallback((result?: unknown) => router.close(page, result), [router, page])
+  const failedHere = (tryAgain: () => void) => failed(tryAgain, router.isLowest(page) ? undefined : close)
   if (state.status === 'loading') return loading
-  if (state.status === 'failed') return failed(() => void page.load())
+  if (state.status === 'failed') return failedHere(() => void page.load())
   const { Page, scope } = state
   return (
     <PageContext value={page}>
       <ScopeContext value={scope}>
-        <PageBoundary path={page.path} failed={failed}>
+        <Boundary where={`page ${page.path}`} failed={failedHere}>
           <Page argument={page.argument} close={close}>
             {children}
           </Page>
-        </PageBoundary>
+        </Boundary>
       </ScopeContext>
     </PageContext>
   )
-}
-
-/** Keeps one broken page from taking the app down. */
-class PageBoundary extends Component<{ path: string; failed: RouterViewProps['failed']; children: ReactNode }> {
-  override state = { isBroken: false }
-
-  static getDerivedStateFromError() {
-    return { isBroken: true }
-  }
-
-  override componentDidCatch(error: unknown) {
-    reportFault(`page ${this.props.path}`, error)
-  }
-
-  override render() {
-    return this.state.isBroken ? this.props.failed(() => this.setState({ isBroken: false })) : this.props.children
-  }
 }

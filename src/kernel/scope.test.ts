@@ -42,3 +42,11 @@ it('names what needs itself, and tries a failed one again', () => {
   expect(() => scope.get(Store)).toThrow('not yet')
   expect(scope.get(Store)).toBeInstanceOf(Store)
 })
+
+it('disposes at once what a late caller has made after the end', () => {
+  const store = { dispose: vi.fn() }
+  const scope = new Scope('page').bind(Store, () => store)
+  scope.dispose()
+  expect(scope.get(Store)).toBe(store)
+  expect(store.dispose).toHaveBeenCalledOnce()
+})

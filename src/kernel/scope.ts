@@ -21,6 +21,7 @@ export class Scope {
   readonly #made = new Map<Key<unknown>, unknown>()
   readonly #making = new Set<Key<unknown>>()
   readonly #eager: Key<unknown>[] = []
+  #isDisposed = false
 
   constructor(
     readonly name: string,
@@ -63,19 +64,26 @@ export class Scope {
     try {
       const made = bind.make(this.get) as T
       if (bind.keep) this.#made.set(key, made)
+      if (bind.keep && this.#isDisposed) this.#disposeOf(made)
       return made
     } finally {
       this.#making.delete(key)
     }
   }
 
-  /** Disposes what it made, newest first. Instances stay readable for views that are just being taken down. */
+  /**
+   * Disposes what it made, newest first. Instances stay readable for views that are just being taken down; what is made
+   * after that, for a late caller, is disposed at once.
+   */
   dispose(): void {
-    for (const made of [...this.#made.values()].reverse()) {
-      guarded(`${this.name} scope`, () => {
-        if (isDisposable(made)) made.dispose()
-      })
-    }
+    this.#isDisposed = true
+    for (const made of [...this.#made.values()].reverse()) this.#disposeOf(made)
+  }
+
+  #disposeOf(made: unknown): void {
+    guarded(`${this.name} scope`, () => {
+      if (isDisposable(made)) made.dispose()
+    })
   }
 }
 

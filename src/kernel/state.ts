@@ -47,8 +47,9 @@ export function useValue<T, S>(source: Value<T>, select?: (value: T) => S): T | 
 export function isShallowEqual(a: unknown, b: unknown): boolean {
   if (Object.is(a, b)) return true
   if (typeof a !== 'object' || typeof b !== 'object' || a === null || b === null) return false
-  if (Object.getPrototypeOf(a) !== Object.getPrototypeOf(b)) return false
-  if (a instanceof Map || a instanceof Set) return false
+  // Others, such as dates and maps, keep their values where nobody can list them.
+  const kind = Object.getPrototypeOf(a)
+  if (kind !== Object.getPrototypeOf(b) || (kind !== Object.prototype && kind !== Array.prototype)) return false
   const left = Object.entries(a)
   const right = b as Record<string, unknown>
   return (

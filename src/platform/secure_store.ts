@@ -1,6 +1,7 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
 import { Subject } from 'rxjs'
 import { reportFault } from '../kernel/faults'
+import { sharedConnection } from './shared_connection'
 
 /** Texts that must not lie open on the phone: tokens, the remembered password, the user's own choices. */
 export abstract class SecureStore {
@@ -26,8 +27,10 @@ interface Vault {
  * texts last as long as the page, so the user can still sign in.
  */
 export class BrowserSecureStore extends SecureStore {
-  readonly #unsaved = new Map<string, string>()
-  #vault: Promise<Vault> | undefined
+  /** What could not be stored; undefined for a text that could not be deleted. */
+  readonly #unsaved = new Map<string, string | undefined>()
+  readonly #writing = new Map<string, Promise<void>>()
+  readonly #open = sharedConnection(openVault)
 
   async read(key: string): Promise<string | undefined> {
     if (this.#unsaved.has(key)) return this.#unsaved.get(key)
@@ -43,7 +46,14 @@ export class BrowserSecureStore extends SecureStore {
     }
   }
 
-  async write(key: string, text: string | undefined): Promise<void> {
+  /** Writes of one key follow each other: a text takes time to encrypt, and must not come back after its deletion. */
+  write(key: string, text: string | undefined): Promise<void> {
+    const write = (this.#writing.get(key) ?? Promise.resolve()).then(() => this.#write(key, text))
+    this.#writing.set(key, write)
+    return write
+  }
+
+  async #write(key: string, text: string | undefined): Promise<void> {
     try {
       const vault = await this.#open()
       if (text === undefined) {
@@ -56,27 +66,19 @@ export class BrowserSecureStore extends SecureStore {
       this.#unsaved.delete(key)
     } catch (error) {
       reportFault(`secure store: writing ${key}`, error)
-      if (text === undefined) this.#unsaved.delete(key)
-      else this.#unsaved.set(key, text)
+      this.#unsaved.set(key, text)
     }
     this.written.next(key)
   }
-
-  #open(): Promise<Vault> {
-    this.#vault ??= openVault().catch(error => {
-      this.#vault = undefined
-      throw error
-    })
-    return this.#vault
-  }
 }
 
-async function openVault(): Promise<Vault> {
+async function openVault(onLost: () => void): Promise<Vault> {
   const db = await openDB<SecureSchema>('secure', 1, {
     upgrade(db) {
       db.createObjectStore('keys')
       db.createObjectStore('texts')
     },
+    terminated: onLost,
   })
   const known = await db.get('keys', 'main')
   if (known) return { db, key: known }

@@ -1,4 +1,6 @@
-import { beforeEach, expect, it } from 'vitest'
+// @ts-expect-error: it comes without types
+import forceCloseDatabase from 'fake-indexeddb/lib/forceCloseDatabase'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { KeyValueStore } from './key_value_store'
 
 let store: KeyValueStore
@@ -44,12 +46,28 @@ it('tells watchers the present record and its changes', async () => {
   await settled()
   await store.delete('a', 'x')
   await settled()
+  await store.put('a', 'x', { n: 2 })
+  await settled()
+  await store.clear()
+  await settled()
   watching.unsubscribe()
-  expect(seen).toEqual([undefined, 1, undefined])
+  expect(seen).toEqual([undefined, 1, undefined, 2, undefined])
 })
 
 it('without a database fails to read, and says that it did not write', async () => {
   store.close()
   expect(await store.put('a', 'x', { n: 1 })).toBe(false)
   await expect(store.getAll('a')).rejects.toThrow('not available')
+})
+
+it('opens the database again when the browser has dropped it', async () => {
+  const open = vi.spyOn(indexedDB, 'open')
+  const own = new KeyValueStore()
+  await own.open()
+  await own.put('a', 'x', { n: 1 })
+  forceCloseDatabase(open.mock.results[0]?.value.result)
+  await new Promise(resolve => setTimeout(resolve))
+  expect(await own.get('a', 'x')).toEqual({ n: 1 })
+  expect(open).toHaveBeenCalledTimes(2)
+  open.mockRestore()
 })

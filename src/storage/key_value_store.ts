@@ -26,7 +26,8 @@ type Database = IDBPDatabase<EntriesSchema>
  * deleted when they are met. Without a database reads fail, and writes are skipped: a cache is not worth an error.
  */
 export class KeyValueStore {
-  readonly #changes = new Subject<{ box: string; key?: string }>()
+  /** Without a key the whole box has changed, without a box everything. */
+  readonly #changes = new Subject<{ box?: string; key?: string }>()
   #db: Database | undefined
   #opening: Promise<void> | undefined
 
@@ -73,7 +74,7 @@ export class KeyValueStore {
   watch(box: string, key: string): Observable<JsonRecord | undefined> {
     return defer(() =>
       this.#changes.pipe(
-        filter(change => change.box === box && (change.key === undefined || change.key === key)),
+        filter(change => (change.box ?? box) === box && (change.key ?? key) === key),
         startWith(undefined),
         switchMap(() => this.get(box, key)),
         distinctUntilChanged((a, b) => a === undefined && b === undefined),
@@ -127,19 +128,20 @@ export class KeyValueStore {
   /** All boxes: whatever this user has brought into them. */
   async clear(): Promise<void> {
     await this.#guardedWrite(db => db.clear('entries'))
+    this.#changes.next({})
   }
 
   async #write(box: string, texts: readonly (readonly [string, string])[], { clearFirst = false } = {}) {
     const isWritten = await this.#guardedWrite(async db => {
       const write = db.transaction('entries', 'readwrite')
       const { store } = write
-      const steps: Promise<unknown>[] = [write.done]
-      if (clearFirst) steps.push(...(await store.index('box').getAllKeys(box)).map(id => store.delete(id)))
-      for (const [key, valueJson] of texts) {
-        const id = clearFirst ? undefined : await store.index('box_key').getKey([box, key])
-        steps.push(store.put({ box, key, valueJson }, id))
-      }
-      await Promise.all(steps)
+      const former = clearFirst ? await store.index('box').getAllKeys(box) : []
+      const ids = clearFirst ? [] : await Promise.all(texts.map(([key]) => store.index('box_key').getKey([box, key])))
+      await Promise.all([
+        ...former.map(id => store.delete(id)),
+        ...texts.map(([key, valueJson], place) => store.put({ box, key, valueJson }, ids[place])),
+        write.done,
+      ])
     })
     if (clearFirst) this.#changes.next({ box })
     else for (const [key] of texts) this.#changes.next({ box, key })
@@ -176,7 +178,11 @@ export class KeyValueStore {
         entries.createIndex('box', 'box')
         entries.createIndex('box_key', ['box', 'key'], { unique: true })
       },
-      terminated: () => this.#forget(),
+      // Browsers drop a connection now and then, for example when the phone is short of memory.
+      terminated: () => {
+        this.#forget()
+        this.open().catch(error => AppLogger.e('Failed to open the local database again', error))
+      },
     })
     // A newer version of the app in another window must be able to upgrade.
     db.addEventListener('versionchange', () => this.close())

@@ -3,11 +3,13 @@ import Dialog from '@mui/material/Dialog'
 import Drawer from '@mui/material/Drawer'
 import Snackbar from '@mui/material/Snackbar'
 import { Suspense, useState } from 'react'
+import { Boundary } from '../kernel/boundary'
 import { commonTexts } from '../kernel/common_texts'
 import { Feedback, type Overlay } from '../kernel/feedback'
 import { useInstance } from '../kernel/page_context'
 import { useValue } from '../kernel/state'
 import text from '../theme/text.module.css'
+import { DialogTextButton, PlainDialog } from './dialog_frames'
 import styles from './feedback_overlay.module.css'
 
 const barrier = { backdrop: { sx: { backgroundColor: 'rgb(0 0 0 / 38%)' } } }
@@ -57,9 +59,11 @@ function OverlayFrame({ overlay, isOpen, onGone }: FrameProps) {
   const { kind, isClosable, Content, argument, close, title } = overlay
   const onClose = () => isClosable && close()
   const content = Content && (
-    <Suspense>
-      <Content argument={argument} close={close} />
-    </Suspense>
+    <Boundary where={kind} failed={() => <BrokenDialog close={close} />}>
+      <Suspense>
+        <Content argument={argument} close={close} />
+      </Suspense>
+    </Boundary>
   )
   if (kind === 'sheet') {
     return (
@@ -89,5 +93,15 @@ function OverlayFrame({ overlay, isOpen, onGone }: FrameProps) {
         </div>
       )}
     </Dialog>
+  )
+}
+
+/** Also stands for one whose code didn't arrive. */
+function BrokenDialog({ close }: { close: () => void }) {
+  return (
+    <PlainDialog
+      title={commonTexts.somethingWentWrongError}
+      actions={<DialogTextButton label={commonTexts.actionClose} onPressed={close} />}
+    />
   )
 }

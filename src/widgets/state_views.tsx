@@ -18,12 +18,14 @@ interface PlaceholderProps {
   readonly message?: string | undefined
   readonly image?: string | undefined
   readonly action?: Action
+  readonly secondaryAction?: Action | undefined
   /** For texts that are as true offline. */
   readonly ignoreConnectivity?: boolean
 }
 
 /** Stands where content would be: nothing there yet, or it didn't load. Offline it says so instead. */
-export function PlaceholderWidget({ title, message, image, action, ignoreConnectivity = false }: PlaceholderProps) {
+export function PlaceholderWidget(props: PlaceholderProps) {
+  const { title, message, image, action, secondaryAction, ignoreConnectivity = false } = props
   const isOffline = useIsOffline(ignoreConnectivity)
   return (
     <div className={styles.centred}>
@@ -33,6 +35,7 @@ export function PlaceholderWidget({ title, message, image, action, ignoreConnect
         <p className={text.bodyMedium}>{isOffline ? commonTexts.noInternetConnectionMessage : message}</p>
       )}
       {action && <Button onClick={action.onTap}>{action.label}</Button>}
+      {secondaryAction && <Button onClick={secondaryAction.onTap}>{secondaryAction.label}</Button>}
     </div>
   )
 }

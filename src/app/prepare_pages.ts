@@ -1,0 +1,27 @@
+import { accountRoute } from '../features/account/account_routes'
+import { camerasRoute } from '../features/cameras/cameras_routes'
+import { galleryRoute } from '../features/gallery/gallery_routes'
+import { mediaDetailsRoute } from '../features/media_details/media_details_routes'
+import { loginRoute } from '../features/sign_in/sign_in_routes'
+import type { Router } from '../kernel/router'
+import { homeShell } from './home/home_shell'
+
+const likelyNext = new Map([
+  [loginRoute.path, [homeShell, camerasRoute]],
+  [camerasRoute.path, [galleryRoute, mediaDetailsRoute, accountRoute]],
+])
+/** The open page's own requests go first. */
+const headStartMs = 4000
+
+/** Brings the code of pages before they are asked for, so that they open at once, also where the signal has gone. */
+export function preparePages(router: Router): void {
+  router.pages.subscribe(() => {
+    const next = likelyNext.get(router.currentRoutePath)
+    if (!next) return
+    likelyNext.delete(router.currentRoutePath)
+    setTimeout(() => {
+      // One that doesn't come now comes when it is opened.
+      for (const page of next) void page.load().catch(() => {})
+    }, headStartMs)
+  })
+}

@@ -1,0 +1,28 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { SentryErrorTrackingService } from '../diagnostics/error_tracking'
+import { reportFault } from '../kernel/faults'
+import { Scope } from '../kernel/scope'
+import { LifeCycle } from '../platform/life_cycle'
+import { PackageInfo } from '../platform/package_info'
+import { KeyValueStore } from '../storage/key_value_store'
+import { startUp } from './start_up'
+
+beforeEach(() => vi.stubGlobal('addEventListener', vi.fn()))
+afterEach(() => vi.unstubAllGlobals())
+
+it('ends with every service out of order, and the log says why', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const broken = (what: string) => () => {
+    throw new Error(`${what} is broken`)
+  }
+  const root = new Scope('root')
+    .bind(KeyValueStore, broken('database'))
+    .bind(PackageInfo, broken('package'))
+    .bind(LifeCycle, broken('life cycle'))
+    .bind(SentryErrorTrackingService, broken('tracking'))
+  await startUp(root)
+  reportFault('a later fault', new Error('still heard'))
+  const said = log.mock.calls.join('\n')
+  for (const what of ['database', 'package', 'life cycle', 'tracking']) expect(said).toContain(`${what} is broken`)
+  expect(said).toContain('still heard')
+})

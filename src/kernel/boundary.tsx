@@ -1,0 +1,26 @@
+import { Component, type ReactNode } from 'react'
+import { reportFault } from './faults'
+
+interface BoundaryProps {
+  /** Names the view in the log. */
+  readonly where: string
+  readonly failed: (tryAgain: () => void) => ReactNode
+  readonly children: ReactNode
+}
+
+/** Keeps one broken view from taking the app down. */
+export class Boundary extends Component<BoundaryProps> {
+  override state = { isBroken: false }
+
+  static getDerivedStateFromError() {
+    return { isBroken: true }
+  }
+
+  override componentDidCatch(error: unknown) {
+    reportFault(this.props.where, error)
+  }
+
+  override render() {
+    return this.state.isBroken ? this.props.failed(() => this.setState({ isBroken: false })) : this.props.children
+  }
+}

@@ -1,0 +1,48 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { BrowserSecureStore } from './secure_store'
+import { sharedConnection } from './shared_connection'
+
+afterEach(() => void vi.restoreAllMocks())
+
+it('keeps texts beyond the page, and never in the clear', async () => {
+  await new BrowserSecureStore().write('token', 'secret')
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put')
+  const store = new BrowserSecureStore()
+  expect(await store.read('token')).toBe('secret')
+  await store.write('token', 'other')
+  expect(JSON.stringify(put.mock.calls)).not.toContain('other')
+})
+
+it('has the last word win, though a deletion is quicker than the encryption before it', async () => {
+  const store = new BrowserSecureStore()
+  await Promise.all([store.write('token', 'secret'), store.write('token', undefined)])
+  expect(await store.read('token')).toBeUndefined()
+})
+
+it('forgets a text for this page also when the browser refuses to delete it', async () => {
+  const store = new BrowserSecureStore()
+  await store.write('token', 'secret')
+  vi.spyOn(IDBObjectStore.prototype, 'delete').mockImplementation(() => {
+    throw new DOMException('no', 'UnknownError')
+  })
+  await store.write('token', undefined)
+  expect(await store.read('token')).toBeUndefined()
+})
+
+it('shares one connection, opens a lost one anew, and keeps nobody waiting for one that hangs', async () => {
+  vi.useFakeTimers()
+  const connect = vi.fn(async (_onLost: () => void) => connect.mock.calls.length)
+  const get = sharedConnection(connect)
+  expect(await Promise.all([get(), get()])).toEqual([1, 1])
+  connect.mock.calls[0]?.[0]()
+  expect(await get()).toBe(2)
+
+  let open: (value: string) => void = () => {}
+  const getSlow = sharedConnection(() => new Promise<string>(resolve => (open = resolve)))
+  const waiting = expect(getSlow()).rejects.toThrow('does not open')
+  await vi.advanceTimersByTimeAsync(3000)
+  await waiting
+  open('late')
+  expect(await getSlow()).toBe('late')
+  vi.useRealTimers()
+})
