@@ -31,6 +31,8 @@ async function signOut(page: Page): Promise<void> {
   await page.getByTestId('accountLogOut').click()
   await page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click()
   await page.getByTestId('login-button').waitFor()
+  // The launch page is there before all is cleared, but can't be used yet.
+  await expect(page.getByRole('progressbar')).toHaveCount(0)
 }
 
 test('signing in lasts, and leaves no trace when it ends', async ({ page }) => {
@@ -59,6 +61,16 @@ test('signing in lasts, and leaves no trace when it ends', async ({ page }) => {
   await page.getByTestId('loginPageForm-login-button').click()
   await expect(page.getByTestId(/deviceList_device_card/).first()).toBeVisible()
   for (const card of ownCards) await expect(page.getByText(card, { exact: true })).toHaveCount(0)
+})
+
+test('signing out closes the home in every window', async ({ page, context }) => {
+  await signIn(page, accounts.cabin)
+  const other = await context.newPage()
+  await openApp(other)
+  await expect(other.getByTestId(/deviceList_device_card/).first()).toBeVisible()
+  await page.bringToFront()
+  await signOut(page)
+  await other.getByTestId('login-button').waitFor()
 })
 
 test('each way to fail has its own words, and the form keeps what was typed', async ({ page, context }) => {
@@ -107,6 +119,16 @@ test.describe('an outage', () => {
     await page.reload()
     await page.getByTestId('home_tab').waitFor()
   })
+})
+
+test('a session that the cloud ends while the home is open already leads to the launch page', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  await cloud.break({ match: 'refresh-token', status: 403, delayMs: 3000 })
+  await page.clock.install({ time: Date.now() + 24 * 60 * 60_000 })
+  await page.reload()
+  await page.getByTestId('home_tab').waitFor()
+  await page.getByTestId('login-button').waitFor()
+  await expect(page.getByRole('status')).toContainText('logged out')
 })
 
 test('the demo opens without a request to the cloud', async ({ page }) => {

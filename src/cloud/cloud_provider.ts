@@ -8,6 +8,7 @@ import type { Operation } from './operation'
  */
 export class CloudProvider {
   #demo: Hook | undefined
+  #user = new AbortController()
   readonly main = new HttpClient(() => AppConfig.hostUrl || AppConfig.cloudHost)
   readonly lookup = new HttpClient(() => AppConfig.lookupHost)
   /** Renews the session and repeats what was refused. It has no hook that would renew the session in turn. */
@@ -34,7 +35,20 @@ export class CloudProvider {
     this.main.hooks.push(this.#demo)
   }
 
-  send<T>(operation: Operation<T>, options?: SendOptions): Promise<T> {
-    return this[operation.host ?? 'main'].send(operation, options)
+  /** Aborts when the user leaves. */
+  get userSignal(): AbortSignal {
+    return this.#user.signal
+  }
+
+  /** Gives up whatever was asked for the user: a late answer would bring their data back, or end the next session. */
+  forgetUser(): void {
+    this.main.accessToken = undefined
+    this.#user.abort()
+    this.#user = new AbortController()
+  }
+
+  send<T>(operation: Operation<T>, { signal }: SendOptions = {}): Promise<T> {
+    if (operation.host === 'lookup') return this.lookup.send(operation, { signal })
+    return this.main.send(operation, { signal: signal ? AbortSignal.any([signal, this.userSignal]) : this.userSignal })
   }
 }

@@ -52,11 +52,12 @@ export class HttpClient {
   async exchange(request: CloudRequest): Promise<CloudAnswer> {
     try {
       const answer = (await this.#answerFromHooks(request)) ?? (await fetchAnswer(request))
+      request.signal?.throwIfAborted()
       if (answer.status < 200 || answer.status > 299) throw refusal(request, answer)
       for (const hook of this.hooks) hook.onAnswer?.(answer, request)
       return answer
     } catch (error) {
-      const failure = AppFailure.from(error)
+      const failure = request.signal?.aborted ? cancellation(request, error) : AppFailure.from(error)
       for (const hook of this.hooks) {
         const repaired = await hook.onFailure?.(failure, request)
         if (repaired) return repaired
@@ -101,10 +102,13 @@ async function fetchAnswer(request: CloudRequest): Promise<CloudAnswer> {
     const response = await fetch(url, encoded === undefined ? init : { ...init, body: encoded })
     return { status: response.status, headers: response.headers, text: await response.text() }
   } catch (cause) {
-    if (signal?.aborted) throw new AppFailure('cancelled', `${about} was cancelled`, { cause })
     if (limit.aborted) throw new AppFailure('timedOut', `${about} got no answer in time`, { cause })
     throw new AppFailure('unreachable', `${about} found no connection`, { cause })
   }
+}
+
+function cancellation(request: CloudRequest, cause: unknown): AppFailure {
+  return new AppFailure('cancelled', `${describe(request)} was cancelled`, { cause })
 }
 
 function refusal(request: CloudRequest, { status, text }: CloudAnswer): AppFailure {

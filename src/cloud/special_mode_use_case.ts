@@ -22,7 +22,10 @@ export class SpecialModeUseCase {
     return this.#mode
   }
 
+  /** Whoever the cloud has signed out has left cameras and pictures here, which the demo would show as its own. */
   async enterDemoMode(): Promise<void> {
+    this.cloud.forgetUser()
+    await this.clearCache.clearAll()
     await this.cloud.setDemoMode(true)
     this.#mode.next('demo')
   }
@@ -30,6 +33,7 @@ export class SpecialModeUseCase {
   /** The demo's cameras and pictures must not be found by whoever signs in next: the home closes, then all is cleared. */
   async exitDemoMode(): Promise<void> {
     this.onExit()
+    this.cloud.forgetUser()
     await this.clearCache.clearAll()
     await this.cloud.setDemoMode(false)
     this.#mode.next('none')

@@ -1,5 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
+import { AppFailure } from '../kernel/failure'
 import type { Value } from '../kernel/state'
 import { UserSettingsModel } from '../models/user_settings_model'
 import type { KeyValueStore } from '../storage/key_value_store'
@@ -29,6 +30,8 @@ export class UserSettingsUseCase {
       this.#publish(settings)
       await this.store.put(box, key, settings)
     } catch (error) {
+      // The user has left; what is stored of them is being cleared.
+      if (AppFailure.from(error).kind === 'cancelled') return
       AppLogger.e('Can not load user settings', error)
       if (restoreFromLocal) await this.#restore()
     }

@@ -79,11 +79,15 @@ it('rests while the app is in the background', async () => {
   scheduler.dispose()
 })
 
-it('does not keep an answer that was meant for the last user', async () => {
+it('does not keep an answer that was meant for the last user, nor lets the next one wait for it', async () => {
   let answer: (value: object) => void = () => {}
   send.mockReturnValue(new Promise(resolve => (answer = resolve)))
   const refresh = token.refresh()
   await vi.advanceTimersByTimeAsync(0)
+  await token.clearToken()
+  answerWith(3_600_000)
+  await token.refresh()
+  expect(token.current).toBe('t2')
   await token.clearToken()
   answer({ accessToken: 'last user’s', expiredUnixTime: Date.now() + 3_600_000 })
   await refresh

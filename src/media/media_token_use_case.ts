@@ -44,7 +44,9 @@ export class MediaTokenUseCase {
     if (this.#running) return this.#running
     if (performance.now() - this.#lastEndedAt < cooldownMs) return
     if (!force && (await this.isTokenValid())) return
+    const owner = this.#owner
     this.#running ??= this.#fetchAndStore().finally(() => {
+      if (owner !== this.#owner) return
       this.#lastEndedAt = performance.now()
       this.#running = undefined
     })
@@ -65,24 +67,31 @@ export class MediaTokenUseCase {
   async clearToken(): Promise<void> {
     this.#owner++
     this.#current = undefined
+    // The next user needs a token of their own, at once.
+    this.#running = undefined
+    this.#lastEndedAt = Number.NEGATIVE_INFINITY
     await Promise.all([this.store.write(expiryKey, undefined), this.store.write(tokenKey, undefined)])
   }
 
   async #fetchAndStore(): Promise<void> {
     const owner = this.#owner
     for (const attempt of [1, 2]) {
+      if (attempt === 2) await new Promise(resolve => setTimeout(resolve, secondAttemptAfterMs))
+      if (owner !== this.#owner) return
       try {
         const { accessToken, expiredUnixTime = 0 } = await this.cloud.send(requestCloudFrontToken())
         if (owner !== this.#owner) return
         if (!accessToken) throw new Error('Incomplete token response')
         this.#current = accessToken
-        await this.store.write(tokenKey, accessToken)
-        await this.#writeExpiry(unixMs(expiredUnixTime) - safetyMs)
+        await Promise.all([
+          this.store.write(tokenKey, accessToken),
+          this.#writeExpiry(unixMs(expiredUnixTime) - safetyMs),
+        ])
         this.updates.next(accessToken)
         return
       } catch (error) {
+        if (owner !== this.#owner) return
         AppLogger.e(`[CloudFrontShortenURL] API failed (attempt ${attempt})`, error)
-        if (attempt === 1) await new Promise(resolve => setTimeout(resolve, secondAttemptAfterMs))
       }
     }
     // The old token stays in use until then.

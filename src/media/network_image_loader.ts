@@ -34,7 +34,7 @@ export class NetworkImageLoader {
     private readonly cache: PictureCache,
   ) {}
 
-  /** Aborting takes a waiting request back. One that runs goes on: its bytes are kept for the next time. */
+  /** Aborting takes a request back, unless its picture is on the way: that is kept for the next time. */
   load(url: string, priority: RequestPriority, signal: AbortSignal): Promise<Blob> {
     return new Promise((resolve, reject) => {
       const request = { url, priority, signal, done: resolve }
@@ -66,12 +66,14 @@ export class NetworkImageLoader {
 
   async #loadWithRetries({ url, signal }: ImageLoaderRequest): Promise<Blob> {
     const key = cacheKey(url)
+    const { owner } = this.cache
     const kept = await this.cache.read(key)
     if (kept) return kept
     for (let retry = 0; ; retry++) {
+      if (signal.aborted) throw notWanted
       try {
         const picture = await this.#fetch(url)
-        void this.cache.write(key, picture)
+        void this.cache.write(key, picture, owner)
         return picture
       } catch (error) {
         const failure = AppFailure.from(error)

@@ -39,8 +39,9 @@ export class ObjectUrls {
     if (this.#unused.size > mostUnused) this.#drop(this.#unused.values().next().value)
   }
 
+  /** Also those that a page on its way out still shows: once painted, a picture doesn't need its address. */
   clear(): void {
-    for (const key of [...this.#unused]) this.#drop(key)
+    for (const key of [...this.#shown.keys()]) this.#drop(key)
   }
 
   #drop(key: string | undefined): void {

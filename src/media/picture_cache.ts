@@ -1,19 +1,25 @@
 import { reportFault } from '../kernel/faults'
+import { pictureCacheName } from './picture_cache_name'
 import { PictureLedger } from './picture_ledger'
-
-const cacheName = 'pictures'
 
 /** Pictures that the phone keeps. A browser that refuses this costs downloads, nothing else. */
 export class PictureCache {
   readonly #ledger = new PictureLedger(keys => this.#delete(keys))
   #cache: Promise<Cache> | undefined
+  #owner = {}
+
+  /** Another one after each `clear`. A picture is kept only for the one it was fetched for. */
+  get owner(): object {
+    return this.#owner
+  }
 
   async read(key: string): Promise<Blob | undefined> {
+    const { owner } = this
     try {
       const cache = await this.#open()
       const blob = await (await cache.match(key))?.blob()
       if (!blob?.size) return undefined
-      this.#ledger.note(key)
+      if (owner === this.owner) this.#ledger.note(key)
       return blob
     } catch (error) {
       reportFault('picture cache: read', error)
@@ -21,11 +27,12 @@ export class PictureCache {
     }
   }
 
-  async write(key: string, picture: Blob): Promise<void> {
+  async write(key: string, picture: Blob, owner: object): Promise<void> {
+    if (owner !== this.owner) return
     try {
       const cache = await this.#open()
       await cache.put(key, new Response(picture))
-      this.#ledger.note(key)
+      if (owner === this.owner) this.#ledger.note(key)
     } catch (error) {
       reportFault('picture cache: write', error)
     }
@@ -33,7 +40,8 @@ export class PictureCache {
 
   async clear(): Promise<void> {
     this.#cache = undefined
-    await Promise.all([globalThis.caches?.delete(cacheName), this.#ledger.clear()])
+    this.#owner = {}
+    await Promise.all([globalThis.caches?.delete(pictureCacheName), this.#ledger.clear()])
   }
 
   async #delete(keys: readonly string[]): Promise<void> {
@@ -42,7 +50,7 @@ export class PictureCache {
   }
 
   #open(): Promise<Cache> {
-    this.#cache ??= caches.open(cacheName)
+    this.#cache ??= caches.open(pictureCacheName)
     return this.#cache
   }
 }

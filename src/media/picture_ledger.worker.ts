@@ -1,5 +1,6 @@
 /// <reference lib="webworker" />
 import sqlite3InitModule, { type Database } from '@sqlite.org/sqlite-wasm'
+import { pictureCacheName } from './picture_cache_name'
 
 export type LedgerMessage =
   | { readonly kind: 'used'; readonly pictures: readonly (readonly [key: string, at: number])[] }
@@ -15,19 +16,44 @@ const keepMs = 7 * 24 * 60 * 60_000
 
 let opening: Promise<Database> | undefined
 
+/** Only one window can open the books. The notes of another wait here until it may, or is closed. */
+function whenOthersAreClosed(): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const keep = () => {
+      resolve()
+      return new Promise<never>(() => {})
+    }
+    navigator.locks.request('picture ledger', keep).catch(reject)
+  })
+}
+
 async function open(): Promise<Database> {
+  await whenOthersAreClosed()
   const sqlite = await sqlite3InitModule()
   const pool = await sqlite.installOpfsSAHPoolVfs({ directory: '.picture-ledger' })
   const db = new pool.OpfsSAHPoolDb('/ledger.db')
   db.exec('CREATE TABLE IF NOT EXISTS pictures (key TEXT PRIMARY KEY, used_at INTEGER NOT NULL) WITHOUT ROWID')
   db.exec('CREATE INDEX IF NOT EXISTS by_use ON pictures (used_at)')
+  await balance(db)
   return db
+}
+
+/** A window that was closed early has kept pictures without a note: they would stay for ever. */
+async function balance(db: Database): Promise<void> {
+  const requests = await (await caches.open(pictureCacheName)).keys()
+  const kept = new Set(requests.map(({ url }) => url))
+  const noted = new Set(db.selectValues('SELECT key FROM pictures').map(String))
+  const now = Date.now()
+  db.transaction(() => {
+    for (const key of kept) if (!noted.has(key)) db.exec('INSERT INTO pictures VALUES (?, ?)', { bind: [key, now] })
+    for (const key of noted) if (!kept.has(key)) db.exec('DELETE FROM pictures WHERE key = ?', { bind: [key] })
+  })
 }
 
 function note(db: Database, pictures: readonly (readonly [string, number])[]): string[] {
   db.transaction(() => {
     const write = db.prepare('INSERT OR REPLACE INTO pictures (key, used_at) VALUES (?, ?)')
-    for (const [key, at] of pictures) write.bind([key, at]).stepReset()
+    for (const [key, at] of pictures) write.bind([new URL(key).href, at]).stepReset()
     write.finalize()
   })
   const old = `used_at < ? OR key NOT IN (SELECT key FROM pictures ORDER BY used_at DESC LIMIT ${mostPictures})`

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'react'
-import { filter, take } from 'rxjs'
+import { filter, skip, take } from 'rxjs'
 import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
 import { Disposables } from '../kernel/disposables'
 import { AppFailure } from '../kernel/failure'
@@ -56,8 +56,9 @@ export function usePicture(source: string, priority: RequestPriority, onImageExp
         const { kind, status } = AppFailure.from(error)
         setPicture({ status: 'failed', retries: retry, error: `${kind} ${status ?? ''}` })
         if (status === 401 || status === 403) latest.current.onImageExpired?.()
-        if (kind === 'unreachable' && !connectivity.isOnline) {
-          const isBack = connectivity.online.pipe(filter(Boolean), take(1))
+        if (kind === 'unreachable' && (!connectivity.isOnline || retry === mostRetries)) {
+          // Without the present value: a host that can't be reached while others can must not make this a loop.
+          const isBack = connectivity.online.pipe(skip(1), filter(Boolean), take(1))
           opened.add(isBack.subscribe(() => void load(0)))
         } else if (retry < mostRetries) wait(retry)
       }

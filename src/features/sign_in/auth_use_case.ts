@@ -9,6 +9,7 @@ import type { SentryErrorTrackingService } from '../../diagnostics/error_trackin
 import type { PushChannel } from '../../diagnostics/push_channel'
 import type { UserRegion } from '../../kernel/app_config'
 import { AppFailure } from '../../kernel/failure'
+import type { MediaTokenUseCase } from '../../media/media_token_use_case'
 import type { ChannelProvider } from '../../platform/channel_provider'
 import type { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import type { ViewStorageUseCase } from '../../storage/view_storage_use_case'
@@ -35,12 +36,15 @@ export interface AuthCollaborators {
   readonly specialMode: SpecialModeUseCase
   readonly profile: ProfileUseCase
   readonly userSettings: UserSettingsUseCase
+  readonly mediaToken: MediaTokenUseCase
   readonly analytics: AnalyticsUseCase
   readonly errorTracking: SentryErrorTrackingService
   readonly pushChannel: PushChannel
   readonly channel: ChannelProvider
   /** Leads to the launch page. */
   readonly onSignedOut: (why: 'asked' | 'refused') => void
+  /** Tells the app's other windows, which share its stores, that these belong to someone else or no one now. */
+  readonly onUserChanged: () => void
 }
 
 /** Signs the user in and out. */
@@ -58,7 +62,9 @@ export class AuthUseCase {
       if (!region || !answer.backendServiceURL || !answer.accessToken) throw new AuthError('error')
 
       const lastEmail = await tokens.read('email')
-      if (lastEmail?.toLowerCase() !== email.toLowerCase()) await clearCache.clearAll()
+      const isSomeoneElse = lastEmail?.toLowerCase() !== email.toLowerCase()
+      cloud.forgetUser()
+      if (isSomeoneElse) await clearCache.clearAll()
       if (!lastEmail && region === 'eu') await viewStorage.setMeasurementUnit('metric')
       await configuration.apply(region, answer.backendServiceURL)
       await configuration.store(region, answer.backendServiceURL)
@@ -72,18 +78,24 @@ export class AuthUseCase {
         roles: answer.roles && JSON.stringify(answer.roles),
       })
       await session.apply(rememberMe ? answer : { ...answer, refreshToken: undefined })
+      if (isSomeoneElse) this.services.onUserChanged()
     } catch (error) {
       throw toAuthError(error)
     }
     void this.#afterSignIn()
   }
 
-  /** Takes up the stored session. Credentials that the cloud has refused are forgotten, others are kept. */
-  async restoreSession(): Promise<void> {
+  /**
+   * Takes up the stored session. Credentials that the cloud has refused are forgotten, others are kept. Once the home
+   * is open, a refusal has to close it, too.
+   */
+  async restoreSession(isHomeOpen = () => false): Promise<void> {
+    // Another region's cloud must not get to see it.
+    if (!(await this.services.viewStorage.getHostUrl())) throw new AuthError('error')
     try {
       await this.services.session.restore()
     } catch (error) {
-      if (isRefusal(error)) await this.#clearSession()
+      if (isRefusal(error)) await (isHomeOpen() ? this.forceSignOut() : this.#clearSession())
       throw error
     }
     void this.#afterSignIn()
@@ -91,10 +103,11 @@ export class AuthUseCase {
 
   /** The user's own sign-out: nothing of theirs stays on the phone. */
   async signOut(): Promise<void> {
-    const { specialMode, clearCache, channel } = this.services
+    const { specialMode, clearCache, viewStorage, channel, onUserChanged } = this.services
     if (specialMode.mode.value === 'demo') return specialMode.exitDemoMode()
     await this.#end('asked')
-    await clearCache.clearAll()
+    await Promise.all([clearCache.clearAll(), viewStorage.clearUserSpecificData()])
+    onUserChanged()
     await channel.clearBadgeNumber().catch(error => AppLogger.e('Unable to clear badge', error))
   }
 
@@ -130,14 +143,15 @@ export class AuthUseCase {
   }
 
   async #clearSession(): Promise<void> {
-    const { session, profile, errorTracking } = this.services
+    const { session, profile, mediaToken, errorTracking } = this.services
     errorTracking.userId = undefined
-    await Promise.all([session.clear(), profile.clear()])
+    await Promise.all([session.clear(), profile.clear(), mediaToken.clearToken()])
   }
 
   /** None of this is worth keeping the user waiting, or failing for. */
   async #afterSignIn(): Promise<void> {
-    const { tokens, userSettings, profile, analytics, errorTracking } = this.services
+    const { cloud, tokens, userSettings, profile, analytics, errorTracking } = this.services
+    const { userSignal } = cloud
     void userSettings.load({ restoreFromLocal: true })
     try {
       await profile.getProfile()
@@ -145,7 +159,7 @@ export class AuthUseCase {
       AppLogger.d(`Failed to get profile ${error}`)
     }
     const userId = await tokens.read('userId')
-    if (userId === undefined) return
+    if (userId === undefined || userSignal.aborted) return
     errorTracking.userId = userId
     analytics.identify(userId)
     await analytics.updateUserProperties()

@@ -14,6 +14,7 @@ import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { RecordingProductAnalytics } from '../../diagnostics/product_analytics'
 import { RecordingPushChannel } from '../../diagnostics/push_channel'
 import { AppConfig } from '../../kernel/app_config'
+import { MediaTokenUseCase } from '../../media/media_token_use_case'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { SecureStore } from '../../platform/secure_store'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
@@ -46,11 +47,15 @@ class FakeCloud {
   refreshEmail: string | undefined = 'Jo@X.com'
   isOffline = false
 
+  /** Requests that begin so are answered when this ends. */
+  slow: { readonly part: string; readonly answer: Promise<void> } | undefined
+
   readonly fetch = vi.fn(async (address: URL | string, init: RequestInit = {}) => {
     if (this.isOffline) throw new TypeError('Failed to fetch')
     const { pathname, origin } = new URL(address)
     const authorization = new Headers(init.headers).get('Authorization')
     this.asked.push(`${init.method} ${pathname}`)
+    if (this.slow && pathname.includes(this.slow.part)) await this.slow.answer
     if (pathname.endsWith('/login')) return this.#tokens(this.loginStatus, origin)
     if (pathname.endsWith('/refresh-token')) return this.#tokens(this.refreshStatus, origin)
     if (authorization !== `Bearer ${this.token}`) return this.#answer(401, {})
@@ -82,6 +87,7 @@ let fake: FakeCloud
 let store: MemoryStore
 let cloud: CloudProvider
 let auth: AuthUseCase
+let specialMode: SpecialModeUseCase
 let push: RecordingPushChannel
 let analytics: RecordingProductAnalytics
 const onSignedOut = vi.fn()
@@ -101,6 +107,7 @@ function startApp(): void {
   const connectivity = new ConnectivityUseCase({ isUp: new BehaviorSubject(true), ping: async () => true })
   const clearCache = new ClearCacheUseCase()
   clearCache.register('test', clearUserData)
+  specialMode = new SpecialModeUseCase(cloud, connectivity, clearCache, () => {})
   const viewStorage = new ViewStorageUseCase(store)
   const channel = new ChannelProvider({ invoke: async () => undefined }, () => {})
   const tokens = new TokenStorageUseCase(store)
@@ -112,14 +119,16 @@ function startApp(): void {
     configuration: new ConfigurationUseCase(viewStorage, channel, errorTracking),
     viewStorage,
     clearCache,
-    specialMode: new SpecialModeUseCase(cloud, connectivity, clearCache, () => {}),
+    specialMode,
     profile: new ProfileUseCase(cloud, store),
     userSettings: new UserSettingsUseCase(cloud, new KeyValueStore()),
+    mediaToken: new MediaTokenUseCase(cloud, store),
     analytics: new AnalyticsUseCase(analytics, push, gatekeeper, async () => undefined),
     errorTracking,
     pushChannel: push,
     channel,
     onSignedOut,
+    onUserChanged: () => {},
   })
   cloud.main.hooks.push(new SignInErrorHandler(cloud, session, tokens, () => auth, connectivity))
 }
@@ -166,22 +175,48 @@ describe('requests of a signed-in user', () => {
     expect(fake.count('refresh-token')).toBe(0)
   })
 
-  it('a forbidden renewal ends the session; the e-mail is kept for the next sign-in', async () => {
+  it.each([
+    [403, 200],
+    [400, 401],
+  ])('a renewal refused with %i, then %i, ends the session; the e-mail is kept', async (refreshStatus, loginStatus) => {
     fake.token = 'changed'
-    fake.refreshStatus = 403
+    Object.assign(fake, { refreshStatus, loginStatus })
     await expect(cloud.send(getThing('a'))).rejects.toMatchObject({ status: 401 })
     expect(onSignedOut).toHaveBeenCalledExactlyOnceWith('refused')
     expect(stored()).toEqual(['email', 'host_url', 'user_region'])
   })
 
-  it('an outage during the renewal fails the request and keeps the session', async () => {
+  it('an outage during the renewal fails all that wait for it, is met once, and keeps the session', async () => {
     fake.token = 'changed'
     fake.refreshStatus = 500
     fake.loginStatus = 500
-    await expect(cloud.send(getThing('a'))).rejects.toMatchObject({ status: 401 })
+    const things = await Promise.allSettled(['a', 'b', 'c'].map(name => cloud.send(getThing(name))))
+    expect(things.map(({ status }) => status)).toEqual(Array(3).fill('rejected'))
+    expect(fake.count('refresh-token')).toBe(1)
     expect(onSignedOut).not.toHaveBeenCalled()
     expect(stored()).toContain('password')
   })
+
+  it.each(['/things/', '/refresh-token'])(
+    'the answer to %s that comes after the sign-out brings nothing back, and leaves the next user alone',
+    async part => {
+      let answer = () => {}
+      fake.slow = { part, answer: new Promise(resolve => (answer = resolve)) }
+      fake.token = 'changed'
+      const thing = cloud.send(getThing('a'))
+      await vi.waitFor(() => expect(fake.count(part)).toBe(1))
+      const signedOut = auth.signOut()
+      answer()
+      await expect(thing).rejects.toThrow()
+      await signedOut
+      expect([stored(), cloud.main.accessToken]).toEqual([['email'], undefined])
+
+      onSignedOut.mockClear()
+      await auth.login('ann@x.com', 'secret', true)
+      await cloud.send(getThing('b'))
+      expect(onSignedOut).not.toHaveBeenCalled()
+    },
+  )
 })
 
 describe('signing in', () => {
@@ -219,6 +254,14 @@ describe('signing in', () => {
     await auth.login('ann@x.com', 'secret', true)
     expect(clearUserData).toHaveBeenCalledOnce()
   })
+})
+
+it('the demo shows nothing of a user whom the cloud has signed out', async () => {
+  await auth.login('jo@x.com', 'secret', true)
+  await auth.forceSignOut()
+  clearUserData.mockClear()
+  await specialMode.enterDemoMode()
+  expect(clearUserData).toHaveBeenCalledOnce()
 })
 
 describe('starting again', () => {
@@ -265,5 +308,21 @@ describe('starting again', () => {
     await expect(auth.restoreSession()).rejects.toMatchObject({ reason: 'error' })
     expect(stored().includes('password')).toBe(areKept)
     expect(stored()).toContain('email')
+    expect(onSignedOut).not.toHaveBeenCalled()
+  })
+
+  it('asks no cloud when it is unknown which one the session belongs to', async () => {
+    expireIn(0)
+    store.texts.delete('host_url')
+    await expect(auth.restoreSession()).rejects.toMatchObject({ reason: 'error' })
+    expect([fake.count('refresh-token'), stored().includes('password')]).toEqual([0, true])
+  })
+
+  it('refused only after the home has opened, closes it', async () => {
+    expireIn(0)
+    fake.refreshStatus = 403
+    await expect(auth.restoreSession(() => true)).rejects.toMatchObject({ reason: 'error' })
+    expect(onSignedOut).toHaveBeenCalledExactlyOnceWith('refused')
+    expect(stored()).not.toContain('password')
   })
 })

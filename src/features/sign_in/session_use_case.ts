@@ -72,7 +72,10 @@ export class SessionUseCase {
   /** Forgets the session. Only who let the app remember them finds their e-mail filled in next time. */
   async clear(): Promise<void> {
     AppLogger.d('Reset tokens')
-    this.cloud.main.accessToken = undefined
+    const renewal = this.#renewal
+    this.cloud.forgetUser()
+    // Given up by now, unless it is just storing its tokens: those have to go, too.
+    await renewal?.catch(() => {})
     const wasRemembered = (await this.tokens.read('password')) !== undefined
     await this.tokens.write({
       accessToken: undefined,
@@ -86,26 +89,27 @@ export class SessionUseCase {
   }
 
   async #renew(): Promise<void> {
+    const signal = this.cloud.userSignal
     try {
       AppLogger.d('Try to refresh with token')
-      await this.#renewWithToken()
+      await this.#renewWithToken(signal)
     } catch (error) {
-      if (isWithoutConnection(error) || isForbidden(error)) throw error
+      if (isWithoutConnection(error) || isForbidden(error) || signal.aborted) throw error
       AppLogger.d('Try to refresh with login')
-      await this.#renewWithLogin()
+      await this.#renewWithLogin(signal)
     }
   }
 
-  async #renewWithToken(): Promise<void> {
+  async #renewWithToken(signal: AbortSignal): Promise<void> {
     const [refresh, access] = await Promise.all([this.tokens.read('refreshToken'), this.tokens.read('accessToken')])
     if (!refresh || !access) throw new AuthError('noToken')
-    await this.apply(await this.cloud.session.send(refreshToken(access, refresh)))
+    await this.apply(await this.cloud.session.send(refreshToken(access, refresh), { signal }))
   }
 
-  async #renewWithLogin(): Promise<void> {
+  async #renewWithLogin(signal: AbortSignal): Promise<void> {
     const [email, password] = await Promise.all([this.tokens.read('email'), this.tokens.read('password')])
     if (!email || !password) throw new AuthError('noToken')
-    await this.apply(await this.cloud.send(login(email, password)))
+    await this.apply(await this.cloud.send(login(email, password), { signal }))
   }
 }
 

@@ -4,7 +4,7 @@ import type { CloudAnswer, CloudRequest, Hook } from '../../cloud/http_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import type { AppFailure } from '../../kernel/failure'
 import type { AuthUseCase } from './auth_use_case'
-import { isForbidden, isWithoutConnection, type SessionUseCase } from './session_use_case'
+import { isForbidden, isRefusal, isWithoutConnection, type SessionUseCase } from './session_use_case'
 import type { TokenStorageUseCase } from './token_storage_use_case'
 
 /**
@@ -12,8 +12,6 @@ import type { TokenStorageUseCase } from './token_storage_use_case'
  * session when the cloud forbids it, and notes when there is no connection.
  */
 export class SignInErrorHandler implements Hook {
-  #queue: Promise<unknown> = Promise.resolve()
-
   constructor(
     private readonly cloud: CloudProvider,
     private readonly session: SessionUseCase,
@@ -32,21 +30,17 @@ export class SignInErrorHandler implements Hook {
   async onFailure(failure: AppFailure, request: CloudRequest): Promise<CloudAnswer | undefined> {
     if (failure.kind === 'unreachable') this.connectivity.markOffline()
     if (isForbidden(failure)) await this.auth().forceSignOut()
-    if (failure.status !== 401) return undefined
-    const repair = this.#queue.then(() => this.#renewAndRepeat(request))
-    this.#queue = repair.catch(() => {})
-    return repair
+    return failure.status === 401 ? this.#renewAndRepeat(request) : undefined
   }
 
   async #renewAndRepeat(request: CloudRequest): Promise<CloudAnswer | undefined> {
-    const { accessToken } = this.session
-    if (!accessToken) return undefined
+    if (!this.session.accessToken) return undefined
     if (!(await this.tokens.read('refreshToken'))) {
       await this.auth().forceSignOut()
       return undefined
     }
-    // Another token in the refused request means that one before it in the queue has renewed it already.
-    const wasCurrent = request.headers.get('Authorization')?.includes(accessToken)
+    // Another token in the refused request means that it has been renewed since.
+    const wasCurrent = request.headers.get('Authorization') === `Bearer ${this.session.accessToken}`
     if (wasCurrent && !(await this.#renew())) return undefined
     AppLogger.d('Refresh completed, resend request')
     this.#sign(request)
@@ -59,7 +53,8 @@ export class SignInErrorHandler implements Hook {
       return true
     } catch (error) {
       if (isWithoutConnection(error)) this.connectivity.markOffline()
-      if (isForbidden(error)) await this.auth().forceSignOut()
+      // To go on offering a password that was changed elsewhere would end in a locked account.
+      if (isRefusal(error)) await this.auth().forceSignOut()
       return false
     }
   }

@@ -31,6 +31,9 @@ import { TokenStorageUseCase } from './token_storage_use_case'
 
 /** The session lives as long as the app: every request of the signed-in user relies on it. */
 export function bindSignIn(scope: Scope): void {
+  const otherWindows = new BroadcastChannel('user')
+  // What this window shows, and would go on storing, is the last user's.
+  otherWindows.addEventListener('message', () => location.reload())
   scope
     .bind(TokenStorageUseCase, get => new TokenStorageUseCase(get(SecureStore)))
     .bind(SessionUseCase, get => new SessionUseCase(get(CloudProvider), get(TokenStorageUseCase)))
@@ -52,6 +55,7 @@ export function bindSignIn(scope: Scope): void {
           specialMode: get(SpecialModeUseCase),
           profile: get(ProfileUseCase),
           userSettings: get(UserSettingsUseCase),
+          mediaToken: get(MediaTokenUseCase),
           analytics: get(AnalyticsUseCase),
           errorTracking: get(SentryErrorTrackingService),
           pushChannel: get(PushChannel),
@@ -60,6 +64,7 @@ export function bindSignIn(scope: Scope): void {
             get(Router).navigate(launchRoute)
             if (why === 'refused') get(Feedback).showMessage(signInTexts.sessionEnded)
           },
+          onUserChanged: () => otherWindows.postMessage('user changed'),
         }),
     )
     .bindEager(SignInErrorHandler, get => {

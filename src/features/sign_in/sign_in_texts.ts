@@ -31,11 +31,9 @@ export const signInTexts = defineTexts({
     endPart2: 'or call',
   },
 
-  supportPhoneTitle: 'Support by phone',
   supportPopUpCallUsAction: 'Call us',
   supportHoursTitle: 'Hours',
   supportHoursMessage: 'Monday to Friday, 8 am to 5 pm (CT)',
-  supportEmail: 'Support by e-mail',
   supportPopUpEmailUsAction: 'Write to us',
   help: 'Help',
 

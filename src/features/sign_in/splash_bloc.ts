@@ -54,15 +54,21 @@ export class SplashBloc {
     if (hasUpdate === true) return 'hasUpdate'
     if (hasUpdate === undefined) void versionCheck.then(isRequired => isRequired && onLateUpdate())
 
-    const restored = auth.restoreSession().then(
-      () => 'restoreSuccess' as const,
-      error => {
-        AppLogger.i(`No session restored: ${error}`)
-        return 'restoreFail' as const
-      },
-    )
+    if (!isRemembered) return 'restoreFail'
+    let hasMovedOn = false
+    const restored = auth
+      .restoreSession(() => hasMovedOn)
+      .then(
+        () => 'restoreSuccess' as const,
+        error => {
+          AppLogger.i(`No session restored: ${error}`)
+          return 'restoreFail' as const
+        },
+      )
     // A renewal that takes longer goes on beside the home page, whose requests wait for it.
-    return (await withPatience(restored)) ?? 'restoreSuccess'
+    const event = await withPatience(restored)
+    hasMovedOn = event === undefined
+    return event ?? 'restoreSuccess'
   }
 
   async #recordFirstAppOpenDate(): Promise<void> {
