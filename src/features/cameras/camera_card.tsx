@@ -1,5 +1,5 @@
 import { mdiShareVariant } from '@mdi/js'
-import { memo } from 'react'
+import { memo, useEffect, useState } from 'react'
 import { marked } from '../../kernel/labels'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
@@ -48,7 +48,7 @@ export const CameraCard = memo(function CameraCard({ camera, layout, onOpen, onI
       </div>
       <StatusWidget camera={camera} />
       <span className={`${styles.notice} ${text.bodySmall}`} data-tone={notice?.tone}>
-        {notice?.text ?? lastSyncText(camera.lastSyncTimestamp)}
+        {notice?.text ?? <LastSync timestamp={camera.lastSyncTimestamp} />}
       </span>
       {deviceTypeOf(camera.model) === 'camera' && (
         <button
@@ -61,3 +61,18 @@ export const CameraCard = memo(function CameraCard({ camera, layout, onOpen, onI
     </article>
   )
 })
+
+const minuteMs = 60_000
+const thisMinute = () => Math.floor(Date.now() / minuteMs)
+
+/** A card is drawn again only when its device changes; these words change with the clock. */
+function LastSync({ timestamp }: { timestamp: number | undefined }) {
+  const [, setMinute] = useState(thisMinute)
+  useEffect(() => {
+    const update = () => setMinute(thisMinute())
+    update()
+    const timer = setInterval(update, minuteMs)
+    return () => clearInterval(timer)
+  }, [])
+  return lastSyncText(timestamp)
+}

@@ -132,6 +132,23 @@ it('takes in a device that was changed by itself, and leaves the others as they 
   expect(after?.[0]).toBe(before?.[0])
 })
 
+it('keeps a device that came by itself while an older list was on its way', async () => {
+  let answer: (cameras: readonly AppCameraModel[]) => void = () => {}
+  getCameras.mockReturnValueOnce(
+    new Promise(resolve => {
+      answer = resolve
+    }),
+  )
+  const bloc = open()
+  const refresh = bloc.refresh()
+  changes.next(camera('a', { name: 'Renamed' }))
+  answer([camera('a'), camera('c')])
+  await refresh
+  expect(bloc.container.value.data?.cameras.map(({ name }) => name)).toEqual(['Renamed', 'c'])
+  await bloc.refresh()
+  expect(bloc.container.value.data?.cameras[0]?.name).toBe('a')
+})
+
 it('asks for the whole list when the one device that the host names is gone', async () => {
   const bloc = open()
   getCamera.mockResolvedValueOnce(camera('c')).mockResolvedValueOnce(undefined)

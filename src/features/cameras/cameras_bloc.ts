@@ -35,6 +35,9 @@ export class CamerasBloc {
   readonly #container = new BehaviorSubject<Loadable<GroupContainer>>({ status: 'loading' })
   readonly #events = new Subject<CamerasEvent>()
   readonly #opened = new Disposables()
+  readonly #closed = new AbortController()
+  /** Devices that changed while the list was on its way, which still has them as they were. */
+  readonly #newerThanList = new Map<string, AppCameraModel>()
   readonly #cached: Promise<void>
   #latest: Refresh | undefined
 
@@ -46,6 +49,7 @@ export class CamerasBloc {
     channel: ChannelProvider,
   ) {
     this.#opened.add(() => this.#latest?.abort.abort())
+    this.#opened.add(() => this.#closed.abort())
     this.#opened.add(local.changes.subscribe(camera => this.#replace(camera)))
     this.#opened.add(
       channel.addHandler({
@@ -88,7 +92,7 @@ export class CamerasBloc {
   /** Asks for one device alone. When that doesn't work out, the whole list tells what has become of it. */
   async refreshItem(id: string): Promise<void> {
     try {
-      if (await this.cameras.getCamera(id)) return
+      if (await this.cameras.getCamera(id, this.#closed.signal)) return
     } catch (error) {
       AppLogger.d(`A camera could not be refreshed: ${error}`)
     }
@@ -119,6 +123,7 @@ export class CamerasBloc {
 
   async #load(signal: AbortSignal): Promise<void> {
     this.#container.next(loading(this.#container.value))
+    this.#newerThanList.clear()
     try {
       const [cameras, groups] = await Promise.all([this.cameras.getCameras(signal), this.#getGroups(signal)])
       if (signal.aborted) return
@@ -148,6 +153,7 @@ export class CamerasBloc {
   }
 
   #replace(camera: AppCameraModel): void {
+    this.#newerThanList.set(camera.id, camera)
     const { value } = this.#container
     if (!value.data) return
     const cameras = value.data.cameras.map(known => (known.id === camera.id ? camera : known))
@@ -158,7 +164,8 @@ export class CamerasBloc {
   #publish(cameras: readonly AppCameraModel[], groups: readonly CameraGroupModel[]): void {
     const former = this.#container.value.data
     const known = new Map(former?.cameras.map(camera => [camera.id, camera]))
-    const kept = cameras.map(camera => {
+    const kept = cameras.map(listed => {
+      const camera = this.#newerThanList.get(listed.id) ?? listed
       const same = known.get(camera.id)
       return same && sameValue(same, camera) ? same : camera
     })

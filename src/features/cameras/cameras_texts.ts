@@ -34,6 +34,7 @@ export const camerasTexts = defineTexts({
   battery: (level: string) => `Battery ${level}`,
   batteryUnknown: 'Battery unknown',
   meterBattery: (level: string) => `Feed sensor battery ${level}`,
+  meterBatteryUnknown: 'Feed sensor battery unknown',
   externalBattery: (level: string) => `External battery ${level}`,
   hopper: (level: string) => `Hopper ${level} full`,
   hopperUnknown: 'Feed level unknown',
@@ -43,6 +44,7 @@ export const camerasTexts = defineTexts({
   full: 'FULL',
 
   onboarding: 'Still being set up',
+  onboardTimeout: 'Setup didn’t finish',
   simActivation: 'Getting its SIM ready',
   onboardSimDeactivated: 'SIM is switched off',
   simActivationFailed: 'SIM didn’t activate',

@@ -102,6 +102,17 @@ it('lists cameras without their pictures, but keeps those that were there', asyn
   })
 })
 
+it('keeps the last status of a device whose status does not come, but not its last state', async () => {
+  answers['/api/v1/feeder/status'] = refused
+  answers[paths.status] = { cameraStatuses: [] }
+  const last = { signal: 'good', lastSyncTimestamp: 1_700_000_000, feederDeviceState: 'connected' }
+  kept = [cached(7, last), cached(9, { ...last, feedLevel: 35 })]
+  expect(await cameras.getCameras()).toMatchObject([
+    { signal: 'good', lastSyncTimestamp: 1_700_000_000 },
+    { signal: 'good', feedLevel: 35, feederDeviceState: 'feeding', onDemandState: 'onDemandPending' },
+  ])
+})
+
 it('fails without the statuses, and leaves what is kept alone', async () => {
   kept = [cached(7)]
   answers[paths.status] = refused

@@ -7,7 +7,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import type { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { ActivationState } from '../../models/camera/activation_state'
-import { type AppCameraModel, mergeWithCached } from '../../models/camera/app_camera_model'
+import { type AppCameraModel, mergeWithCached, withFeederState } from '../../models/camera/app_camera_model'
 import type { CameraModel } from '../../models/camera/camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { type DeviceStatusesModel, statusOf } from '../../models/camera/device_status'
@@ -92,15 +92,18 @@ export class CamerasUseCase {
       const known = cached.find(camera => camera.cloudId === deviceId)
       const item = items?.find(each => each.deviceId === deviceId)
       const status = isFeeder(device) ? feederStatuses.find(each => each.deviceId === deviceId) : statusOf(statuses, id)
+      const feederState = feederStates.find(each => each.deviceId === deviceId)
       const camera = fromCameraModel(device, {
         status,
         subscription: plans.find(plan => plan.cameraPlan?.physicalDeviceIdentifier === id),
-        feederStateModel: feederStates.find(each => each.deviceId === deviceId),
+        feederStateModel: feederState,
         ...(item && latestPicture(item, this.#hasShortUrls)),
         // The pictures didn't come: those that were there are still true.
         ...(!items && known && keptPicture(known)),
       })
-      return mergeWithCached(camera, known)
+      // A status that didn't come doesn't make the last one untrue: the card tells how old it is.
+      const merged = mergeWithCached(camera, known, { keepStatus: !status })
+      return feederState ? withFeederState(merged, feederState) : merged
     })
   }
 

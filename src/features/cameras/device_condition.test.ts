@@ -25,7 +25,10 @@ it('names the first thing that keeps a device from working', () => {
   const notice = (more: object) =>
     noticeOf(AppCameraModel.parse({ id: 'a', cloudId: 1, imei: '1', name: 'a', email: '', ...working, ...more }))?.text
   expect(notice({})).toBeUndefined()
-  expect(notice({ activationState: 'onboarding', simState: 'activationFailed' })).toBe('Still being set up')
+  expect(notice({ activationState: 'onboarding', simState: 'activation' })).toBe('Still being set up')
+  // Nobody should wait for a setup that has failed.
+  expect(notice({ activationState: 'onboarding', simState: 'activationFailed' })).toBe('SIM didn’t activate')
+  expect(notice({ activationState: 'timeoutOnboarding' })).toBe('Setup didn’t finish')
   expect(notice({ simState: 'deactivated', hasSubscription: false })).toBe('SIM is switched off')
   expect(notice({ hasSubscription: false })).toBe('No active plan')
   expect(notice({ isLimitReached: true })).toBe('Plan used up')
@@ -39,4 +42,6 @@ it('tells when a device was last heard of, whether the cloud counts in seconds o
   expect(lastSyncText((now - 3_600_000) / 1000, now)).toBe('Synced 1 hour ago')
   expect(lastSyncText(now - 18 * 86_400_000, now)).toBe('Synced 18 days ago')
   expect(lastSyncText(undefined, now)).toBe('Not synced yet')
+  // The first moment of the year 1, by which some clouds mean "never".
+  expect(lastSyncText(-62_135_596_800_000, now)).toBe('Not synced yet')
 })

@@ -74,9 +74,10 @@ export interface Notice {
 /** The first thing that keeps the device from doing its work. */
 export function noticeOf(camera: AppCameraModel): Notice | undefined {
   const { activationState, simState, isLimitReached, hasSubscription, subscription } = camera
-  if (activationState !== 'active') return { text: texts.onboarding, tone: 'calm' }
-  if (simState === 'activation') return { text: texts.simActivation, tone: 'calm' }
+  if (activationState === 'timeoutOnboarding') return { text: texts.onboardTimeout, tone: 'problem' }
   if (simState === 'activationFailed') return { text: texts.simActivationFailed, tone: 'problem' }
+  if (activationState !== 'active' && simState !== 'deactivated') return { text: texts.onboarding, tone: 'calm' }
+  if (simState === 'activation') return { text: texts.simActivation, tone: 'calm' }
   if (simState !== 'activated') return { text: texts.onboardSimDeactivated, tone: 'problem' }
   // Who doesn't see the plan of a shared device can't tell that it has none.
   if (hasPermission(camera, 'viewSubscription')) {
@@ -91,7 +92,7 @@ const hourMs = 60 * minuteMs
 const dayMs = 24 * hourMs
 
 export function lastSyncText(timestamp: number | undefined, now = Date.now()): string {
-  if (!timestamp) return texts.neverSynced
+  if (timestamp === undefined || timestamp <= 0) return texts.neverSynced
   const ago = now - unixMs(timestamp)
   if (ago < minuteMs) return texts.syncedNow
   if (ago < hourMs) return texts.syncedMinutes(Math.floor(ago / minuteMs))

@@ -75,11 +75,9 @@ function MainBattery({ camera }: { camera: AppCameraModel }) {
 function FeedSensorBattery({ camera }: { camera: AppCameraModel }) {
   if (!camera.feederBattery) return null
   const { value, icon, isLow } = batteries[camera.feederBattery]
+  const says = camera.feederBattery === 'unknown' ? texts.meterBatteryUnknown : texts.meterBattery(value)
   return (
-    <Sign
-      mark={marked('deviceList_battery', { device: camera.name, value, says: texts.meterBattery(value) })}
-      state={isLow ? 'low' : undefined}
-    >
+    <Sign mark={marked('deviceList_battery', { device: camera.name, value, says })} state={isLow ? 'low' : undefined}>
       <Icon path={icon} size={20} className={styles.lying} />
     </Sign>
   )

@@ -23,7 +23,8 @@ export const CameraModel = z.object({
   longitude: optional(z.number()),
   rotateAngle: optional(z.number()),
   timezone: optional(z.string()),
-  name: z.string(),
+  /** Perhaps empty: a device without a name is still the user's. */
+  name: withDefault(z.string(), ''),
   lifecycleState: ActivationState.or('unknown'),
   simStatus: SimState.or('unknown'),
   isDualSim: withDefault(z.boolean(), false),

@@ -28,6 +28,8 @@ it('reads a registration that tells little', () => {
     is4K: false,
   })
   expect(fromCameraModel(camera).onDemandState).toBeUndefined()
+  expect(fromCameraModel(device({ name: null })).name).toBe('503_1')
+  expect(fromCameraModel(device({ name: ' ', originalDeviceIdentifier: '86001' })).name).toBe('86001')
 })
 
 it('takes from each kind of status what that kind of device reports', () => {

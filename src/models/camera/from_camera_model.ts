@@ -37,7 +37,7 @@ export function fromCameraModel(camera: CameraModel, details: DeviceDetails = {}
     cloudId: camera.deviceId,
     imei: camera.originalDeviceIdentifier ?? 'Unknown',
     model: camera.deviceModel,
-    name: camera.name,
+    name: camera.name.trim() ? camera.name : (camera.originalDeviceIdentifier ?? camera.physicalDeviceIdentifier),
     activationState: camera.lifecycleState,
     simState: effectiveSimState(camera),
     isDualSim: camera.isDualSim,
