@@ -62,6 +62,8 @@ export class CloudGalleryUseCase {
       const read = z.parse(MediaItems, images.slice(at, at + readAtOnce))
       for (const item of read) items.push({ ...item, device: devices.get(item.deviceId) })
     }
+    // Without a single item that makes sense it would look like the end, or like an empty gallery.
+    if (items.length === 0 && images.length > 0) throw new AppFailure('unreadable', 'No item of the page can be read')
     await nextTask()
     return items
   }

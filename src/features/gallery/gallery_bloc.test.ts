@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import type { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
@@ -40,6 +40,7 @@ const photo = (number: number) => ({
 class FakeCloud {
   photos = Array.from({ length: 120 }, (_, index) => photo(120 - index))
   status = 200
+  readonly favorites: boolean[] = []
   readonly listRequests: { skipCount: number; takeCount: number; createdDateTime: string; uploadedDateTime: string }[] =
     []
   /** Answers wait for these, in the order of the requests. */
@@ -48,7 +49,13 @@ class FakeCloud {
   readonly fetch = vi.fn(async (address: URL | string, init: RequestInit = {}) => {
     const { pathname } = new URL(address)
     if (pathname.endsWith('/images/count')) return Response.json(this.photos.length)
-    if (pathname.endsWith('/images-list')) {
+    if (pathname.endsWith('/update-favorites')) {
+      const [{ isFavorite }] = JSON.parse(String(init.body))
+      this.favorites.push(isFavorite)
+      await this.gates.shift()
+      return this.status === 200 ? Response.json({ updatedImages: [] }) : new Response('{}', { status: this.status })
+    }
+    if (/\/images(-list)?$/.test(pathname)) {
       const request = JSON.parse(String(init.body))
       this.listRequests.push(request)
       const { skipCount, takeCount } = request
@@ -138,6 +145,30 @@ it('shows a photo once when the list has shifted in the cloud', async () => {
   expect(gallery.imageLists.value.data?.sections.flatMap(({ items }) => items)).toHaveLength(98)
 })
 
+it('reaches the oldest photo also when new ones arrive meanwhile', async () => {
+  cloud.photos = cloud.photos.slice(20)
+  const gallery = openGallery()
+  await gallery.refresh()
+  cloud.photos = [photo(101), ...cloud.photos]
+  while (gallery.paging.value !== 'complete') await gallery.loadMore()
+  expect(guids(gallery)).toHaveLength(100)
+  expect(guids(gallery).at(-1)).toBe('photo1')
+})
+
+it('lets the user stay at a photo that a new first page doesn’t reach any more', async () => {
+  const gallery = openGallery()
+  await gallery.refresh()
+  cloud.photos = [photo(122), photo(121), ...cloud.photos]
+  gallery.revealIndex(49)
+  await gallery.refresh()
+  expect(gallery.indexOf('photo71')).toBe(51)
+  await gallery.loadMore()
+  expect(guids(gallery)).toEqual(cloud.photos.slice(0, 102).map(({ imageGuid }) => imageGuid))
+  gallery.revealIndex(0)
+  await gallery.refresh()
+  expect(guids(gallery)).toHaveLength(50)
+})
+
 it('says that a load failed, keeps the stored first page, and shows it until a later try works', async () => {
   await openGallery().refresh()
   await vi.waitFor(async () => expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(50))
@@ -159,6 +190,22 @@ it('fails without anything stored instead of looking empty', async () => {
   const gallery = openGallery()
   await gallery.refresh()
   expect(gallery.imageLists.value).toMatchObject({ status: 'failed', data: undefined })
+})
+
+it('fails when none of the photos can be read, instead of looking empty', async () => {
+  cloud.photos = cloud.photos.map(each => ({ ...each, imageUrls: null as unknown as string[] }))
+  const gallery = openGallery()
+  await gallery.refresh()
+  expect(gallery.imageLists.value).toMatchObject({ status: 'failed', error: { kind: 'unreadable' } })
+})
+
+it('goes on with a load that is under way when a page opens', async () => {
+  const gallery = openGallery()
+  const refreshed = gallery.refresh()
+  gallery.open()
+  await refreshed
+  expect(gallery.imageLists.value.status).toBe('ready')
+  expect(cloud.listRequests).toHaveLength(1)
 })
 
 it('keeps the next page’s failure apart from the list, and tries again', async () => {
@@ -206,6 +253,59 @@ it('puts an item’s details into the list, and takes away one that the cloud do
   expect(gallery.total.value).toBe(119)
   await gallery.loadMore()
   expect(new Set(guids(gallery)).size).toBe(99)
+})
+
+describe('a favorite', () => {
+  const firstOf = (gallery: GalleryBloc) => {
+    const item = gallery.itemAt(0)
+    if (!item) throw new Error('no items')
+    return item
+  }
+
+  it('is what the user chose last: choices go one after the other, and a late list changes nothing', async () => {
+    const gallery = openGallery()
+    await gallery.refresh()
+    const open: (() => void)[] = []
+    for (let gate = 0; gate < 2; gate++) cloud.gates.push(new Promise(resolve => open.push(resolve)))
+    const saved = gallery.updateFavorite(firstOf(gallery), true)
+    await vi.waitFor(() => expect(cloud.favorites).toEqual([true]))
+    const refreshed = gallery.refresh()
+    await vi.waitFor(() => expect(cloud.listRequests).toHaveLength(2))
+    await gallery.updateFavorite(firstOf(gallery), false)
+    await gallery.updateFavorite(firstOf(gallery), true)
+    await gallery.updateFavorite(firstOf(gallery), false)
+    expect(cloud.favorites).toEqual([true])
+    open[0]?.()
+    await saved
+    expect(cloud.favorites).toEqual([true, false])
+    await gallery.updateFavorite(firstOf(gallery), true)
+    open[1]?.()
+    await refreshed
+    expect(firstOf(gallery).isFavorite).toBe(true)
+  })
+
+  it('is taken back when the cloud refuses', async () => {
+    const gallery = openGallery()
+    await gallery.refresh()
+    const events: string[] = []
+    gallery.events.subscribe(event => events.push(event))
+    cloud.status = 500
+    await gallery.updateFavorite(firstOf(gallery), true)
+    expect([firstOf(gallery).isFavorite, events]).toEqual([false, ['updateError']])
+  })
+
+  it('that is none any more leaves the list of favorites, but not the stored first page', async () => {
+    await openGallery().refresh()
+    await vi.waitFor(async () => expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(50))
+    const gallery = openGallery({ ...initialFilter, onlyFavorites: true })
+    cloud.photos = cloud.photos.map(each => ({ ...each, isFavorite: true }))
+    await gallery.refresh()
+    await gallery.updateFavorite(firstOf(gallery), false)
+    expect(guids(gallery)).not.toContain('photo120')
+    // Changes of the store wait for each other.
+    await firstPages.resetNewImageCount(initialFilter)
+    expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(50)
+  })
 })
 
 it.each([

@@ -56,6 +56,8 @@ export class GalleryBloc {
   #counted: number | undefined
   #reportedCount = 0
   readonly #renewedAt = new Map<number, number>()
+  /** What the user has chosen holds against answers that the cloud began before it knew. */
+  readonly #favorites = new Map<string, { readonly isFavorite: boolean; readonly isSaved: boolean }>()
   /** Where the grid stands, so that it comes back there. Nobody draws it, so nobody is told of a change. */
   place: GridPlace | undefined
   /** The item that the grid must bring into sight. */
@@ -101,7 +103,8 @@ export class GalleryBloc {
 
   /** For a page that has just been opened. Who comes back to the top wants to see what is new; others, their place. */
   open(): void {
-    if (!this.#hasStarted || !this.place) void this.refresh()
+    const isUnderWay = this.#hasStarted && this.#imageLists.value.status === 'loading'
+    if (!this.place && !isUnderWay) void this.refresh()
   }
 
   /** The user, who is at the gallery, has asked for it again. */
@@ -129,18 +132,21 @@ export class GalleryBloc {
     const filter = this.#filter.value
     const wasComplete = this.#paging.value === 'complete'
     this.#counted = undefined
+    for (const [guid, { isSaved }] of this.#favorites) if (isSaved) this.#favorites.delete(guid)
     this.#imageLists.next(loading(this.#imageLists.value))
     this.#paging.next('loading')
     void this.#count(filter, isPull, signal)
     const lastSeen = this.newMedia.getLastSeen()
     try {
       if (!this.#imageLists.value.data) void this.#showStoredPage(filter, lastSeen, signal)
-      const items = await this.cloud.loadItems(filter, { takeCount: pageSize }, signal)
+      const page = await this.cloud.loadItems(filter, { takeCount: pageSize }, signal)
       const seen = await lastSeen
       if (signal.aborted) return
-      this.#handedOut = items.length
+      const items = this.#asChosen(page)
+      const lists = this.#withEndInUse(items)
+      this.#handedOut = lists.items.length
       this.#renewedAt.clear()
-      this.#imageLists.next(ready({ ...datedItems(items), source: 'cloud', expectedNew: 0, lastSeen: seen }))
+      this.#imageLists.next(ready({ ...lists, source: 'cloud', expectedNew: 0, lastSeen: seen }))
       this.#paging.next(items.length === 0 ? 'complete' : 'idle')
       void this.#keep(items, filter, signal).catch(error =>
         AppLogger.w(`Gallery: the first page was not kept. ${error}`),
@@ -170,7 +176,7 @@ export class GalleryBloc {
       const page = await this.cloud.loadItems(this.#filter.value, request, signal)
       if (signal.aborted) return
       this.#handedOut += page.length
-      if (page.length > 0) this.#change(lists => appendPage(lists, page))
+      if (page.length > 0) this.#change(lists => appendPage(lists, this.#asChosen(page)))
       this.#paging.next(page.length === 0 || this.#hasAll ? 'complete' : 'idle')
     } catch (error) {
       if (signal.aborted) return
@@ -200,7 +206,7 @@ export class GalleryBloc {
         this.#forget(imageGuid)
         return undefined
       }
-      this.#change(lists => replaceItems(lists, [fresh]))
+      this.#change(lists => replaceItems(lists, this.#asChosen([fresh])))
       return this.itemAt(this.indexOf(imageGuid)) ?? fresh
     } catch (error) {
       if (!signal.aborted) AppLogger.e(`Gallery: no details of ${imageGuid}`, error)
@@ -208,25 +214,26 @@ export class GalleryBloc {
     }
   }
 
-  /** Shows at once, and is taken back when the cloud refuses. Says whether it worked; a failure is told as `updateError`. */
-  async updateFavorite(item: GalleryItemModel, isFavorite: boolean): Promise<boolean> {
-    const show = (shown: boolean) =>
-      this.#change(lists => {
-        const known = lists.items.find(each => each.imageGuid === item.imageGuid)
-        return known ? replaceItems(lists, [{ ...known, isFavorite: shown }]) : {}
-      })
-    show(isFavorite)
+  /** Shows at once, and is taken back when the cloud refuses; that is told as `updateError`. */
+  async updateFavorite(item: GalleryItemModel, isFavorite: boolean): Promise<void> {
+    const { imageGuid } = item
+    const isBeingSent = this.#favorites.get(imageGuid)?.isSaved === false
+    this.#showFavorite(imageGuid, isFavorite, false)
+    // Two requests could overtake each other: the one under way is followed by the last choice.
+    if (isBeingSent) return
+    let saved = item.isFavorite ?? false
     try {
-      await this.cloud.updateFavorite(item, isFavorite)
-      void this.firstPages.updateItem({ ...item, isFavorite }, deviceIdsOf(item))
-      if (this.#filter.value.onlyFavorites && !isFavorite) this.#remove(item.imageGuid)
-      return true
+      for (let wanted = isFavorite; wanted !== saved; wanted = this.#favorites.get(imageGuid)?.isFavorite ?? saved) {
+        await this.cloud.updateFavorite(item, wanted)
+        saved = wanted
+      }
     } catch (error) {
       AppLogger.e('Failed to update favorite items', error)
-      show(!isFavorite)
       this.#events.next('updateError')
-      return false
     }
+    this.#showFavorite(imageGuid, saved, true)
+    void this.firstPages.updateItem({ ...item, isFavorite: saved }, deviceIdsOf(item))
+    if (this.#filter.value.onlyFavorites && !saved) this.#remove(imageGuid)
   }
 
   /** The user opens an item. The marks of new media have then been seen, or this one's if they last for the session. */
@@ -258,7 +265,7 @@ export class GalleryBloc {
       // Newer media may have moved them on.
       const request = { takeCount: 2 * pageSize, skipCount: start, ...after }
       const items = await this.cloud.loadItems(this.#filter.value, request, signal)
-      if (!signal.aborted) this.#change(lists => replaceItems(lists, items))
+      if (!signal.aborted) this.#change(lists => replaceItems(lists, this.#asChosen(items)))
     } catch (error) {
       if (!signal.aborted) AppLogger.e('Gallery: no new addresses', error)
     }
@@ -270,8 +277,10 @@ export class GalleryBloc {
     this.#topWanted.complete()
   }
 
+  /** Measured by what is shown: while new media arrive, the cloud hands out some of the others twice. */
   get #hasAll(): boolean {
-    return this.#counted !== undefined && this.#handedOut >= this.#counted
+    const shown = this.#imageLists.value.data?.items.length ?? 0
+    return this.#counted !== undefined && this.#counted > 0 && shown >= this.#counted
   }
 
   async #count(filter: FilterModel, isPull: boolean, signal: AbortSignal): Promise<void> {
@@ -318,19 +327,40 @@ export class GalleryBloc {
     await this.newMedia.updateLastSeen(cameraIds && [...new Set(items.map(item => item.deviceId))])
   }
 
+  /** Who has gone on meanwhile to where a new first page doesn't reach keeps what follows it, and so their place. */
+  #withEndInUse(page: readonly GalleryItemModel[]): DatedItems {
+    const known = this.#imageLists.value.data?.items ?? []
+    const joint = known.findIndex(item => item.imageGuid === page.at(-1)?.imageGuid)
+    const end = joint < 0 ? [] : known.slice(joint + 1)
+    const inUse = this.revealed ?? this.place?.guid
+    return end.some(item => item.imageGuid === inUse) ? appendPage(datedItems(page), end) : datedItems(page)
+  }
+
+  #showFavorite(guid: string, isFavorite: boolean, isSaved: boolean): void {
+    this.#favorites.set(guid, { isFavorite, isSaved })
+    this.#change(lists => replaceItems(lists, this.#asChosen(lists.items.filter(item => item.imageGuid === guid))))
+  }
+
+  #asChosen(items: readonly GalleryItemModel[]): readonly GalleryItemModel[] {
+    return items.map(item => {
+      const choice = this.#favorites.get(item.imageGuid)
+      return choice ? { ...item, isFavorite: choice.isFavorite } : item
+    })
+  }
+
   #forget(guid: string): void {
+    const item = this.itemAt(this.indexOf(guid))
     this.#remove(guid)
+    if (item) void this.firstPages.removeItem(guid, deviceIdsOf(item))
     this.#events.next('photoDoesntExist')
   }
 
   #remove(guid: string): void {
-    const item = this.itemAt(this.indexOf(guid))
-    if (!item) return
+    if (this.indexOf(guid) < 0) return
     this.#handedOut--
     if (this.#counted) this.#counted--
     if (this.#total.value) this.#total.next(this.#total.value - 1)
     this.#change(lists => removeItems(lists, each => each.imageGuid === guid))
-    void this.firstPages.removeItem(guid, deviceIdsOf(item))
   }
 
   #change(change: (lists: ImageLists) => Partial<ImageLists>): void {

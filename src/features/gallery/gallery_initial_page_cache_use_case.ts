@@ -23,7 +23,7 @@ type NumbersKey = typeof galleryKeys.counts | typeof galleryKeys.newCounts
  * have come since. Filters whose page isn't kept are answered with nothing.
  */
 export class GalleryInitialPageCacheUseCase {
-  /** Texts hold the numbers of all pages, so one change waits for the other. */
+  /** Texts hold the numbers of all pages, and a page is changed as a whole: so one change waits for the other. */
   #lastChange: Promise<void> = Promise.resolve()
 
   constructor(
@@ -44,7 +44,10 @@ export class GalleryInitialPageCacheUseCase {
 
   async saveFirstPage(items: readonly GalleryItemModel[], filter: FilterModel): Promise<void> {
     const owner = pageOwner(filter)
-    if (owner) await this.pages.savePage(items, deviceIdOf(owner))
+    if (!owner) return
+    await this.#inTurn(async () => {
+      await this.pages.savePage(items, deviceIdOf(owner))
+    })
   }
 
   /** Changes an item wherever it is kept. */

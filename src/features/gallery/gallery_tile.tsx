@@ -91,7 +91,7 @@ function Mark({ name, label, icon }: { name: string; label?: string; icon?: stri
 }
 
 /** Of a panorama the part that set off the camera: there is something to see. */
-export function tilePicture(item: GalleryItemModel, useThumbnails: boolean): string {
+function tilePicture(item: GalleryItemModel, useThumbnails: boolean): string {
   if (isPanoramic(item)) {
     const at = segmentOffsetForZone(item)
     return (
@@ -100,12 +100,12 @@ export function tilePicture(item: GalleryItemModel, useThumbnails: boolean): str
       (displayUrls(item, { useThumbnails })[0] ?? '')
     )
   }
-  if (isVideo(item)) return item.thumbnailUrls?.[0] ?? item.thumbnailUrl ?? (previewUrls(item)[0] || '')
+  if (isVideo(item)) return item.thumbnailUrls?.[0] || item.thumbnailUrl || (previewUrls(item)[0] ?? '')
   return displayUrls(item, { useThumbnails })[0] ?? ''
 }
 
 function describe(item: GalleryItemModel, isFilm: boolean): string {
-  const wall = parseCameraLocal(item.createdDateTime || undefined)
+  const wall = parseCameraLocal(item.createdDateTime)
   const kind = isFilm ? galleryTexts.video : isPanoramic(item) ? galleryTexts.panorama : galleryTexts.photo
   return [kind, item.device?.name ?? item.deviceName, wall && formatCaptureTime(wall)].filter(Boolean).join(', ')
 }

@@ -107,9 +107,10 @@ function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
       </div>
     )
   }
+  const hasGrid = lists.items.length > 0 || lists.expectedNew > 0
   return (
     <div className={styles.body}>
-      {lists.items.length > 0 || lists.expectedNew > 0 ? (
+      {hasGrid ? (
         <GalleryGrid
           gallery={gallery}
           lists={lists}
@@ -129,7 +130,8 @@ function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
           />
         </div>
       )}
-      <PullToRefresh scroller={scroller} onRefresh={() => gallery.refresh({ isPull: true })} />
+      {/* With another element to scroll it has to begin anew. */}
+      <PullToRefresh key={String(hasGrid)} scroller={scroller} onRefresh={() => gallery.refresh({ isPull: true })} />
       {state.status === 'failed' && (
         <div className={styles.problem} role="alert">
           <span className={text.bodyMedium}>{galleryTexts.galleryRefreshError}</span>

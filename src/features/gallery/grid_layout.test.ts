@@ -41,6 +41,12 @@ it('keeps places free for new media: on today’s day, or on one of its own', ()
     [4, 2],
     [0, 2],
   ])
+  // A camera further east has a new day already.
+  const tomorrow = Temporal.Now.plainDateISO().add({ days: 1 }).toString()
+  expect(places([tomorrow, today])).toEqual([
+    [4, 2],
+    [0, 2],
+  ])
   expect(places(['2024-05-01'])).toEqual([
     [4, 0],
     [0, 2],

@@ -51,7 +51,8 @@ export function layOutGrid({ sections, expectedNew }: Content, mode: GalleryView
 function withFreePlaces(sections: readonly DateSection[], expectedNew: number) {
   const [first] = sections
   const today = Temporal.Now.plainDateISO()
-  const hasOwnDay = expectedNew > 0 && !first?.date.equals(today)
+  // A camera further east may be a day ahead of the phone.
+  const hasOwnDay = expectedNew > 0 && (!first || Temporal.PlainDate.compare(first.date, today) < 0)
   const days = hasOwnDay ? [{ date: today, items: [] }, ...sections] : sections
   return days.map((day, index) => ({ ...day, freePlaces: index === 0 ? expectedNew : 0 }))
 }

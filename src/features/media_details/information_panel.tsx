@@ -38,6 +38,7 @@ import { Icon } from '../../widgets/icon'
 import { LoadingView } from '../../widgets/state_views'
 import styles from './information_panel.module.css'
 import { MediaBadges } from './media_badges'
+import { hasDetails } from './media_details_bloc'
 import { mediaDetailsTexts as texts } from './media_details_texts'
 
 interface InformationPanelProps {
@@ -48,7 +49,7 @@ interface InformationPanelProps {
 
 /** What is known of a photo or video: when and where it was taken, and in which weather. */
 export const InformationPanel = memo(function InformationPanel({ item, isLoading }: InformationPanelProps) {
-  const takenAt = parseCameraLocal(item.createdDateTime || undefined)
+  const takenAt = parseCameraLocal(item.createdDateTime)
   return (
     <div className={styles.panel} {...marked('mediaDetails_information')}>
       <MediaBadges item={item} className={styles.badges} />
@@ -136,9 +137,11 @@ function NoWeather({ item, isLoading }: InformationPanelProps) {
       </div>
     )
   }
+  // Only the details tell for certain that the item has no place.
+  const mayHavePlace = hasPlace(item) || !hasDetails(item)
   return (
     <div className={`${styles.hint} ${text.bodyMedium}`}>
-      <span>{hasPlace(item) ? texts.weatherUnavailableData : texts.weatherUnavailableLocation}</span>
+      <span>{mayHavePlace ? texts.weatherUnavailableData : texts.weatherUnavailableLocation}</span>
       <Icon path={mdiInformationOutline} />
     </div>
   )

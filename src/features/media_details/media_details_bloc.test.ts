@@ -131,6 +131,22 @@ describe('details', () => {
     expect(bloc.place.value.items[0]?.description).toBe('by the creek')
   })
 
+  it('tell that the cloud doesn’t have the item any more, but not when only the list was loaded anew', async () => {
+    const events: string[] = []
+    for (const isKnown of [true, false]) {
+      gallery.show([item('a'), bare('b')])
+      const bloc = open(1)
+      bloc.events.subscribe(event => events.push(`${event} ${isKnown}`))
+      gallery.reloadItem.mockImplementationOnce(async given => {
+        gallery.show([item('a')])
+        return isKnown ? item(given.imageGuid) : undefined
+      })
+      await vi.runAllTimersAsync()
+      bloc.dispose()
+    }
+    expect(events).toEqual(['vanished false'])
+  })
+
   it('are asked for only where the user stays, and not awaited after a failure', async () => {
     gallery.show([bare('a'), bare('b'), item('c')])
     gallery.reloadItem.mockResolvedValue(undefined)

@@ -121,7 +121,7 @@ export class MediaDetailsBloc {
   async #loadDetails(item: GalleryItemModel): Promise<void> {
     const { imageGuid } = item
     const loaded = await this.gallery.reloadItem(item)
-    if (this.#lost === imageGuid) this.events.next('vanished')
+    if (!loaded && this.#lost === imageGuid) this.events.next('vanished')
     const without = new Set(this.#withoutDetails.value)
     if (loaded && hasDetails(loaded) ? without.delete(imageGuid) : without.add(imageGuid)) {
       this.#withoutDetails.next(without)

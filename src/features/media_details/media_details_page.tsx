@@ -2,6 +2,7 @@ import { mdiChevronUp, mdiImageBrokenVariant, mdiPaw, mdiPawOff } from '@mdi/js'
 import Button from '@mui/material/Button'
 import { useCallback, useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { combineLatest } from 'rxjs'
 import { SpecialModeUseCase } from '../../cloud/special_mode_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
@@ -103,7 +104,9 @@ function useStage(bloc: MediaDetailsBloc): Stage {
         largestZoom: () => {
           const { items, index } = bloc.place.value
           const item = items[index]
-          return !item || isVideo(item) ? largestVideoZoom : maxZoomScale(item)
+          // On the page that waits for more there is nothing to enlarge, and nothing may keep the user there.
+          if (!item) return 1
+          return isVideo(item) ? largestVideoZoom : maxZoomScale(item)
         },
       }),
     [bloc],
@@ -158,12 +161,13 @@ function useEvents(bloc: MediaDetailsBloc, close: () => void): void {
       feedback.showMessage(event === 'noMore' ? texts.galleryEmpty : texts.galleryLoadPhotoError, { type: 'error' })
       if (event === 'vanished') close()
     })
-    const total = gallery.total.subscribe(count => {
-      if (count === 0) close()
+    // The count may be older than a photo that has just come.
+    const emptied = combineLatest([gallery.total, gallery.imageLists]).subscribe(() => {
+      if (gallery.total.value === 0 && gallery.imageLists.value.data?.items.length === 0) close()
     })
     return () => {
       events.unsubscribe()
-      total.unsubscribe()
+      emptied.unsubscribe()
       leaveFullScreen()
     }
   }, [bloc, gallery, feedback, close])

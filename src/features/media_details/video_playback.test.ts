@@ -83,6 +83,22 @@ describe('opening', () => {
   })
 })
 
+it('goes on from where it was wound to, not from where it broke off before', async () => {
+  const breakOff = async () => {
+    video.tell('error')
+    video.currentTime = 0
+    await settle(1000)
+    video.tell('loadedmetadata', 'loadeddata')
+  }
+  video.tell('loadedmetadata', 'loadeddata')
+  video.currentTime = 42
+  video.tell('timeupdate')
+  await breakOff()
+  playback.seek(10)
+  await breakOff()
+  expect(video.currentTime).toBe(10)
+})
+
 describe('controls', () => {
   beforeEach(() => video.tell('loadedmetadata', 'loadeddata'))
 

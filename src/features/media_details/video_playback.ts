@@ -107,7 +107,7 @@ export class VideoPlayback {
       this.#pause()
       return
     }
-    if (this.video.ended) this.video.currentTime = 0
+    if (this.video.ended) this.seek(0)
     this.#play()
     this.#hideSoon()
   }
@@ -118,7 +118,11 @@ export class VideoPlayback {
   }
 
   seek(seconds: number): void {
-    this.video.currentTime = Math.min(Math.max(seconds, 0), this.#state.value.duration)
+    const position = Math.min(Math.max(seconds, 0), this.#state.value.duration)
+    this.video.currentTime = position
+    // Should it break off now, it goes on from here.
+    this.#resumeAt = Math.min(this.#resumeAt, position)
+    this.#publish({ position })
   }
 
   /** The video waits while a finger looks for a place in it. */

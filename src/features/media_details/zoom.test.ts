@@ -44,6 +44,10 @@ describe('keepInside', () => {
     expect(keepInside({ x: 90, y: -90, scale: 1 }, frameOf(400, 800, 16 / 9, 56))).toEqual(atRest)
   })
 
+  it('leaves a whole picture in its place, also where a bar covers some of it', () => {
+    expect(keepInside(atRest, frameOf(1280, 800, 16 / 9, 56))).toEqual(atRest)
+  })
+
   it('lets the upper edge of a large one come out from under the bar, but not further', () => {
     const { y } = keepInside({ x: 0, y: 999, scale: 4 }, frameOf(400, 800, 16 / 9, 56))
     const upperEdge = y + ((800 - 225) / 2) * 4

@@ -37,8 +37,12 @@ export function fitInto(ratio: number, { width, height }: Size): Size {
   return width / height > ratio ? { width: ratio * height, height } : { width, height: width / ratio }
 }
 
-/** Leaves no gap beside a picture that could fill the frame, and keeps a smaller one in the middle. */
+/**
+ * Leaves no gap beside a picture that could fill the frame, and keeps a smaller one in the middle. A whole picture lies
+ * where its page has it, also when a bar covers some of it.
+ */
 export function keepInside({ x, y, scale }: Zoom, { visible, picture, top, bottom }: Frame): Zoom {
+  if (scale === 1) return atRest
   return {
     x: keepAxisInside(x, scale, visible.width, picture.width, 0, 0),
     y: keepAxisInside(y, scale, visible.height, picture.height, top, bottom),

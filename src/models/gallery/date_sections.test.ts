@@ -4,7 +4,13 @@ import { groupItemsByDate } from './date_sections'
 import { GalleryItemModel } from './gallery_item_model'
 
 it('groups by the day at the camera', () => {
-  const times = ['2024-05-02T00:30:00+02:00', '2024-05-01T23:30:00-05:00', undefined, '', '2024-05-02T08:00:00.5Z']
+  const times = [
+    '2024-05-02T00:30:00+02:00',
+    '2024-05-01T23:30:00-05:00',
+    undefined,
+    '2024-13-45T08:00:00Z',
+    '2024-05-02T08:00:00.5Z',
+  ]
   const items = times.map((createdDateTime, at) =>
     z.parse(GalleryItemModel, { imageGuid: String(at), deviceId: 1, imageUrls: [], createdDateTime }),
   )

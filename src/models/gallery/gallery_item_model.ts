@@ -84,6 +84,9 @@ const urls = z.readonly(
   ),
 )
 
+/** One that makes no sense counts as missing: a camera's broken clock must not spoil the list. */
+const captureTime = z.catch(optional(z.iso.datetime({ offset: true, local: true })), () => undefined)
+
 export const ImageTagModel = z.object({
   name: z.string(),
   imageGuid: optional(z.string()),
@@ -132,7 +135,7 @@ export const GalleryItemModel = z.object({
   filename: optional(z.string()),
   fileExtension: optional(z.string()),
 
-  createdDateTime: optional(z.string()),
+  createdDateTime: captureTime,
   uploadedTime: optional(z.string()),
   lastUpdatedTime: optional(z.string()),
 
