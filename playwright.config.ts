@@ -1,7 +1,10 @@
 import { defineConfig } from '@playwright/test'
+import { ports } from './e2e/ports'
 
-// Other ports let a second run go on beside the first; the app must have been built for them.
-const { APP_PORT = '4400', CLOUD_PORT = '4401', BUILD_DIR = 'dist', CHROMIUM_PATH, CI } = process.env
+const { CHROMIUM_PATH, CI } = process.env
+const appUrl = `http://localhost:${ports.app}`
+const cloudUrl = `http://localhost:${ports.cloud}`
+const buildFolder = `.cache/journeys_${ports.app}`
 
 /** Journeys through the built app at phone size. They share one local cloud, so they run one after the other. */
 export default defineConfig({
@@ -11,7 +14,7 @@ export default defineConfig({
   forbidOnly: Boolean(CI),
   reporter: [['list'], ['json', { outputFile: '.cache/journeys.json' }]],
   use: {
-    baseURL: `http://localhost:${APP_PORT}`,
+    baseURL: appUrl,
     viewport: { width: 390, height: 844 },
     deviceScaleFactor: 2,
     hasTouch: true,
@@ -20,11 +23,16 @@ export default defineConfig({
     launchOptions: CHROMIUM_PATH ? { executablePath: CHROMIUM_PATH } : {},
   },
   webServer: [
-    { command: 'npx tsx local_cloud/main.ts', url: `http://localhost:${CLOUD_PORT}/ping`, reuseExistingServer: !CI },
     {
-      command: `npx vite preview --bypass-lock --port ${APP_PORT} --outDir ${BUILD_DIR}`,
-      url: `http://localhost:${APP_PORT}`,
-      reuseExistingServer: !CI,
+      command: 'npx tsx local_cloud/main.ts',
+      env: { CLOUD_PORT: ports.cloud, MEDIA_PORT: ports.media },
+      url: `${cloudUrl}/ping`,
+    },
+    {
+      command: `npx vite build --logLevel warn --outDir ${buildFolder} && npx vite preview --bypass-lock --port ${ports.app} --outDir ${buildFolder}`,
+      env: { VITE_LOCAL_CLOUD: cloudUrl, VITE_LOCAL_MEDIA: `http://localhost:${ports.media}` },
+      url: appUrl,
+      timeout: 180_000,
     },
   ],
 })

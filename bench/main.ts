@@ -8,14 +8,14 @@ import { benchGallery } from './gallery'
 import { startBrowser } from './phone'
 
 const only = process.argv[2] ?? ''
-const app = await preview({ preview: { port: 4410 }, logLevel: 'error' })
+const app = await preview({ build: { outDir: '.cache/bench' }, preview: { port: 4410 }, logLevel: 'error' })
 const bare = await preview({
   configFile: false,
   build: { outDir: '.cache/bare_page' },
   preview: { port: 4411 },
   logLevel: 'error',
 })
-const cloud = await startCloud({ cloud: 4401, media: 4402 })
+const cloud = await startCloud({ cloud: 4412, media: 4413 })
 const browser = await startBrowser()
 const appUrl = 'http://localhost:4410'
 const benches = {

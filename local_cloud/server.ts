@@ -1,4 +1,5 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import { gzipSync } from 'node:zlib'
 import type { Cloud } from './cloud'
 import { type Call, type Family, Refusal, type Reply } from './family'
 
@@ -47,10 +48,13 @@ async function handle(request: IncomingMessage, response: ServerResponse, routes
   const reply = fault?.status
     ? refusal(fault.status, fault.code ?? 'FaultOnPurpose', 'on purpose')
     : await answer(routes, call)
-  const isBytes = Buffer.isBuffer(reply.body)
-  const type = reply.body === undefined || isBytes ? {} : { 'Content-Type': 'application/json' }
-  response.writeHead(reply.status, { ...cors, ...type, ...reply.headers })
-  response.end(isBytes ? reply.body : reply.body === undefined ? undefined : JSON.stringify(reply.body))
+  const isJson = reply.body !== undefined && !Buffer.isBuffer(reply.body)
+  if (!isJson) return void response.writeHead(reply.status, { ...cors, ...reply.headers }).end(reply.body)
+  const text = JSON.stringify(reply.body)
+  const isPacked = text.length > 1000 && headers['accept-encoding']?.includes('gzip')
+  const encoding = isPacked ? { 'Content-Encoding': 'gzip' } : {}
+  response.writeHead(reply.status, { ...cors, 'Content-Type': 'application/json', ...encoding, ...reply.headers })
+  response.end(isPacked ? gzipSync(text) : text)
 }
 
 async function answer(routes: readonly Route[], call: Omit<Call, 'values'>): Promise<Reply> {

@@ -10,7 +10,6 @@ run('npx', ['tsc', '--noEmit', '-p', '.'])
 run('npx', ['biome', 'ci', '--error-on-warnings', '.'])
 run('node', ['scripts/check_cycles.mjs'])
 run('npx', ['vitest', 'run', '--reporter=default', '--reporter=json', '--outputFile=.cache/unit.json'])
-run('npx', ['vite', 'build', '--logLevel', 'warn'])
 run('npx', ['playwright', 'test'], { CHROMIUM_PATH: chromium })
 
 const unit = readJson('.cache/unit.json')
