@@ -10,18 +10,22 @@ const likelyNext = new Map([
   [loginRoute.path, [homeShell, camerasRoute]],
   [camerasRoute.path, [galleryRoute, mediaDetailsRoute, accountRoute]],
 ])
-/** The open page's own requests go first. */
-const headStartMs = 4000
+/** The open page's own requests go first, and a finger on the screen mustn't feel the work. */
+const pauseMs = 4000
 
 /** Brings the code of pages before they are asked for, so that they open at once, also where the signal has gone. */
 export function preparePages(router: Router): void {
   router.pages.subscribe(() => {
-    const next = likelyNext.get(router.currentRoutePath)
-    if (!next) return
-    likelyNext.delete(router.currentRoutePath)
-    setTimeout(() => {
-      // One that doesn't come now comes when it is opened.
-      for (const page of next) void page.load().catch(() => {})
-    }, headStartMs)
+    const path = router.currentRoutePath
+    const next = likelyNext.get(path)
+    if (next && likelyNext.delete(path)) void loadInTurn(next)
   })
+}
+
+async function loadInTurn(pages: readonly { readonly load: () => Promise<unknown> }[]): Promise<void> {
+  for (const page of pages) {
+    await new Promise(resolve => setTimeout(resolve, pauseMs))
+    // One that doesn't come now comes when it is opened.
+    await page.load().catch(() => {})
+  }
 }

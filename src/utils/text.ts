@@ -13,3 +13,8 @@ export function encodeQueryParameters(parameters: Readonly<Record<string, string
 export function utcDateText(seconds: number): string {
   return new Date(seconds * 1000).toISOString().slice(0, 19).replace('T', ' ')
 }
+
+/** "20,000". The browser's own number format takes an old phone a tenth of a second to get ready. */
+export function groupThousands(count: number): string {
+  return String(count).replace(/\B(?=(\d{3})+$)/g, ',')
+}

@@ -1,9 +1,9 @@
 import { defineTexts } from '../../kernel/texts'
+import { groupThousands } from '../../utils/text'
 
 export const galleryTexts = defineTexts({
   gallery: 'Gallery',
-  mediaCount: (count: number) =>
-    count === 1 ? '1 photo or video' : `${count.toLocaleString('en-US')} photos and videos`,
+  mediaCount: (count: number) => (count === 1 ? '1 photo or video' : `${groupThousands(count)} photos and videos`),
   sizes: { small: 'Small pictures', medium: 'Medium pictures', large: 'Large pictures' },
   sizeChoice: 'Size of the pictures',
 

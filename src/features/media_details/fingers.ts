@@ -98,11 +98,19 @@ export function watchFingers(surface: HTMLElement, touched: Touched): () => void
     else touched.onTap()
   }
 
+  // Left alone, the browser believes that a quick swipe goes on scrolling, and takes the next tap for the end of that:
+  // the first button after a swipe would do nothing.
+  const keepBrowserOut = (event: TouchEvent) => {
+    if (fingers.size > 0) event.preventDefault()
+  }
+  surface.addEventListener('touchmove', keepBrowserOut, { passive: false })
+
   const listeners = { pointerdown: onDown, pointermove: onMove, pointerup: onUp, pointercancel: onUp } as const
   for (const [type, listener] of Object.entries(listeners)) {
     surface.addEventListener(type as keyof typeof listeners, listener)
   }
   return () => {
+    surface.removeEventListener('touchmove', keepBrowserOut)
     for (const [type, listener] of Object.entries(listeners)) {
       surface.removeEventListener(type as keyof typeof listeners, listener)
     }

@@ -9,7 +9,7 @@ import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useBackHandler, useInstance, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
@@ -19,6 +19,7 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isVideo, maxZoomScale } from '../../models/gallery/media_url'
 import { SecureStore } from '../../platform/secure_store'
 import text from '../../theme/text.module.css'
+import { groupThousands } from '../../utils/text'
 import { AppBar } from '../../widgets/app_bar'
 import { Icon } from '../../widgets/icon'
 import { ModeBanner } from '../../widgets/mode_banner'
@@ -191,15 +192,12 @@ const isPictureShown = ({ items, index }: MediaPlace): boolean => {
   return item !== undefined && !isVideo(item)
 }
 
-// Made once: a new one for each step would take longer than the rest of the title.
-const numbers = new Intl.NumberFormat('en-US')
-
 function Position() {
   const total = useValue(useInstance(GalleryBloc).total)
   const { items, index } = useValue(useInstance(MediaDetailsBloc).place)
   if (index >= items.length) return null
-  const position = numbers.format(index + 1)
-  return total === undefined ? position : texts.title(position, numbers.format(total)).toUpperCase()
+  const position = groupThousands(index + 1)
+  return total === undefined ? position : texts.title(position, groupThousands(total)).toUpperCase()
 }
 
 function BoxesButton() {
@@ -227,6 +225,7 @@ function Information({ stage }: { stage: Stage }) {
   const withoutDetails = useValue(bloc.withoutDetails)
   // The picture goes first: mostly nobody reads this while swiping.
   const item = useDeferredValue(useValue(bloc.place, itemShown))
+  useBackHandler(isRevealed, stage.closeInformation)
 
   useLayoutEffect(() => {
     if (item) stage.fitInformation()

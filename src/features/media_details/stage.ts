@@ -98,7 +98,6 @@ export class Stage implements Touched {
 
   /** The phone was turned, or a bar came or went. */
   layOut(size: Size, bar: number, hasInformation: boolean): void {
-    const wasOpen = this.#open > 0 && this.#pull.at.offset >= this.#open
     const before = this.#frame
     this.#size = size
     this.#bar = bar
@@ -106,7 +105,7 @@ export class Stage implements Touched {
     const { sheet } = this.#parts
     if (sheet) sheet.style.height = `${this.#open}px`
     this.#turn.moveTo({ x: 0 })
-    this.#pullTo(wasOpen ? this.#open : 0, 0)
+    this.#pullTo(this.#isRevealed.value ? this.#open : 0, 0)
     this.#zoomTo(inNewFrame(this.#zoom.at, before, this.#frame), 0)
   }
 
