@@ -54,3 +54,12 @@ it('says the same thing once within three seconds, whatever led to it', () => {
   expect(feedback.message.value).not.toBe(first)
   vi.useRealTimers()
 })
+
+it('takes a message back when the user tries again, and says it anew when that fails alike', async () => {
+  const { feedback } = make()
+  feedback.showMessage('This failed')
+  await feedback.whileLoading(Promise.resolve())
+  expect(feedback.message.value).toBeUndefined()
+  feedback.showMessage('This failed')
+  expect(feedback.message.value?.text).toBe('This failed')
+})

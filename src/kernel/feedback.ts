@@ -40,12 +40,13 @@ export interface MessageOptions {
 }
 
 const repeatGuardMs = 3000
+const nothingSaid = { text: '', at: Number.NEGATIVE_INFINITY }
 
 /** The one place that shows progress, dialogs, sheets and short messages, whatever page they belong to. */
 export class Feedback {
   readonly #overlays = new BehaviorSubject<readonly Overlay[]>([])
   readonly #message = new BehaviorSubject<Message | undefined>(undefined)
-  #lastMessage = { text: '', at: Number.NEGATIVE_INFINITY }
+  #lastMessage = nothingSaid
   #lastId = 0
 
   constructor(
@@ -73,6 +74,7 @@ export class Feedback {
   }
 
   showProgress(title?: string): () => void {
+    this.forgetMessage()
     return this.#open({ kind: 'progress', isClosable: false, title }, () => {})
   }
 
@@ -102,6 +104,12 @@ export class Feedback {
 
   hideMessage(id: number): void {
     if (this.#message.value?.id === id) this.#message.next(undefined)
+  }
+
+  /** For a new attempt: what was said of the last one is no longer true, or has to be said again. */
+  forgetMessage(): void {
+    this.#lastMessage = nothingSaid
+    this.#message.next(undefined)
   }
 
   #fitting(text: string, type: MessageType, force: boolean): { text: string; type: MessageType } {

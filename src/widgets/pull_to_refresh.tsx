@@ -1,6 +1,8 @@
 import { mdiRefresh } from '@mdi/js'
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { commonTexts } from '../kernel/common_texts'
+import { Feedback } from '../kernel/feedback'
+import { useInstance } from '../kernel/page_context'
 import { Icon } from './icon'
 import styles from './pull_to_refresh.module.css'
 
@@ -21,6 +23,7 @@ const slackPx = 8
  * stays where it is, so that nothing but the disc has to be painted, and its scrolling waits for no script.
  */
 export function PullToRefresh({ scroller, onRefresh }: PullToRefreshProps) {
+  const feedback = useInstance(Feedback)
   const disc = useRef<HTMLDivElement>(null)
   const latest = useRef(onRefresh)
   latest.current = onRefresh
@@ -59,6 +62,7 @@ export function PullToRefresh({ scroller, onRefresh }: PullToRefreshProps) {
       if (pulledPx > 0) show(0)
       if (!isWanted) return
       setIsRefreshing(true)
+      feedback.forgetMessage()
       void latest.current().finally(() => setIsRefreshing(false))
     }
 
@@ -69,7 +73,7 @@ export function PullToRefresh({ scroller, onRefresh }: PullToRefreshProps) {
     list.addEventListener('touchend', end, options)
     list.addEventListener('touchcancel', end, options)
     return () => closing.abort()
-  }, [scroller, isRefreshing])
+  }, [scroller, isRefreshing, feedback])
 
   return (
     <div ref={disc} className={styles.disc} data-refreshing={isRefreshing} role="status">
