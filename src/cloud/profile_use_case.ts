@@ -1,4 +1,5 @@
 import { AppLogger } from '../diagnostics/app_logger'
+import { KeyedLoader } from '../kernel/keyed_loader'
 import { ProfileModel } from '../models/account'
 import type { SecureStore } from '../platform/secure_store'
 import type { CloudProvider } from './cloud_provider'
@@ -9,6 +10,8 @@ const storedKey = 'profile_json'
 /** Who the signed-in user is. Asked of the cloud once, then remembered until they change it or sign out. */
 export class ProfileUseCase {
   #profile: ProfileModel | undefined
+  /** The sign-in, the flags and the analytics all ask at once. */
+  readonly #loader = new KeyedLoader((_: 'profile', signal) => this.#load(signal))
 
   constructor(
     private readonly cloud: CloudProvider,
@@ -17,11 +20,7 @@ export class ProfileUseCase {
 
   async getProfile({ canUseCache = true } = {}): Promise<ProfileModel> {
     const known = canUseCache ? await this.getStoredProfile() : undefined
-    if (known) return known
-    const profile = await this.cloud.send(getProfile())
-    this.#profile = profile
-    await this.store.write(storedKey, JSON.stringify(profile))
-    return profile
+    return known ?? this.#loader.load('profile', { again: true })
   }
 
   async getStoredProfile(): Promise<ProfileModel | undefined> {
@@ -38,7 +37,15 @@ export class ProfileUseCase {
   }
 
   async clear(): Promise<void> {
+    this.#loader.forget()
     this.#profile = undefined
     await this.store.write(storedKey, undefined)
+  }
+
+  async #load(signal: AbortSignal): Promise<ProfileModel> {
+    const profile = await this.cloud.send(getProfile(), { signal })
+    this.#profile = profile
+    await this.store.write(storedKey, JSON.stringify(profile))
+    return profile
   }
 }
