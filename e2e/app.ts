@@ -3,7 +3,7 @@ import { accounts, password } from '../local_cloud/accounts'
 import type { Fault } from '../local_cloud/faults'
 import { ports } from './ports'
 
-export const cloudUrl = `http://localhost:${ports.cloud}`
+const cloudUrl = `http://localhost:${ports.cloud}`
 
 async function control(method: string, path: string, body?: unknown): Promise<Response> {
   const init = { method, headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) ?? null }

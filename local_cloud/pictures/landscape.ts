@@ -8,7 +8,7 @@ export interface Lens {
   eyeHeight: number
 }
 
-export const farthest = 100
+const farthest = 100
 
 /** Things that lie on the ground are painted before all that stands on it. */
 export const farGround = 99

@@ -1,6 +1,6 @@
 /** Most limbs one animal may have. */
 export const maxLimbs = 80
-export const maxAnimals = 8
+const maxAnimals = 8
 
 export const wholeFrame = `#version 300 es
 in vec2 corner;

@@ -200,7 +200,7 @@ const steps = [75, 55, 45, 25, 15, 5]
 
 export const batteryBar = (percent: number) => `Level_${steps.find(step => percent >= step) ?? 5}`
 
-export const signalOf = ({ traits }: Device) =>
+const signalOf = ({ traits }: Device) =>
   traits.has('no signal')
     ? 'NotAvailable'
     : traits.has('poor signal')

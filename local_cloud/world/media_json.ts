@@ -41,7 +41,7 @@ const directions = [
 ]
 
 /** The zone that was set off, and those whose pictures belong to the item. */
-export function zonesOf({ type, device, takenAt }: Media): { pirZone: number | null; zones: readonly number[] } {
+function zonesOf({ type, device, takenAt }: Media): { pirZone: number | null; zones: readonly number[] } {
   if (type === 'Panoramic360') return { pirZone: 1 + (takenAt % 6), zones: [1, 2, 3, 4, 5, 6] }
   if (type !== 'Panoramic180') return { pirZone: null, zones: [1] }
   if (device.model.code === '528') return { pirZone: 1 + (takenAt % 3), zones: [1, 2, 3] }

@@ -84,7 +84,7 @@ function logBanner(): void {
 }
 
 /** Enough to tell two tokens apart, too little to use one. */
-export function maskToken(token: string): string {
+function maskToken(token: string): string {
   if (token === '') return ''
   return token.length < 3 ? '***' : `***${token.length === 3 ? token.slice(2) : token.slice(-3)}`
 }

@@ -34,7 +34,7 @@ function write(level: TypeMessage, message: unknown, error?: unknown): void {
   AppLogger.logsStorage.append(line)
 }
 
-export function lineText(level: TypeMessage, message: unknown, error: unknown, now: Date): string {
+function lineText(level: TypeMessage, message: unknown, error: unknown, now: Date): string {
   const caller = import.meta.env.DEV ? callerTag() : ''
   const about = error === undefined ? '' : `. ${describeError(error)}`
   return `${timeText(now)} ${AppConfig.version} ${level.toUpperCase()}: ${caller}${message}${about}\n`

@@ -1,12 +1,29 @@
-import * as z from 'zod/mini'
-
 /** A place on the map, in degrees. */
-export const LocationCoordinates = z.object({ lon: z.number(), lat: z.number() })
-export type LocationCoordinates = z.infer<typeof LocationCoordinates>
+export interface LocationCoordinates {
+  readonly lon: number
+  readonly lat: number
+}
 
-/** Four decimals are some ten metres: positions of one device that are nearer than that are the same place. */
-export function isSamePlace(a: LocationCoordinates, b: LocationCoordinates, decimals = 4): boolean {
-  const factor = 10 ** decimals
-  const isSame = (one: number, other: number) => Math.round(one * factor) === Math.round(other * factor)
-  return isSame(a.lat, b.lat) && isSame(a.lon, b.lon)
+/** Equal when both are the same after rounding. Four decimals are about ten metres. */
+export function isSameAs(a: LocationCoordinates, b: LocationCoordinates, decimals = 4): boolean {
+  const rounded = (degrees: number) => Math.round(degrees * 10 ** decimals)
+  return rounded(a.lon) === rounded(b.lon) && rounded(a.lat) === rounded(b.lat)
+}
+
+/** Devices that nobody has placed on the map yet stand here, in the middle of Texas. */
+const placeholder: LocationCoordinates = { lon: -100, lat: 32 }
+const nowhere: LocationCoordinates = { lon: 0, lat: 0 }
+
+interface Placed {
+  readonly lon?: number | undefined
+  readonly lat?: number | undefined
+}
+
+const coordinatesOf = ({ lon, lat }: Placed): LocationCoordinates | undefined =>
+  lon === undefined || lat === undefined ? undefined : { lon, lat }
+
+/** Whether somebody has placed the device. */
+export function hasValidLocation(device: Placed): boolean {
+  const coordinates = coordinatesOf(device)
+  return coordinates !== undefined && !isSameAs(coordinates, placeholder, 6) && !isSameAs(coordinates, nowhere, 5)
 }

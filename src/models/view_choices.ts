@@ -1,8 +1,8 @@
 /** How the parts of a panorama take turns in the gallery, in the order of the settings page. */
-export const galleryModes = ['instant', 'triggeredzone', 'panoramic', 'smooth'] as const
+const galleryModes = ['instant', 'triggeredzone', 'panoramic', 'smooth'] as const
 export type GalleryModes = (typeof galleryModes)[number]
 
-export const measurementUnits = ['imperial', 'metric'] as const
+const measurementUnits = ['imperial', 'metric'] as const
 export type MeasurementUnit = (typeof measurementUnits)[number]
 
 /** What is stored may be missing, or from another version of the app. */

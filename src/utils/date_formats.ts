@@ -46,7 +46,7 @@ export function galleryDateLabel(date: CalendarDay, today: CalendarDay = phoneWa
 }
 
 /** The name of a day that needs no date. */
-export function dayLabel(date: CalendarDay, today: CalendarDay = phoneWallClock()): string | undefined {
+function dayLabel(date: CalendarDay, today: CalendarDay = phoneWallClock()): string | undefined {
   if (isSameDay(date, today)) return formatTexts.today
   const yesterday = Temporal.PlainDate.from(today).subtract({ days: 1 })
   return isSameDay(date, yesterday) ? formatTexts.yesterday : undefined
@@ -79,7 +79,7 @@ export function formatRange(
 let twelveHours: boolean | undefined
 
 /** Whether the phone's clock counts to twelve. A browser knows only what is usual where its language is spoken. */
-export function usesTwelveHours(): boolean {
+function usesTwelveHours(): boolean {
   twelveHours ??= new Intl.DateTimeFormat(undefined, { hour: 'numeric' }).resolvedOptions().hour12 === true
   return twelveHours
 }

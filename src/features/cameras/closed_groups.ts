@@ -3,7 +3,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import type { Value } from '../../kernel/state'
 import type { KeyValueStore } from '../../storage/key_value_store'
 
-export const closedGroupsBox = 'CamerasViewDB'
+const closedGroupsBox = 'CamerasViewDB'
 const key = 'expand_groups'
 
 /** Which groups of the list the user has folded up. All are open at first. */

@@ -5,24 +5,13 @@ import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import { type FilterModel, initialFilter } from '../../models/gallery/filter_model'
 import type { ChannelProvider } from '../../platform/channel_provider'
-import { SecureStore } from '../../platform/secure_store'
+import { MemoryStore } from '../../platform/memory_store'
 import { GalleryInitialPageDBProvider } from '../../storage/gallery_initial_page_db_provider'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { GalleryBloc } from './gallery_bloc'
 import { GalleryInitialPageCacheUseCase, pageOwner } from './gallery_initial_page_cache_use_case'
 import { GalleryNewMediaUseCase, isNewMedia } from './gallery_new_media_use_case'
-
-class MemoryStore extends SecureStore {
-  readonly texts = new Map<string, string>()
-  async read(key: string) {
-    return this.texts.get(key)
-  }
-  async write(key: string, text: string | undefined) {
-    if (text === undefined) this.texts.delete(key)
-    else this.texts.set(key, text)
-  }
-}
 
 const creek = { id: '530_1', name: 'Creek', isForeign: false }
 const cameras = [AppCameraModel.parse({ ...creek, cloudId: 7, imei: '1', email: '', activationState: 'active' })]

@@ -9,10 +9,9 @@ import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { settings } from '../../kernel/settings'
 import text from '../../theme/text.module.css'
-import { validateAll } from '../../utils/text_field_validator'
 import { AppBar } from '../../widgets/app_bar'
-import { ValidatedField } from '../../widgets/validated_field'
 import { ContactInfo } from './contact_info'
+import { EmailField, isEmail } from './email_field'
 import styles from './form_page.module.css'
 import { PopUpHelpAction } from './pop_up_help_action'
 import { signInTexts as texts } from './sign_in_texts'
@@ -45,18 +44,9 @@ export default function ForgotPasswordPage() {
       ) : (
         <form className={styles.form} onSubmit={event => void send(event)} noValidate>
           <p className={`${styles.text} ${text.bodyLarge}`}>{texts.forgotPasswordEnterEmailMessage}</p>
-          <ValidatedField
-            label={texts.loginEmail}
-            type="email"
-            autoComplete="username"
-            value={email}
-            onValue={setEmail}
-            rules={['nonEmpty', 'email']}
-            reasons={texts}
-            maxLength={50}
-          />
+          <EmailField value={email} onValue={setEmail} maxLength={50} enterKeyHint="send" />
           <div className={styles.space} />
-          <Button type="submit" variant="contained" disabled={Boolean(validateAll(['nonEmpty', 'email'], email))}>
+          <Button type="submit" variant="contained" disabled={!isEmail(email)}>
             {texts.actionResetPassword}
           </Button>
         </form>

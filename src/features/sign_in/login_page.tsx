@@ -10,13 +10,13 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
-import { validateAll } from '../../utils/text_field_validator'
 import { AppBar } from '../../widgets/app_bar'
 import { Icon } from '../../widgets/icon'
 import { ValidatedField } from '../../widgets/validated_field'
 import { camerasRoute } from '../cameras/cameras_routes'
 import { AuthError } from './auth_error'
 import { AuthUseCase } from './auth_use_case'
+import { EmailField, isEmail } from './email_field'
 import styles from './form_page.module.css'
 import { PopUpHelpAction } from './pop_up_help_action'
 import { forgotPasswordRoute } from './sign_in_routes'
@@ -47,7 +47,7 @@ export default function LoginPage() {
   const [password, setPassword] = useState('')
   const [isPasswordShown, setIsPasswordShown] = useState(false)
   const [rememberMe, setRememberMe] = useState(true)
-  const isComplete = !validateAll(['nonEmpty', 'email'], email) && !validateAll(['nonEmpty'], password)
+  const isComplete = isEmail(email) && password.trim() !== ''
 
   useEffect(() => {
     void tokens.read('email').then(stored => setEmail(typed => typed || (stored ?? '')))
@@ -74,17 +74,7 @@ export default function LoginPage() {
         <PopUpHelpAction page="login" />
       </AppBar>
       <form className={styles.form} onSubmit={event => void login(event)} noValidate>
-        <ValidatedField
-          label={texts.loginEmail}
-          type="email"
-          autoComplete="username"
-          value={email}
-          onValue={setEmail}
-          rules={['nonEmpty', 'email']}
-          reasons={texts}
-          maxLength={254}
-          slotProps={{ htmlInput: { enterKeyHint: 'next', autoCapitalize: 'none', spellCheck: false } }}
-        />
+        <EmailField value={email} onValue={setEmail} maxLength={254} enterKeyHint="next" />
         <ValidatedField
           label={texts.loginPassword}
           type={isPasswordShown ? 'text' : 'password'}

@@ -16,7 +16,7 @@ import { RecordingPushChannel } from '../../diagnostics/push_channel'
 import { AppConfig } from '../../kernel/app_config'
 import { MediaTokenUseCase } from '../../media/media_token_use_case'
 import { ChannelProvider } from '../../platform/channel_provider'
-import { SecureStore } from '../../platform/secure_store'
+import { MemoryStore } from '../../platform/memory_store'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { ViewStorageUseCase } from '../../storage/view_storage_use_case'
@@ -25,17 +25,6 @@ import { ConfigurationUseCase } from './configuration_use_case'
 import { SessionUseCase } from './session_use_case'
 import { SignInErrorHandler } from './sign_in_error_handler'
 import { TokenStorageUseCase } from './token_storage_use_case'
-
-class MemoryStore extends SecureStore {
-  readonly texts = new Map<string, string>()
-  async read(key: string) {
-    return this.texts.get(key)
-  }
-  async write(key: string, text: string | undefined) {
-    if (text === undefined) this.texts.delete(key)
-    else this.texts.set(key, text)
-  }
-}
 
 /** A cloud that knows one user, whose access token is the last one it gave out. */
 class FakeCloud {

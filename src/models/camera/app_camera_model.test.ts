@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
 import { sameValue } from '../../utils/same_value'
+import { hasValidLocation } from '../location_coordinates'
 import { type AppCameraPermissions, hasPermission } from './access_rights'
 import { AppCameraModel, cameraToStore, isBatteryLow, mergeWithCached, withCameraState } from './app_camera_model'
 import { deviceInfoProperties } from './device_analytics'
-import { hasValidLocation } from './location_coordinates'
 import { CameraStateModel } from './on_demand'
 
 const camera = (more = {}): AppCameraModel =>

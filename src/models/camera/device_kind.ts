@@ -65,7 +65,7 @@ export const supportsHqRequest = (model: Model): boolean => model !== 'other' &&
 /** Takes a picture, or feeds, when asked from afar. */
 export const supportsOnDemand = (model: Model): boolean => model !== 'other' && !withoutOnDemand.has(model)
 
-export const isMossleModel = (model: Model): boolean => ofSecondBrand.has(model)
+const isMossleModel = (model: Model): boolean => ofSecondBrand.has(model)
 
 export const deviceBrandName = (model: Model): string => (isMossleModel(model) ? 'Mossle' : 'Quarrow Cam')
 

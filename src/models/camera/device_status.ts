@@ -85,13 +85,8 @@ export const CameraStatusModel = z.object({
 })
 export type CameraStatusModel = z.infer<typeof CameraStatusModel>
 
-/** What a weather station last measured. */
-export const RwsStatusModel = z.object({
-  kind: kind('weatherStation'),
-  ...common,
-  ...externalBattery,
+export const weatherReadings = {
   summary: optional(z.string()),
-  icon: optional(z.string()),
   temperature: optional(z.number()),
   temperatureHigh: optional(z.number()),
   temperatureLow: optional(z.number()),
@@ -103,12 +98,21 @@ export const RwsStatusModel = z.object({
   /** In degrees, where it comes from. */
   windDirection: optional(z.number()),
   rainFall: optional(z.number()),
+  cloudCoverage: optional(z.number()),
+  moonPhase: optional(z.string()),
+}
+
+/** What a weather station last measured. */
+export const RwsStatusModel = z.object({
+  kind: kind('weatherStation'),
+  ...common,
+  ...externalBattery,
+  ...weatherReadings,
+  icon: optional(z.string()),
   /** In hPa. */
   pressure: optional(whole),
   pressureTendency: optional(z.string()),
-  cloudCoverage: optional(z.number()),
   createdDate: optional(z.string()),
-  moonPhase: optional(z.string()),
 })
 export type RwsStatusModel = z.infer<typeof RwsStatusModel>
 

@@ -74,7 +74,7 @@ export function liveViewButtonState(camera: AppCameraModel, circumstances: Circu
 }
 
 /** A device that doesn't tell its firmware can't be trusted with live view. */
-export function hasLiveViewFirmware({ firmware, subscription }: AppCameraModel): boolean {
+function hasLiveViewFirmware({ firmware, subscription }: AppCameraModel): boolean {
   if (firmware === undefined) return false
   const needed = subscription?.liveViewFirmwareMinVersion
   return needed === undefined || compareBuilds(firmware, needed) >= 0
