@@ -74,7 +74,7 @@ function bindKernel(root: Scope): (scope: Scope) => void {
     scope
       .bind(BackButton, () => new BackButton())
       .bind(Router, get => new Router(root, get(BackButton), [homeShell]))
-      .bind(Feedback, get => new Feedback(get(BackButton), () => situationOf(get)))
+      .bind(Feedback, get => new Feedback(get(BackButton), get(Router), () => situationOf(get)))
 }
 
 function situationOf(get: Get): 'demo' | 'offline' | 'usual' {

@@ -14,5 +14,6 @@ export const commonTexts = defineTexts({
   actionCancel: 'Cancel',
   actionBack: 'Back',
   actionDone: 'Done',
+  actionStopWaiting: 'Stop waiting',
   loading: 'Loading',
 })

@@ -2,21 +2,68 @@ import { expect, it, vi } from 'vitest'
 import { BackButton } from './back_button'
 import { commonTexts } from './common_texts'
 import { Feedback } from './feedback'
+import { route } from './route'
+import { Router } from './router'
+import { Scope } from './scope'
 
-type Situation = ReturnType<ConstructorParameters<typeof Feedback>[1]>
+type Situation = ReturnType<ConstructorParameters<typeof Feedback>[2]>
+
+const Nothing = () => null
+const listRoute = route('/list', async () => ({ default: Nothing }))
+const itemRoute = route('/item', async () => ({ default: Nothing }))
 
 function make(situation: Situation = 'usual') {
   const back = new BackButton()
-  return { back, feedback: new Feedback(back, () => situation) }
+  const router = new Router(new Scope('root'), back)
+  router.navigate(listRoute)
+  return { back, router, feedback: new Feedback(back, router, () => situation) }
 }
 
 it('unblocks the screen when the work fails, and passes the failure on', async () => {
   const { feedback } = make()
   const other = feedback.showProgress()
   await expect(feedback.whileLoading(Promise.reject(new Error('no')))).rejects.toThrow('no')
-  expect(feedback.overlays.value).toHaveLength(1)
+  expect(feedback.progress.value).toHaveLength(1)
   other()
-  expect(feedback.overlays.value).toHaveLength(0)
+  expect(feedback.progress.value).toHaveLength(0)
+})
+
+it('lets the user go on after a while, and then nothing comes of the work', async () => {
+  vi.useFakeTimers()
+  const { back, feedback } = make()
+  const waiting = expect(feedback.whileLoading(new Promise(() => {}))).rejects.toMatchObject({ kind: 'cancelled' })
+  back.press()
+  expect(feedback.progress.value).toHaveLength(1)
+  vi.advanceTimersByTime(15_000)
+  back.press()
+  await waiting
+  expect(feedback.progress.value).toHaveLength(0)
+  vi.useRealTimers()
+})
+
+it('closes a dialog with the page that it belongs to, and no other', async () => {
+  const { router, feedback } = make()
+  const first = feedback.dialog<string, string>(() => null, 'on the list')
+  void router.push(itemRoute)
+  const second = feedback.sheet<string, string>(() => null, 'on the item')
+  router.pop()
+  expect(await second).toBeUndefined()
+  expect(feedback.overlays.value.map(({ argument }) => argument)).toEqual(['on the list'])
+  router.navigate(itemRoute)
+  expect(await first).toBeUndefined()
+})
+
+it('takes a message along with its page, but not what was said while closing it', () => {
+  vi.useFakeTimers()
+  const { router, feedback } = make()
+  void router.push(itemRoute)
+  feedback.showMessage('Saved')
+  router.pop()
+  expect(feedback.message.value?.text).toBe('Saved')
+  vi.advanceTimersByTime(1000)
+  void router.push(itemRoute)
+  expect(feedback.message.value).toBeUndefined()
+  vi.useRealTimers()
 })
 
 it('lets back close a dialog but not a progress', async () => {
@@ -24,7 +71,7 @@ it('lets back close a dialog but not a progress', async () => {
   const answer = feedback.dialog<string, string>(() => null, 'question')
   const hide = feedback.showProgress()
   back.press()
-  expect(feedback.overlays.value).toHaveLength(2)
+  expect([feedback.overlays.value.length, feedback.progress.value.length]).toEqual([1, 1])
   hide()
   back.press()
   expect(await answer).toBeUndefined()

@@ -2,6 +2,9 @@ import type { ComponentType } from 'react'
 import { BehaviorSubject } from 'rxjs'
 import type { BackButton } from './back_button'
 import { commonTexts } from './common_texts'
+import { AppFailure } from './failure'
+import type { OpenPage } from './open_page'
+import type { Router } from './router'
 import type { Value } from './state'
 
 /** What every dialog and sheet gets: what its opener handed over, and the way to close with a result. */
@@ -12,15 +15,23 @@ export interface DialogProps<Argument = void, Result = void> {
 
 export type AnyDialog = ComponentType<DialogProps<unknown, unknown>>
 
+/** A dialog or sheet. It belongs to the page that was on top when it opened: it finds its blocs and closes with it. */
 export interface Overlay {
   readonly id: number
-  readonly kind: 'progress' | 'dialog' | 'sheet'
+  readonly kind: 'dialog' | 'sheet'
+  readonly page: OpenPage | undefined
   /** Whether back, or a tap beside it, closes it. */
   readonly isClosable: boolean
-  readonly title?: string | undefined
-  readonly Content?: AnyDialog
-  readonly argument?: unknown
+  readonly Content: AnyDialog
+  readonly argument: unknown
   readonly close: (result?: unknown) => void
+}
+
+/** Work that the user has to wait for. After a while they needn't any more. */
+export interface Progress {
+  readonly id: number
+  readonly title: string | undefined
+  readonly leave: (() => void) | undefined
 }
 
 export type MessageType = 'error' | 'successful' | 'info' | 'newConceptTooltip'
@@ -40,42 +51,80 @@ export interface MessageOptions {
 }
 
 const repeatGuardMs = 3000
-const nothingSaid = { text: '', at: Number.NEGATIVE_INFINITY }
+const nothingSaid = { text: '', at: Number.NEGATIVE_INFINITY, page: undefined }
+const patienceMs = 15_000
+/** Who says something and closes the page with the next breath means the page below. */
+const breathMs = 300
 
-/** The one place that shows progress, dialogs, sheets and short messages, whatever page they belong to. */
+/** The one place that shows progress, dialogs, sheets and short messages. */
 export class Feedback {
   readonly #overlays = new BehaviorSubject<readonly Overlay[]>([])
+  readonly #progress = new BehaviorSubject<readonly Progress[]>([])
   readonly #message = new BehaviorSubject<Message | undefined>(undefined)
-  #lastMessage = nothingSaid
+  #last: { readonly text: string; readonly at: number; readonly page: OpenPage | undefined } = nothingSaid
   #lastId = 0
 
   constructor(
     private readonly backButton: BackButton,
+    private readonly router: Router,
     /** Offline or in demo mode most messages would mislead: they give way to one that tells the real reason. */
     private readonly situation: () => 'demo' | 'offline' | 'usual',
-  ) {}
+  ) {
+    router.pages.subscribe(pages => this.#follow(pages))
+  }
 
   get overlays(): Value<readonly Overlay[]> {
     return this.#overlays
+  }
+
+  get progress(): Value<readonly Progress[]> {
+    return this.#progress
   }
 
   get message(): Value<Message | undefined> {
     return this.#message
   }
 
-  /** Blocks the screen until the work ends, well or badly, whether or not its page is still there. */
+  /**
+   * Blocks the screen until the work ends, well or badly, whether or not its page is still there. A user who has waited
+   * long enough may go on: then it fails as `cancelled`, and what it would have led to doesn't happen behind their back.
+   */
   async whileLoading<T>(work: Promise<T>, title?: string): Promise<T> {
-    const hide = this.showProgress(title)
+    let leave = () => {}
+    const left = new Promise<never>((_, reject) => {
+      leave = () => reject(new AppFailure('cancelled', 'The user has stopped waiting'))
+    })
+    const hide = this.showProgress(title, leave)
     try {
-      return await work
+      return await Promise.race([work, left])
     } finally {
       hide()
     }
   }
 
-  showProgress(title?: string): () => void {
+  /** For work whose end only the caller knows. Ends with the function that it gives. */
+  showProgress(title?: string, onLeave?: () => void): () => void {
     this.forgetMessage()
-    return this.#open({ kind: 'progress', isClosable: false, title }, () => {})
+    const id = ++this.#lastId
+    const set = (leave?: () => void) =>
+      this.#progress.next([...this.#progress.value.filter(other => other.id !== id), { id, title, leave }])
+    const leave = () => {
+      hide()
+      onLeave?.()
+    }
+    let canLeave = false
+    const removeBackHandler = this.backButton.add(() => canLeave && leave())
+    const timer = setTimeout(() => {
+      canLeave = true
+      set(leave)
+    }, patienceMs)
+    const hide = () => {
+      clearTimeout(timer)
+      removeBackHandler()
+      this.#progress.next(this.#progress.value.filter(other => other.id !== id))
+    }
+    set()
+    return hide
   }
 
   /** Awaited like a page: gives the dialog's result, or undefined when the user just closes it. */
@@ -84,21 +133,21 @@ export class Feedback {
     argument: Argument,
     { isClosable = true } = {},
   ): Promise<Result | undefined> {
-    return this.#ask('dialog', Content as AnyDialog, argument, isClosable) as Promise<Result | undefined>
+    return this.#open('dialog', Content as AnyDialog, argument, isClosable) as Promise<Result | undefined>
   }
 
   sheet<Argument, Result>(
     Content: ComponentType<DialogProps<Argument, Result>>,
     argument: Argument,
   ): Promise<Result | undefined> {
-    return this.#ask('sheet', Content as AnyDialog, argument, true) as Promise<Result | undefined>
+    return this.#open('sheet', Content as AnyDialog, argument, true) as Promise<Result | undefined>
   }
 
   showMessage(wanted: string, { type = 'info', force = false, staticText = false }: MessageOptions = {}): void {
     const message = staticText ? { text: wanted, type } : this.#fitting(wanted, type, force)
     const now = performance.now()
-    if (message.text === this.#lastMessage.text && now - this.#lastMessage.at < repeatGuardMs) return
-    this.#lastMessage = { text: message.text, at: now }
+    if (message.text === this.#last.text && now - this.#last.at < repeatGuardMs) return
+    this.#last = { text: message.text, at: now, page: this.#page }
     this.#message.next({ id: ++this.#lastId, ...message })
   }
 
@@ -108,8 +157,12 @@ export class Feedback {
 
   /** For a new attempt: what was said of the last one is no longer true, or has to be said again. */
   forgetMessage(): void {
-    this.#lastMessage = nothingSaid
-    this.#message.next(undefined)
+    this.#last = nothingSaid
+    if (this.#message.value) this.#message.next(undefined)
+  }
+
+  get #page(): OpenPage | undefined {
+    return this.router.pages.value.at(-1)
   }
 
   #fitting(text: string, type: MessageType, force: boolean): { text: string; type: MessageType } {
@@ -119,24 +172,26 @@ export class Feedback {
     return { text, type }
   }
 
-  #ask(kind: 'dialog' | 'sheet', Content: AnyDialog, argument: unknown, isClosable: boolean): Promise<unknown> {
+  #open(kind: Overlay['kind'], Content: AnyDialog, argument: unknown, isClosable: boolean): Promise<unknown> {
     return new Promise(resolve => {
-      this.#open({ kind, isClosable, Content, argument }, resolve)
+      const id = ++this.#lastId
+      const removeBackHandler = this.backButton.add(() => isClosable && close())
+      const close = (result?: unknown) => {
+        if (!this.#overlays.value.some(overlay => overlay.id === id)) return
+        this.#overlays.next(this.#overlays.value.filter(overlay => overlay.id !== id))
+        removeBackHandler()
+        resolve(result)
+      }
+      const overlay: Overlay = { id, kind, page: this.#page, isClosable, Content, argument, close }
+      this.#overlays.next([...this.#overlays.value, overlay])
     })
   }
 
-  #open(look: Omit<Overlay, 'id' | 'close'>, settle: (result: unknown) => void): (result?: unknown) => void {
-    const id = ++this.#lastId
-    const removeBackHandler = this.backButton.add(() => {
-      if (look.isClosable) close()
-    })
-    const close = (result?: unknown) => {
-      if (!this.#overlays.value.some(overlay => overlay.id === id)) return
-      this.#overlays.next(this.#overlays.value.filter(overlay => overlay.id !== id))
-      removeBackHandler()
-      settle(result)
-    }
-    this.#overlays.next([...this.#overlays.value, { id, ...look, close }])
-    return close
+  /** What belongs to a page that has gone goes as well; a message also when another page covers its own. */
+  #follow(pages: readonly OpenPage[]): void {
+    for (const { page, close } of this.#overlays.value) if (page && !pages.includes(page)) close()
+    if (this.#last.page === pages.at(-1)) return
+    if (performance.now() - this.#last.at < breathMs) this.#last = { ...this.#last, page: pages.at(-1) }
+    else if (this.#message.value) this.#message.next(undefined)
   }
 }

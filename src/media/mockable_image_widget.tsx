@@ -1,4 +1,4 @@
-import { mdiImageOffOutline } from '@mdi/js'
+import { ImageOff } from 'lucide-react'
 import { memo, type ReactNode, useState } from 'react'
 import { Gatekeeper } from '../diagnostics/gatekeeper'
 import { useInstance } from '../kernel/page_context'
@@ -42,11 +42,7 @@ export const MockableImageWidget = memo(function MockableImageWidget(props: Mock
       )}
       {isFailed && (
         <div className={styles.failed} role="img" aria-label={alt}>
-          {failed ?? (
-            <svg viewBox="0 0 24 24" width="32" fill="currentColor" aria-hidden="true">
-              <path d={mdiImageOffOutline} />
-            </svg>
-          )}
+          {failed ?? <ImageOff size={32} aria-hidden="true" />}
         </div>
       )}
       {isDebugged && <ImageDebugHud source={source} picture={picture} />}

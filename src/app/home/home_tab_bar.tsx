@@ -4,7 +4,7 @@ import { galleryRoute } from '../../features/gallery/gallery_routes'
 import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
-import { Icon } from '../../widgets/icon'
+import { Icon } from '../../widgets/icons/icon'
 import styles from './home_page.module.css'
 import { type HomeTab, homeTabs } from './home_tabs'
 
@@ -28,7 +28,7 @@ export function HomeTabBar({ path }: { readonly path: string | undefined }) {
           onClick={() => choose(tab)}
           {...marked(tab.mark)}
         >
-          <Icon path={tab.icon} />
+          <Icon of={tab.icon} />
           {tab.label}
         </button>
       ))}

@@ -1,9 +1,10 @@
-import { mdiAccountOutline, mdiImageMultipleOutline, mdiViewGridOutline } from '@mdi/js'
+import { CircleUserRound, Images, LayoutGrid } from 'lucide-react'
 import { accountRoute } from '../../features/account/account_routes'
 import { camerasRoute } from '../../features/cameras/cameras_routes'
 import { galleryRoute } from '../../features/gallery/gallery_routes'
 import type { Router } from '../../kernel/router'
 import { defineTexts } from '../../kernel/texts'
+import type { IconShape } from '../../widgets/icons/icon'
 
 const texts = defineTexts({ cameras: 'Cameras', gallery: 'Gallery', account: 'Account' })
 
@@ -11,7 +12,7 @@ export interface HomeTab {
   readonly path: string
   readonly mark: string
   readonly label: string
-  readonly icon: string
+  readonly icon: IconShape
   /** What the choice of the tab is called in reports. */
   readonly event?: string
   readonly open: (router: Router) => void
@@ -23,14 +24,14 @@ export const homeTabs: readonly HomeTab[] = [
     path: camerasRoute.path,
     mark: 'home_tab',
     label: texts.cameras,
-    icon: mdiViewGridOutline,
+    icon: LayoutGrid,
     open: router => router.navigate(camerasRoute),
   },
   {
     path: galleryRoute.path,
     mark: 'gallery_tab',
     label: texts.gallery,
-    icon: mdiImageMultipleOutline,
+    icon: Images,
     event: 'Gallery',
     open: router => router.navigate(galleryRoute),
   },
@@ -38,7 +39,7 @@ export const homeTabs: readonly HomeTab[] = [
     path: accountRoute.path,
     mark: 'profile_tab',
     label: texts.account,
-    icon: mdiAccountOutline,
+    icon: CircleUserRound,
     event: 'Profile',
     open: router => router.navigate(accountRoute),
   },

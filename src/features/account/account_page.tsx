@@ -1,9 +1,4 @@
-import { mdiInformationOutline } from '@mdi/js'
-import Button from '@mui/material/Button'
-import List from '@mui/material/List'
-import ListItemButton from '@mui/material/ListItemButton'
-import ListItemIcon from '@mui/material/ListItemIcon'
-import ListItemText from '@mui/material/ListItemText'
+import { Info } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppConfig } from '../../kernel/app_config'
 import { commonTexts } from '../../kernel/common_texts'
@@ -11,11 +6,12 @@ import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
-import { AppBar } from '../../widgets/app_bar'
-import { DialogTextButton, PlainDialog } from '../../widgets/dialog_frames'
-import { Icon } from '../../widgets/icon'
-import { Logo } from '../../widgets/logo'
-import { ModeBanner } from '../../widgets/mode_banner'
+import { AppBar } from '../../widgets/frames/app_bar'
+import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
+import { Logo } from '../../widgets/frames/logo'
+import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { Icon } from '../../widgets/icons/icon'
+import { Button } from '../../widgets/touch/button'
 import { AuthUseCase } from '../sign_in/auth_use_case'
 import styles from './account_page.module.css'
 import { accountTexts as texts } from './account_texts'
@@ -38,15 +34,14 @@ export default function AccountPage() {
       <AppBar title={texts.accountTitle.toUpperCase()} hasBack={false} />
       <ModeBanner />
       <div className={styles.content}>
-        <List>
-          <ListItemButton onClick={() => void feedback.dialog(AboutDialog, undefined)}>
-            <ListItemIcon>
-              <Icon path={mdiInformationOutline} />
-            </ListItemIcon>
-            <ListItemText primary={texts.about} secondary={AppConfig.versionLabel} />
-          </ListItemButton>
-        </List>
-        <Button className={styles.logOut} color="inherit" onClick={() => void logOut()} {...marked('accountLogOut')}>
+        <button type="button" className={styles.row} onClick={() => void feedback.dialog(AboutDialog, undefined)}>
+          <Icon of={Info} />
+          <span>
+            <span className={text.bodyLarge}>{texts.about}</span>
+            <span className={`${styles.second} ${text.bodyMedium}`}>{AppConfig.versionLabel}</span>
+          </span>
+        </button>
+        <Button className={styles.logOut} onClick={() => void logOut()} {...marked('accountLogOut')}>
           {texts.accountLogOut}
         </Button>
       </div>

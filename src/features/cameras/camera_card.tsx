@@ -1,10 +1,10 @@
-import { mdiShareVariant } from '@mdi/js'
+import { Share2 } from 'lucide-react'
 import { memo, useEffect, useState } from 'react'
 import { marked } from '../../kernel/labels'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import text from '../../theme/text.module.css'
-import { Icon } from '../../widgets/icon'
+import { Icon } from '../../widgets/icons/icon'
 import styles from './camera_card.module.css'
 import { camerasTexts as texts } from './cameras_texts'
 import { lastSyncText, noticeOf } from './device_condition'
@@ -37,7 +37,7 @@ export const CameraCard = memo(function CameraCard({ camera, layout, onOpen, onI
         </h3>
         {camera.isForeign && (
           <span role="img" aria-label={texts.sharedWithYou}>
-            <Icon path={mdiShareVariant} size={16} />
+            <Icon of={Share2} size={16} />
           </span>
         )}
         {newPhotoCounter > 0 && (

@@ -1,9 +1,9 @@
-import { mdiChevronDown } from '@mdi/js'
+import { ChevronDown } from 'lucide-react'
 import { memo } from 'react'
 import { marked } from '../../kernel/labels'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import text from '../../theme/text.module.css'
-import { Icon } from '../../widgets/icon'
+import { Icon } from '../../widgets/icons/icon'
 import styles from './camera_groups.module.css'
 
 interface CameraGroupHeaderProps {
@@ -28,7 +28,7 @@ export const CameraGroupHeader = memo(function CameraGroupHeader(props: CameraGr
       {...marked('deviceList_group_header', { value: title })}
     >
       <span>{title}</span>
-      {count > 0 && <Icon path={mdiChevronDown} className={styles.arrow} />}
+      {count > 0 && <Icon of={ChevronDown} className={styles.arrow} />}
     </button>
   )
 })

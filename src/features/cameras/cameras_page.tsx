@@ -1,5 +1,4 @@
-import { mdiCctvOff } from '@mdi/js'
-import IconButton from '@mui/material/IconButton'
+import { CameraOff } from 'lucide-react'
 import { lazy, useCallback, useEffect, useMemo, useRef } from 'react'
 import { filter } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
@@ -13,11 +12,11 @@ import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { LaunchScreen } from '../../platform/launch_screen'
 import { LifeCycle } from '../../platform/life_cycle'
 import { type ViewChoices, ViewStorageUseCase } from '../../storage/view_storage_use_case'
-import { Icon } from '../../widgets/icon'
-import { Logo } from '../../widgets/logo'
-import { ModeBanner } from '../../widgets/mode_banner'
-import { PullToRefresh } from '../../widgets/pull_to_refresh'
-import { PlaceholderWidget, ShaderProgressWidget } from '../../widgets/state_views'
+import { Logo } from '../../widgets/frames/logo'
+import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { PlaceholderWidget, ShaderProgressWidget } from '../../widgets/states/state_views'
+import { IconButton } from '../../widgets/touch/button'
+import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { innerGalleryRoute } from '../gallery/gallery_routes'
 import { CameraGroupChips } from './camera_group_chips'
 import { CameraList } from './camera_list'
@@ -81,9 +80,12 @@ function CamerasAppBar() {
   }
   return (
     <header className={styles.bar}>
-      <IconButton onClick={() => void choose()} {...marked('deviceList_view_mode', { says: texts.viewMode })}>
-        <Icon path={viewModeOf(mode).icon} />
-      </IconButton>
+      <IconButton
+        icon={viewModeOf(mode).icon}
+        aria-label={texts.viewMode}
+        onClick={() => void choose()}
+        {...marked('deviceList_view_mode')}
+      />
       <h1 className={styles.logo} {...marked('deviceList_logo', { says: commonTexts.appName })}>
         <Logo size={40} />
       </h1>
@@ -108,7 +110,7 @@ function Devices({ container }: { container: GroupContainer }) {
       <div ref={scroller} className={styles.scroller} data-testid="camerasPage-list-container">
         {container.cameras.length === 0 ? (
           <div className={styles.empty}>
-            <PlaceholderWidget image={mdiCctvOff} title={texts.camerasEmptyTitle} message={texts.camerasEmptyHint} />
+            <PlaceholderWidget image={CameraOff} title={texts.camerasEmptyTitle} message={texts.camerasEmptyHint} />
           </div>
         ) : (
           <>
@@ -135,7 +137,7 @@ function LoadError() {
   const bloc = useInstance(CamerasBloc)
   return (
     <PlaceholderWidget
-      image={mdiCctvOff}
+      image={CameraOff}
       title={texts.camerasLoadError}
       message={texts.camerasLoadErrorHint}
       action={{ label: commonTexts.actionTryAgain, onTap: () => void bloc.refresh() }}

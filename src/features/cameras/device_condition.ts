@@ -1,16 +1,11 @@
-import {
-  mdiBattery,
-  mdiBattery20,
-  mdiBattery50,
-  mdiBattery70,
-  mdiBatteryAlertVariantOutline,
-  mdiBatteryUnknown,
-} from '@mdi/js'
+import { Battery, BatteryExclamationPoint } from 'lucide-react'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { BatteryLevel, ExternalBatteryLevel, SignalStrength } from '../../models/camera/device_status'
 import { formatRegionalDate } from '../../utils/date_formats'
 import { unixMs } from '../../utils/unix_time'
+import { Battery25, Battery50, Battery75, Battery100 } from '../../widgets/icons/drawn_icons'
+import type { IconShape } from '../../widgets/icons/icon'
 import { camerasTexts as texts } from './cameras_texts'
 
 // What a card says of a device's condition: pure functions from its record to words and icons.
@@ -18,7 +13,7 @@ import { camerasTexts as texts } from './cameras_texts'
 export interface Indicator {
   /** What tests compare, and the level as people read it. */
   readonly value: string
-  readonly icon: string
+  readonly icon: IconShape
   /** Something that the user should do about. */
   readonly isLow?: boolean
 }
@@ -34,13 +29,13 @@ export const signals = {
 
 /** The devices report steps; each is shown as the most that it can stand for. */
 export const batteries: Readonly<Record<BatteryLevel, Indicator>> = {
-  level75: { value: '100%', icon: mdiBattery },
-  level55: { value: '75%', icon: mdiBattery70 },
-  level45: { value: '55%', icon: mdiBattery50 },
-  level25: { value: '25%', icon: mdiBattery20 },
-  level15: { value: '5%', icon: mdiBatteryAlertVariantOutline, isLow: true },
-  level5: { value: '5%', icon: mdiBatteryAlertVariantOutline, isLow: true },
-  unknown: { value: 'No Battery', icon: mdiBatteryUnknown },
+  level75: { value: '100%', icon: Battery100 },
+  level55: { value: '75%', icon: Battery75 },
+  level45: { value: '55%', icon: Battery50 },
+  level25: { value: '25%', icon: Battery25 },
+  level15: { value: '5%', icon: BatteryExclamationPoint, isLow: true },
+  level5: { value: '5%', icon: BatteryExclamationPoint, isLow: true },
+  unknown: { value: 'No Battery', icon: Battery },
 }
 
 /** A device without an external battery reports none, or a reserved word. */

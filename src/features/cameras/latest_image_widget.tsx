@@ -1,10 +1,10 @@
-import { mdiImageOffOutline, mdiPlayCircle, mdiSilo, mdiWeatherPartlyCloudy } from '@mdi/js'
+import { CirclePlay, CloudSun, ImageOff, Wheat } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { MockableImageWidget } from '../../media/mockable_image_widget'
 import type { RequestPriority } from '../../media/request_priority'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { Icon } from '../../widgets/icon'
+import { Icon } from '../../widgets/icons/icon'
 import { camerasTexts as texts } from './cameras_texts'
 import styles from './latest_image_widget.module.css'
 
@@ -17,7 +17,7 @@ interface LatestImageProps {
 const priority: RequestPriority = { group: 'home', order: 0 }
 const previewPriority: RequestPriority = { group: 'home', order: 1 }
 
-const devices = { feeder: mdiSilo, weatherStation: mdiWeatherPartlyCloudy, camera: mdiImageOffOutline }
+const devices = { feeder: Wheat, weatherStation: CloudSun, camera: ImageOff }
 
 const partStaysMs = 1000
 
@@ -34,7 +34,7 @@ export function LatestImageWidget({ camera, size, onImageExpired }: LatestImageP
     const type = deviceTypeOf(camera.model)
     return (
       <span className={styles.none}>
-        <Icon path={devices[type]} size={32} />
+        <Icon of={devices[type]} size={32} />
         {type === 'camera' && <span>{texts.noPictureYet}</span>}
       </span>
     )
@@ -57,7 +57,7 @@ export function LatestImageWidget({ camera, size, onImageExpired }: LatestImageP
           />
         </span>
       ))}
-      {camera.isVideo && <Icon path={mdiPlayCircle} size={size === 'small' ? 28 : 48} className={styles.play} />}
+      {camera.isVideo && <Icon of={CirclePlay} size={size === 'small' ? 28 : 48} className={styles.play} />}
     </span>
   )
 }

@@ -1,9 +1,9 @@
-import { mdiSd, mdiSignalOff, mdiSilo, mdiSolarPowerVariant } from '@mdi/js'
+import { CardSim, PlugZap, SignalZero, Wheat } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { marked } from '../../kernel/labels'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf, hasInternalStorage } from '../../models/camera/device_kind'
-import { Icon } from '../../widgets/icon'
+import { Icon } from '../../widgets/icons/icon'
 import { camerasTexts as texts } from './cameras_texts'
 import { batteries, externalBatteries, hopperLevel, signals, storageLevel } from './device_condition'
 import styles from './status_widget.module.css'
@@ -45,7 +45,7 @@ function Signal({ camera }: { camera: AppCameraModel }) {
   if (filled === 0) {
     return (
       <Sign mark={mark} state="low">
-        <Icon path={mdiSignalOff} size={20} />
+        <Icon of={SignalZero} size={20} />
       </Sign>
     )
   }
@@ -67,7 +67,7 @@ function MainBattery({ camera }: { camera: AppCameraModel }) {
       mark={marked('deviceList_main_battery', { device: camera.name, value, says })}
       state={isLow ? 'low' : undefined}
     >
-      <Icon path={icon} size={20} />
+      <Icon of={icon} size={20} />
     </Sign>
   )
 }
@@ -78,7 +78,7 @@ function FeedSensorBattery({ camera }: { camera: AppCameraModel }) {
   const says = camera.feederBattery === 'unknown' ? texts.meterBatteryUnknown : texts.meterBattery(value)
   return (
     <Sign mark={marked('deviceList_battery', { device: camera.name, value, says })} state={isLow ? 'low' : undefined}>
-      <Icon path={icon} size={20} className={styles.lying} />
+      <Icon of={icon} size={20} className={styles.lying} />
     </Sign>
   )
 }
@@ -88,7 +88,7 @@ function ExternalBattery({ camera }: { camera: AppCameraModel }) {
   if (!value) return null
   return (
     <Sign mark={{ 'aria-label': texts.externalBattery(value) }}>
-      <Icon path={mdiSolarPowerVariant} size={20} />
+      <Icon of={PlugZap} size={20} />
       {value}
     </Sign>
   )
@@ -103,7 +103,7 @@ function Hopper({ camera }: { camera: AppCameraModel }) {
       mark={marked('deviceList_fill_level', { device: camera.name, value: level ?? 'Pending', says })}
       state={level ? (isLow ? 'low' : undefined) : 'unknown'}
     >
-      <Icon path={mdiSilo} size={20} />
+      <Icon of={Wheat} size={20} />
       {level}
     </Sign>
   )
@@ -117,7 +117,7 @@ function Storage({ camera }: { camera: AppCameraModel }) {
       mark={{ 'aria-label': state === 'unknown' ? texts.storageUnknown : says(state === 'full' ? '100%' : value) }}
       state={state === 'full' ? 'low' : state}
     >
-      <Icon path={mdiSd} size={20} />
+      <Icon of={CardSim} size={20} />
       {value}
     </Sign>
   )

@@ -1,33 +1,30 @@
-import { mdiCheck } from '@mdi/js'
-import ListItemButton from '@mui/material/ListItemButton'
-import ListItemIcon from '@mui/material/ListItemIcon'
-import ListItemText from '@mui/material/ListItemText'
-import MenuList from '@mui/material/MenuList'
+import { Check } from 'lucide-react'
 import type { DialogProps } from '../../kernel/feedback'
 import type { CamerasViewMode } from '../../storage/view_storage_use_case'
-import { Icon } from '../../widgets/icon'
+import text from '../../theme/text.module.css'
+import { Icon } from '../../widgets/icons/icon'
 import { camerasTexts as texts } from './cameras_texts'
+import styles from './view_mode_sheet.module.css'
 import { viewModes } from './view_modes'
 
 /** Asks how the user wants to see the list. */
 export default function ViewModeSheet({ argument, close }: DialogProps<CamerasViewMode, CamerasViewMode>) {
   return (
-    <MenuList aria-label={texts.viewMode} sx={{ paddingBlock: 2 }}>
+    <div className={styles.modes} role="menu" aria-label={texts.viewMode}>
       {viewModes.map(({ mode, icon }) => (
-        <ListItemButton
+        <button
           key={mode}
+          type="button"
+          className={`${styles.mode} ${text.bodyLarge}`}
           role="menuitemradio"
           aria-checked={mode === argument}
-          selected={mode === argument}
           onClick={() => close(mode)}
         >
-          <ListItemIcon>
-            <Icon path={icon} />
-          </ListItemIcon>
-          <ListItemText primary={texts.camerasViewType[mode]} />
-          {mode === argument && <Icon path={mdiCheck} />}
-        </ListItemButton>
+          <Icon of={icon} />
+          <span>{texts.camerasViewType[mode]}</span>
+          {mode === argument && <Icon of={Check} />}
+        </button>
       ))}
-    </MenuList>
+    </div>
   )
 }

@@ -1,18 +1,19 @@
-import { mdiFormatListBulletedSquare, mdiFormatListGroup, mdiViewAgendaOutline, mdiViewDayOutline } from '@mdi/js'
+import { GalleryVertical, List, ListTree, Rows2 } from 'lucide-react'
 import type { CamerasViewMode } from '../../storage/view_storage_use_case'
+import type { IconShape } from '../../widgets/icons/icon'
 
 export interface ViewMode {
   readonly mode: CamerasViewMode
-  readonly icon: string
+  readonly icon: IconShape
   readonly layout: 'list' | 'item'
   readonly isGrouped: boolean
 }
 
 export const viewModes: readonly [ViewMode, ...ViewMode[]] = [
-  { mode: 'list', icon: mdiFormatListBulletedSquare, layout: 'list', isGrouped: false },
-  { mode: 'listByGroup', icon: mdiFormatListGroup, layout: 'list', isGrouped: true },
-  { mode: 'item', icon: mdiViewAgendaOutline, layout: 'item', isGrouped: false },
-  { mode: 'itemByGroup', icon: mdiViewDayOutline, layout: 'item', isGrouped: true },
+  { mode: 'list', icon: List, layout: 'list', isGrouped: false },
+  { mode: 'listByGroup', icon: ListTree, layout: 'list', isGrouped: true },
+  { mode: 'item', icon: Rows2, layout: 'item', isGrouped: false },
+  { mode: 'itemByGroup', icon: GalleryVertical, layout: 'item', isGrouped: true },
 ]
 
 export const viewModeOf = (wanted: CamerasViewMode): ViewMode =>

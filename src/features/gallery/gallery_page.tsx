@@ -1,10 +1,12 @@
-import Chip from '@mui/material/Chip'
+import { X } from 'lucide-react'
 import { useEffect } from 'react'
 import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import { initialFilter } from '../../models/gallery/filter_model'
 import { LaunchScreen } from '../../platform/launch_screen'
+import text from '../../theme/text.module.css'
+import { Icon } from '../../widgets/icons/icon'
 import { GalleryBloc } from './gallery_bloc'
 import styles from './gallery_page.module.css'
 import type { GalleryArgument } from './gallery_routes'
@@ -23,7 +25,15 @@ export default function GalleryPage({ argument }: PageProps<GalleryArgument | un
       {cameras.length > 0 && (
         <div className={styles.chips}>
           {cameras.map(camera => (
-            <Chip key={camera.id} label={camera.name} onDelete={() => gallery.setFilter(initialFilter)} />
+            <button
+              key={camera.id}
+              type="button"
+              className={`${styles.chip} ${text.labelLarge}`}
+              onClick={() => gallery.setFilter(initialFilter)}
+            >
+              {camera.name}
+              <Icon of={X} size={16} />
+            </button>
           ))}
         </div>
       )}

@@ -1,4 +1,4 @@
-import { mdiGestureTap, mdiHeart, mdiHeartOutline, mdiPlay, mdiVideoOutline } from '@mdi/js'
+import { Heart, Play, Pointer, Video } from 'lucide-react'
 import { memo } from 'react'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { marked } from '../../kernel/labels'
@@ -12,7 +12,7 @@ import type { GalleryViewMode } from '../../storage/view_storage_use_case'
 import { parseCameraLocal } from '../../utils/camera_time'
 import { formatCaptureTime } from '../../utils/date_formats'
 import { toFullImageUrl } from '../../utils/full_image_url'
-import { Icon } from '../../widgets/icon'
+import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { galleryTexts } from './gallery_texts'
 import styles from './gallery_tile.module.css'
 
@@ -48,7 +48,7 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
         />
         {isFilm && (
           <span className={styles.play} {...marked('gallery_video_playicon')}>
-            <Icon path={mdiPlay} size={isLarge ? 36 : 24} />
+            <Icon of={Play} size={isLarge ? 36 : 24} isFilled />
           </span>
         )}
         {isNew && <span className={styles.new} {...marked('gallery_page_new_media_indicator', { value: 'true' })} />}
@@ -61,7 +61,7 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
           aria-label={item.isFavorite ? galleryTexts.removeFavorite : galleryTexts.addFavorite}
           onClick={() => onFavorite(item)}
         >
-          <Icon path={item.isFavorite ? mdiHeart : mdiHeartOutline} />
+          <Icon of={Heart} isFilled={item.isFavorite === true} />
         </button>
       )}
     </div>
@@ -75,19 +75,19 @@ function Marks({ item, hasHeart }: { item: GalleryItemModel; hasHeart: boolean }
   const isPreview =
     type === 'animatedThumbnails' && ['notRequested', 'pending', 'failed'].includes(hqPhotoStatus) && !isVideo(item)
   const marks = [
-    hasHeart && item.isFavorite && <Icon key="favorite" path={mdiHeart} size={14} />,
-    isPreview && <Mark key="preview" name="video_icon" icon={mdiVideoOutline} />,
+    hasHeart && item.isFavorite && <Icon key="favorite" of={Heart} size={14} isFilled />,
+    isPreview && <Mark key="preview" name="video_icon" icon={Video} />,
     is4K && <Mark key="4K" name="gallery_photo_4K" label={galleryTexts.mark4K} />,
     !is4K && hasHqImage(item) && <Mark key="hd" name="gallery_photo_hd" label={galleryTexts.markHd} />,
-    item.isOnDemand && <Mark key="ondemand" name="gallery_photo_ondemand" icon={mdiGestureTap} />,
+    item.isOnDemand && <Mark key="ondemand" name="gallery_photo_ondemand" icon={Pointer} />,
     type === 'panoramic180' && <Mark key="180" name="gallery_photo_180" label={galleryTexts.mark180} />,
     type === 'panoramic360' && <Mark key="360" name="gallery_photo_360" label={galleryTexts.mark360} />,
   ].filter(Boolean)
   return marks.length > 0 && <span className={styles.marks}>{marks}</span>
 }
 
-function Mark({ name, label, icon }: { name: string; label?: string; icon?: string }) {
-  return <span {...marked(name)}>{icon ? <Icon path={icon} size={14} /> : label}</span>
+function Mark({ name, label, icon }: { name: string; label?: string; icon?: IconShape }) {
+  return <span {...marked(name)}>{icon ? <Icon of={icon} size={14} /> : label}</span>
 }
 
 /** Of a panorama the part that set off the camera: there is something to see. */

@@ -1,5 +1,4 @@
-import { mdiAlertCircleOutline, mdiImageMultipleOutline } from '@mdi/js'
-import Button from '@mui/material/Button'
+import { CircleExclamationPoint, Images } from 'lucide-react'
 import { type ReactNode, useCallback, useEffect, useRef } from 'react'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
@@ -9,10 +8,11 @@ import { type FilterCamera, initialFilter } from '../../models/gallery/filter_mo
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { ViewStorageUseCase } from '../../storage/view_storage_use_case'
 import text from '../../theme/text.module.css'
-import { AppBar } from '../../widgets/app_bar'
-import { ModeBanner } from '../../widgets/mode_banner'
-import { PullToRefresh } from '../../widgets/pull_to_refresh'
-import { GalleryShaderProgressWidget, PlaceholderWidget } from '../../widgets/state_views'
+import { AppBar } from '../../widgets/frames/app_bar'
+import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { GalleryShaderProgressWidget, PlaceholderWidget } from '../../widgets/states/state_views'
+import { Button } from '../../widgets/touch/button'
+import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { mediaDetailsRoute } from '../media_details/media_details_routes'
 import { GalleryBloc } from './gallery_bloc'
 import { GalleryGrid } from './gallery_grid'
@@ -95,7 +95,7 @@ function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
       <PlaceholderWidget
         title={galleryTexts.galleryError}
         message={galleryTexts.galleryErrorHint}
-        image={mdiAlertCircleOutline}
+        image={CircleExclamationPoint}
         action={{ label: commonTexts.actionTryAgain, onTap: refresh }}
       />
     )
@@ -125,7 +125,7 @@ function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
           <PlaceholderWidget
             title={galleryTexts.emptyTitle}
             message={galleryTexts.emptyHint}
-            image={mdiImageMultipleOutline}
+            image={Images}
             ignoreConnectivity
           />
         </div>
@@ -135,9 +135,7 @@ function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
       {state.status === 'failed' && (
         <div className={styles.problem} role="alert">
           <span className={text.bodyMedium}>{galleryTexts.galleryRefreshError}</span>
-          <Button color="inherit" onClick={refresh}>
-            {commonTexts.actionTryAgain}
-          </Button>
+          <Button onClick={refresh}>{commonTexts.actionTryAgain}</Button>
         </div>
       )}
     </div>
@@ -148,7 +146,7 @@ function PagingFailed({ onRetry }: { onRetry: () => void }) {
   return (
     <div className={styles.pagingFailed} role="alert">
       <p className={text.bodyMedium}>{galleryTexts.galleryLoadMoreError}</p>
-      <Button variant="outlined" onClick={onRetry}>
+      <Button look="outlined" onClick={onRetry}>
         {commonTexts.actionTryAgain}
       </Button>
     </div>

@@ -1,17 +1,17 @@
-import { mdiGrid, mdiRectangleOutline, mdiViewGridOutline } from '@mdi/js'
+import { Grid3x3, LayoutGrid, RectangleHorizontal } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { type GalleryViewMode, ViewStorageUseCase } from '../../storage/view_storage_use_case'
-import { Icon } from '../../widgets/icon'
+import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { galleryTexts } from './gallery_texts'
 import styles from './tile_size_toggle.module.css'
 
-const sizes: readonly { mode: GalleryViewMode; icon: string; label: string; event: string }[] = [
-  { mode: 'small', icon: mdiGrid, label: 'gallery_page_grid', event: 'Gallery_Small View' },
-  { mode: 'medium', icon: mdiViewGridOutline, label: 'gallery_page_grid_big', event: 'Gallery_Medium View' },
-  { mode: 'large', icon: mdiRectangleOutline, label: 'gallery_page_tiles', event: 'Gallery_Large View' },
+const sizes: readonly { mode: GalleryViewMode; icon: IconShape; label: string; event: string }[] = [
+  { mode: 'small', icon: Grid3x3, label: 'gallery_page_grid', event: 'Gallery_Small View' },
+  { mode: 'medium', icon: LayoutGrid, label: 'gallery_page_grid_big', event: 'Gallery_Medium View' },
+  { mode: 'large', icon: RectangleHorizontal, label: 'gallery_page_tiles', event: 'Gallery_Large View' },
 ]
 
 /** How large the gallery's pictures are. The choice is kept. */
@@ -34,7 +34,7 @@ export function TileSizeToggle() {
           {...marked(label, { says: galleryTexts.sizes[mode] })}
           onClick={() => choose(mode, event)}
         >
-          <Icon path={icon} size={20} />
+          <Icon of={icon} size={20} />
         </button>
       ))}
     </fieldset>

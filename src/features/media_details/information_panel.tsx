@@ -1,24 +1,16 @@
 import {
-  mdiArrowBottomRight,
-  mdiArrowRight,
-  mdiArrowTopRight,
-  mdiCalendarClockOutline,
-  mdiCameraOutline,
-  mdiGauge,
-  mdiInformationOutline,
-  mdiMoonFirstQuarter,
-  mdiMoonFull,
-  mdiMoonLastQuarter,
-  mdiMoonNew,
-  mdiMoonWaningCrescent,
-  mdiMoonWaningGibbous,
-  mdiMoonWaxingCrescent,
-  mdiMoonWaxingGibbous,
-  mdiNavigation,
-  mdiTargetVariant,
-  mdiThermometer,
-  mdiWeatherWindy,
-} from '@mdi/js'
+  ArrowDownRight,
+  ArrowRight,
+  ArrowUpRight,
+  CalendarClock,
+  Camera,
+  Crosshair,
+  Gauge,
+  Info,
+  Navigation,
+  Thermometer,
+  Wind,
+} from 'lucide-react'
 import { memo, type ReactNode } from 'react'
 import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
@@ -34,8 +26,9 @@ import text from '../../theme/text.module.css'
 import { parseCameraLocal } from '../../utils/camera_time'
 import { formatCaptureTime } from '../../utils/date_formats'
 import { PressureFormatter, TemperatureFormatter, WindFormatter } from '../../utils/units'
-import { Icon } from '../../widgets/icon'
-import { LoadingView } from '../../widgets/state_views'
+import { moonIcons } from '../../widgets/icons/drawn_icons'
+import { Icon, type IconShape } from '../../widgets/icons/icon'
+import { LoadingView } from '../../widgets/states/state_views'
 import styles from './information_panel.module.css'
 import { MediaBadges } from './media_badges'
 import { hasDetails } from './media_details_bloc'
@@ -53,11 +46,9 @@ export const InformationPanel = memo(function InformationPanel({ item, isLoading
   return (
     <div className={styles.panel} {...marked('mediaDetails_information')}>
       <MediaBadges item={item} className={styles.badges} />
-      <Row icon={mdiCameraOutline}>{item.device?.name ?? item.deviceName ?? ''}</Row>
-      {isPanoramic(item) && item.pirZone ? (
-        <Row icon={mdiTargetVariant}>{texts.triggeredZone(item.pirZone)}</Row>
-      ) : null}
-      {takenAt && <Row icon={mdiCalendarClockOutline}>{formatCaptureTime(takenAt)}</Row>}
+      <Row icon={Camera}>{item.device?.name ?? item.deviceName ?? ''}</Row>
+      {isPanoramic(item) && item.pirZone ? <Row icon={Crosshair}>{texts.triggeredZone(item.pirZone)}</Row> : null}
+      {takenAt && <Row icon={CalendarClock}>{formatCaptureTime(takenAt)}</Row>}
       {item.moonPhase && <Row icon={moonIcons[item.moonPhase]}>{texts.moonPhase[item.moonPhase]}</Row>}
       <Weather item={item} isLoading={isLoading} />
       <Tags item={item} />
@@ -69,10 +60,10 @@ export const InformationPanel = memo(function InformationPanel({ item, isLoading
 const hasPlace = ({ latitude, longitude }: GalleryItemModel): boolean =>
   hasValidLocation({ lat: latitude, lon: longitude })
 
-function Row({ icon, children, after }: { icon: string; children: ReactNode; after?: ReactNode }) {
+function Row({ icon, children, after }: { icon: IconShape; children: ReactNode; after?: ReactNode }) {
   return (
     <div className={`${styles.row} ${text.bodyLarge}`}>
-      <Icon path={icon} className={styles.icon} />
+      <Icon of={icon} className={styles.icon} />
       <span className={styles.value}>{children}</span>
       {after}
     </div>
@@ -89,11 +80,11 @@ function Weather({ item, isLoading }: InformationPanelProps) {
   return (
     <>
       {temperature !== undefined && (
-        <Row icon={mdiThermometer}>{new TemperatureFormatter(measurementUnit).format(temperature)}</Row>
+        <Row icon={Thermometer}>{new TemperatureFormatter(measurementUnit).format(temperature)}</Row>
       )}
       {wind !== undefined && (
         <Row
-          icon={mdiWeatherWindy}
+          icon={Wind}
           after={
             direction && (
               // The wind blows away from the direction that it is named after.
@@ -103,7 +94,7 @@ function Weather({ item, isLoading }: InformationPanelProps) {
                 role="img"
                 aria-label={direction.long}
               >
-                <Icon path={mdiNavigation} size={18} />
+                <Icon of={Navigation} size={18} />
               </span>
             )
           }
@@ -113,11 +104,11 @@ function Weather({ item, isLoading }: InformationPanelProps) {
       )}
       {pressure !== undefined && (
         <Row
-          icon={mdiGauge}
+          icon={Gauge}
           after={
             pressureTendency !== 'unknown' && (
               <span role="img" aria-label={texts.pressure[pressureTendency]}>
-                <Icon path={tendencyIcons[pressureTendency]} size={18} />
+                <Icon of={tendencyIcons[pressureTendency]} size={18} />
               </span>
             )
           }
@@ -142,7 +133,7 @@ function NoWeather({ item, isLoading }: InformationPanelProps) {
   return (
     <div className={`${styles.hint} ${text.bodyMedium}`}>
       <span>{mayHavePlace ? texts.weatherUnavailableData : texts.weatherUnavailableLocation}</span>
-      <Icon path={mdiInformationOutline} />
+      <Icon of={Info} />
     </div>
   )
 }
@@ -167,15 +158,4 @@ function Tags({ item }: { item: GalleryItemModel }) {
   )
 }
 
-const moonIcons = {
-  newMoon: mdiMoonNew,
-  waxingCrescent: mdiMoonWaxingCrescent,
-  firstQuarter: mdiMoonFirstQuarter,
-  waxingGibbous: mdiMoonWaxingGibbous,
-  fullMoon: mdiMoonFull,
-  waningGibbous: mdiMoonWaningGibbous,
-  lastQuarter: mdiMoonLastQuarter,
-  waningCrescent: mdiMoonWaningCrescent,
-} as const
-
-const tendencyIcons = { rising: mdiArrowTopRight, steady: mdiArrowRight, falling: mdiArrowBottomRight } as const
+const tendencyIcons = { rising: ArrowUpRight, steady: ArrowRight, falling: ArrowDownRight } as const

@@ -1,9 +1,9 @@
-import { mdiGestureTap, mdiVideoOutline } from '@mdi/js'
+import { Pointer, Video } from 'lucide-react'
 import { marked } from '../../kernel/labels'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { hasHqImage, isHqShown, isVideo } from '../../models/gallery/media_url'
 import text from '../../theme/text.module.css'
-import { Icon } from '../../widgets/icon'
+import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { mediaDetailsTexts } from './media_details_texts'
 import styles from './media_page.module.css'
 
@@ -12,7 +12,7 @@ const texts = mediaDetailsTexts.badges
 interface Badge {
   readonly key: string
   readonly label: string
-  readonly icon?: string
+  readonly icon?: IconShape
 }
 
 /** What is special about an item, in the fewest signs. */
@@ -20,10 +20,10 @@ function badgesOf(item: GalleryItemModel): readonly Badge[] {
   const isPreview = item.type === 'animatedThumbnails' && !isVideo(item) && item.hqPhotoStatus !== 'disabled'
   const isFourK = isHqShown(item)
   const badges: readonly (Badge | false)[] = [
-    isPreview && { key: 'mediaDetails_video', label: texts.video, icon: mdiVideoOutline },
+    isPreview && { key: 'mediaDetails_video', label: texts.video, icon: Video },
     !isFourK && hasHqImage(item) && { key: 'mediaDetails_photo_hd', label: texts.hd },
     isFourK && { key: 'mediaDetails_photo_4K', label: texts.fourK },
-    item.isOnDemand === true && { key: 'mediaDetails_photo_ondemand', label: texts.onDemand, icon: mdiGestureTap },
+    item.isOnDemand === true && { key: 'mediaDetails_photo_ondemand', label: texts.onDemand, icon: Pointer },
     item.type === 'panoramic180' && { key: 'mediaDetails_photo_180', label: texts.panoramic180 },
     item.type === 'panoramic360' && { key: 'mediaDetails_photo_360', label: texts.panoramic360 },
   ]
@@ -37,7 +37,7 @@ export function MediaBadges({ item, className }: { item: GalleryItemModel; class
     <div className={className}>
       {badges.map(({ key, label, icon }) => (
         <span key={key} className={`${styles.badge} ${text.labelMedium}`} role="img" {...marked(key, { says: label })}>
-          {icon ? <Icon path={icon} size={18} /> : label}
+          {icon ? <Icon of={icon} size={18} /> : label}
         </span>
       ))}
     </div>

@@ -1,5 +1,4 @@
-import { mdiChevronUp, mdiImageBrokenVariant, mdiPaw, mdiPawOff } from '@mdi/js'
-import Button from '@mui/material/Button'
+import { ChevronUp, ImageOff, PawPrint } from 'lucide-react'
 import { useCallback, useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { combineLatest } from 'rxjs'
@@ -20,10 +19,11 @@ import { isVideo, maxZoomScale } from '../../models/gallery/media_url'
 import { SecureStore } from '../../platform/secure_store'
 import text from '../../theme/text.module.css'
 import { groupThousands } from '../../utils/text'
-import { AppBar } from '../../widgets/app_bar'
-import { Icon } from '../../widgets/icon'
-import { ModeBanner } from '../../widgets/mode_banner'
-import { PlaceholderWidget } from '../../widgets/state_views'
+import { AppBar } from '../../widgets/frames/app_bar'
+import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { Icon } from '../../widgets/icons/icon'
+import { PlaceholderWidget } from '../../widgets/states/state_views'
+import { Button } from '../../widgets/touch/button'
 import { GalleryBloc } from '../gallery/gallery_bloc'
 import { BoxChoice } from './box_choice'
 import { leaveFullScreen } from './full_screen'
@@ -61,7 +61,7 @@ export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>)
     <div className={styles.view} ref={surface}>
       {hasFailed ? (
         <PlaceholderWidget
-          image={mdiImageBrokenVariant}
+          image={ImageOff}
           title={texts.galleryErrorTitle}
           action={{ label: commonTexts.actionTryAgain, onTap: () => void gallery.refresh() }}
         />
@@ -204,12 +204,7 @@ function BoxesButton() {
   const boxes = useInstance(BoxChoice)
   const isOn = useValue(boxes.isOn)
   return (
-    <Button
-      color="inherit"
-      startIcon={<Icon path={isOn ? mdiPawOff : mdiPaw} size={20} />}
-      onClick={() => boxes.toggle()}
-      {...marked('mediaDetails_tags')}
-    >
+    <Button icon={PawPrint} aria-pressed={isOn} onClick={() => boxes.toggle()} {...marked('mediaDetails_tags')}>
       {isOn ? texts.tagsHide : texts.tagsShow}
     </Button>
   )
@@ -247,7 +242,7 @@ function Information({ stage }: { stage: Stage }) {
         onClick={stage.openInformation}
         {...marked('mediaDetails_more')}
       >
-        <Icon path={mdiChevronUp} size={20} />
+        <Icon of={ChevronUp} size={20} />
         {texts.moreDetails}
       </button>
       <section className={styles.sheet} ref={stage.refs.sheet} aria-label={texts.information} inert={!isRevealed}>

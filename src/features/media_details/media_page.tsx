@@ -1,4 +1,4 @@
-import { mdiImageOffOutline } from '@mdi/js'
+import { ImageOff } from 'lucide-react'
 import { memo, type ReactNode, type SyntheticEvent, useEffect, useState } from 'react'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { marked } from '../../kernel/labels'
@@ -10,8 +10,8 @@ import { isVideo } from '../../models/gallery/media_url'
 import { isPanoramic } from '../../models/gallery/panorama'
 import text from '../../theme/text.module.css'
 import { toFullImageUrl } from '../../utils/full_image_url'
-import { Icon } from '../../widgets/icon'
-import { LoadingView } from '../../widgets/state_views'
+import { Icon } from '../../widgets/icons/icon'
+import { LoadingView } from '../../widgets/states/state_views'
 import { MediaBadges } from './media_badges'
 import { mediaDetailsTexts as texts } from './media_details_texts'
 import { smallPicture, wholePicture } from './media_files'
@@ -119,7 +119,7 @@ function Picture({ item, isCurrent, onSize, onExpired }: PictureProps) {
       {isFailed && hasSmall && <span className={`${styles.notice} ${text.labelMedium}`}>{texts.previewOnly}</span>}
       {isFailed && !hasSmall && (
         <div className={styles.missing} role="img" aria-label={describe(item)}>
-          <Icon path={mdiImageOffOutline} size={40} />
+          <Icon of={ImageOff} size={40} />
           {wholeUrl === '' && isPanoramic(item) && texts.panoramaIsProcessing}
         </div>
       )}

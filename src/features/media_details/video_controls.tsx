@@ -1,10 +1,10 @@
-import { mdiFastForward5, mdiFullscreen, mdiFullscreenExit, mdiPause, mdiPlay, mdiRewind5 } from '@mdi/js'
-import IconButton from '@mui/material/IconButton'
+import { FastForward, Maximize, Minimize, Pause, Play, Rewind } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { marked } from '../../kernel/labels'
 import { useValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
-import { Icon } from '../../widgets/icon'
+import { Icon, type IconShape } from '../../widgets/icons/icon'
+import { IconButton } from '../../widgets/touch/button'
 import { canFillScreen, fillScreen, leaveFullScreen } from './full_screen'
 import { mediaDetailsTexts as texts } from './media_details_texts'
 import styles from './video_controls.module.css'
@@ -25,7 +25,7 @@ export function VideoControls({ playback, onExpand }: VideoControlsProps) {
     return (
       <div className={styles.controls}>
         <RoundButton
-          icon={mdiPlay}
+          icon={Play}
           size={48}
           {...marked('mediaDetails_video_playicon', { says: texts.play })}
           onTap={() => {
@@ -39,21 +39,21 @@ export function VideoControls({ playback, onExpand }: VideoControlsProps) {
   }
   return (
     <div className={styles.controls}>
-      <RoundButton icon={mdiRewind5} size={28} aria-label={texts.back} onTap={() => playback.skip(-1)} />
+      <RoundButton icon={Rewind} size={28} aria-label={texts.back} onTap={() => playback.skip(-1)} />
       <RoundButton
-        icon={isPlaying ? mdiPause : mdiPlay}
+        icon={isPlaying ? Pause : Play}
         size={48}
         aria-label={isPlaying ? texts.pause : texts.play}
         onTap={() => playback.togglePlaying()}
       />
-      <RoundButton icon={mdiFastForward5} size={28} aria-label={texts.forward} onTap={() => playback.skip(1)} />
+      <RoundButton icon={FastForward} size={28} aria-label={texts.forward} onTap={() => playback.skip(1)} />
       <SeekBar playback={playback} />
     </div>
   )
 }
 
 interface RoundButtonProps {
-  readonly icon: string
+  readonly icon: IconShape
   readonly size: number
   readonly onTap: () => void
   readonly 'aria-label'?: string
@@ -63,7 +63,7 @@ interface RoundButtonProps {
 function RoundButton({ icon, size, onTap, ...label }: RoundButtonProps) {
   return (
     <button type="button" className={styles.round} onClick={onTap} {...label}>
-      <Icon path={icon} size={size} />
+      <Icon of={icon} size={size} isFilled />
     </button>
   )
 }
@@ -122,10 +122,9 @@ function FullScreenButton() {
   }, [])
   return (
     <IconButton
+      icon={isFull ? Minimize : Maximize}
       aria-label={isFull ? texts.leaveFullScreen : texts.fullScreen}
       onClick={() => (isFull ? leaveFullScreen() : void fillScreen(document.documentElement))}
-    >
-      <Icon path={isFull ? mdiFullscreenExit : mdiFullscreen} size={28} />
-    </IconButton>
+    />
   )
 }

@@ -1,5 +1,4 @@
-import { mdiAlertCircleOutline } from '@mdi/js'
-import Button from '@mui/material/Button'
+import { CircleExclamationPoint } from 'lucide-react'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { commonTexts } from '../../kernel/common_texts'
 import { marked } from '../../kernel/labels'
@@ -9,8 +8,9 @@ import { VideoSource } from '../../media/video_source'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { videoUrl } from '../../models/gallery/media_url'
 import text from '../../theme/text.module.css'
-import { Icon } from '../../widgets/icon'
-import { LoadingView } from '../../widgets/state_views'
+import { Icon } from '../../widgets/icons/icon'
+import { LoadingView } from '../../widgets/states/state_views'
+import { Button } from '../../widgets/touch/button'
 import { GalleryBloc } from '../gallery/gallery_bloc'
 import { mediaDetailsTexts as texts } from './media_details_texts'
 import type { Stage } from './stage'
@@ -78,9 +78,9 @@ function Overlay({ playback, stage, ratio }: OverlayProps) {
       <div className={styles.frame} style={{ '--ratio': ratio }}>
         {phase === 'failed' ? (
           <div className={styles.failed} role="alert">
-            <Icon path={mdiAlertCircleOutline} size={40} />
+            <Icon of={CircleExclamationPoint} size={40} />
             <span className={text.bodyMedium}>{texts.videoFailed}</span>
-            <Button color="inherit" variant="outlined" onClick={() => playback.tryAgain()}>
+            <Button look="outlined" onClick={() => playback.tryAgain()}>
               {commonTexts.actionTryAgain}
             </Button>
           </div>

@@ -1,5 +1,5 @@
 import { validateAll } from '../../utils/text_field_validator'
-import { ValidatedField } from '../../widgets/validated_field'
+import { ValidatedField } from '../../widgets/fields/validated_field'
 import { signInTexts as texts } from './sign_in_texts'
 
 const rules = ['nonEmpty', 'email'] as const
@@ -24,7 +24,9 @@ export function EmailField({ enterKeyHint, ...rest }: EmailFieldProps) {
       autoComplete="username"
       rules={rules}
       reasons={texts}
-      slotProps={{ htmlInput: { enterKeyHint, autoCapitalize: 'none', spellCheck: false } }}
+      enterKeyHint={enterKeyHint}
+      autoCapitalize="none"
+      spellCheck={false}
     />
   )
 }

@@ -1,4 +1,3 @@
-import Button from '@mui/material/Button'
 import { type FormEvent, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { resetPassword } from '../../cloud/operations/account'
@@ -9,7 +8,8 @@ import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { settings } from '../../kernel/settings'
 import text from '../../theme/text.module.css'
-import { AppBar } from '../../widgets/app_bar'
+import { AppBar } from '../../widgets/frames/app_bar'
+import { Button } from '../../widgets/touch/button'
 import { ContactInfo } from './contact_info'
 import { EmailField, isEmail } from './email_field'
 import styles from './form_page.module.css'
@@ -46,7 +46,7 @@ export default function ForgotPasswordPage() {
           <p className={`${styles.text} ${text.bodyLarge}`}>{texts.forgotPasswordEnterEmailMessage}</p>
           <EmailField value={email} onValue={setEmail} maxLength={50} enterKeyHint="send" />
           <div className={styles.space} />
-          <Button type="submit" variant="contained" disabled={!isEmail(email)}>
+          <Button type="submit" look="filled" disabled={!isEmail(email)}>
             {texts.actionResetPassword}
           </Button>
         </form>
@@ -73,7 +73,7 @@ function SentMessage({ email }: { email: string }) {
       </p>
       <div className={styles.space} />
       <Button
-        variant="contained"
+        look="filled"
         onClick={() => {
           analytics.track('Reset Password - Done')
           router.pop()

@@ -1,4 +1,3 @@
-import Button from '@mui/material/Button'
 import { useEffect } from 'react'
 import { SpecialModeUseCase } from '../../cloud/special_mode_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
@@ -9,7 +8,8 @@ import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { LaunchScreen } from '../../platform/launch_screen'
 import text from '../../theme/text.module.css'
-import { Logo, WordMark } from '../../widgets/logo'
+import { Logo, WordMark } from '../../widgets/frames/logo'
+import { Button } from '../../widgets/touch/button'
 import { camerasRoute } from '../cameras/cameras_routes'
 import styles from './launch_page.module.css'
 import { resolvePhoneRegion } from './phone_region'
@@ -60,10 +60,10 @@ export default function LaunchPage() {
       </p>
       <div className={styles.below} />
       <div className={styles.buttons}>
-        <Button variant="contained" onClick={login} data-testid="login-button">
+        <Button look="filled" onClick={login} data-testid="login-button">
           {texts.launchLogin}
         </Button>
-        <Button color="inherit" onClick={() => void lookAround()} data-testid="login-demo">
+        <Button onClick={() => void lookAround()} data-testid="login-demo">
           {texts.launchDemo}
         </Button>
       </div>

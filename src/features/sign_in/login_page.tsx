@@ -1,18 +1,14 @@
-import { mdiEye, mdiEyeOff } from '@mdi/js'
-import Button from '@mui/material/Button'
-import Checkbox from '@mui/material/Checkbox'
-import FormControlLabel from '@mui/material/FormControlLabel'
-import IconButton from '@mui/material/IconButton'
-import InputAdornment from '@mui/material/InputAdornment'
+import { Eye, EyeOff } from 'lucide-react'
 import { type FormEvent, useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
-import { AppBar } from '../../widgets/app_bar'
-import { Icon } from '../../widgets/icon'
-import { ValidatedField } from '../../widgets/validated_field'
+import { CheckBox } from '../../widgets/fields/check_box'
+import { ValidatedField } from '../../widgets/fields/validated_field'
+import { AppBar } from '../../widgets/frames/app_bar'
+import { Button, IconButton } from '../../widgets/touch/button'
 import { camerasRoute } from '../cameras/cameras_routes'
 import { AuthError } from './auth_error'
 import { AuthUseCase } from './auth_use_case'
@@ -84,37 +80,24 @@ export default function LoginPage() {
           rules={['nonEmpty']}
           reasons={texts}
           maxLength={50}
-          slotProps={{
-            input: {
-              endAdornment: (
-                <InputAdornment position="end">
-                  <IconButton
-                    edge="end"
-                    aria-label={isPasswordShown ? texts.hidePassword : texts.showPassword}
-                    onClick={() => setIsPasswordShown(!isPasswordShown)}
-                  >
-                    <Icon path={isPasswordShown ? mdiEye : mdiEyeOff} />
-                  </IconButton>
-                </InputAdornment>
-              ),
-            },
-          }}
+          end={
+            <IconButton
+              icon={isPasswordShown ? Eye : EyeOff}
+              aria-label={isPasswordShown ? texts.hidePassword : texts.showPassword}
+              onClick={() => setIsPasswordShown(!isPasswordShown)}
+            />
+          }
         />
         <div className={styles.row}>
-          <FormControlLabel
+          <CheckBox
             label={texts.loginRemember}
-            control={
-              <Checkbox
-                checked={rememberMe}
-                onChange={(_, isOn) => {
-                  analytics.track('Remember me', { Action: isOn ? 'Enable' : 'Disable' })
-                  setRememberMe(isOn)
-                }}
-              />
-            }
+            isOn={rememberMe}
+            onChange={isOn => {
+              analytics.track('Remember me', { Action: isOn ? 'Enable' : 'Disable' })
+              setRememberMe(isOn)
+            }}
           />
           <Button
-            color="inherit"
             onClick={() => {
               analytics.track('Forgot Password')
               void router.push(forgotPasswordRoute)
@@ -124,7 +107,7 @@ export default function LoginPage() {
           </Button>
         </div>
         <div className={styles.space} />
-        <Button type="submit" variant="contained" disabled={!isComplete} {...marked('loginPageForm-login-button')}>
+        <Button type="submit" look="filled" disabled={!isComplete} {...marked('loginPageForm-login-button')}>
           {texts.launchLogin}
         </Button>
       </form>

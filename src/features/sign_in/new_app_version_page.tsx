@@ -1,5 +1,4 @@
-import { mdiCellphoneArrowDown } from '@mdi/js'
-import Button from '@mui/material/Button'
+import { Smartphone } from 'lucide-react'
 import { useEffect } from 'react'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { commonTexts } from '../../kernel/common_texts'
@@ -9,7 +8,8 @@ import { settings } from '../../kernel/settings'
 import { LaunchScreen } from '../../platform/launch_screen'
 import { openLink } from '../../platform/links'
 import text from '../../theme/text.module.css'
-import { Icon } from '../../widgets/icon'
+import { Icon } from '../../widgets/icons/icon'
+import { Button } from '../../widgets/touch/button'
 import styles from './launch_page.module.css'
 import { signInTexts as texts } from './sign_in_texts'
 
@@ -25,12 +25,12 @@ export default function NewAppVersionPage() {
   return (
     <main className={styles.page}>
       <div className={styles.above} />
-      <Icon path={mdiCellphoneArrowDown} size={128} />
+      <Icon of={Smartphone} size={128} />
       <h1 className={text.headlineSmall}>{texts.newAppVersionTitle}</h1>
       <p className={`${styles.hint} ${text.bodyLarge}`}>{texts.newAppVersionMessage}</p>
       <div className={styles.below} />
       <div className={styles.buttons}>
-        <Button variant="contained" onClick={gotoAppMarket}>
+        <Button look="filled" onClick={gotoAppMarket}>
           {texts.actionUpdate}
         </Button>
       </div>

@@ -1,12 +1,8 @@
-import { mdiHelpCircleOutline } from '@mdi/js'
-import IconButton from '@mui/material/IconButton'
-import ListItemText from '@mui/material/ListItemText'
-import Menu from '@mui/material/Menu'
-import MenuItem from '@mui/material/MenuItem'
-import { useCallback, useState } from 'react'
+import { CircleQuestionMark } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { useBackHandler, useInstance } from '../../kernel/page_context'
-import { Icon } from '../../widgets/icon'
+import { useInstance } from '../../kernel/page_context'
+import { Menu, MenuLink, MenuNote } from '../../widgets/frames/menu'
+import { IconButton } from '../../widgets/touch/button'
 import { ContactInfo } from './contact_info'
 import { signInTexts as texts } from './sign_in_texts'
 
@@ -19,36 +15,25 @@ const events = {
 /** The ways to support, for someone who can't get into the app. */
 export function PopUpHelpAction({ page }: { page: keyof typeof events }) {
   const analytics = useInstance(AnalyticsUseCase)
-  const [button, setButton] = useState<Element>()
-  const close = useCallback(() => setButton(undefined), [])
-  useBackHandler(button !== undefined, close)
-  const choose = (way: 'Call' | 'Email') => {
-    analytics.track(`${events[page]}_${way}`)
-    close()
-  }
+  const choose = (way: 'Call' | 'Email') => analytics.track(`${events[page]}_${way}`)
   return (
-    <>
-      <IconButton
-        aria-label={texts.help}
-        aria-haspopup="menu"
-        onClick={event => {
-          analytics.track(events[page])
-          setButton(event.currentTarget)
-        }}
-      >
-        <Icon path={mdiHelpCircleOutline} />
-      </IconButton>
-      <Menu open={button !== undefined} anchorEl={button ?? null} onClose={close}>
-        <MenuItem component="a" href={ContactInfo.supportPhoneUri} onClick={() => choose('Call')}>
-          <ListItemText primary={texts.supportPopUpCallUsAction} secondary={ContactInfo.phone} />
-        </MenuItem>
-        <MenuItem disabled>
-          <ListItemText primary={texts.supportHoursTitle} secondary={texts.supportHoursMessage} />
-        </MenuItem>
-        <MenuItem component="a" href={ContactInfo.mainEmailUri} onClick={() => choose('Email')}>
-          <ListItemText primary={texts.supportPopUpEmailUsAction} secondary={ContactInfo.email} />
-        </MenuItem>
-      </Menu>
-    </>
+    <Menu
+      button={<IconButton icon={CircleQuestionMark} aria-label={texts.help} />}
+      onOpen={() => analytics.track(events[page])}
+    >
+      <MenuLink
+        href={ContactInfo.supportPhoneUri}
+        label={texts.supportPopUpCallUsAction}
+        second={ContactInfo.phone}
+        onChoose={() => choose('Call')}
+      />
+      <MenuNote label={texts.supportHoursTitle} second={texts.supportHoursMessage} />
+      <MenuLink
+        href={ContactInfo.mainEmailUri}
+        label={texts.supportPopUpEmailUsAction}
+        second={ContactInfo.email}
+        onChoose={() => choose('Email')}
+      />
+    </Menu>
   )
 }

@@ -1,11 +1,11 @@
+import { Icon, type IconShape } from '../icons/icon'
 import styles from './glass_button.module.css'
-import { Icon } from './icon'
 
 interface GlassButtonProps {
   readonly label: string
   /** Without it the button is disabled. */
   readonly onTap?: (() => void) | undefined
-  readonly icon?: string
+  readonly icon?: IconShape
   readonly look?: 'outline' | 'frosted'
 }
 
@@ -13,7 +13,7 @@ interface GlassButtonProps {
 export function GlassButton({ label, onTap, icon, look = 'frosted' }: GlassButtonProps) {
   return (
     <button type="button" className={`${styles.button} ${styles[look]}`} disabled={!onTap} onClick={onTap}>
-      {icon && <Icon path={icon} size={18} />}
+      {icon && <Icon of={icon} size={18} />}
       {label}
     </button>
   )

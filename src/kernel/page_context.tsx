@@ -1,8 +1,9 @@
-import { createContext, useContext, useEffect, useInsertionEffect } from 'react'
+import { createContext, type ReactNode, useContext, useEffect, useInsertionEffect } from 'react'
 import { BackButton } from './back_button'
 import type { OpenPage } from './open_page'
 import { Router } from './router'
 import type { Key, Scope } from './scope'
+import { useValue } from './state'
 
 export const ScopeContext = createContext<Scope | undefined>(undefined)
 export const PageContext = createContext<OpenPage | undefined>(undefined)
@@ -12,6 +13,21 @@ export function useInstance<T>(key: Key<T>): T {
   const scope = useContext(ScopeContext)
   if (!scope) throw new Error(`${key.name} was asked for outside the app's scope`)
   return scope.get(key)
+}
+
+/** Gives what is drawn outside a page, such as its dialogs, the page's own instances. */
+export function PageScope({ page, children }: { readonly page: OpenPage | undefined; readonly children: ReactNode }) {
+  return page ? <ScopeOf page={page}>{children}</ScopeOf> : children
+}
+
+function ScopeOf({ page, children }: { readonly page: OpenPage; readonly children: ReactNode }) {
+  const root = useContext(ScopeContext)
+  const state = useValue(page.state)
+  return (
+    <PageContext value={page}>
+      <ScopeContext value={state.status === 'ready' ? state.scope : root}>{children}</ScopeContext>
+    </PageContext>
+  )
 }
 
 export function useRouter(): Router {

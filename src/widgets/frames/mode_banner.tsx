@@ -1,12 +1,12 @@
-import Button from '@mui/material/Button'
 import { useState } from 'react'
-import { SpecialModeUseCase } from '../cloud/special_mode_use_case'
-import { AppLogger } from '../diagnostics/app_logger'
-import { Feedback } from '../kernel/feedback'
-import { useInstance } from '../kernel/page_context'
-import { useValue } from '../kernel/state'
-import { defineTexts } from '../kernel/texts'
-import text from '../theme/text.module.css'
+import { SpecialModeUseCase } from '../../cloud/special_mode_use_case'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { defineTexts } from '../../kernel/texts'
+import text from '../../theme/text.module.css'
+import { Button } from '../touch/button'
 import styles from './app_bar.module.css'
 
 const texts = defineTexts({
@@ -40,7 +40,7 @@ export function ModeBanner() {
       <span className={text.bodyMedium}>
         {mode === 'demo' ? texts.modeBannerDemoModeTitle : texts.modeBannerOfflineModeTitle}
       </span>
-      <Button color="inherit" disabled={isLeaving} onClick={() => void leave()}>
+      <Button isWorking={isLeaving} onClick={() => void leave()}>
         {mode === 'demo' ? texts.accountLogOut : texts.modeBannerSwitchToOnlineAction}
       </Button>
     </div>

@@ -1,9 +1,9 @@
-import { mdiRefresh } from '@mdi/js'
+import { RotateCw } from 'lucide-react'
 import { type RefObject, useEffect, useRef, useState } from 'react'
-import { commonTexts } from '../kernel/common_texts'
-import { Feedback } from '../kernel/feedback'
-import { useInstance } from '../kernel/page_context'
-import { Icon } from './icon'
+import { commonTexts } from '../../kernel/common_texts'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import { Icon } from '../icons/icon'
 import styles from './pull_to_refresh.module.css'
 
 interface PullToRefreshProps {
@@ -77,7 +77,7 @@ export function PullToRefresh({ scroller, onRefresh }: PullToRefreshProps) {
 
   return (
     <div ref={disc} className={styles.disc} data-refreshing={isRefreshing} role="status">
-      <Icon path={mdiRefresh} />
+      <Icon of={RotateCw} />
       {isRefreshing && <span className={styles.said}>{commonTexts.loading}</span>}
     </div>
   )

@@ -1,11 +1,10 @@
-import { mdiArrowLeft } from '@mdi/js'
-import IconButton from '@mui/material/IconButton'
+import { ArrowLeft } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { commonTexts } from '../kernel/common_texts'
-import { useRouter } from '../kernel/page_context'
-import text from '../theme/text.module.css'
+import { commonTexts } from '../../kernel/common_texts'
+import { useRouter } from '../../kernel/page_context'
+import text from '../../theme/text.module.css'
+import { IconButton } from '../touch/button'
 import styles from './app_bar.module.css'
-import { Icon } from './icon'
 
 interface AppBarProps {
   readonly title: ReactNode
@@ -20,9 +19,7 @@ export function AppBar({ title, hasBack = true, children }: AppBarProps) {
   return (
     <header className={styles.bar}>
       {hasBack && (
-        <IconButton aria-label={commonTexts.actionBack} onClick={() => void router.maybePop()}>
-          <Icon path={mdiArrowLeft} />
-        </IconButton>
+        <IconButton icon={ArrowLeft} aria-label={commonTexts.actionBack} onClick={() => void router.maybePop()} />
       )}
       <h1 className={`${styles.title} ${text.titleLarge}`}>{title}</h1>
       {children}

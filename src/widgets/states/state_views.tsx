@@ -1,11 +1,11 @@
-import Button from '@mui/material/Button'
 import type { ReactNode } from 'react'
-import { commonTexts } from '../kernel/common_texts'
-import { useInstance } from '../kernel/page_context'
-import { useValue } from '../kernel/state'
-import { Network } from '../platform/network'
-import text from '../theme/text.module.css'
-import { Icon } from './icon'
+import { commonTexts } from '../../kernel/common_texts'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { Network } from '../../platform/network'
+import text from '../../theme/text.module.css'
+import { Icon, type IconShape } from '../icons/icon'
+import { Button } from '../touch/button'
 import styles from './state_views.module.css'
 
 interface Action {
@@ -16,7 +16,7 @@ interface Action {
 interface PlaceholderProps {
   readonly title: string
   readonly message?: string | undefined
-  readonly image?: string | undefined
+  readonly image?: IconShape | undefined
   readonly action?: Action
   readonly secondaryAction?: Action | undefined
   /** For texts that are as true offline. */
@@ -29,7 +29,7 @@ export function PlaceholderWidget(props: PlaceholderProps) {
   const isOffline = useIsOffline(ignoreConnectivity)
   return (
     <div className={styles.centred}>
-      {image && <Icon path={image} size={48} className={styles.image} />}
+      {image && <Icon of={image} size={48} className={styles.image} />}
       <h2 className={text.headlineSmall}>{isOffline ? commonTexts.noInternetConnectionTitle : title}</h2>
       {(isOffline || message) && (
         <p className={text.bodyMedium}>{isOffline ? commonTexts.noInternetConnectionMessage : message}</p>
@@ -43,7 +43,7 @@ export function PlaceholderWidget(props: PlaceholderProps) {
 interface FullScreenErrorProps {
   readonly title: string
   readonly message?: string | undefined
-  readonly image?: string | undefined
+  readonly image?: IconShape | undefined
   readonly primaryAction: Action
   readonly secondaryAction?: Action
   readonly tertiaryAction?: Action
@@ -56,11 +56,11 @@ export function FullScreenErrorWidget(props: FullScreenErrorProps) {
     <div className={styles.fullScreen}>
       <PlaceholderWidget title={title} message={message} image={image} />
       <div className={styles.buttons}>
-        <Button variant="contained" onClick={primaryAction.onTap}>
+        <Button look="filled" onClick={primaryAction.onTap}>
           {primaryAction.label}
         </Button>
         {secondaryAction && !isOffline && (
-          <Button variant="outlined" onClick={secondaryAction.onTap}>
+          <Button look="outlined" onClick={secondaryAction.onTap}>
             {secondaryAction.label}
           </Button>
         )}

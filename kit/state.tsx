@@ -1,0 +1,12 @@
+import type { ReactNode } from 'react'
+import styles from './kit_page.module.css'
+
+/** A piece in one of its states, with what the state is called. */
+export function State({ name, children }: { readonly name: string; readonly children: ReactNode }) {
+  return (
+    <figure className={styles.state} style={{ marginInline: 0 }}>
+      <figcaption>{name}</figcaption>
+      {children}
+    </figure>
+  )
+}

@@ -1,0 +1,100 @@
+import { type ComponentType, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { commonTexts } from '../../kernel/common_texts'
+import { reportFault } from '../../kernel/faults'
+import { Feedback, type Progress } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import text from '../../theme/text.module.css'
+import { Button } from '../touch/button'
+import styles from './feedback_host.module.css'
+
+const fetchAheadAfterMs = 3000
+const messageStaysMs = 4000
+
+/**
+ * Stands once above all pages. Progress and messages can be shown from the first moment on. The frames of dialogs and
+ * sheets load when the first one opens, or when there is time; when they didn't arrive, the next one tries again.
+ */
+export function FeedbackHost() {
+  const feedback = useInstance(Feedback)
+  const isNeeded = useValue(feedback.overlays).length > 0
+  const [Overlays, setOverlays] = useState<ComponentType>()
+  const isLoaded = Overlays !== undefined
+
+  useEffect(() => {
+    if (isLoaded) return
+    const load = () =>
+      import('./overlays').then(
+        loaded => setOverlays(() => loaded.default),
+        error => {
+          if (!isNeeded) return
+          reportFault('dialogs can not be shown', error)
+          for (const { close } of feedback.overlays.value) close()
+          feedback.showMessage(commonTexts.somethingWentWrongError, { type: 'error' })
+        },
+      )
+    const timer = setTimeout(load, isNeeded ? 0 : fetchAheadAfterMs)
+    return () => clearTimeout(timer)
+  }, [isLoaded, isNeeded, feedback])
+
+  return (
+    <>
+      {Overlays && <Overlays />}
+      <Blocker />
+      <Messages />
+    </>
+  )
+}
+
+function Blocker() {
+  const progress = useValue(useInstance(Feedback).progress).at(-1)
+  return progress && createPortal(<ProgressView {...progress} />, document.body)
+}
+
+function ProgressView({ title, leave }: Progress) {
+  const view = useRef<HTMLDivElement>(null)
+  // Neither a finger nor a key reaches what lies behind. What is said there must still be heard.
+  useLayoutEffect(() => {
+    const others = [...document.body.children].filter(
+      (each): each is HTMLElement =>
+        each instanceof HTMLElement && each !== view.current && !each.inert && !each.hasAttribute('aria-live'),
+    )
+    for (const each of others) each.inert = true
+    return () => {
+      for (const each of others) each.inert = false
+    }
+  }, [])
+  return (
+    <div ref={view} className={styles.progress} role="progressbar" aria-label={title ?? commonTexts.loading}>
+      <div className={styles.ring} />
+      {title && <span className={text.titleLarge}>{title}</span>}
+      {leave && (
+        <Button look="outlined" onClick={leave}>
+          {commonTexts.actionStopWaiting}
+        </Button>
+      )}
+    </div>
+  )
+}
+
+/** The region is always there: readers only tell of changes in one that they know. */
+function Messages() {
+  const feedback = useInstance(Feedback)
+  const message = useValue(feedback.message)
+  useEffect(() => {
+    if (!message) return
+    const timer = setTimeout(() => feedback.hideMessage(message.id), messageStaysMs)
+    return () => clearTimeout(timer)
+  }, [feedback, message])
+  return createPortal(
+    <div className={styles.messages} role="status" aria-live="polite">
+      {message && (
+        <div key={message.id} className={`${styles.message} ${text.bodyMedium}`} data-type={message.type}>
+          {message.text}
+        </div>
+      )}
+    </div>,
+    document.body,
+  )
+}

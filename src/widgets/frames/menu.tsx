@@ -1,0 +1,82 @@
+import { Menu as BaseMenu } from '@base-ui/react/menu'
+import { type ReactElement, type ReactNode, useCallback, useState } from 'react'
+import { useBackHandler } from '../../kernel/page_context'
+import text from '../../theme/text.module.css'
+import styles from './menu.module.css'
+
+interface MenuProps {
+  /** The button that the menu hangs on. */
+  readonly button: ReactElement
+  readonly onOpen?: () => void
+  /** `glass` lies on pictures and maps, and dims what is around. */
+  readonly look?: 'plain' | 'glass'
+  /** `MenuItem`s, `MenuLink`s and `MenuNote`s. */
+  readonly children: ReactNode
+}
+
+/** A few choices that hang on a button. A tap beside it, a choice, back and turning the phone close it. */
+export function Menu({ button, onOpen, look = 'plain', children }: MenuProps) {
+  const [isOpen, setIsOpen] = useState(false)
+  useBackHandler(
+    isOpen,
+    useCallback(() => setIsOpen(false), []),
+  )
+  const change = (willOpen: boolean) => {
+    setIsOpen(willOpen)
+    if (willOpen) onOpen?.()
+  }
+  return (
+    <BaseMenu.Root open={isOpen} onOpenChange={change}>
+      <BaseMenu.Trigger render={button} />
+      <BaseMenu.Portal>
+        {look === 'glass' && <BaseMenu.Backdrop className={styles.barrier} />}
+        <BaseMenu.Positioner className={styles.place} align="end" sideOffset={4} collisionPadding={8}>
+          <BaseMenu.Popup className={styles.menu} data-look={look}>
+            {children}
+          </BaseMenu.Popup>
+        </BaseMenu.Positioner>
+      </BaseMenu.Portal>
+    </BaseMenu.Root>
+  )
+}
+
+interface ItemProps {
+  readonly label: string
+  readonly second?: string
+  readonly onChoose?: () => void
+}
+
+function Lines({ label, second }: ItemProps) {
+  return (
+    <>
+      <span className={text.bodyLarge}>{label}</span>
+      {second && <span className={`${styles.second} ${text.bodyMedium}`}>{second}</span>}
+    </>
+  )
+}
+
+export function MenuItem(props: ItemProps) {
+  return (
+    <BaseMenu.Item className={styles.item} onClick={props.onChoose}>
+      <Lines {...props} />
+    </BaseMenu.Item>
+  )
+}
+
+/** Leads out of the app: a call, a mail, a page. */
+export function MenuLink({ href, ...props }: ItemProps & { readonly href: string }) {
+  return (
+    <BaseMenu.LinkItem className={styles.item} href={href} onClick={props.onChoose} closeOnClick>
+      <Lines {...props} />
+    </BaseMenu.LinkItem>
+  )
+}
+
+/** Something to know beside the choices. */
+export function MenuNote(props: ItemProps) {
+  return (
+    <div className={`${styles.item} ${styles.note}`}>
+      <Lines {...props} />
+    </div>
+  )
+}

@@ -1,0 +1,42 @@
+import { createLucideIcon, type LucideIconNode } from 'lucide-react'
+import type { IconShape } from './icon'
+
+// What the icon set lacks, drawn by its rules: 24 by 24, lines of 2, filled for levels only.
+
+const filled = { fill: 'currentColor', stroke: 'none' }
+
+function battery(share: number): IconShape {
+  const level: LucideIconNode = ['rect', { x: 5, y: 9, width: 12 * share, height: 6, rx: 0.5, key: 'level', ...filled }]
+  return createLucideIcon(`battery-${share * 100}`, [
+    ['rect', { x: 2, y: 6, width: 18, height: 12, rx: 2, key: 'case' }],
+    ['path', { d: 'M23 10v4', key: 'pole' }],
+    level,
+  ])
+}
+
+export const Battery100 = battery(1)
+export const Battery75 = battery(0.75)
+export const Battery50 = battery(0.5)
+export const Battery25 = battery(0.25)
+
+/** `right` and `left` are the lit half's far edge and the shadow's, as the north sees it. */
+function moon(name: string, lit: string): IconShape {
+  return createLucideIcon(name, [
+    ['circle', { cx: 12, cy: 12, r: 9, key: 'rim' }],
+    ['path', { d: lit, key: 'lit', ...filled }],
+  ])
+}
+
+const rightHalf = 'M12 3a9 9 0 0 1 0 18'
+const leftHalf = 'M12 3a9 9 0 0 0 0 18'
+
+export const moonIcons = {
+  newMoon: moon('moon-new', ''),
+  waxingCrescent: moon('moon-waxing-crescent', `${rightHalf}A5 9 0 0 0 12 3`),
+  firstQuarter: moon('moon-first-quarter', `${rightHalf}z`),
+  waxingGibbous: moon('moon-waxing-gibbous', `${rightHalf}A5 9 0 0 1 12 3`),
+  fullMoon: moon('moon-full', `${rightHalf}a9 9 0 0 1 0 -18`),
+  waningGibbous: moon('moon-waning-gibbous', `${leftHalf}A5 9 0 0 0 12 3`),
+  lastQuarter: moon('moon-last-quarter', `${leftHalf}z`),
+  waningCrescent: moon('moon-waning-crescent', `${leftHalf}A5 9 0 0 1 12 3`),
+} as const
