@@ -5,9 +5,10 @@ import '@fontsource/montserrat/latin-500.css'
 import '@fontsource/montserrat/latin-700.css'
 import './theme/base.css'
 import { AppWidget } from './app/app_widget'
-import { openFirstPage } from './app/open_first_page'
+import { fetchFirstPage, openFirstPage } from './app/open_first_page'
 import { preparePages } from './app/prepare_pages'
 import { createRootScope } from './app/root_module'
+import { followSession } from './app/session_end'
 import { startUp } from './app/start_up'
 import { BackButton } from './kernel/back_button'
 import { Router } from './kernel/router'
@@ -15,7 +16,9 @@ import { applyColors } from './theme/colors'
 
 applyColors(document.documentElement)
 const root = createRootScope()
-await startUp(root)
+fetchFirstPage(root)
+startUp(root)
+followSession(root)
 root.get(BackButton).connect(window)
 const place = document.getElementById('app')
 if (place) createRoot(place).render(createElement(AppWidget, { root }))

@@ -4,7 +4,6 @@ import { reportFault } from '../kernel/faults'
 import { Scope } from '../kernel/scope'
 import { LifeCycle } from '../platform/life_cycle'
 import { PackageInfo } from '../platform/package_info'
-import { KeyValueStore } from '../storage/key_value_store'
 import { startUp } from './start_up'
 
 beforeEach(() => vi.stubGlobal('addEventListener', vi.fn()))
@@ -16,13 +15,12 @@ it('ends with every service out of order, and the log says why', async () => {
     throw new Error(`${what} is broken`)
   }
   const root = new Scope('root')
-    .bind(KeyValueStore, broken('database'))
     .bind(PackageInfo, broken('package'))
     .bind(LifeCycle, broken('life cycle'))
     .bind(SentryErrorTrackingService, broken('tracking'))
-  await startUp(root)
+  startUp(root)
   reportFault('a later fault', new Error('still heard'))
   const said = log.mock.calls.join('\n')
-  for (const what of ['database', 'package', 'life cycle', 'tracking']) expect(said).toContain(`${what} is broken`)
+  for (const what of ['package', 'life cycle', 'tracking']) expect(said).toContain(`${what} is broken`)
   expect(said).toContain('still heard')
 })

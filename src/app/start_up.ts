@@ -7,46 +7,27 @@ import { buildFeatures, settings } from '../kernel/settings'
 import { LifeCycle } from '../platform/life_cycle'
 import { addMissingAbilities } from '../platform/older_phones'
 import { PackageInfo } from '../platform/package_info'
-import { KeyValueStore } from '../storage/key_value_store'
 
-const stepLimitMs = 3000
-
-/** Prepares what everything later relies on. No step, failing or hanging, keeps the app from opening. */
-export async function startUp(root: Scope): Promise<void> {
+/** Prepares what everything later relies on. No step that fails keeps the app from opening, and none is waited for. */
+export function startUp(root: Scope): void {
   addMissingAbilities()
   faults.subscribe(({ where, error }) => report(root, where, error))
-  // Opens beside the rest: who needs it waits for it.
-  void step('Failed to open the local database', () => root.get(KeyValueStore).open())
-  // A part of the app's own code that no page works without: on a slow line it may take as long as the rest.
-  await loadTemporal().catch(error => AppLogger.e('Time zones could not be loaded', error))
-  await step('main(): filed initDependencies() - AppConfig.loadAppVersion()', () =>
+  step('main(): filed initDependencies() - AppConfig.loadAppVersion()', () =>
     AppConfig.loadAppVersion(root.get(PackageInfo)),
   )
-  await step('Failed to watch for uncaught errors', () => catchUncaughtErrors(root))
+  step('Failed to watch for uncaught errors', () => catchUncaughtErrors(root))
   logBanner()
-  // Nobody waits for it: its code comes over the network, and errors from before are in the log.
-  void step('Failed to initialize error tracking', () =>
-    root.get(SentryErrorTrackingService).start(buildEnvironmentTag),
-  )
+  // Its code comes over the network; errors from before are in the log.
+  step('Failed to initialize error tracking', () => root.get(SentryErrorTrackingService).start(buildEnvironmentTag))
 }
 
-async function step(failure: string, run: () => unknown): Promise<void> {
-  let timer: ReturnType<typeof setTimeout> | undefined
+function step(failure: string, run: () => void | Promise<void>): void {
+  const fail = (error: unknown) => AppLogger.e(failure, error)
   try {
-    const limit = new Promise((_, reject) => {
-      timer = setTimeout(() => reject(new Error(`no end after ${stepLimitMs} ms`)), stepLimitMs)
-    })
-    await Promise.race([run(), limit])
+    run()?.catch(fail)
   } catch (error) {
-    AppLogger.e(failure, error)
-  } finally {
-    clearTimeout(timer)
+    fail(error)
   }
-}
-
-/** Newer browsers know the date types themselves; only the others load them. */
-async function loadTemporal(): Promise<void> {
-  if (!('Temporal' in globalThis)) await import('temporal-polyfill/global')
 }
 
 function catchUncaughtErrors(root: Scope): void {

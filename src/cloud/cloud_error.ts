@@ -1,3 +1,9 @@
+/** Whether the cloud itself says that something went wrong, not a gateway or a guest network before it. */
+export function isCloudsWord(body: unknown): boolean {
+  if (Array.isArray(body)) return isCloudsWord(body[0])
+  return typeof body === 'object' && body !== null && 'errors' in body && Array.isArray(body.errors)
+}
+
 /** The cloud's own word for what went wrong, from the body of an error answer; "error" when it names none. */
 export function cloudErrorCode(body: unknown): string {
   if (typeof body === 'string') return codeFromText(body)

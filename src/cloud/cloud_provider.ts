@@ -1,5 +1,12 @@
+import { SentryErrorTrackingService } from '../diagnostics/error_tracking'
 import { AppConfig } from '../kernel/app_config'
+import { inApp } from '../kernel/scope'
+import { DeviceInfoManager } from '../platform/device_info'
+import { PackageInfo } from '../platform/package_info'
+import { AppDeviceInfoInterceptor } from './device_info_hook'
+import { ErrorCaptureHook } from './error_capture_hook'
 import { type Hook, HttpClient, type SendOptions } from './http_client'
+import { CustomLogInterceptor } from './log_hook'
 import type { Operation } from './operation'
 
 /**
@@ -7,6 +14,14 @@ import type { Operation } from './operation'
  * the region lookup answers sign-in for everyone and never gets one.
  */
 export class CloudProvider {
+  static readonly provided = inApp(
+    get =>
+      new CloudProvider(
+        [new ErrorCaptureHook(get(SentryErrorTrackingService)), new CustomLogInterceptor()],
+        [new AppDeviceInfoInterceptor(get(PackageInfo), get(DeviceInfoManager))],
+      ),
+  )
+
   #demo: Hook | undefined
   #user = new AbortController()
   readonly main = new HttpClient(() => AppConfig.hostUrl || AppConfig.cloudHost)
@@ -14,8 +29,13 @@ export class CloudProvider {
   /** Renews the session and repeats what was refused. It has no hook that would renew the session in turn. */
   readonly session = new HttpClient(() => AppConfig.hostUrl || AppConfig.cloudHost)
 
-  constructor(hooks: readonly Hook[]) {
-    for (const client of [this.main, this.lookup, this.session]) client.hooks.push(...hooks)
+  /** For services that aren't the maker's. */
+  readonly outside = new HttpClient(() => '')
+
+  /** `cloudHooks` tell the maker's cloud what no other service needs to know. */
+  constructor(hooks: readonly Hook[], cloudHooks: readonly Hook[] = []) {
+    for (const client of [this.main, this.lookup, this.session]) client.hooks.push(...hooks, ...cloudHooks)
+    this.outside.hooks.push(...hooks)
   }
 
   get isDemoMode(): boolean {
@@ -25,14 +45,16 @@ export class CloudProvider {
   async setDemoMode(isOn: boolean): Promise<void> {
     if (isOn === this.isDemoMode) return
     if (!isOn) {
-      this.main.hooks.splice(0, this.main.hooks.length, ...this.main.hooks.filter(hook => hook !== this.#demo))
+      for (const { hooks } of [this.main, this.outside]) {
+        hooks.splice(0, hooks.length, ...hooks.filter(hook => hook !== this.#demo))
+      }
       this.#demo = undefined
       return
     }
     const { createDemoInterceptor } = await import('./demo/demo_interceptor')
     if (this.isDemoMode) return
     this.#demo = createDemoInterceptor()
-    this.main.hooks.push(this.#demo)
+    for (const { hooks } of [this.main, this.outside]) hooks.push(this.#demo)
   }
 
   /** Aborts when the user leaves. */
@@ -49,6 +71,8 @@ export class CloudProvider {
 
   send<T>(operation: Operation<T>, { signal }: SendOptions = {}): Promise<T> {
     if (operation.host === 'lookup') return this.lookup.send(operation, { signal })
-    return this.main.send(operation, { signal: signal ? AbortSignal.any([signal, this.userSignal]) : this.userSignal })
+    const untilUserLeaves = signal ? AbortSignal.any([signal, this.userSignal]) : this.userSignal
+    const client = typeof operation.host === 'object' ? this.outside : this.main
+    return client.send(operation, { signal: untilUserLeaves })
   }
 }

@@ -2,8 +2,9 @@ import { BehaviorSubject, skip } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
 import { Disposables } from '../kernel/disposables'
 import { Poller } from '../kernel/poller'
+import { inApp } from '../kernel/scope'
 import type { Value } from '../kernel/state'
-import type { Network } from '../platform/network'
+import { Network } from '../platform/network'
 
 export type ConnectivityFailure = 'noConnection' | 'unknownError'
 
@@ -14,6 +15,8 @@ const pingEveryMs = 10_000
  * once a request has failed, only an answered ping brings the app back online.
  */
 export class ConnectivityUseCase {
+  static readonly provided = inApp(get => new ConnectivityUseCase(get(Network)))
+
   readonly #online: BehaviorSubject<boolean>
   readonly #opened = new Disposables()
   readonly #pinging = new Poller(pingEveryMs, signal => this.#ping(signal))

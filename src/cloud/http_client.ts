@@ -1,5 +1,6 @@
 import { maskUriForLog } from '../diagnostics/url_masker'
 import { AppFailure } from '../kernel/failure'
+import { readRecord } from '../models/json'
 import { cloudErrorCode } from './cloud_error'
 import type { Operation, QueryValue } from './operation'
 
@@ -9,6 +10,7 @@ export interface CloudRequest {
   readonly headers: Headers
   readonly body: unknown
   readonly timeoutMs: number
+  readonly cache: RequestCache
   readonly signal: AbortSignal | undefined
   /** Ties together what the log says of one exchange. */
   readonly traceId: string
@@ -67,15 +69,19 @@ export class HttpClient {
   }
 
   #prepare(operation: Operation<unknown>, signal: AbortSignal | undefined): CloudRequest {
-    const url = new URL(operation.path, this.baseUrl())
+    const { host, method, body, timeoutMs = answerLimitMs, accessToken = this.accessToken } = operation
+    const isOutside = typeof host === 'object'
+    const url = new URL((isOutside ? host.baseUrl() : this.baseUrl()).replace(/\/$/, '') + operation.path)
     for (const [key, value] of Object.entries(operation.query ?? {})) appendQuery(url, key, value)
     const headers = new Headers({ Accept: 'application/json' })
     if (operation.body !== undefined && !(operation.body instanceof FormData)) {
       headers.set('Content-Type', 'application/json')
     }
-    const { method, body, timeoutMs = answerLimitMs, accessToken = this.accessToken } = operation
     if (accessToken) headers.set('Authorization', `Bearer ${accessToken}`)
-    return { method, url, headers, body, timeoutMs, signal, traceId: newTraceId() }
+    for (const [name, value] of Object.entries(operation.headers ?? {})) headers.set(name, value)
+    // The browser's own cache would keep the user's data after they have left.
+    const cache = isOutside ? 'default' : 'no-store'
+    return { method, url, headers, body, timeoutMs, cache, signal, traceId: newTraceId() }
   }
 
   async #answerFromHooks(request: CloudRequest): Promise<CloudAnswer | undefined> {
@@ -93,19 +99,25 @@ function appendQuery(url: URL, key: string, value: QueryValue): void {
 }
 
 async function fetchAnswer(request: CloudRequest): Promise<CloudAnswer> {
-  const { method, url, headers, body, timeoutMs, signal } = request
+  const { method, url, headers, body, timeoutMs, cache, signal } = request
   const about = describe(request)
   const limit = AbortSignal.timeout(timeoutMs)
   const encoded = body === undefined || body instanceof FormData ? body : JSON.stringify(body)
   try {
-    const init = { method, headers, signal: signal ? AbortSignal.any([signal, limit]) : limit }
+    const init = { method, headers, cache, signal: signal ? AbortSignal.any([signal, limit]) : limit }
     const response = await fetch(url, encoded === undefined ? init : { ...init, body: encoded })
-    return { status: response.status, headers: response.headers, text: await response.text() }
+    const text = await response.text()
+    if (isFromSomeoneElse(response.status, text)) throw new TypeError('A page was answered')
+    return { status: response.status, headers: response.headers, text }
   } catch (cause) {
     if (limit.aborted) throw new AppFailure('timedOut', `${about} got no answer in time`, { cause })
     throw new AppFailure('unreachable', `${about} found no connection`, { cause })
   }
 }
+
+/** Guest networks answer every question with their own login page. An outage has pages, too, but says that it is one. */
+const isFromSomeoneElse = (status: number, text: string): boolean =>
+  status < 500 && /^\s*<(?:!doctype html|html)/i.test(text)
 
 function cancellation(request: CloudRequest, cause: unknown): AppFailure {
   return new AppFailure('cancelled', `${describe(request)} was cancelled`, { cause })
@@ -124,10 +136,9 @@ function describe({ method, url }: CloudRequest): string {
 
 function read<T>(operation: Operation<T>, request: CloudRequest, answer: CloudAnswer): T {
   if (!operation.answer) return undefined as T
-  const result = operation.answer.safeParse(parseJson(answer.text))
-  if (result.success) return result.data
-  const { message } = result.error
-  throw new AppFailure('unreadable', `${describe(request)}: ${message}`, { status: answer.status })
+  const record = readRecord(operation.answer, parseJson(answer.text), describe(request))
+  if (record) return record.data
+  throw new AppFailure('unreadable', `${describe(request)} can't be read`, { status: answer.status })
 }
 
 /** An empty body is no value; text that isn't JSON stays text. */

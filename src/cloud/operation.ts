@@ -1,6 +1,12 @@
 import type * as z from 'zod/mini'
 
-export type CloudHost = 'main' | 'lookup'
+/** A service of somebody else: it never gets to see the user's token. */
+export interface OutsideHost {
+  readonly baseUrl: () => string
+}
+
+/** The user's own cloud, the region lookup that answers sign-in for everyone, or another service. */
+export type CloudHost = 'main' | 'lookup' | OutsideHost
 export type QueryValue = string | number | boolean | undefined | readonly string[]
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
@@ -12,6 +18,8 @@ interface Details<T> {
   /** Reads the answer; without it the answer's body doesn't matter. */
   readonly answer?: z.ZodMiniType<T>
   readonly host?: CloudHost
+  /** Besides those that every request has, or in their place. */
+  readonly headers?: Readonly<Record<string, string>>
   readonly timeoutMs?: number
   /** Goes in place of the client's own. */
   readonly accessToken?: string | undefined

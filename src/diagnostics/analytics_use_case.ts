@@ -1,19 +1,11 @@
 import { AppConfig, namespace } from '../kernel/app_config'
+import { inApp } from '../kernel/scope'
 import { utcDateText } from '../utils/text'
 import { AppLogger } from './app_logger'
-import type { Gatekeeper } from './gatekeeper'
-import type { ProductAnalytics, Properties } from './product_analytics'
-import type { PushChannel } from './push_channel'
-
-/** What is known of the user, as far as it could be read. */
-export interface AnalyticsUser {
-  readonly firstName?: string | undefined
-  readonly lastName?: string | undefined
-  readonly email?: string | undefined
-  readonly signedUpAtSeconds?: number | undefined
-  readonly ownedCameras: number
-  readonly sharedCameras: number
-}
+import { type AnalyticsUser, CurrentUser } from './current_user'
+import { Gatekeeper } from './gatekeeper'
+import { ProductAnalytics, type Properties } from './product_analytics'
+import { PushChannel } from './push_channel'
 
 const userStaysFreshMs = 300_000
 
@@ -22,6 +14,15 @@ const userStaysFreshMs = 300_000
  * every event. Sending never fails and never keeps anyone waiting.
  */
 export class AnalyticsUseCase {
+  static readonly provided = inApp(
+    get =>
+      new AnalyticsUseCase(get(ProductAnalytics), get(PushChannel), get(Gatekeeper), () =>
+        get(CurrentUser).forAnalytics(),
+      ),
+  )
+
+  /** Events that wait to learn who the user is. */
+  readonly #waiting = new Set<Promise<void>>()
   #user: { properties: Properties; hasCameras: boolean; readAt: number } | undefined
   #reading: Promise<AnalyticsUser | undefined> | undefined
 
@@ -39,10 +40,13 @@ export class AnalyticsUseCase {
 
   track(name: string, properties: Properties = {}): void {
     if (!this.isEnabled) return
-    this.#refreshUser().then(
-      () => this.service.track(name, { ...properties, ...this.#user?.properties }),
-      error => AppLogger.e(`Failed to track event: ${name}`, error),
-    )
+    const sending = this.#refreshUser()
+      .then(
+        () => this.service.track(name, { ...properties, ...this.#user?.properties }),
+        error => AppLogger.e(`Failed to track event: ${name}`, error),
+      )
+      .finally(() => this.#waiting.delete(sending))
+    this.#waiting.add(sending)
   }
 
   /** Events that push messages are decided by go out in every region. */
@@ -70,7 +74,9 @@ export class AnalyticsUseCase {
     if (this.isEnabled) this.service.setUserPropertiesOnce(properties)
   }
 
-  reset(): void {
+  /** What the user has done so far still counts as theirs. */
+  async reset(): Promise<void> {
+    await Promise.all(this.#waiting)
     this.#user = undefined
     this.#reading = undefined
     this.service.reset()

@@ -1,7 +1,8 @@
 import type { Model } from '../models/camera/camera_type'
 import { deviceKindName } from '../models/camera/device_kind'
-import type { AnalyticsUseCase, AnalyticsUser } from './analytics_use_case'
+import type { AnalyticsUseCase } from './analytics_use_case'
 import { AppLogger } from './app_logger'
+import type { AnalyticsUser } from './current_user'
 import type { Properties } from './product_analytics'
 
 /** Reports what the user does with one device: each event names the device and what is known of its owner. */

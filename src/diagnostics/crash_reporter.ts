@@ -21,6 +21,8 @@ export class RecordingCrashReporter extends CrashReporter {
   }
 }
 
+const ownWill = ['GlobalHandlers', 'BrowserApiErrors', 'BrowserSession', 'Dedupe']
+
 type Sentry = typeof import('@sentry/browser')
 
 export class SentryCrashReporter extends CrashReporter {
@@ -32,8 +34,9 @@ export class SentryCrashReporter extends CrashReporter {
       dsn: settings.errorTrackingDsn,
       environment,
       tracesSampleRate: 0.05,
-      // Which errors are sent, and how often, is decided before they get here.
-      integrations: defaults => defaults.filter(({ name }) => name !== 'GlobalHandlers' && name !== 'BrowserSession'),
+      // Which errors are sent, and how often, is decided before they get here: those that catch or drop some by
+      // themselves have to go.
+      integrations: defaults => defaults.filter(({ name }) => !ownWill.includes(name)),
       beforeBreadcrumb(breadcrumb) {
         const url = breadcrumb.data?.url
         return typeof url === 'string'

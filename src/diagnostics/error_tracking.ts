@@ -1,8 +1,10 @@
 import { AppConfig, namespace } from '../kernel/app_config'
 import { AppFailure } from '../kernel/failure'
-import type { CrashReporter, Tags } from './crash_reporter'
-import type { EventThrottleService } from './event_throttle'
-import type { Gatekeeper } from './gatekeeper'
+import { Router } from '../kernel/router'
+import { inApp } from '../kernel/scope'
+import { CrashReporter, type Tags } from './crash_reporter'
+import { EventThrottleService } from './event_throttle'
+import { Gatekeeper } from './gatekeeper'
 
 /** The page's room in the app, by the last known segment of its path. */
 const features: Readonly<Record<string, string>> = {
@@ -41,6 +43,16 @@ const harmless: readonly ((error: unknown, text: string) => boolean)[] = [
  * is off, nothing harmless, and nothing over and over.
  */
 export class SentryErrorTrackingService {
+  static readonly provided = inApp(
+    get =>
+      new SentryErrorTrackingService(
+        get(CrashReporter),
+        new EventThrottleService(),
+        get(Gatekeeper),
+        () => get(Router).currentRoutePath,
+      ),
+  )
+
   userId: string | undefined
   #isRegionAllowed = false
 

@@ -3,7 +3,8 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { DeviceInfoManager } from '../platform/device_info'
 import type { LifeCycleState } from '../platform/life_cycle'
 import { PackageInfo } from '../platform/package_info'
-import { FlagDuzuvUseCase, type FlagUser } from './flag_duzuv_use_case'
+import type { FlagUser } from './current_user'
+import { FlagDuzuvUseCase } from './flag_duzuv_use_case'
 import { Gatekeeper } from './gatekeeper'
 
 const fetchMock = vi.fn<typeof fetch>()

@@ -2,22 +2,15 @@ import { skip } from 'rxjs'
 import * as z from 'zod/mini'
 import { AppConfig } from '../kernel/app_config'
 import { AppFailure } from '../kernel/failure'
+import { inApp } from '../kernel/scope'
 import { settings } from '../kernel/settings'
-import type { DeviceInfoManager } from '../platform/device_info'
-import type { LifeCycle } from '../platform/life_cycle'
-import type { PackageInfo } from '../platform/package_info'
+import { DeviceInfoManager } from '../platform/device_info'
+import { LifeCycle } from '../platform/life_cycle'
+import { PackageInfo } from '../platform/package_info'
 import { utcDateText } from '../utils/text'
 import { AppLogger } from './app_logger'
-import type { Gatekeeper } from './gatekeeper'
-
-/** Whom the flags are asked for; nobody is known before sign-in. */
-export interface FlagUser {
-  /** Unknown in demo mode. */
-  readonly id?: number | undefined
-  readonly email?: string | undefined
-  readonly registeredAtSeconds?: number | undefined
-  readonly roles?: string | undefined
-}
+import { CurrentUser, type FlagUser } from './current_user'
+import { Gatekeeper } from './gatekeeper'
 
 interface Trait {
   readonly trait_key: string
@@ -34,6 +27,17 @@ const startLimitMs = 6000
 
 /** Fetches the remote flags for the current user and device. */
 export class FlagDuzuvUseCase {
+  static readonly provided = inApp(
+    get =>
+      new FlagDuzuvUseCase(
+        get(Gatekeeper),
+        get(PackageInfo),
+        get(DeviceInfoManager),
+        () => get(CurrentUser).forFlags(),
+        get(LifeCycle),
+      ),
+  )
+
   #lastAsked: (() => Promise<ReadonlyMap<string, boolean>>) | undefined
   #questions = 0
   #answered = 0

@@ -1,11 +1,24 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppConfig } from '../kernel/app_config'
+import { inApp } from '../kernel/scope'
 import type { Value } from '../kernel/state'
+import { Preferences } from '../platform/preferences'
 import { type FeatureFlag, FeatureFlags } from './feature_flags'
 
-/** Answers what is switched on. Reading never fails: until the flag service has told otherwise, defaults count. */
+const storageKey = 'flags'
+
+/**
+ * Answers what is switched on. Reading never fails: until the flag service answers, its last word counts, and without
+ * one the defaults.
+ */
 export class Gatekeeper {
-  readonly #told = new BehaviorSubject<ReadonlyMap<string, boolean>>(new Map())
+  static readonly provided = inApp(get => new Gatekeeper(get(Preferences)))
+
+  readonly #told: BehaviorSubject<ReadonlyMap<string, boolean>>
+
+  constructor(private readonly store?: Preferences) {
+    this.#told = new BehaviorSubject(readFlags(store?.get(storageKey)))
+  }
 
   /** Changes when flags arrive, for views that must read theirs again. */
   get told(): Value<ReadonlyMap<string, boolean>> {
@@ -24,5 +37,14 @@ export class Gatekeeper {
 
   install(told: ReadonlyMap<string, boolean>): void {
     this.#told.next(told)
+    this.store?.set(storageKey, JSON.stringify(Object.fromEntries(told)))
+  }
+}
+
+function readFlags(text: string | undefined): ReadonlyMap<string, boolean> {
+  try {
+    return new Map(Object.entries(JSON.parse(text ?? '{}')).map(([key, isOn]) => [key, isOn === true]))
+  } catch {
+    return new Map()
   }
 }

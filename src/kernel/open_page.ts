@@ -2,7 +2,7 @@ import type { ComponentType, ReactNode } from 'react'
 import { BehaviorSubject } from 'rxjs'
 import { reportFault } from './faults'
 import type { PageProps, Route, Shell } from './route'
-import { Scope } from './scope'
+import { type Flow, Scope } from './scope'
 import type { Value } from './state'
 
 export type AnyPage = ComponentType<PageProps<unknown, unknown> & { readonly children?: ReactNode }>
@@ -14,7 +14,13 @@ export type PageState =
 
 interface AnyPageModule {
   readonly default: AnyPage
-  readonly binds?: (scope: Scope, argument: unknown) => void
+  readonly binds?: (scope: Scope, argument: unknown) => unknown
+}
+
+/** A flow from its first page to its last. */
+export interface OpenFlow {
+  readonly flow: Flow
+  readonly scope: Promise<Scope>
 }
 
 let lastId = 0
@@ -37,6 +43,7 @@ export class OpenPage {
     readonly argument: unknown,
     private readonly outer: Promise<Scope>,
     readonly settle: (result: unknown) => void,
+    readonly flow?: OpenFlow,
   ) {
     // The router's signatures have matched argument and page; from here on they only travel together.
     this.#load = route.load as () => Promise<AnyPageModule>
@@ -56,7 +63,7 @@ export class OpenPage {
     try {
       const [page, outer] = await Promise.all([this.#load(), this.outer])
       if (this.#isClosed) return
-      const scope = page.binds ? this.#makeScope(page.binds, outer) : outer
+      const scope = page.binds || this.route.kind === 'shell' ? this.#makeScope(page.binds, outer) : outer
       this.#hasScope(scope)
       this.#state.next({ status: 'ready', Page: page.default, scope })
     } catch (error) {
@@ -73,8 +80,9 @@ export class OpenPage {
     this.#own?.dispose()
   }
 
-  #makeScope(binds: (scope: Scope, argument: unknown) => void, outer: Scope): Scope {
-    this.#own = new Scope(this.path, outer)
-    return this.#own.start(scope => binds(scope, this.argument))
+  #makeScope(binds: AnyPageModule['binds'], outer: Scope): Scope {
+    this.#own = new Scope(this.path, outer, this.route.kind === 'shell' ? 'home' : 'page')
+    binds?.(this.#own, this.argument)
+    return this.#own
   }
 }

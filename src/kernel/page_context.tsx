@@ -1,8 +1,8 @@
-import { createContext, type ReactNode, useContext, useEffect, useInsertionEffect } from 'react'
+import { createContext, type ReactNode, useContext, useEffect, useInsertionEffect, useState } from 'react'
 import { BackButton } from './back_button'
 import type { OpenPage } from './open_page'
 import { Router } from './router'
-import type { Key, Scope } from './scope'
+import type { Get, Key, Scope } from './scope'
 import { useValue } from './state'
 
 export const ScopeContext = createContext<Scope | undefined>(undefined)
@@ -28,6 +28,20 @@ function ScopeOf({ page, children }: { readonly page: OpenPage; readonly childre
       <ScopeContext value={state.status === 'ready' ? state.scope : root}>{children}</ScopeContext>
     </PageContext>
   )
+}
+
+/**
+ * An instance for this component alone, made once and disposed with it. It lives on while the page sleeps under another
+ * one, which ordinary effects don't.
+ */
+export function useOwn<T extends { dispose(): void }>(make: (get: Get) => T): T {
+  const scope = useContext(ScopeContext)
+  const [own] = useState(() => {
+    if (!scope) throw new Error('An instance was asked for outside the app’s scope')
+    return make(scope.get)
+  })
+  useInsertionEffect(() => () => own.dispose(), [own])
+  return own
 }
 
 export function useRouter(): Router {

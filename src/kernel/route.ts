@@ -1,5 +1,5 @@
 import type { ComponentType, ReactNode } from 'react'
-import type { Scope } from './scope'
+import type { Flow, Scope } from './scope'
 
 /** What every page gets: what its opener handed over, and the way to close with a result. */
 export interface PageProps<Argument = void, Result = void> {
@@ -11,10 +11,10 @@ export interface PageProps<Argument = void, Result = void> {
 /** What a page's file exports. Its binds live as long as the page, for it and for the pages opened from it. */
 export interface PageModule<Argument, Result> {
   readonly default: ComponentType<PageProps<Argument, Result>>
-  readonly binds?: (scope: Scope, argument: Argument) => void
+  readonly binds?: (scope: Scope, argument: Argument) => unknown
 }
 
-/** A frame that stays while the page inside it changes, such as the home with its tabs. */
+/** A frame that stays while the page inside it changes, such as the home with its tabs. What it holds lives as long. */
 export interface Shell {
   readonly kind: 'shell'
   readonly path: string
@@ -22,7 +22,7 @@ export interface Shell {
   readonly holds: readonly string[]
   readonly load: () => Promise<{
     readonly default: ComponentType<{ readonly children: ReactNode }>
-    readonly binds?: (scope: Scope) => void
+    readonly binds?: (scope: Scope) => unknown
   }>
 }
 
@@ -30,6 +30,8 @@ export interface RouteLook {
   readonly enter?: 'slide' | 'fade' | 'none'
   /** The page below stays painted, as behind a banner. */
   readonly isSeeThrough?: boolean
+  /** The pages that it belongs together with. What they share lives from the first to the last of them. */
+  readonly flow?: Flow
 }
 
 /** A page's typed address. The page itself loads when it is first opened. */

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { BackButton } from './back_button'
 import { route, shell } from './route'
 import { Router } from './router'
-import { Scope } from './scope'
+import { inFlow, Scope } from './scope'
 
 class Notes {
   readonly dispose = vi.fn()
@@ -11,13 +11,13 @@ class Notes {
 const Page = () => null
 const home = shell('/home', ['/home/list/', '/home/other'], async () => ({
   default: Page,
-  binds: scope => void scope.bind(Notes, () => new Notes()),
+  binds: scope => scope.bind(Notes, () => new Notes()),
 }))
 const listRoute = route('/home/list/', async () => ({ default: Page }))
 const otherTabRoute = route('/home/other', async () => ({ default: Page }))
 const editRoute = route<{ name: string }, string>('./edit', async () => ({
   default: Page,
-  binds: (scope, { name }) => void scope.bindEager(Notes, () => Object.assign(new Notes(), { name })),
+  binds: (scope, { name }) => scope.bind(Notes, () => Object.assign(new Notes(), { name })),
 }))
 const confirmRoute = route<undefined, string>('/confirm', async () => ({ default: Page }))
 const signedOutRoute = route('/launch', async () => ({ default: Page }))
@@ -89,6 +89,32 @@ describe('Router', () => {
     expect((await topScope())?.get(Notes)).not.toBe(kept)
   })
 
+  it('keeps what the pages of a flow share while they take each other’s places, and ends it with the last', async () => {
+    const adding = { name: 'adding' }
+    class Draft {
+      static readonly provided = inFlow(adding, () => new Draft())
+      readonly dispose = vi.fn()
+    }
+    const step = (name: string) => route(name, async () => ({ default: Page }), { flow: adding })
+    const drafts = async () => (await topScope())?.get(Draft)
+    void router.push(step('/add/scan'))
+    const draft = await drafts()
+    router.replace(step('/add/name'))
+    void router.push(step('/add/place'))
+    expect(await drafts()).toBe(draft)
+    router.popUntil(path => path === '/home/list/')
+    await vi.waitFor(() => expect(draft?.dispose).toHaveBeenCalledOnce())
+    void router.push(step('/add/scan'))
+    expect(await drafts()).not.toBe(draft)
+  })
+
+  it('never closes the lowest page, whoever asks', () => {
+    const [, lowest] = router.pages.value
+    void router.push(confirmRoute)
+    for (let times = 0; times < 2; times++) if (lowest) router.close(lowest)
+    expect(router.paths).toEqual(['/home/list/'])
+  })
+
   it('leaves the last page to the phone’s own back', async () => {
     back.press()
     expect(await router.maybePop()).toBe(false)
@@ -100,13 +126,15 @@ describe('Router', () => {
     const makeOther = vi.fn().mockImplementationOnce(() => {
       throw new Error('not yet')
     })
-    const binds = (scope: Scope) =>
-      void scope
-        .bindEager(Notes, () => {
-          made.push(new Notes())
-          return made.at(-1) as Notes
-        })
-        .bindEager(BackButton, makeOther)
+    const binds = (scope: Scope) => {
+      scope.bind(Notes, () => {
+        made.push(new Notes())
+        return made.at(-1) as Notes
+      })
+      scope.bind(BackButton, makeOther)
+      scope.get(Notes)
+      scope.get(BackButton)
+    }
     void router.push(route('/fragile', async () => ({ default: Page, binds })))
     const page = router.pages.value.at(-1)
     await vi.waitFor(() => expect(page?.state.value.status).toBe('failed'))

@@ -1,8 +1,8 @@
 import { BehaviorSubject } from 'rxjs'
 import type { BackButton } from './back_button'
-import { OpenPage } from './open_page'
+import { type OpenFlow, OpenPage } from './open_page'
 import { type Route, resolvePath, type Shell } from './route'
-import type { Scope } from './scope'
+import { type Flow, Scope } from './scope'
 import type { Value } from './state'
 
 /** Routes without an argument are opened without one. */
@@ -63,7 +63,7 @@ export class Router {
     const rest = this.#pages.value.slice(0, -1)
     const isOtherShell = rest.length === 1 && rest[0]?.route.kind === 'shell' && rest[0].route !== this.#shellOf(route)
     const below = isOtherShell ? [] : rest
-    const opened = this.#open(route, given[0], below, top?.settle ?? ignore, top?.path)
+    const opened = this.#open(route, given[0], below, top?.settle ?? ignore, top)
     this.#show([...below, ...opened])
   }
 
@@ -96,14 +96,18 @@ export class Router {
     return true
   }
 
+  /** Closes pages down to the first that is wanted; the lowest one stays. */
   popUntil(isWanted: (path: string) => boolean): void {
     while (this.#canPop && !isWanted(this.currentRoutePath)) this.pop()
   }
 
-  /** Closes a page and all above it. Closing one that has gone already does nothing. */
+  /**
+   * Closes a page and all above it. Closing one that has gone already does nothing, and the lowest one stays: there would
+   * be nothing left to see.
+   */
   close(page: OpenPage, result?: unknown): void {
-    const at = this.#pages.value.indexOf(page)
-    if (at < 0) return
+    const at = this.#pages.value.indexOf(page) + (this.isLowest(page) ? 1 : 0)
+    if (at <= 0 || at === this.#pages.value.length) return
     const closed = this.#pages.value.slice(at)
     this.#show(this.#pages.value.slice(0, at))
     for (const each of closed.toReversed()) each.settle(each === page ? result : undefined)
@@ -117,15 +121,23 @@ export class Router {
     return this.paths.length > 1
   }
 
-  #open<A, R>(route: Route<A, R>, argument: unknown, below: readonly OpenPage[], settle: Settle, opener?: string) {
+  #open<A, R>(route: Route<A, R>, argument: unknown, below: readonly OpenPage[], settle: Settle, replaced?: OpenPage) {
     const opened: OpenPage[] = []
     const shell = below.length === 0 ? this.#shellOf(route) : undefined
     if (shell) opened.push(new OpenPage(shell.path, shell, undefined, this.#rootScope, ignore))
     const underneath = opened[0] ?? below.at(-1)
-    const path = resolvePath(route.path, opener ?? underneath?.path ?? '/')
-    const outer = underneath?.scope ?? this.#rootScope
-    opened.push(new OpenPage(path, route as unknown as Route<never, never>, argument, outer, settle))
+    const path = resolvePath(route.path, replaced?.path ?? underneath?.path ?? '/')
+    const around = underneath?.scope ?? this.#rootScope
+    const flow = route.flow && this.#flowOf(route.flow, [replaced, underneath], around)
+    const outer = flow && underneath?.flow !== flow ? flow.scope : around
+    opened.push(new OpenPage(path, route as unknown as Route<never, never>, argument, outer, settle, flow))
     return opened
+  }
+
+  /** The one that the page before belongs to, or a new one. */
+  #flowOf(flow: Flow, before: readonly (OpenPage | undefined)[], outer: Promise<Scope>): OpenFlow {
+    const known = before.find(page => page?.flow?.flow === flow)?.flow
+    return known ?? { flow, scope: outer.then(scope => new Scope(flow.name, scope, flow)) }
   }
 
   #show(pages: readonly OpenPage[]): void {
@@ -136,6 +148,8 @@ export class Router {
       this.#removeBackHandler.get(page)?.()
       this.#removeBackHandler.delete(page)
       page.dispose()
+      const { flow } = page
+      if (flow && !pages.some(other => other.flow === flow)) void flow.scope.then(scope => scope.dispose())
     }
     // The lowest page is left to the phone's own back.
     for (const page of pages.filter(({ route }) => route.kind === 'page').slice(1)) {

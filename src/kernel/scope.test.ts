@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { Scope } from './scope'
+import { inApp, inFlow, inHome, Scope } from './scope'
 
 class Store {}
 class Service {
@@ -16,20 +16,52 @@ it('never gives a long-lived thing a collaborator from an inner scope', () => {
   expect(page.get(Store)).not.toBe(root.get(Store))
 })
 
-it('makes eager things in order, lazy ones once, fresh ones each time, and disposes newest first', () => {
+it('makes what a class provides where it belongs, unless something else is bound', () => {
+  class Settings {
+    static readonly provided = inApp(() => new Settings())
+    readonly unit = 'metric'
+  }
+  class Cameras {
+    static readonly provided = inHome(get => new Cameras(get(Settings)))
+    constructor(readonly settings: Settings) {}
+  }
+  class DemoCameras extends Cameras {}
+  const root = new Scope('root')
+  const home = new Scope('home', root, 'home')
+  const page = new Scope('page', home)
+  expect(page.get(Cameras)).toBe(home.get(Cameras))
+  expect(home.get(Cameras).settings).toBe(root.get(Settings))
+  expect(() => root.get(Cameras)).toThrow('Cameras lives in the home')
+  expect(() => home.get(DemoCameras)).toThrow('Nothing is bound for DemoCameras')
+
+  const other = new Settings()
+  const test = new Scope('test', undefined, 'home').bind(Settings, () => other)
+  expect(test.get(Cameras).settings).toBe(other)
+})
+
+it('lets the pages of a flow share what lives with it', () => {
+  const adding = { name: 'add device' }
+  class Draft {
+    static readonly provided = inFlow(adding, () => new Draft())
+    readonly name = ''
+  }
+  const home = new Scope('home', undefined, 'home')
+  const flow = new Scope('flow', home, adding)
+  expect(new Scope('scan', flow).get(Draft)).toBe(new Scope('name', flow).get(Draft))
+  expect(() => home.get(Draft)).toThrow('add device')
+})
+
+it('makes things once, and disposes them newest first', () => {
   const log: string[] = []
   const make = (name: string) => () => {
     log.push(name)
     return { dispose: () => log.push(`-${name}`) }
   }
-  const scope = new Scope('root').start(
-    own => own.bind(Service, make('lazy') as never).bindEager(Store, make('eager') as never),
-    own => own.bindFresh(Loop, () => new Loop()),
-  )
+  const scope = new Scope('root').bind(Service, make('service') as never).bind(Store, make('store') as never)
   expect(scope.get(Service)).toBe(scope.get(Service))
-  expect(scope.get(Loop)).not.toBe(scope.get(Loop))
+  scope.get(Store)
   scope.dispose()
-  expect(log).toEqual(['eager', 'lazy', '-lazy', '-eager'])
+  expect(log).toEqual(['service', 'store', '-store', '-service'])
 })
 
 it('names what needs itself, and tries a failed one again', () => {

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { FreshLoad } from './fresh_load'
 import { KeyedLoader } from './keyed_loader'
 import { Poller } from './poller'
 
@@ -39,16 +40,58 @@ describe('Poller', () => {
   })
 })
 
+describe('FreshLoad', () => {
+  it('joins, begins anew after a change or too long a wait, and is old after a failure or a sleep', async () => {
+    const answers: ((state: 'ready' | 'failed') => void)[] = []
+    const load = new FreshLoad(() => new Promise(resolve => answers.push(resolve)), 15_000)
+    const ended = vi.fn()
+    void load.run().then(ended)
+    void load.run()
+    expect(answers).toHaveLength(1)
+    void load.run('after')
+    answers[0]?.('failed')
+    await vi.advanceTimersByTimeAsync(0)
+    expect([answers.length, ended.mock.calls.length, load.isFresh(60_000)]).toEqual([2, 0, true])
+    answers[1]?.('ready')
+    await vi.advanceTimersByTimeAsync(0)
+    expect(ended).toHaveBeenCalledOnce()
+    vi.setSystemTime(Date.now() + 60_000)
+    expect(load.isFresh(60_000)).toBe(false)
+
+    void load.run()
+    vi.setSystemTime(Date.now() + 15_000)
+    void load.run()
+    expect(answers).toHaveLength(4)
+    answers[3]?.('failed')
+    await vi.advanceTimersByTimeAsync(0)
+    expect(load.isFresh(60_000)).toBe(false)
+  })
+})
+
 describe('KeyedLoader', () => {
   it('asks once for all who wait, and again only when someone insists', async () => {
     const fetch = vi.fn(async (key: string) => `${key}${fetch.mock.calls.length}`)
     const loader = new KeyedLoader(fetch)
-    expect(await Promise.all([loader.load('a'), loader.load('a', { again: true }), loader.load('b')])).toEqual([
+    expect(await Promise.all([loader.load('a'), loader.load('a', 'again'), loader.load('b')])).toEqual([
       'a1',
       'a1',
       'b2',
     ])
     expect(await loader.load('a')).toBe('a1')
-    expect(await loader.load('a', { again: true })).toBe('a3')
+    expect(await loader.load('a', 'again')).toBe('a3')
+  })
+
+  it('begins anew after a change, and gives that also to those who waited for the old answer', async () => {
+    const answers: ((text: string) => void)[] = []
+    const fetch = (_: string, signal: AbortSignal) =>
+      new Promise<string>((resolve, reject) => {
+        answers.push(resolve)
+        signal.addEventListener('abort', () => reject(signal.reason))
+      })
+    const loader = new KeyedLoader(fetch)
+    const early = loader.load('a')
+    const late = loader.load('a', 'after')
+    answers[1]?.('new')
+    expect(await Promise.all([early, late, loader.load('a')])).toEqual(['new', 'new', 'new'])
   })
 })

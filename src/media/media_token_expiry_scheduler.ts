@@ -1,7 +1,8 @@
-import type { Gatekeeper } from '../diagnostics/gatekeeper'
+import { Gatekeeper } from '../diagnostics/gatekeeper'
 import { Disposables } from '../kernel/disposables'
-import type { LifeCycle } from '../platform/life_cycle'
-import type { MediaTokenUseCase } from './media_token_use_case'
+import { inHome } from '../kernel/scope'
+import { LifeCycle } from '../platform/life_cycle'
+import { MediaTokenUseCase } from './media_token_use_case'
 
 /** What `setTimeout` can wait at most; it fires at once above that. */
 const longestWaitMs = 2 ** 31 - 1
@@ -9,6 +10,10 @@ const retryAfterMs = 120_000
 
 /** Renews the media token shortly before it runs out, as long as the user looks at the app. */
 export class MediaTokenExpiryScheduler {
+  static readonly provided = inHome(
+    get => new MediaTokenExpiryScheduler(get(MediaTokenUseCase), get(Gatekeeper), get(LifeCycle)),
+  )
+
   readonly #opened = new Disposables()
   #timer: ReturnType<typeof setTimeout> | undefined
   #isAwake = false

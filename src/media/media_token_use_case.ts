@@ -1,8 +1,10 @@
 import { Subject } from 'rxjs'
-import type { CloudProvider } from '../cloud/cloud_provider'
+import { CloudProvider } from '../cloud/cloud_provider'
 import { requestCloudFrontToken } from '../cloud/operations/services'
 import { AppLogger } from '../diagnostics/app_logger'
-import type { SecureStore } from '../platform/secure_store'
+import { inApp } from '../kernel/scope'
+import { SecureStore } from '../platform/secure_store'
+import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
 import { unixMs } from '../utils/unix_time'
 
 const tokenKey = 'media_access_token'
@@ -17,6 +19,12 @@ const retryAfterMs = 120_000
  * for all; after a renewal it rests for five seconds.
  */
 export class MediaTokenUseCase {
+  static readonly provided = inApp(get => {
+    const token = new MediaTokenUseCase(get(CloudProvider), get(SecureStore))
+    get(ClearCacheUseCase).register('media token', () => token.clearToken())
+    return token
+  })
+
   /** Every new token. */
   readonly updates = new Subject<string>()
   #current: string | undefined

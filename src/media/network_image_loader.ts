@@ -1,10 +1,11 @@
 import { AppLogger } from '../diagnostics/app_logger'
-import type { Gatekeeper } from '../diagnostics/gatekeeper'
+import { Gatekeeper } from '../diagnostics/gatekeeper'
 import { describeUriForLog } from '../diagnostics/log_masker'
 import { AppFailure } from '../kernel/failure'
+import { inApp } from '../kernel/scope'
 import { cacheKey, isMediaHost } from './media_address'
-import type { MediaTokenUseCase } from './media_token_use_case'
-import type { PictureCache } from './picture_cache'
+import { MediaTokenUseCase } from './media_token_use_case'
+import { PictureCache } from './picture_cache'
 import { comparePriority, type RequestPriority } from './request_priority'
 
 interface ImageLoaderRequest {
@@ -25,6 +26,10 @@ const notWanted = new AppFailure('cancelled', 'A picture is no longer wanted')
  * any. `<img>` can't send the media token nor tell why it failed, so it only gets what came through here.
  */
 export class NetworkImageLoader {
+  static readonly provided = inApp(
+    get => new NetworkImageLoader(get(MediaTokenUseCase), get(Gatekeeper), get(PictureCache)),
+  )
+
   readonly #waiting: ImageLoaderRequest[] = []
   #active = 0
 

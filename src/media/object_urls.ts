@@ -1,3 +1,6 @@
+import { inApp } from '../kernel/scope'
+import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
+
 interface Shown {
   readonly url: string
   users: number
@@ -10,6 +13,12 @@ const mostUnused = 200
  * back shows it at once; then it is released, and the memory behind it with it.
  */
 export class ObjectUrls {
+  static readonly provided = inApp(get => {
+    const urls = new ObjectUrls()
+    get(ClearCacheUseCase).register('shown pictures', () => urls.clear())
+    return urls
+  })
+
   readonly #shown = new Map<string, Shown>()
   readonly #unused = new Set<string>()
 

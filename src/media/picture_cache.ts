@@ -1,9 +1,17 @@
 import { reportFault } from '../kernel/faults'
+import { inApp } from '../kernel/scope'
+import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
 import { pictureCacheName } from './picture_cache_name'
 import { PictureLedger } from './picture_ledger'
 
 /** Pictures that the phone keeps. A browser that refuses this costs downloads, nothing else. */
 export class PictureCache {
+  static readonly provided = inApp(get => {
+    const cache = new PictureCache()
+    get(ClearCacheUseCase).register('pictures', () => cache.clear())
+    return cache
+  })
+
   readonly #ledger = new PictureLedger(keys => this.#delete(keys))
   #cache: Promise<Cache> | undefined
   #owner = {}

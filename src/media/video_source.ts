@@ -1,9 +1,10 @@
-import type { Gatekeeper } from '../diagnostics/gatekeeper'
+import { Gatekeeper } from '../diagnostics/gatekeeper'
 import { Disposables } from '../kernel/disposables'
 import { AppFailure } from '../kernel/failure'
+import { inHome } from '../kernel/scope'
 import { toFullImageUrl } from '../utils/full_image_url'
 import { isMediaHost } from './media_address'
-import type { MediaTokenUseCase } from './media_token_use_case'
+import { MediaTokenUseCase } from './media_token_use_case'
 
 /** What the worker asks: the token for an address, or another one when the host has refused the last. */
 interface TokenQuestion {
@@ -19,6 +20,8 @@ const takeOverLimitMs = 3000
  * long video starts before all of it is there, and can be wound. Where there are no workers it is loaded whole.
  */
 export class VideoSource {
+  static readonly provided = inHome(get => new VideoSource(get(MediaTokenUseCase), get(Gatekeeper)))
+
   readonly #opened = new Disposables()
   #worker: Promise<boolean> | undefined
 

@@ -1,14 +1,14 @@
 import * as z from 'zod/mini'
-import { optional } from './json'
+import { optional, whole } from './json'
 
 /** The cloud's answer to a sign-in: the tokens, and which cloud the user belongs to. */
 export const TokenModel = z.object({
   accessToken: optional(z.string()),
   refreshToken: optional(z.string()),
-  userId: optional(z.number()),
+  userId: optional(whole),
   email: optional(z.string()),
   /** When the access token runs out. */
-  expiredUnixTime: optional(z.number()),
+  expiredUnixTime: optional(whole),
   roles: optional(z.array(z.string())),
   backendServiceURL: optional(z.string()),
   region: optional(z.string()),

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import * as z from 'zod/mini'
 import { faults } from '../kernel/faults'
-import { listOf, optional, wireEnum, withDefault } from './json'
+import { answeredList, listOf, optional, readRecord, wireEnum, withDefault } from './json'
 
 const Signal = wireEnum({ good: 'Good', poor: 'Poor', unknown: 'Unknown' })
 const Device = z.object({
@@ -14,7 +14,7 @@ const Device = z.object({
 
 it('reads what it can and leaves out a member that makes no sense', () => {
   const reported: unknown[] = []
-  const watching = faults.subscribe(fault => reported.push(fault.where))
+  const watching = faults.subscribe(({ error }) => reported.push(String(error)))
   const devices = z.parse(listOf(Device, 'device'), [
     { name: 'Creek', carrier: null, signal: 'Good', bars: 'x' },
     { carrier: 'x' },
@@ -25,7 +25,36 @@ it('reads what it can and leaves out a member that makes no sense', () => {
     { name: 'Creek', carrier: undefined, bars: 0, signal: 'good', former: undefined },
     { name: 'Ridge', carrier: undefined, bars: 3, signal: 'unknown', former: 'poor' },
   ])
-  expect(reported).toEqual(["a device that can't be read was left out"])
+  expect(reported).toEqual(['UnreadableData: device: name'])
   expect(z.parse(listOf(Device, 'device'), undefined)).toEqual([])
   expect(Signal.toWire('good')).toBe('Good')
+})
+
+it('reads a field of another type as missing, tells which one it was, and never what stood there', () => {
+  const reported: unknown[] = []
+  const watching = faults.subscribe(({ error }) => reported.push(String(error)))
+  const owner = z.object({ email: z.string(), nick: optional(z.string()) })
+  const Camera = z.object({
+    id: z.string(),
+    maker: optional(z.string()),
+    owner: optional(owner),
+    zones: optional(z.array(z.number())),
+  })
+  const told = { id: 'a', maker: 7, owner: { email: 'x@y.z', nick: {} }, zones: [1, 'two'] }
+  expect(readRecord(Camera, told, 'camera')?.data).toEqual({ id: 'a', owner: { email: 'x@y.z' } })
+  expect(readRecord(Camera, { id: 'b', owner: { email: 5 } }, 'camera')?.data).toEqual({ id: 'b' })
+  expect(readRecord(Camera, { id: 5 }, 'camera')).toBeUndefined()
+  watching.unsubscribe()
+  expect(reported).toEqual([
+    'UnreadableData: camera: maker, owner.nick, zones.1, zones',
+    'UnreadableData: camera: owner.email, owner',
+    'UnreadableData: camera: id',
+  ])
+})
+
+it('takes a missing list, and one in which nothing can be read, for no answer', () => {
+  const answer = answeredList(Device, 'device')
+  expect(z.parse(answer, [])).toEqual([])
+  expect(z.parse(answer, [{ name: 'Creek' }, 5])).toHaveLength(1)
+  for (const told of [undefined, null, {}, [{ id: 1 }, {}]]) expect(z.safeParse(answer, told).success).toBe(false)
 })

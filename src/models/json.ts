@@ -20,18 +20,105 @@ export function withDefault<T extends z.ZodMiniType>(schema: T, fallback: z.outp
   return z.catch(schema, fallback as z.core.util.NoUndefined<z.output<T>>)
 }
 
-/** A list whose unreadable members are left out, with a line in the log. Missing, it is empty. */
+/** What came makes no sense in these places. Says which, never what stood there. */
+export class UnreadableData extends Error {
+  override readonly name = 'UnreadableData'
+
+  constructor(what: string, places: readonly string[]) {
+    super(`${what}: ${places.join(', ') || 'all of it'}`)
+  }
+}
+
+const reported = new Set<string>()
+
+/** Sixty devices with the same fault are one fault. */
+function reportOnce(where: string, error: UnreadableData): void {
+  if (reported.size > 200) reported.clear()
+  if (reported.has(error.message)) return
+  reported.add(error.message)
+  reportFault(where, error)
+}
+
+/**
+ * Reads a record as far as it makes sense: a field of another type than expected counts as missing, as long as the
+ * record can do without it. Nothing when it can't.
+ */
+export function readRecord<T extends z.ZodMiniType>(
+  schema: T,
+  value: unknown,
+  name: string,
+): { readonly data: z.output<T> } | undefined {
+  let rest = value
+  const dropped: string[] = []
+  for (;;) {
+    const result = z.safeParse(schema, rest)
+    const places = result.error?.issues.map(({ path }) => path) ?? []
+    if (result.success) {
+      if (dropped.length > 0) reportOnce('fields were left out', new UnreadableData(name, dropped))
+      return result
+    }
+    const wrong = places.map(path => withoutMissing(rest, path)).filter(path => path.length > 0)
+    if (wrong.length < places.length || wrong.length === 0) {
+      reportOnce("a record can't be read", new UnreadableData(name, places.map(String)))
+      return undefined
+    }
+    rest = structuredClone(rest)
+    for (const path of wrong) {
+      drop(rest, path)
+      dropped.push(path.join('.'))
+    }
+  }
+}
+
+type Path = readonly PropertyKey[]
+
+/** A field that isn't there can't be dropped: what it is missing in makes no sense without it. */
+function withoutMissing(value: unknown, path: Path): Path {
+  for (let length = path.length; length > 0; length--) {
+    const part = path.slice(0, length)
+    const at = part.reduce<unknown>((inner, key) => (inner as Record<PropertyKey, unknown> | undefined)?.[key], value)
+    if (at !== undefined) return part
+  }
+  return []
+}
+
+function drop(value: unknown, path: Path): void {
+  const last = path.at(-1)
+  const owner = path.slice(0, -1).reduce<unknown>((inner, key) => (inner as Record<PropertyKey, unknown>)?.[key], value)
+  if (last !== undefined && typeof owner === 'object' && owner !== null) {
+    ;(owner as Record<PropertyKey, unknown>)[last] = undefined
+  }
+}
+
+function readAll<T extends z.ZodMiniType>(schema: T, items: readonly unknown[], name: string): z.output<T>[] {
+  return items.flatMap(item => {
+    const record = readRecord(schema, item, name)
+    return record ? [record.data] : []
+  })
+}
+
+/** A list within a record. Members that can't be read are left out; missing, it is empty. */
 export function listOf<T extends z.ZodMiniType>(schema: T, name: string) {
   return z.pipe(
     z.nullish(z.array(z.unknown())),
-    z.transform(items =>
-      (items ?? []).flatMap(item => {
-        const result = z.safeParse(schema, item)
-        if (result.success) return [result.data]
-        reportFault(`a ${name} that can't be read was left out`, result.error.message)
-        return []
-      }),
-    ),
+    z.transform(items => readAll(schema, items ?? [], name)),
+  )
+}
+
+/**
+ * A list that is the whole answer. Missing it is no answer, and when no member can be read the cloud speaks of something
+ * else: either would look as if the user had nothing.
+ */
+export function answeredList<T extends z.ZodMiniType>(schema: T, name: string) {
+  return z.pipe(
+    z.array(z.unknown()),
+    z.transform((items, context): z.output<T>[] => {
+      const records = readAll(schema, items, name)
+      if (records.length === 0 && items.length > 0) {
+        context.issues.push({ code: 'custom', message: `no ${name} can be read`, input: items.length })
+      }
+      return records
+    }),
   )
 }
 

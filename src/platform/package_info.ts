@@ -1,8 +1,12 @@
+import { inApp } from '../kernel/scope'
+
 declare const __APP_VERSION__: string | undefined
 declare const __BUILD_NUMBER__: string | undefined
 
 /** The installed app as the build wrote it. */
 export class PackageInfo {
+  static readonly provided = inApp(() => PackageInfo.read())
+
   constructor(
     readonly appName: string,
     readonly version: string,

@@ -1,7 +1,9 @@
-/** Small choices that aren't secret and may be read at once, such as the language. */
+/** Small things that aren't secret and may be read at once, such as how the user likes to see a list. */
 export abstract class Preferences {
   abstract get(key: string): string | undefined
   abstract set(key: string, value: string | undefined): void
+  /** Forgets all whose key begins so. */
+  abstract clear(prefix: string): void
 }
 
 /** A browser may refuse local storage (private windows, blocked site data). Choices then last as long as the page. */
@@ -25,5 +27,37 @@ export class BrowserPreferences extends Preferences {
     } catch {
       this.#refused.set(key, value)
     }
+  }
+
+  clear(prefix: string): void {
+    for (const key of [...this.#storedKeys(), ...this.#refused.keys()]) {
+      if (key.startsWith(prefix)) this.set(key, undefined)
+    }
+  }
+
+  #storedKeys(): readonly string[] {
+    try {
+      return Object.keys(localStorage)
+    } catch {
+      return []
+    }
+  }
+}
+
+/** For tests: forgets everything with the test. */
+export class MemoryPreferences extends Preferences {
+  readonly texts = new Map<string, string>()
+
+  get(key: string): string | undefined {
+    return this.texts.get(key)
+  }
+
+  set(key: string, value: string | undefined): void {
+    if (value === undefined) this.texts.delete(key)
+    else this.texts.set(key, value)
+  }
+
+  clear(prefix: string): void {
+    for (const key of [...this.texts.keys()]) if (key.startsWith(prefix)) this.texts.delete(key)
   }
 }

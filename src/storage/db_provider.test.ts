@@ -1,36 +1,38 @@
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { CameraStatusModelDbProvider } from '../domain/devices/camera_status_db_provider'
+import { CamerasDbProvider } from '../domain/devices/cameras_db_provider'
+import { GroupsDbProvider } from '../domain/devices/groups_db_provider'
+import { GalleryInitialPageDBProvider } from '../domain/gallery/gallery_initial_page_db_provider'
 import { AppCameraModel } from '../models/camera/app_camera_model'
 import { CameraStatusModel } from '../models/camera/device_status'
 import { GalleryItemModel } from '../models/gallery/gallery_item_model'
-import { CameraStatusModelDbProvider } from './camera_status_db_provider'
-import { CamerasDbProvider } from './cameras_db_provider'
-import { GalleryInitialPageDBProvider } from './gallery_initial_page_db_provider'
-import { GroupsDbProvider } from './groups_db_provider'
 import { KeyValueStore } from './key_value_store'
 
 const store = new KeyValueStore()
 const cameras = new CamerasDbProvider(store)
 const camera = (id: string, more = {}) =>
   AppCameraModel.parse({ id, cloudId: 1, imei: id, name: id, email: '', ...more })
-const names = async () => (await cameras.getCameras()).map(({ name }) => name)
+const names = async () => (await cameras.getAll()).map(({ name }) => name)
 
 beforeEach(async () => {
-  await store.open()
   await cameras.clear()
 })
 
-it('keeps the order of the list when one device changes; a new one comes first', async () => {
-  await cameras.saveCameras([camera('b'), camera('a')])
-  await cameras.saveCamera(camera('a', { name: 'Creek' }))
-  expect(await names()).toEqual(['b', 'Creek'])
-  await cameras.saveCamera(camera('c'))
-  expect(await names()).toEqual(['c', 'b', 'Creek'])
-  await cameras.saveCameras([camera('a')])
-  expect(await names()).toEqual(['a'])
+it('writes only what has changed, and leaves what another window has written', async () => {
+  const [b, a] = [camera('b'), camera('a', { signal: 'good' })]
+  await cameras.replaceAll([b, a])
+  const other = new CamerasDbProvider(new KeyValueStore())
+  await other.follow([b, a], [b, { ...a, name: 'Creek' }])
+  const replaceAll = vi.spyOn(store, 'replaceAll')
+  await cameras.follow([b, a], [b, { ...a, signal: 'poor' }])
+  expect(replaceAll).not.toHaveBeenCalled()
+  expect(await cameras.getAll()).toMatchObject([{ id: 'b' }, { name: 'Creek', signal: 'poor' }])
+  await cameras.follow([b, a], [camera('c'), b])
+  expect(await names()).toEqual(['c', 'b'])
 })
 
 it('leaves out a record that it can no longer read, and shows the others', async () => {
-  await cameras.saveCameras([camera('a'), camera('b')])
+  await cameras.replaceAll([camera('a'), camera('b')])
   await store.put('CamerasDB', 'a', { id: 'a', name: 7, _sortId: 0 })
   expect(await names()).toEqual(['b'])
   expect(await cameras.getById('a')).toBeUndefined()
@@ -39,8 +41,8 @@ it('leaves out a record that it can no longer read, and shows the others', async
 it('keeps groups, statuses and first pages as they are', async () => {
   const groups = new GroupsDbProvider(store)
   const creek = { id: 12, name: 'Creek', devices: ['b', 'a'] }
-  await groups.saveGroups([creek, { id: 4, name: 'Ridge', devices: [] }])
-  expect((await groups.getGroups())[0]).toEqual(creek)
+  await groups.replaceAll([creek, { id: 4, name: 'Ridge', devices: [] }])
+  expect((await groups.getAll())[0]).toEqual(creek)
 
   const statuses = new CameraStatusModelDbProvider(store)
   const status = CameraStatusModel.parse({ physicalDeviceIdentifier: 'a', batteryLevelBar: 'Level_45' })

@@ -1,13 +1,12 @@
 // @ts-expect-error: it comes without types
 import forceCloseDatabase from 'fake-indexeddb/lib/forceCloseDatabase'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { KeyValueStore } from './key_value_store'
+import { type JsonRecord, KeyValueStore } from './key_value_store'
 
 let store: KeyValueStore
 
 beforeEach(async () => {
   store = new KeyValueStore()
-  await store.open()
   await Promise.all(['a', 'b'].map(box => store.clearBox(box)))
 })
 
@@ -54,16 +53,37 @@ it('tells watchers the present record and its changes', async () => {
   expect(seen).toEqual([undefined, 1, undefined, 2, undefined])
 })
 
+it('makes a record anew of what is stored by then, though two change it at once', async () => {
+  await store.put('a', 'x', { n: 1 })
+  const add = { x: (former: JsonRecord | undefined) => ({ n: Number(former?.n) + 1 }) }
+  await Promise.all([store.change('a', add), new KeyValueStore().change('a', add)])
+  await store.change('a', { x: () => undefined, missing: () => undefined })
+  expect(await store.getAll('a')).toEqual([{ n: 3 }])
+})
+
+it('lets a window that showed the last user neither read nor write what the next one has', async () => {
+  const formerWindow = new KeyValueStore()
+  await formerWindow.put('a', 'x', { of: 'first user' })
+  await store.clear()
+  await store.put('a', 'y', { of: 'next user' })
+  expect(await formerWindow.put('a', 'x', { of: 'first user' })).toBe(false)
+  expect(await formerWindow.getAll('a')).toEqual([])
+  expect(await new KeyValueStore().getAll('a')).toEqual([{ of: 'next user' }])
+})
+
 it('without a database fails to read, and says that it did not write', async () => {
-  store.close()
-  expect(await store.put('a', 'x', { n: 1 })).toBe(false)
-  await expect(store.getAll('a')).rejects.toThrow('not available')
+  vi.spyOn(indexedDB, 'open').mockImplementation(() => {
+    throw new DOMException('no', 'SecurityError')
+  })
+  const own = new KeyValueStore()
+  expect(await own.put('a', 'x', { n: 1 })).toBe(false)
+  await expect(own.getAll('a')).rejects.toThrow('no')
+  vi.restoreAllMocks()
 })
 
 it('opens the database again when the browser has dropped it', async () => {
   const open = vi.spyOn(indexedDB, 'open')
   const own = new KeyValueStore()
-  await own.open()
   await own.put('a', 'x', { n: 1 })
   forceCloseDatabase(open.mock.results[0]?.value.result)
   await new Promise(resolve => setTimeout(resolve))

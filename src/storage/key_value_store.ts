@@ -1,11 +1,11 @@
-import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
+import { type DBSchema, type IDBPDatabase, type IDBPTransaction, openDB } from 'idb'
 import { defer, distinctUntilChanged, filter, type Observable, Subject, startWith, switchMap } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
+import { inApp } from '../kernel/scope'
+import { sharedConnection } from '../platform/shared_connection'
+import { ClearCacheUseCase } from './clear_cache_use_case'
 
 export type JsonRecord = Readonly<Record<string, unknown>>
-
-/** The devices as they were last seen. Named here for who only wants to count them. */
-export const camerasBox = 'CamerasDB'
 
 interface Entry {
   readonly box: string
@@ -17,43 +17,35 @@ interface EntriesSchema extends DBSchema {
   entries: { key: number; value: Entry; indexes: { box: string; box_key: [string, string] } }
 }
 
-const openLimitMs = 3000
-
 type Database = IDBPDatabase<EntriesSchema>
+type Entries<Mode extends IDBTransactionMode> = IDBPTransaction<EntriesSchema, ['entries'], Mode>['store']
+
+/** Says whose records these are. Each clearing writes another word there; at first there is none. */
+const ownerPlace: [string, string] = ['', 'owner']
+const unread = 'unread'
 
 /**
  * The app's one local database: JSON records under a key in a named box. Values that can't be read any more are
  * deleted when they are met. Without a database reads fail, and writes are skipped: a cache is not worth an error.
+ * Another window may have cleared it for another user meanwhile: then this one finds nothing there, and writes nothing.
  */
 export class KeyValueStore {
+  static readonly provided = inApp(get => {
+    const store = new KeyValueStore()
+    get(ClearCacheUseCase).register('local database', () => store.clear())
+    return store
+  })
+
   /** Without a key the whole box has changed, without a box everything. */
   readonly #changes = new Subject<{ box?: string; key?: string }>()
-  #db: Database | undefined
-  #opening: Promise<void> | undefined
-
-  get isAvailable(): boolean {
-    return this.#db !== undefined
-  }
-
-  /** Whoever reads or writes meanwhile waits for it; an opening that another window holds up is given up. */
-  open(): Promise<void> {
-    this.#opening ??= Promise.race([this.#openDatabase(), giveUp()]).catch(error => {
-      this.#opening = undefined
-      throw error
-    })
-    return this.#opening
-  }
-
-  close(): void {
-    this.#db?.close()
-    this.#forget()
-  }
+  readonly #connect = sharedConnection(onLost => this.#open(onLost))
+  #owner: string | undefined = unread
 
   async getAll(box: string): Promise<JsonRecord[]> {
-    const read = (await this.#database()).transaction('entries').store.index('box')
+    const entries = await this.#read(async store => store.index('box').getAll(box))
     const records: JsonRecord[] = []
     const unreadable: string[] = []
-    for (const entry of await read.getAll(box)) {
+    for (const entry of entries ?? []) {
       const record = decode(entry.valueJson)
       if (record) records.push(record)
       else unreadable.push(entry.key)
@@ -63,7 +55,7 @@ export class KeyValueStore {
   }
 
   async get(box: string, key: string): Promise<JsonRecord | undefined> {
-    const entry = await (await this.#database()).getFromIndex('entries', 'box_key', [box, key])
+    const entry = await this.#read(async store => store.index('box_key').get([box, key]))
     if (!entry) return undefined
     const record = decode(entry.valueJson)
     if (!record) await this.delete(box, key)
@@ -83,7 +75,7 @@ export class KeyValueStore {
   }
 
   async count(box: string): Promise<number> {
-    return (await this.#database()).countFromIndex('entries', 'box', box)
+    return (await this.#read(async store => store.index('box').count(box))) ?? 0
   }
 
   /** Says whether it wrote: what must not be lost has to tell the user when there is no database. */
@@ -92,15 +84,44 @@ export class KeyValueStore {
   }
 
   async putAll(box: string, values: Readonly<Record<string, JsonRecord>>): Promise<boolean> {
-    const texts = Object.entries(values).map(([key, value]) => [key, JSON.stringify(value)] as const)
-    if (texts.length === 0) return true
-    return this.#write(box, texts)
+    return this.change(box, Object.fromEntries(Object.entries(values).map(([key, value]) => [key, () => value])))
+  }
+
+  /**
+   * Makes each record anew of what is stored by then, all in one step: so two who change a record at the same time both
+   * have their say. A function that gives nothing leaves its record as it is.
+   */
+  async change(
+    box: string,
+    changes: Readonly<Record<string, (former: JsonRecord | undefined) => JsonRecord | undefined>>,
+  ): Promise<boolean> {
+    const keys = Object.keys(changes)
+    if (keys.length === 0) return true
+    const isWritten = await this.#write(async store => {
+      const byKey = store.index('box_key')
+      const places = await Promise.all(keys.map(key => byKey.getKey([box, key])))
+      const stored = await Promise.all(places.map(place => (place === undefined ? undefined : store.get(place))))
+      await Promise.all(
+        keys.map((key, at) => {
+          const former = stored[at]
+          const value = changes[key]?.(former && decode(former.valueJson))
+          return value && store.put({ box, key, valueJson: JSON.stringify(value) }, places[at])
+        }),
+      )
+    })
+    for (const key of keys) this.#changes.next({ box, key })
+    return isWritten
   }
 
   /** The box holds exactly these values afterwards; it is never seen empty or half full in between. */
   async replaceAll(box: string, values: Readonly<Record<string, JsonRecord>>): Promise<boolean> {
-    const texts = Object.entries(values).map(([key, value]) => [key, JSON.stringify(value)] as const)
-    return this.#write(box, texts, { clearFirst: true })
+    const entries = Object.entries(values).map(([key, value]) => ({ box, key, valueJson: JSON.stringify(value) }))
+    const isWritten = await this.#write(async store => {
+      const former = await store.index('box').getAllKeys(box)
+      await Promise.all([...former.map(place => store.delete(place)), ...entries.map(entry => store.put(entry))])
+    })
+    this.#changes.next({ box })
+    return isWritten
   }
 
   async delete(box: string, key: string): Promise<void> {
@@ -110,68 +131,56 @@ export class KeyValueStore {
   async deleteKeys(box: string, keys: readonly string[]): Promise<void> {
     const wanted = keys.filter(key => key !== '')
     if (wanted.length === 0) return
-    await this.#guardedWrite(async db => {
-      const write = db.transaction('entries', 'readwrite')
-      for (const key of wanted) {
-        const id = await write.store.index('box_key').getKey([box, key])
-        if (id !== undefined) await write.store.delete(id)
-      }
-      await write.done
+    await this.#write(async store => {
+      const places = await Promise.all(wanted.map(key => store.index('box_key').getKey([box, key])))
+      await Promise.all(places.map(place => place !== undefined && store.delete(place)))
     })
     for (const key of wanted) this.#changes.next({ box, key })
   }
 
   async clearBox(box: string): Promise<void> {
-    await this.#write(box, [], { clearFirst: true })
+    await this.replaceAll(box, {})
   }
 
-  /** All boxes: whatever this user has brought into them. */
+  /** All boxes: whatever this user has brought into them. From now on the store is this window's. */
   async clear(): Promise<void> {
-    await this.#guardedWrite(db => db.clear('entries'))
+    const owner = String(Math.random())
+    const isWritten = await this.#write(async store => {
+      await store.clear()
+      await store.put(ownerEntry(owner))
+    }, 'whoever it is')
+    if (isWritten) this.#owner = owner
     this.#changes.next({})
   }
 
-  async #write(box: string, texts: readonly (readonly [string, string])[], { clearFirst = false } = {}) {
-    const isWritten = await this.#guardedWrite(async db => {
-      const write = db.transaction('entries', 'readwrite')
-      const { store } = write
-      const former = clearFirst ? await store.index('box').getAllKeys(box) : []
-      const ids = clearFirst ? [] : await Promise.all(texts.map(([key]) => store.index('box_key').getKey([box, key])))
-      await Promise.all([
-        ...former.map(id => store.delete(id)),
-        ...texts.map(([key, valueJson], place) => store.put({ box, key, valueJson }, ids[place])),
-        write.done,
-      ])
-    })
-    if (clearFirst) this.#changes.next({ box })
-    else for (const [key] of texts) this.#changes.next({ box, key })
-    return isWritten
+  async #read<T>(work: (store: Entries<'readonly'>) => Promise<T>): Promise<T | undefined> {
+    const { store } = (await this.#connect()).transaction('entries')
+    return (await this.#isMine(store)) ? work(store) : undefined
   }
 
-  async #guardedWrite(work: (db: Database) => Promise<void>): Promise<boolean> {
-    await this.#opening?.catch(() => {})
-    const db = this.#db
+  async #write(
+    work: (store: Entries<'readwrite'>) => Promise<void>,
+    whose: 'mine' | 'whoever it is' = 'mine',
+  ): Promise<boolean> {
+    const db = await this.#connect().catch(() => undefined)
     if (!db) {
       AppLogger.d('KeyValueStore: skipping write - DB unavailable')
       return false
     }
-    try {
-      await work(db)
-      return true
-    } catch (error) {
-      if (this.isAvailable) throw error
-      AppLogger.d('KeyValueStore: write failed - DB closed during execution')
+    const transaction = db.transaction('entries', 'readwrite')
+    if (whose === 'mine' && !(await this.#isMine(transaction.store))) {
+      AppLogger.d('KeyValueStore: skipping write - it belongs to another user by now')
       return false
     }
+    await Promise.all([work(transaction.store), transaction.done])
+    return true
   }
 
-  async #database(): Promise<Database> {
-    await this.#opening?.catch(() => {})
-    if (!this.#db) throw new Error('The local database is not available')
-    return this.#db
+  async #isMine(store: Entries<'readonly'> | Entries<'readwrite'>): Promise<boolean> {
+    return (await ownerOf(store)) === this.#owner
   }
 
-  async #openDatabase(): Promise<void> {
+  async #open(onLost: () => void): Promise<Database> {
     const db = await openDB<EntriesSchema>('default', 1, {
       upgrade(db) {
         const entries = db.createObjectStore('entries', { autoIncrement: true })
@@ -179,27 +188,23 @@ export class KeyValueStore {
         entries.createIndex('box_key', ['box', 'key'], { unique: true })
       },
       // Browsers drop a connection now and then, for example when the phone is short of memory.
-      terminated: () => {
-        this.#forget()
-        this.open().catch(error => AppLogger.e('Failed to open the local database again', error))
-      },
+      terminated: onLost,
     })
     // A newer version of the app in another window must be able to upgrade.
-    db.addEventListener('versionchange', () => this.close())
-    this.#db = db
-  }
-
-  #forget(): void {
-    this.#db = undefined
-    this.#opening = undefined
+    db.addEventListener('versionchange', () => {
+      db.close()
+      onLost()
+    })
+    if (this.#owner === unread) this.#owner = await ownerOf(db.transaction('entries').store)
+    return db
   }
 }
 
-function giveUp(): Promise<never> {
-  return new Promise((_, reject) => {
-    setTimeout(() => reject(new Error('The local database does not open')), openLimitMs)
-  })
+async function ownerOf(store: Entries<'readonly'> | Entries<'readwrite'>): Promise<string | undefined> {
+  return (await store.index('box_key').get(ownerPlace))?.valueJson
 }
+
+const ownerEntry = (owner: string): Entry => ({ box: ownerPlace[0], key: ownerPlace[1], valueJson: owner })
 
 function decode(valueJson: string): JsonRecord | undefined {
   try {

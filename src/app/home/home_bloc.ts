@@ -1,29 +1,34 @@
 import { filter, take } from 'rxjs'
-import type { CloudProvider } from '../../cloud/cloud_provider'
-import type { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
-import type { FlagDuzuvUseCase } from '../../diagnostics/flag_duzuv_use_case'
-import type { CamerasBloc } from '../../features/cameras/cameras_bloc'
-import type { TokenStorageUseCase } from '../../features/sign_in/token_storage_use_case'
+import { FlagDuzuvUseCase } from '../../diagnostics/flag_duzuv_use_case'
+import { CamerasBloc } from '../../domain/devices/cameras_bloc'
+import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
 import { Disposables } from '../../kernel/disposables'
+import { type Get, inHome } from '../../kernel/scope'
 
-interface HomeCollaborators {
-  readonly cloud: CloudProvider
-  readonly flags: FlagDuzuvUseCase
-  readonly analytics: AnalyticsUseCase
-  readonly tokens: TokenStorageUseCase
-  readonly cameras: CamerasBloc
-}
+const collaboratorsOf = (get: Get) => ({
+  cloud: get(CloudProvider),
+  flags: get(FlagDuzuvUseCase),
+  analytics: get(AnalyticsUseCase),
+  tokens: get(TokenStorageUseCase),
+  cameras: get(CamerasBloc),
+})
 
 /** What happens once each time the signed-in app opens. */
 export class HomeBloc {
+  static readonly provided = inHome(get => new HomeBloc(collaboratorsOf(get)))
+
   readonly #opened = new Disposables()
 
-  constructor({ cloud, flags, analytics, tokens, cameras }: HomeCollaborators) {
+  constructor({ cloud, flags, analytics, tokens, cameras }: ReturnType<typeof collaboratorsOf>) {
     const startedAt = performance.now()
     // Those of the start were for whoever held the phone then.
     void flags.startWithinLimit()
     analytics.track('Homepage')
+    // Whatever page comes first, it needs to know the user's devices.
+    void cameras.refreshIfOld()
 
     const firstList = cameras.container.pipe(
       filter(({ status, data }) => status === 'ready' && data.cameras.length > 0),

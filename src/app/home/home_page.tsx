@@ -2,12 +2,19 @@ import { type ReactNode, useCallback, useState } from 'react'
 import { camerasRoute } from '../../features/cameras/cameras_routes'
 import type { OpenPage } from '../../kernel/open_page'
 import { useBackHandler, useRouter } from '../../kernel/page_context'
+import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
+import { MediaTokenExpiryScheduler } from '../../media/media_token_expiry_scheduler'
+import { HomeBloc } from './home_bloc'
 import styles from './home_page.module.css'
 import { HomeTabBar } from './home_tab_bar'
 import { homeTabs } from './home_tabs'
 
-export { bindHome as binds } from './home_module'
+/** What nobody asks for, but must be there while someone is signed in. */
+export function binds(scope: Scope): void {
+  scope.get(HomeBloc)
+  scope.get(MediaTokenExpiryScheduler)
+}
 
 const toTabPath = (pages: readonly OpenPage[]) => pages[1]?.path
 

@@ -1,5 +1,5 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { GalleryBloc } from '../../features/gallery/gallery_bloc'
+import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { galleryRoute } from '../../features/gallery/gallery_routes'
 import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
@@ -23,7 +23,7 @@ export function HomeTabBar({ path }: { readonly path: string | undefined }) {
         <button
           key={tab.path}
           type="button"
-          className={text.labelSmall}
+          className={`${styles.choice} ${text.labelSmall}`}
           aria-current={tab.path === path ? 'page' : undefined}
           onClick={() => choose(tab)}
           {...marked(tab.mark)}

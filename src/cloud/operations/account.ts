@@ -8,6 +8,8 @@ export const login = (email: string, password: string) =>
     host: 'lookup',
     body: { email, password },
     answer: TokenModel,
+    // The user stands before the button.
+    timeoutMs: 15_000,
   })
 
 export const refreshToken = (accessToken: string, refreshToken: string) =>

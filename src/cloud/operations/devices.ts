@@ -5,14 +5,14 @@ import { DeviceStatusesModel } from '../../models/camera/device_status'
 import { DeviceSyncErrorModel, type DeviceSyncModel, deviceSyncToJson } from '../../models/camera/device_sync_model'
 import { CameraStateModel, isVideoRequest, OnDemandType } from '../../models/camera/on_demand'
 import { TroubleshootingDeviceStatusEnum, TroubleshootingTypeEnum } from '../../models/camera/troubleshooting'
-import { listOf, optional } from '../../models/json'
+import { answeredList, optional } from '../../models/json'
 import { operation, path } from '../operation'
 
 // A device's id is its physical identifier, unless it is called a cloud id.
 
 /** All devices of the user, also those that others share. */
 export const getCameras = () =>
-  operation('POST', '/api/v2/device-management/devices', { body: {}, answer: listOf(CameraModel, 'device') })
+  operation('POST', '/api/v2/device-management/devices', { body: {}, answer: answeredList(CameraModel, 'device') })
 
 /** Undefined when the cloud doesn't know the device. One that can't be read is a failure: it isn't gone. */
 export const getCameraById = (id: string) =>
@@ -28,7 +28,7 @@ export const getCameraById = (id: string) =>
 export const getCameraStates = (ids: readonly string[]) =>
   operation('GET', '/api/v2/device-management/devices/state', {
     query: { 'physicalDeviceIdentifier[]': ids },
-    answer: listOf(CameraStateModel, 'device state'),
+    answer: answeredList(CameraStateModel, 'device state'),
   })
 
 /** How cameras and weather stations are doing; feeders have an operation of their own. */
@@ -41,13 +41,13 @@ export const getCameraStatuses = (ids: readonly string[]) =>
 /** What the devices report at present. */
 export const getActiveChangedEvents = () =>
   operation('GET', '/api/v1/device-management/devices/active-status-changed-events', {
-    answer: listOf(ActiveChangedEventModel, "device's events"),
+    answer: answeredList(ActiveChangedEventModel, "device's events"),
   })
 
 /** Which events there are, and how long each stays. */
 export const getChangedEvents = () =>
   operation('GET', '/api/v1/device-management/devices/status-changed-events', {
-    answer: listOf(ChangedEventModel, 'kind of event'),
+    answer: answeredList(ChangedEventModel, 'kind of event'),
   })
 
 /** ISO text. */
@@ -75,5 +75,5 @@ export const firmwareUpdate = (id: string) =>
 export const syncDevice = (actions: readonly DeviceSyncModel[]) =>
   operation('PUT', '/api/v1/device-management/devices/sync', {
     body: actions.map(deviceSyncToJson),
-    answer: listOf(DeviceSyncErrorModel, 'refused action'),
+    answer: answeredList(DeviceSyncErrorModel, 'refused action'),
   })

@@ -1,6 +1,6 @@
 import { FeederStatusModel } from '../../models/camera/device_status'
 import { FeederStateModel } from '../../models/camera/feeder_state'
-import { listOf } from '../../models/json'
+import { answeredList } from '../../models/json'
 import { operation } from '../operation'
 
 // Feeders are named by their cloud ids. Without any there is nothing to ask.
@@ -9,12 +9,12 @@ import { operation } from '../operation'
 export const getFeederStates = (cloudIds: readonly number[]) =>
   operation('GET', '/api/v1/feeder/state', {
     query: { 'deviceId[]': cloudIds.map(String) },
-    answer: listOf(FeederStateModel, 'feeder state'),
+    answer: answeredList(FeederStateModel, 'feeder state'),
   })
 
 /** How the feeders are doing. */
 export const getFeederStatuses = (cloudIds: readonly number[]) =>
   operation('GET', '/api/v1/feeder/status', {
     query: { 'deviceId[]': cloudIds.map(String) },
-    answer: listOf(FeederStatusModel, 'feeder status'),
+    answer: answeredList(FeederStatusModel, 'feeder status'),
   })

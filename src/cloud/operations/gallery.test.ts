@@ -33,12 +33,13 @@ it('drops an item that makes no sense, not the page it came with', () => {
   }
   expect(answer?.parse(page)).toMatchObject([{ imageGuid: 'b', imageUrls: ['x_1', '', ''] }])
   expect(answer?.parse({ pageNumber: 1 })).toEqual([])
+  expect(() => answer?.parse({ images: [{ imageGuid: 'a' }] })).toThrow()
   expect(() => answer?.parse('<html>')).toThrow()
 })
 
-it('reads an empty answer as nothing', () => {
+it('reads an empty answer as nothing, where there may be nothing', () => {
   expect(gallery.getMediaById(image).answer?.parse(undefined)).toBeUndefined()
   expect(gallery.getMediaCount(request).answer?.parse(undefined)).toBeUndefined()
-  expect(gallery.getSystemTags().answer?.parse(undefined)).toEqual([])
+  expect(() => gallery.getSystemTags().answer?.parse(undefined)).toThrow()
   expect(gallery.getTagBoxes([image]).answer?.parse('none')).toEqual({})
 })

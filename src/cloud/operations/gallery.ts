@@ -2,7 +2,7 @@ import * as z from 'zod/mini'
 import type { FilterRequestModel } from '../../models/gallery/filter_request_model'
 import { GalleryItemModel, ImageTagModel, type MediaType, TagBoxModel } from '../../models/gallery/gallery_item_model'
 import { normalizePanoramicSegments } from '../../models/gallery/panorama'
-import { listOf, optional } from '../../models/json'
+import { answeredList, listOf, optional } from '../../models/json'
 import { operation, path } from '../operation'
 
 /** Which version of the file manager to talk to. What is not said is off. */
@@ -33,13 +33,20 @@ export interface UpdateTagModel {
 const bulkLimitMs = 300_000
 
 const MediaItem = z.pipe(GalleryItemModel, z.transform(normalizePanoramicSegments))
+/** A few at a time, of which all may be unreadable. */
 export const MediaItems = listOf(MediaItem, 'media item')
+const AllMediaItems = answeredList(MediaItem, 'media item')
+/** Without a list there are none. */
+const MediaItemsIfAny = z.pipe(
+  z.transform(items => items ?? []),
+  AllMediaItems,
+)
 const CloudImageListModel = z.pipe(
-  z.object({ images: MediaItems }),
+  z.object({ images: MediaItemsIfAny }),
   z.transform(({ images }) => images),
 )
 const UpdatedImageListModel = z.pipe(
-  z.object({ updatedImages: MediaItems }),
+  z.object({ updatedImages: MediaItemsIfAny }),
   z.transform(({ updatedImages }) => updatedImages),
 )
 
@@ -80,7 +87,7 @@ export const getMediaCount = (request: FilterRequestModel, { ignoreCache }: { ig
 
 /** The last item of each camera. */
 export const getLatest = ({ shortUrls }: FileManagerVersion = {}) =>
-  operation('GET', `/api/${shortUrls ? 'v4' : 'v3'}/file-manager/images/latest`, { answer: MediaItems })
+  operation('GET', `/api/${shortUrls ? 'v4' : 'v3'}/file-manager/images/latest`, { answer: AllMediaItems })
 
 /** One item with all its details; nothing when the cloud doesn't have it any more. */
 export const getMediaById = (image: ImageIdModel, version: FileManagerVersion = {}) =>
@@ -145,13 +152,13 @@ export const getTagBoxes = (images: readonly ImageIdModel[], { oldApi }: FileMan
 
 /** The names of the animals that the cloud can recognise. */
 export const getSystemTags = () =>
-  operation('GET', '/api/v1/file-manager/animal-classes', { answer: listOf(z.string(), 'tag') })
+  operation('GET', '/api/v1/file-manager/animal-classes', { answer: answeredList(z.string(), 'tag') })
 
 /** The names of the user's own tags. */
 export const getUserTags = () =>
   operation('GET', '/api/v2/file-manager/tags', {
     answer: z.pipe(
-      listOf(ImageTagModel, 'tag'),
+      answeredList(ImageTagModel, 'tag'),
       z.transform(tags => tags.map(tag => tag.name)),
     ),
   })
@@ -175,10 +182,10 @@ export const restoreImages = (images: readonly ImageIdModel[]) =>
   operation('POST', '/api/v1/file-manager/trash/restore', { body: images.map(toImageIdJson) })
 
 /** Deletes for good what is in the trash, but these. */
-export const trashAll = (exceptGuids: readonly string[]) =>
+export const trashAll = (exceptGuids: readonly string[] | null = null) =>
   operation('DELETE', '/api/v1/file-manager/trash/all', { body: { exceptGuids }, timeoutMs: bulkLimitMs })
 
-export const restoreAll = (exceptGuids: readonly string[]) =>
+export const restoreAll = (exceptGuids: readonly string[] | null = null) =>
   operation('POST', '/api/v1/file-manager/trash/restore/all', { body: { exceptGuids }, timeoutMs: bulkLimitMs })
 
 const ZoneDetectionLatestImagesModel = z.object({

@@ -1,12 +1,12 @@
 import { CameraPlanModel } from '../../models/camera/camera_plan_model'
-import { listOf } from '../../models/json'
+import { answeredList } from '../../models/json'
 import { operation, path } from '../operation'
 
 /** The plans that devices are on; those that only wait to be taken up again come along when asked for. */
 export const getCamerasPlan = (ids: readonly string[], includeReactivations?: boolean) =>
   operation('GET', '/api/v4/subscription-management/camera-subscriptions', {
     query: { 'physicalDeviceIdentifiers[]': ids, includeReactivations },
-    answer: listOf(CameraPlanModel, 'plan'),
+    answer: answeredList(CameraPlanModel, 'plan'),
   })
 
 export const getCameraPlanById = (id: string, includeReactivations: boolean) =>

@@ -2,14 +2,14 @@ import { AccessRightsType } from '../../models/camera/access_rights'
 import { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { CameraModel } from '../../models/camera/camera_model'
 import { SharingStateModel } from '../../models/camera/sharing_state_model'
-import { listOf } from '../../models/json'
+import { answeredList } from '../../models/json'
 import { operation, path } from '../operation'
 
 // Users are named by their e-mail addresses, devices by their physical identifiers.
 
 /** Devices that others offer to share with the user. */
 export const getShareInvites = () =>
-  operation('GET', '/api/v1/device-management/share/awaited', { answer: listOf(CameraModel, 'offered device') })
+  operation('GET', '/api/v1/device-management/share/awaited', { answer: answeredList(CameraModel, 'offered device') })
 
 export const acceptShare = (id: string) =>
   operation('PATCH', '/api/v1/device-management/share/accept', { query: { physicalDeviceIdentifier: id } })
@@ -24,7 +24,9 @@ export const refuseMultipleShares = (users: readonly string[], ids: readonly str
   })
 
 export const getSharingStates = () =>
-  operation('GET', '/api/v2/device-management/share/state', { answer: listOf(SharingStateModel, 'sharing state') })
+  operation('GET', '/api/v2/device-management/share/state', {
+    answer: answeredList(SharingStateModel, 'sharing state'),
+  })
 
 /** Shares the devices with all these users, or changes their rights. */
 export const setAccessRights = (users: readonly string[], rights: ReadonlyMap<string, AccessRightsType>) =>
@@ -44,7 +46,7 @@ export const unshareMultiple = (ids: readonly string[], users: readonly string[]
   })
 
 export const getGroups = () =>
-  operation('GET', '/api/v1/device-management/group', { answer: listOf(CameraGroupModel, 'group') })
+  operation('GET', '/api/v1/device-management/group', { answer: answeredList(CameraGroupModel, 'group') })
 
 export const createGroup = (groupName: string) =>
   operation('POST', '/api/v1/device-management/group', { body: { groupName } })

@@ -4,6 +4,7 @@ import { marked } from '../../kernel/labels'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import text from '../../theme/text.module.css'
+import { groupThousands } from '../../utils/text'
 import { Icon } from '../../widgets/icons/icon'
 import styles from './camera_card.module.css'
 import { camerasTexts as texts } from './cameras_texts'
@@ -14,16 +15,24 @@ import { StatusWidget } from './status_widget'
 export interface CameraCardProps {
   readonly camera: AppCameraModel
   readonly layout: 'list' | 'item'
+  /** Large words need lines of their own. */
+  readonly textSize: 'usual' | 'large'
   readonly onOpen: (camera: AppCameraModel) => void
   readonly onImageExpired: () => void
 }
 
 /** One device of the list: a compact row, or a large picture with its condition below. */
-export const CameraCard = memo(function CameraCard({ camera, layout, onOpen, onImageExpired }: CameraCardProps) {
+export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
+  const { camera, layout, textSize, onOpen, onImageExpired } = props
   const { name, newPhotoCounter = 0 } = camera
   const notice = noticeOf(camera)
   return (
-    <article className={styles.card} data-layout={layout} {...marked('deviceList_device_card', { value: name })}>
+    <article
+      className={styles.card}
+      data-layout={layout}
+      data-text={textSize}
+      {...marked('deviceList_device_card', { value: name })}
+    >
       <div className={styles.picture}>
         <LatestImageWidget
           camera={camera}
@@ -42,13 +51,13 @@ export const CameraCard = memo(function CameraCard({ camera, layout, onOpen, onI
         )}
         {newPhotoCounter > 0 && (
           <span className={styles.counter} role="img" aria-label={texts.newPictures(newPhotoCounter)}>
-            {newPhotoCounter}
+            {groupThousands(newPhotoCounter)}
           </span>
         )}
       </div>
       <StatusWidget camera={camera} />
       <span className={`${styles.notice} ${text.bodySmall}`} data-tone={notice?.tone}>
-        {notice?.text ?? <LastSync timestamp={camera.lastSyncTimestamp} />}
+        {notice?.text ?? <LastSync camera={camera} />}
       </span>
       {deviceTypeOf(camera.model) === 'camera' && (
         <button
@@ -66,7 +75,7 @@ const minuteMs = 60_000
 const thisMinute = () => Math.floor(Date.now() / minuteMs)
 
 /** A card is drawn again only when its device changes; these words change with the clock. */
-function LastSync({ timestamp }: { timestamp: number | undefined }) {
+function LastSync({ camera }: { camera: AppCameraModel }) {
   const [, setMinute] = useState(thisMinute)
   useEffect(() => {
     const update = () => setMinute(thisMinute())
@@ -74,5 +83,6 @@ function LastSync({ timestamp }: { timestamp: number | undefined }) {
     const timer = setInterval(update, minuteMs)
     return () => clearInterval(timer)
   }, [])
-  return lastSyncText(timestamp)
+  if (camera.statusIs === 'awaited') return <span className={styles.awaited} />
+  return camera.statusIs === 'missing' ? texts.statusMissing : lastSyncText(camera.lastSyncTimestamp)
 }

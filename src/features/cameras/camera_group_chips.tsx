@@ -1,8 +1,8 @@
+import type { GroupContainer } from '../../domain/devices/group_container'
 import { marked } from '../../kernel/labels'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import styles from './camera_groups.module.css'
 import { camerasTexts as texts } from './cameras_texts'
-import type { GroupContainer } from './group_container'
 
 interface CameraGroupChipsProps {
   readonly container: GroupContainer

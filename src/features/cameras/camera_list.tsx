@@ -1,12 +1,12 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import type { CameraRow } from '../../domain/devices/group_container'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { CameraCard } from './camera_card'
 import { CameraGroupHeader } from './camera_group_header'
 import styles from './camera_list.module.css'
-import type { CameraRow } from './group_container'
 
 interface CameraListProps {
   readonly scroller: RefObject<HTMLElement | null>
@@ -21,10 +21,13 @@ interface CameraListProps {
   readonly onImageExpired: () => void
 }
 
+const edgePx = 16
 const gapPx = 8
 const widestPx = 640
 const tallestRowPx = 132
 const groupPx = 48
+/** From here on words need more lines, not only larger ones. */
+const largeTextScale = 1.15
 
 /**
  * Only the cards near the screen are in the page. Each has its height from the width of the screen, not from what it
@@ -38,9 +41,12 @@ export function CameraList(props: CameraListProps) {
     (index: number) => {
       const row = rows[index]
       if (row?.kind !== 'camera') return groupPx * textScale
-      const card = Math.min(width, widestPx) - 2 * gapPx
-      if (layoutFor(row.camera, layout) === 'list') return Math.min(card / 3, tallestRowPx) * textScale + gapPx
-      return ((card - 24) * 9) / 16 + 100 * textScale + gapPx
+      const card = Math.min(width, widestPx) - 2 * edgePx
+      const isLarge = textScale > largeTextScale
+      if (layoutFor(row.camera, layout) === 'list') {
+        return Math.max(Math.min(card / 3, tallestRowPx), (isLarge ? 112 : 100) * textScale) + gapPx
+      }
+      return ((card - 24) * 9) / 16 + (isLarge ? 112 : 100) * textScale + gapPx
     },
     [rows, layout, width, textScale],
   )
@@ -83,6 +89,7 @@ export function CameraList(props: CameraListProps) {
                 <CameraCard
                   camera={row.camera}
                   layout={layoutFor(row.camera, layout)}
+                  textSize={textScale > largeTextScale ? 'large' : 'usual'}
                   onOpen={onOpen}
                   onImageExpired={onImageExpired}
                 />

@@ -2,6 +2,8 @@ import { CameraOff } from 'lucide-react'
 import { lazy, useCallback, useEffect, useMemo, useRef } from 'react'
 import { filter } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { CamerasBloc } from '../../domain/devices/cameras_bloc'
+import { type GroupContainer, toRows } from '../../domain/devices/group_container'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
@@ -11,7 +13,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { LaunchScreen } from '../../platform/launch_screen'
 import { LifeCycle } from '../../platform/life_cycle'
-import { type ViewChoices, ViewStorageUseCase } from '../../storage/view_storage_use_case'
+import { Choices, useChoice } from '../../storage/choices'
 import { Logo } from '../../widgets/frames/logo'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PlaceholderWidget, ShaderProgressWidget } from '../../widgets/states/state_views'
@@ -20,23 +22,18 @@ import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { innerGalleryRoute } from '../gallery/gallery_routes'
 import { CameraGroupChips } from './camera_group_chips'
 import { CameraList } from './camera_list'
-import { CamerasBloc } from './cameras_bloc'
 import styles from './cameras_page.module.css'
 import { camerasTexts as texts } from './cameras_texts'
-import { ClosedGroups } from './closed_groups'
-import { type GroupContainer, toRows } from './group_container'
-import { viewModeOf } from './view_modes'
+import { camerasViewMode, closedGroups, viewModeOf } from './view_modes'
 
 const ViewModeSheet = lazy(() => import('./view_mode_sheet'))
 
-const toMode = (choices: ViewChoices) => choices.camerasViewMode
 /** What the phone has kept is there within this time, or there is nothing. */
 const cachePatienceMs = 700
 
 /** The first tab: everything that the user has out there, and how it is doing. */
 export default function CamerasPage() {
   const bloc = useInstance(CamerasBloc)
-  const feedback = useInstance(Feedback)
   const lifeCycle = useInstance(LifeCycle)
   const { status, data } = useValue(bloc.container)
 
@@ -44,12 +41,8 @@ export default function CamerasPage() {
     // Also when the user comes back to the app after a while.
     const looking = lifeCycle.state.pipe(filter(state => state === 'resumed'))
     const visits = looking.subscribe(() => void bloc.refreshIfOld())
-    const events = bloc.events.subscribe(() => feedback.showMessage(texts.refreshError, { type: 'error' }))
-    return () => {
-      visits.unsubscribe()
-      events.unsubscribe()
-    }
-  }, [bloc, feedback, lifeCycle])
+    return () => visits.unsubscribe()
+  }, [bloc, lifeCycle])
 
   const hasContent = data !== undefined || status === 'failed'
   useEffect(() => {
@@ -67,16 +60,15 @@ export default function CamerasPage() {
 }
 
 function CamerasAppBar() {
-  const viewStorage = useInstance(ViewStorageUseCase)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
-  const mode = useValue(viewStorage.choices, toMode)
+  const [mode, setMode] = useChoice(camerasViewMode)
 
   const choose = async () => {
     const chosen = await feedback.sheet(ViewModeSheet, mode)
     if (!chosen || chosen === mode) return
     analytics.track('Device View Switch', { 'Type of View': chosen })
-    await viewStorage.setCamerasViewMode(chosen)
+    setMode(chosen)
   }
   return (
     <header className={styles.bar}>
@@ -95,14 +87,18 @@ function CamerasAppBar() {
 
 function Devices({ container }: { container: GroupContainer }) {
   const bloc = useInstance(CamerasBloc)
-  const closedGroups = useInstance(ClosedGroups)
+  const choices = useInstance(Choices)
+  const closed = useValue(choices.of(closedGroups))
   const router = useRouter()
-  const { layout, isGrouped } = viewModeOf(useValue(useInstance(ViewStorageUseCase).choices, toMode))
-  const closed = useValue(closedGroups.ids)
+  const { layout, isGrouped } = viewModeOf(useChoice(camerasViewMode)[0])
   const rows = useMemo(() => toRows(container, isGrouped, closed), [container, isGrouped, closed])
   const scroller = useRef<HTMLDivElement>(null)
   const open = useCallback((camera: AppCameraModel) => void router.push(innerGalleryRoute, { camera }), [router])
-  const toggle = useCallback((group: CameraGroupModel) => closedGroups.toggle(group.id), [closedGroups])
+  const toggle = useCallback(
+    ({ id }: CameraGroupModel) =>
+      choices.change(closedGroups, ids => (ids.includes(id) ? ids.filter(other => other !== id) : [...ids, id])),
+    [choices],
+  )
   const refreshIfOld = useCallback(() => void bloc.refreshIfOld(), [bloc])
 
   return (

@@ -3,7 +3,6 @@ import { defineTexts, plural } from '../../kernel/texts'
 export const camerasTexts = defineTexts({
   camerasLoadError: 'Your cameras didn’t load',
   camerasLoadErrorHint: 'Check your signal, then try again.',
-  refreshError: 'Your cameras couldn’t be updated. Pull down to try again.',
   camerasEmptyTitle: 'No cameras yet',
   camerasEmptyHint: 'Cameras and feeders show here as soon as they belong to your account.',
 
@@ -15,7 +14,6 @@ export const camerasTexts = defineTexts({
     itemByGroup: 'Large pictures in groups',
   },
   all: 'All',
-  ungrouped: 'In no group',
   groups: 'Groups',
 
   openGallery: (name: string) => `Pictures of ${name}`,
@@ -50,12 +48,13 @@ export const camerasTexts = defineTexts({
   simActivationFailed: 'SIM didn’t activate',
   noPlan: 'No active plan',
   notPaid: 'Plan is unpaid',
-  camerasLimitReached: 'Plan used up',
+  camerasLimitReached: 'Photo limit reached',
 
   syncedNow: 'Synced just now',
   syncedMinutes: (count: number) => `Synced ${count} min ago`,
   syncedHours: (count: number) => `Synced ${plural(count, 'hour', 'hours')} ago`,
   syncedDays: (count: number) => `Synced ${plural(count, 'day', 'days')} ago`,
   syncedOn: (date: string) => `Synced on ${date}`,
+  statusMissing: 'Status didn’t load',
   neverSynced: 'Not synced yet',
 })

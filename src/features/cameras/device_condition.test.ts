@@ -21,7 +21,7 @@ it.each([
 ])('shows a feed level of %s as %s', (level, text) => expect(hopperLevel(level)).toBe(text))
 
 it('names the first thing that keeps a device from working', () => {
-  const working = { activationState: 'active', simState: 'activated', hasSubscription: true }
+  const working = { activationState: 'active', simState: 'activated', isPlanKnown: true, hasSubscription: true }
   const notice = (more: object) =>
     noticeOf(AppCameraModel.parse({ id: 'a', cloudId: 1, imei: '1', name: 'a', email: '', ...working, ...more }))?.text
   expect(notice({})).toBeUndefined()
@@ -31,7 +31,8 @@ it('names the first thing that keeps a device from working', () => {
   expect(notice({ activationState: 'timeoutOnboarding' })).toBe('Setup didn’t finish')
   expect(notice({ simState: 'deactivated', hasSubscription: false })).toBe('SIM is switched off')
   expect(notice({ hasSubscription: false })).toBe('No active plan')
-  expect(notice({ isLimitReached: true })).toBe('Plan used up')
+  expect(notice({ isLimitReached: true })).toBe('Photo limit reached')
+  expect(notice({ isPlanKnown: false, hasSubscription: false })).toBeUndefined()
   // Nobody tells the plan of somebody else's device.
   expect(notice({ hasSubscription: false, isForeign: true, myAccessRights: 'fullRights' })).toBeUndefined()
 })

@@ -75,7 +75,7 @@ export function noticeOf(camera: AppCameraModel): Notice | undefined {
   if (simState === 'activation') return { text: texts.simActivation, tone: 'calm' }
   if (simState !== 'activated') return { text: texts.onboardSimDeactivated, tone: 'problem' }
   // Who doesn't see the plan of a shared device can't tell that it has none.
-  if (hasPermission(camera, 'viewSubscription')) {
+  if (camera.isPlanKnown && hasPermission(camera, 'viewSubscription')) {
     if (!hasSubscription) return { text: texts.noPlan, tone: 'problem' }
     if (subscription?.subscriptionStatus === 'activeNotPaid') return { text: texts.notPaid, tone: 'problem' }
   }

@@ -11,6 +11,8 @@ import styles from './status_widget.module.css'
 /** How a device is doing, in a row of small signs: signal and batteries, then its feed or its storage. */
 export function StatusWidget({ camera }: { camera: AppCameraModel }) {
   const type = deviceTypeOf(camera.model)
+  // Signs that nobody has reported would be wrong ones.
+  if (camera.statusIs !== 'known') return <span className={styles.row} />
   return (
     <span className={styles.row}>
       <Signal camera={camera} />

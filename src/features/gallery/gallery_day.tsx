@@ -1,13 +1,13 @@
 import { memo } from 'react'
+import { isNewMedia, type LastSeen } from '../../domain/gallery/gallery_new_media_use_case'
 import { marked } from '../../kernel/labels'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import type { GalleryViewMode } from '../../storage/view_storage_use_case'
 import text from '../../theme/text.module.css'
 import { galleryDateLabel } from '../../utils/date_formats'
 import styles from './gallery_grid.module.css'
-import { isNewMedia, type LastSeen } from './gallery_new_media_use_case'
 import { GalleryTile } from './gallery_tile'
 import type { DayPlace } from './grid_layout'
+import type { GalleryViewMode } from './tile_sizes'
 
 interface GalleryDayProps extends DayPlace {
   /** The places that are drawn: the first, and the one after the last. */

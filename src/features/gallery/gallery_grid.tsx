@@ -9,10 +9,9 @@ import {
   useRef,
   useState,
 } from 'react'
+import type { GalleryBloc, ImageLists } from '../../domain/gallery/gallery_bloc'
 import { useValue } from '../../kernel/state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import type { GalleryViewMode } from '../../storage/view_storage_use_case'
-import type { GalleryBloc, ImageLists } from './gallery_bloc'
 import { GalleryDay } from './gallery_day'
 import styles from './gallery_grid.module.css'
 import {
@@ -26,6 +25,7 @@ import {
   rowTopOfItem,
   type Stretch,
 } from './grid_layout'
+import type { GalleryViewMode } from './tile_sizes'
 
 interface GalleryGridProps {
   readonly gallery: GalleryBloc

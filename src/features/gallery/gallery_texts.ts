@@ -11,7 +11,6 @@ export const galleryTexts = defineTexts({
   galleryErrorHint: 'Check your signal, then try again.',
   galleryRefreshError: 'New photos didn’t load.',
   galleryLoadMoreError: 'Older photos didn’t load.',
-  galleryUpdateError: 'That didn’t work. Please try again.',
   emptyTitle: 'No photos yet',
   emptyHint: 'As soon as a camera sees something, it shows up here.',
 

@@ -8,13 +8,13 @@ import { hasPermission } from '../../models/camera/access_rights'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { displayUrls, hasHqImage, isHqShown, isVideo, previewUrls } from '../../models/gallery/media_url'
 import { isPanoramic, segmentOffsetForZone } from '../../models/gallery/panorama'
-import type { GalleryViewMode } from '../../storage/view_storage_use_case'
 import { parseCameraLocal } from '../../utils/camera_time'
 import { formatCaptureTime } from '../../utils/date_formats'
 import { toFullImageUrl } from '../../utils/full_image_url'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { galleryTexts } from './gallery_texts'
 import styles from './gallery_tile.module.css'
+import type { GalleryViewMode } from './tile_sizes'
 
 interface GalleryTileProps {
   readonly item: GalleryItemModel

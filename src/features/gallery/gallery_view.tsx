@@ -1,12 +1,15 @@
 import { CircleExclamationPoint, Images } from 'lucide-react'
 import { type ReactNode, useCallback, useEffect, useRef } from 'react'
+import { filter } from 'rxjs'
+import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
+import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { commonTexts } from '../../kernel/common_texts'
-import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { type FilterCamera, initialFilter } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { ViewStorageUseCase } from '../../storage/view_storage_use_case'
+import { LifeCycle } from '../../platform/life_cycle'
+import { useChoice } from '../../storage/choices'
 import text from '../../theme/text.module.css'
 import { AppBar } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
@@ -14,12 +17,12 @@ import { GalleryShaderProgressWidget, PlaceholderWidget } from '../../widgets/st
 import { Button } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { mediaDetailsRoute } from '../media_details/media_details_routes'
-import { GalleryBloc } from './gallery_bloc'
 import { GalleryGrid } from './gallery_grid'
 import { galleryTexts } from './gallery_texts'
 import styles from './gallery_view.module.css'
 import { columnsOf } from './grid_layout'
 import { TileSizeToggle } from './tile_size_toggle'
+import { galleryViewMode } from './tile_sizes'
 
 interface GalleryViewProps {
   readonly title: string
@@ -33,22 +36,16 @@ interface GalleryViewProps {
 /** A gallery, of all cameras or of one: its bar, and below it the pictures or what there is to say instead. */
 export function GalleryView({ title, hasBack, camera, children }: GalleryViewProps) {
   const gallery = useInstance(GalleryBloc)
-  const feedback = useInstance(Feedback)
+  const lifeCycle = useInstance(LifeCycle)
   const total = useValue(gallery.total)
   const isOpened = useRef(false)
   useEffect(() => {
-    // Only once: the page also wakes when a page above it has closed.
-    if (isOpened.current) return
+    // The wish is for the first look only: the page also wakes when a page above it has closed.
+    if (camera && !isOpened.current) gallery.setFilter({ ...initialFilter, cameras: [camera] })
     isOpened.current = true
-    if (camera) gallery.setFilter({ ...initialFilter, cameras: [camera] })
-    gallery.open()
-  }, [gallery, camera])
-  useEffect(() => {
-    const told = gallery.events.subscribe(event => {
-      if (event === 'updateError') feedback.showMessage(galleryTexts.galleryUpdateError, { type: 'error' })
-    })
-    return () => told.unsubscribe()
-  }, [gallery, feedback])
+    const looking = lifeCycle.state.pipe(filter(state => state === 'resumed')).subscribe(() => gallery.open())
+    return () => looking.unsubscribe()
+  }, [gallery, camera, lifeCycle])
   return (
     <main className={styles.page}>
       <AppBar
@@ -74,7 +71,9 @@ export function GalleryView({ title, hasBack, camera, children }: GalleryViewPro
 function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
   const router = useRouter()
   const state = useValue(gallery.imageLists)
-  const mode = useValue(useInstance(ViewStorageUseCase).choices, choices => choices.galleryViewMode)
+  const [mode] = useChoice(galleryViewMode)
+  // Some cameras are only there to look at.
+  const areCamerasKnown = useValue(useInstance(CloudGalleryUseCase).devices, devices => devices !== undefined)
   const scroller = useRef<HTMLDivElement>(null)
   const open = useCallback(
     (item: GalleryItemModel) => {
@@ -117,7 +116,7 @@ function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
           mode={mode}
           scroller={scroller}
           onOpen={open}
-          onFavorite={lists.source === 'cloud' ? toggleFavorite : undefined}
+          onFavorite={lists.source === 'cloud' && areCamerasKnown ? toggleFavorite : undefined}
           pagingFailed={<PagingFailed onRetry={() => void gallery.loadMore()} />}
         />
       ) : (

@@ -1,6 +1,6 @@
 import type { DateSection } from '../../models/gallery/date_sections'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import type { GalleryViewMode } from '../../storage/view_storage_use_case'
+import type { GalleryViewMode } from './tile_sizes'
 
 /** How many pictures lie side by side. */
 export const columnsOf: Readonly<Record<GalleryViewMode, number>> = { small: 3, medium: 2, large: 1 }

@@ -1,7 +1,7 @@
+import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
 import { initialFilter } from '../../models/gallery/filter_model'
-import { bindGalleryOf } from './gallery_module'
 import type { InnerGalleryArgument } from './gallery_routes'
 import { GalleryView } from './gallery_view'
 
@@ -11,5 +11,5 @@ export default function InnerGalleryPage({ argument }: PageProps<InnerGalleryArg
 }
 
 export function binds(scope: Scope, { camera }: InnerGalleryArgument): void {
-  bindGalleryOf(scope, { ...initialFilter, cameras: [camera] })
+  scope.bind(GalleryBloc, GalleryBloc.of({ ...initialFilter, cameras: [camera] }))
 }

@@ -2,11 +2,11 @@ import { Grid3x3, LayoutGrid, RectangleHorizontal } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { type GalleryViewMode, ViewStorageUseCase } from '../../storage/view_storage_use_case'
+import { useChoice } from '../../storage/choices'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { galleryTexts } from './gallery_texts'
 import styles from './tile_size_toggle.module.css'
+import { type GalleryViewMode, galleryViewMode } from './tile_sizes'
 
 const sizes: readonly { mode: GalleryViewMode; icon: IconShape; label: string; event: string }[] = [
   { mode: 'small', icon: Grid3x3, label: 'gallery_page_grid', event: 'Gallery_Small View' },
@@ -16,11 +16,10 @@ const sizes: readonly { mode: GalleryViewMode; icon: IconShape; label: string; e
 
 /** How large the gallery's pictures are. The choice is kept. */
 export function TileSizeToggle() {
-  const views = useInstance(ViewStorageUseCase)
   const analytics = useInstance(AnalyticsUseCase)
-  const chosen = useValue(views.choices, choices => choices.galleryViewMode)
+  const [chosen, setChosen] = useChoice(galleryViewMode)
   const choose = (mode: GalleryViewMode, event: string) => {
-    void views.setGalleryViewMode(mode)
+    setChosen(mode)
     analytics.track(event)
   }
   return (

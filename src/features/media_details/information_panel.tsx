@@ -13,15 +13,14 @@ import {
 } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
 import { marked } from '../../kernel/labels'
-import { useInstance } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
 import { tagLook } from '../../models/gallery/animal_tag'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isPanoramic } from '../../models/gallery/panorama'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import { hasValidLocation } from '../../models/location_coordinates'
-import { ViewStorageUseCase } from '../../storage/view_storage_use_case'
+import { useChoice } from '../../storage/choices'
+import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
 import { parseCameraLocal } from '../../utils/camera_time'
 import { formatCaptureTime } from '../../utils/date_formats'
@@ -71,7 +70,7 @@ function Row({ icon, children, after }: { icon: IconShape; children: ReactNode; 
 }
 
 function Weather({ item, isLoading }: InformationPanelProps) {
-  const { measurementUnit } = useValue(useInstance(ViewStorageUseCase).choices)
+  const [unit] = useChoice(measurementUnit)
   const { temperature, wind, windDirection, pressure, pressureTendency } = item
   const isKnown = temperature !== undefined || wind !== undefined || pressure !== undefined
   if (!hasPlace(item) || !isKnown) return <NoWeather item={item} isLoading={isLoading} />
@@ -79,9 +78,7 @@ function Weather({ item, isLoading }: InformationPanelProps) {
   const direction = windDirection === undefined ? undefined : compassTexts[windDirectionFromDegrees(windDirection)]
   return (
     <>
-      {temperature !== undefined && (
-        <Row icon={Thermometer}>{new TemperatureFormatter(measurementUnit).format(temperature)}</Row>
-      )}
+      {temperature !== undefined && <Row icon={Thermometer}>{new TemperatureFormatter(unit).format(temperature)}</Row>}
       {wind !== undefined && (
         <Row
           icon={Wind}
@@ -99,7 +96,7 @@ function Weather({ item, isLoading }: InformationPanelProps) {
             )
           }
         >
-          {[new WindFormatter(measurementUnit).format(wind), direction?.short].filter(Boolean).join(', ')}
+          {[new WindFormatter(unit).format(wind), direction?.short].filter(Boolean).join(', ')}
         </Row>
       )}
       {pressure !== undefined && (
@@ -113,7 +110,7 @@ function Weather({ item, isLoading }: InformationPanelProps) {
             )
           }
         >
-          {new PressureFormatter(measurementUnit).format(pressure)}
+          {new PressureFormatter(unit).format(pressure)}
         </Row>
       )}
     </>

@@ -1,8 +1,8 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { ImageLists, Paging } from '../../domain/gallery/gallery_bloc'
 import { type Loadable, ready } from '../../kernel/state'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import type { ImageLists, Paging } from '../gallery/gallery_bloc'
 import { MediaDetailsBloc, type ViewedGallery } from './media_details_bloc'
 
 const item = (imageGuid: string, more: Partial<GalleryItemModel> = {}): GalleryItemModel => ({

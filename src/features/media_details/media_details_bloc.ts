@@ -1,8 +1,8 @@
 import { BehaviorSubject, combineLatest, Subject } from 'rxjs'
+import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { Disposables } from '../../kernel/disposables'
 import type { Value } from '../../kernel/state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import type { GalleryBloc } from '../gallery/gallery_bloc'
 import type { MediaDetailsArgs } from './media_details_routes'
 
 /** The part of the gallery's list that this view lives on. */

@@ -2,9 +2,10 @@ import { ChevronUp, ImageOff, PawPrint } from 'lucide-react'
 import { useCallback, useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { combineLatest } from 'rxjs'
-import { SpecialModeUseCase } from '../../cloud/special_mode_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
+import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
@@ -12,11 +13,9 @@ import { useBackHandler, useInstance, useRouter } from '../../kernel/page_contex
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
-import { MediaTokenUseCase } from '../../media/media_token_use_case'
-import { VideoSource } from '../../media/video_source'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isVideo, maxZoomScale } from '../../models/gallery/media_url'
-import { SecureStore } from '../../platform/secure_store'
+import { useChoice } from '../../storage/choices'
 import text from '../../theme/text.module.css'
 import { groupThousands } from '../../utils/text'
 import { AppBar } from '../../widgets/frames/app_bar'
@@ -24,8 +23,7 @@ import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { Icon } from '../../widgets/icons/icon'
 import { PlaceholderWidget } from '../../widgets/states/state_views'
 import { Button } from '../../widgets/touch/button'
-import { GalleryBloc } from '../gallery/gallery_bloc'
-import { BoxChoice } from './box_choice'
+import { areBoxesShown } from './boxes_choice'
 import { leaveFullScreen } from './full_screen'
 import { InformationPanel } from './information_panel'
 import { hasDetails, MediaDetailsBloc, type MediaPlace } from './media_details_bloc'
@@ -36,10 +34,7 @@ import { MediaPage, WaitingPage } from './media_page'
 import { Stage } from './stage'
 
 export function binds(scope: Scope, argument: MediaDetailsArgs): void {
-  scope
-    .bind(MediaDetailsBloc, get => new MediaDetailsBloc(get(GalleryBloc), argument))
-    .bind(VideoSource, get => new VideoSource(get(MediaTokenUseCase), get(Gatekeeper)))
-    .bind(BoxChoice, get => new BoxChoice(get(SecureStore), get(AnalyticsUseCase)))
+  scope.bind(MediaDetailsBloc, get => new MediaDetailsBloc(get(GalleryBloc), argument))
 }
 
 const barHeight = 56
@@ -82,11 +77,11 @@ export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>)
 function Pages({ stage }: { stage: Stage }) {
   const gallery = useInstance(GalleryBloc)
   const { items, index, hasNext } = useValue(useInstance(MediaDetailsBloc).place)
-  const areBoxesShown = useValue(useInstance(BoxChoice).isOn)
+  const [hasBoxes] = useChoice(areBoxesShown)
   const onExpired = useCallback((item: GalleryItemModel) => void gallery.renewAddresses(item), [gallery])
   return [-1, 0, 1].map(offset => {
     const item = items[index + offset]
-    if (item) return <MediaPage key={item.imageGuid} {...{ item, offset, stage, areBoxesShown, onExpired }} />
+    if (item) return <MediaPage key={item.imageGuid} {...{ item, offset, stage, hasBoxes, onExpired }} />
     const isBehindLast = index + offset === items.length && (hasNext || items.length === 0)
     return isBehindLast && <WaitingPage key="waiting" offset={offset} />
   })
@@ -201,10 +196,15 @@ function Position() {
 }
 
 function BoxesButton() {
-  const boxes = useInstance(BoxChoice)
-  const isOn = useValue(boxes.isOn)
+  const analytics = useInstance(AnalyticsUseCase)
+  const [isOn, setIsOn] = useChoice(areBoxesShown)
+  const toggle = () => {
+    const action = isOn ? 'Disable Animal Recognition' : 'Enable Animal Recognition'
+    analytics.track('Gallery Media Detail - Animal Recognition', { Action: action })
+    setIsOn(!isOn)
+  }
   return (
-    <Button icon={PawPrint} aria-pressed={isOn} onClick={() => boxes.toggle()} {...marked('mediaDetails_tags')}>
+    <Button icon={PawPrint} aria-pressed={isOn} onClick={toggle} {...marked('mediaDetails_tags')}>
       {isOn ? texts.tagsHide : texts.tagsShow}
     </Button>
   )

@@ -26,7 +26,7 @@ interface MediaPageProps {
   /** Counted from the page on the screen. */
   readonly offset: number
   readonly stage: Stage
-  readonly areBoxesShown: boolean
+  readonly hasBoxes: boolean
   /** The item's addresses have run out. */
   readonly onExpired: (item: GalleryItemModel) => void
 }
@@ -34,7 +34,7 @@ interface MediaPageProps {
 const noticeable = 0.02
 
 /** One item of the list at full size. A neighbour shows its small picture only: who looks at one needs no other. */
-export const MediaPage = memo(function MediaPage({ item, offset, stage, areBoxesShown, onExpired }: MediaPageProps) {
+export const MediaPage = memo(function MediaPage({ item, offset, stage, hasBoxes, onExpired }: MediaPageProps) {
   const isCurrent = offset === 0
   const [ratio, setRatio] = useState(usualRatio)
   const isFilm = isVideo(item)
@@ -58,7 +58,7 @@ export const MediaPage = memo(function MediaPage({ item, offset, stage, areBoxes
       >
         <div className={styles.media}>
           <Picture item={item} isCurrent={isCurrent} onSize={onSize} onExpired={() => onExpired(item)} />
-          {!isFilm && isCurrent && areBoxesShown && <RecognitionBoxes item={item} />}
+          {!isFilm && isCurrent && hasBoxes && <RecognitionBoxes item={item} />}
           {!isFilm && <Badges item={item} stage={stage} />}
         </div>
       </div>

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
-import { SpecialModeUseCase } from '../../cloud/special_mode_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'

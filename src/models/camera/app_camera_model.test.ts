@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { sameValue } from '../../utils/same_value'
 import { hasValidLocation } from '../location_coordinates'
 import { type AppCameraPermissions, hasPermission } from './access_rights'
-import { AppCameraModel, cameraToStore, isBatteryLow, mergeWithCached, withCameraState } from './app_camera_model'
+import { AppCameraModel, cameraToStore, deviceStateFields, isBatteryLow } from './app_camera_model'
 import { deviceInfoProperties } from './device_analytics'
 import { CameraStateModel } from './on_demand'
 
@@ -32,34 +32,12 @@ it("reads its own words, not the cloud's", () => {
   })
 })
 
-it('keeps what was known of plans and statuses that a reload leaves out', () => {
-  const subscription = { liveViewDuration: 30 }
-  const cached = camera({
-    hasSubscription: true,
-    subscription,
-    signal: 'good',
-    battery: 'level55',
-    onboardingDate: '2024',
-  })
-  const fresh = camera({ name: 'Ridge', signal: 'poor' })
-  const whole = { name: 'Ridge', signal: 'poor', hasSubscription: false, onboardingDate: '2024' }
-  expect(mergeWithCached(fresh, cached)).toMatchObject(whole)
-  expect(mergeWithCached(fresh, cached, { keepPlan: true, keepStatus: true })).toMatchObject({
-    name: 'Ridge',
-    signal: 'good',
-    battery: 'level55',
-    hasSubscription: true,
-    subscription,
-  })
-  expect(mergeWithCached(fresh, undefined, { keepPlan: true })).toBe(fresh)
-})
-
 it('takes up what a device tells of a request, and keeps the rest', () => {
   const asked = camera({ onDemandState: 'photoRequested', newPhotoCounter: 2 })
   const told = (deviceState: unknown) => CameraStateModel.parse({ physicalDeviceIdentifiers: '503_1', deviceState })
-  const uploaded = withCameraState(asked, told({ onDemandState: 'PhotoUploaded' }))
+  const uploaded = { ...asked, ...deviceStateFields(told({ onDemandState: 'PhotoUploaded' })) }
   expect(uploaded).toMatchObject({ onDemandState: 'photoUploaded', newPhotoCounter: 2 })
-  expect(sameValue(withCameraState(asked, told(null)), asked)).toBe(true)
+  expect(sameValue({ ...asked, ...deviceStateFields(told(null)) }, asked)).toBe(true)
   expect(sameValue(uploaded, asked)).toBe(false)
 })
 

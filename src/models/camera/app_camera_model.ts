@@ -8,7 +8,7 @@ import { Model } from './camera_type'
 import { ActiveDeviceReplacementModel } from './device_replacement'
 import { BatteryLevel, ExternalBatteryLevel, SignalStrength } from './device_status'
 import { AppDeviceWeatherModel } from './device_weather'
-import { FeederDeviceState, type FeederStateModel, feederOnDemandStates } from './feeder_state'
+import { FeederDeviceState } from './feeder_state'
 import { FirmwareModel } from './firmware_model'
 import { type CameraStateModel, OnDemandState } from './on_demand'
 import { Carrier, SimCard, SimState } from './sim_card'
@@ -16,6 +16,8 @@ import { Carrier, SimCard, SimState } from './sim_card'
 /** A record of the app's own making holds its members' names, never the cloud's words. */
 const own = <Member extends string>({ members }: { readonly members: readonly Member[] }) =>
   wireEnum(Object.fromEntries(members.map(member => [member, member])) as { readonly [M in Member]: M })
+
+const StatusKnowledge = { members: ['awaited', 'known', 'missing'] } as const
 
 const flag = withDefault(z.boolean(), false)
 const texts = z.readonly(z.array(z.string()))
@@ -67,6 +69,8 @@ export const AppCameraModel = z.object({
   sharedWith: withDefault(texts, []),
   sharedWithCount: withDefault(whole, 0),
 
+  /** Until the first answer, or when there is none, the card can't tell how the device is doing. */
+  statusIs: own(StatusKnowledge).or('awaited'),
   firmware: optional(z.string()),
   lastAvailableFirmware: optional(FirmwareModel),
   signal: own(SignalStrength).or('unknown'),
@@ -91,6 +95,8 @@ export const AppCameraModel = z.object({
   feedLevel: optional(whole),
   feederBattery: own(BatteryLevel).optional,
 
+  /** Until then nobody may say that it has none. */
+  isPlanKnown: flag,
   /** Has a plan that isn't waiting to be taken up again. */
   hasSubscription: flag,
   subscriptionName: optional(z.string()),
@@ -118,69 +124,11 @@ export type AppCameraModel = Readonly<z.infer<typeof AppCameraModel>> & {
 /** What the store keeps. */
 export const cameraToStore = ({ cachedImagePaths, ...camera }: AppCameraModel) => camera
 
-const planFields = [
-  'hasSubscription',
-  'subscriptionName',
-  'canBeReactivated',
-  'isLimitReached',
-  'subscription',
-] as const satisfies readonly (keyof AppCameraModel)[]
-
-const statusFields = [
-  'firmware',
-  'signal',
-  'battery',
-  'batteryPercentage',
-  'externalBatteryLevel',
-  'solar',
-  'sdCardFreeSpace',
-  'images',
-  'videos',
-  'lastSyncTimestamp',
-  'onDemandState',
-  'newPhotoCounter',
-  'weatherData',
-  'feederDeviceState',
-  'isCalibrated',
-  'feedLevel',
-  'feederBattery',
-] as const satisfies readonly (keyof AppCameraModel)[]
-
-/** A reload may leave out plans or statuses: then what was known of them stays. */
-export function mergeWithCached(
-  fresh: AppCameraModel,
-  cached: AppCameraModel | undefined,
-  { keepPlan = false, keepStatus = false } = {},
-): AppCameraModel {
-  if (!cached) return fresh
-  return {
-    ...fresh,
-    ...(keepPlan && pick(cached, planFields)),
-    ...(keepStatus && pick(cached, statusFields)),
-    onboardingDate: cached.onboardingDate ?? fresh.onboardingDate,
-  }
-}
-
-function pick<Field extends keyof AppCameraModel>(camera: AppCameraModel, fields: readonly Field[]) {
-  return Object.fromEntries(fields.map(field => [field, camera[field]])) as Pick<AppCameraModel, Field>
-}
-
-/** With what the device has just told about the request that it is followed for. */
-export function withCameraState(camera: AppCameraModel, { deviceState }: CameraStateModel): AppCameraModel {
-  return {
-    ...camera,
-    onDemandState: deviceState?.onDemandState ?? camera.onDemandState,
-    newPhotoCounter: deviceState?.newPhotoCounter ?? camera.newPhotoCounter,
-  }
-}
-
-export function withFeederState(camera: AppCameraModel, feeder: FeederStateModel): AppCameraModel {
-  return {
-    ...camera,
-    onDemandState: feederOnDemandStates[feeder.onDemandState],
-    feederDeviceState: feeder.state,
-  }
-}
+/** What the device has just told about the request that it is followed for. */
+export const deviceStateFields = ({ deviceState }: CameraStateModel): Partial<AppCameraModel> => ({
+  ...(deviceState?.onDemandState && { onDemandState: deviceState.onDemandState }),
+  ...(deviceState?.newPhotoCounter !== undefined && { newPhotoCounter: deviceState.newPhotoCounter }),
+})
 
 const enoughBattery: readonly BatteryLevel[] = ['level45', 'level55', 'level75']
 const enoughExternalBattery: readonly (ExternalBatteryLevel | undefined)[] = ['bar3', 'bar4']

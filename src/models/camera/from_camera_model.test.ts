@@ -71,7 +71,6 @@ it('takes from each kind of status what that kind of device reports', () => {
     signal: 'good',
     batteryPercentage: 70,
     feederBattery: 'level55',
-    sdCardFreeSpace: undefined,
   })
 
   const station = RwsStatusModel.parse({ ...shared, icon: 'sun', pressure: 1013 })

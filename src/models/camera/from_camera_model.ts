@@ -29,8 +29,28 @@ export interface DeviceDetails {
   readonly is4K?: boolean | undefined
 }
 
-/** Makes the app's one record of a device. */
+/** Makes the app's one record of a device. What isn't given is unknown yet. */
 export function fromCameraModel(camera: CameraModel, details: DeviceDetails = {}): AppCameraModel {
+  const { status, subscription, feederStateModel, ...others } = details
+  return {
+    statusIs: 'awaited',
+    signal: 'unknown',
+    battery: 'unknown',
+    isPlanKnown: false,
+    hasSubscription: false,
+    canBeReactivated: false,
+    isLimitReached: false,
+    is4K: false,
+    ...registrationFields(camera),
+    ...(status && statusFields(status)),
+    ...(feederStateModel && feederStateFields(feederStateModel)),
+    ...(subscription && planFields(subscription, camera)),
+    ...others,
+  } as AppCameraModel
+}
+
+/** What the cloud has registered. */
+export function registrationFields(camera: CameraModel) {
   const { deviceType, ownerUser } = camera
   return {
     id: camera.physicalDeviceIdentifier,
@@ -50,7 +70,6 @@ export function fromCameraModel(camera: CameraModel, details: DeviceDetails = {}
     activeDeviceReplacement: camera.activeDeviceReplacement,
     wasSubscribed: camera.wasSubscribed,
     isDeviceNotificationEnabled: camera.isDeviceNotificationEnabled,
-    onboardingDate: details.onboardingDate,
     estrousDate: camera.estrousDate,
 
     lat: camera.latitude,
@@ -66,58 +85,66 @@ export function fromCameraModel(camera: CameraModel, details: DeviceDetails = {}
     myAccessRights: camera.accessRights,
     sharedWith: camera.sharedWith,
     sharedWithCount: camera.sharedWithCount,
+  } satisfies Partial<AppCameraModel>
+}
 
-    ...fromStatus(details.status, details.feederStateModel),
-    lastAvailableFirmware: details.lastAvailableFirmware,
-    ...fromPlan(details.subscription, deviceType?.category),
-
-    imagePaths: details.imagePaths,
-    thumbnailPaths: details.thumbnailPaths,
-    localImagePaths: details.localImagePaths,
-    mediaType: details.mediaType,
-    isOnDemandImage: details.isOnDemandImage,
-    isHq: details.isHq,
-    isVideoContent: details.isVideoContent,
-    isVideo: details.isVideo,
-    is4K: details.is4K ?? false,
+/** How the device is doing. Each kind reports other things besides what all do. */
+export function statusFields(status: DeviceStatusModel) {
+  const common = {
+    statusIs: 'known',
+    firmware: status.firmwareVersion,
+    signal: status.signalStrength,
+    battery: status.batteryLevelBar,
+    lastSyncTimestamp: status.lastSyncDateUnixTime,
+  } as const
+  switch (status.kind) {
+    case 'camera':
+      return {
+        ...common,
+        batteryPercentage: status.batteryLevel,
+        externalBatteryLevel: status.externalBatteryLevelBar,
+        solar: status.externalBatteryLevel,
+        sdCardFreeSpace: status.sdCardFreeSpace,
+        images: status.sdCardCountOfImages,
+        videos: status.sdCardCountOfVideos,
+        onDemandState: status.deviceState?.onDemandState,
+        newPhotoCounter: status.deviceState?.newPhotoCounter,
+      } satisfies Partial<AppCameraModel>
+    case 'weatherStation':
+      return {
+        ...common,
+        externalBatteryLevel: status.externalBatteryLevelBar,
+        solar: status.externalBatteryLevel,
+        weatherData: weatherFromStatus(status),
+      } satisfies Partial<AppCameraModel>
+    case 'feeder':
+      return {
+        ...common,
+        batteryPercentage: status.batteryLevel,
+        isCalibrated: status.isCalibrated,
+        feedLevel: status.feedLevel,
+        feederBattery: status.meterBatteryBar,
+      } satisfies Partial<AppCameraModel>
   }
 }
 
-/** Each kind of device reports other things besides what all do. */
-function fromStatus(status: DeviceStatusModel | undefined, feederState: FeederStateModel | undefined) {
-  const camera = status?.kind === 'camera' ? status : undefined
-  const station = status?.kind === 'weatherStation' ? status : undefined
-  const feeder = status?.kind === 'feeder' ? status : undefined
-  return {
-    firmware: status?.firmwareVersion,
-    signal: status?.signalStrength ?? 'unknown',
-    battery: status?.batteryLevelBar ?? 'unknown',
-    batteryPercentage: (camera ?? feeder)?.batteryLevel,
-    externalBatteryLevel: (camera ?? station)?.externalBatteryLevelBar,
-    solar: (camera ?? station)?.externalBatteryLevel,
-    lastSyncTimestamp: status?.lastSyncDateUnixTime,
-    sdCardFreeSpace: camera?.sdCardFreeSpace,
-    images: camera?.sdCardCountOfImages,
-    videos: camera?.sdCardCountOfVideos,
-    onDemandState: feederState ? feederOnDemandStates[feederState.onDemandState] : camera?.deviceState?.onDemandState,
-    newPhotoCounter: camera?.deviceState?.newPhotoCounter,
-    weatherData: station && weatherFromStatus(station),
-    feederDeviceState: feederState?.state,
-    isCalibrated: feeder?.isCalibrated,
-    feedLevel: feeder?.feedLevel,
-    feederBattery: feeder?.meterBatteryBar,
-  }
-}
+/** What a feeder is doing right now. */
+export const feederStateFields = (feeder: FeederStateModel) => ({
+  onDemandState: feederOnDemandStates[feeder.onDemandState],
+  feederDeviceState: feeder.state,
+})
 
-function fromPlan(plan: CameraPlanModel | undefined, category: string | undefined) {
+/** The plan that the device is on; without one it has none. */
+export function planFields(plan: CameraPlanModel | undefined, { deviceType }: Pick<CameraModel, 'deviceType'>) {
   const status = plan?.cameraPlan?.status
   return {
+    isPlanKnown: true,
     hasSubscription: plan !== undefined && status !== 'reactivation',
     subscriptionName: plan?.basicPlan?.name,
     canBeReactivated: status === 'expiringActive',
     isLimitReached: isUsedUp(plan, 'image') || isUsedUp(plan, 'video'),
-    subscription: plan && subscriptionFromPlan(plan, category),
-  }
+    subscription: plan && subscriptionFromPlan(plan, deviceType?.category),
+  } satisfies Partial<AppCameraModel>
 }
 
 /** A counter without a limit is never used up. */

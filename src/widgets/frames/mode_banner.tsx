@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { SpecialModeUseCase } from '../../cloud/special_mode_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'

@@ -1,0 +1,20 @@
+import { OtherWindows } from '../domain/session/other_windows'
+import { SessionEvents } from '../domain/session/session_events'
+import { SignInErrorHandler } from '../domain/session/sign_in_error_handler'
+import { launchRoute } from '../features/sign_in/sign_in_routes'
+import { Feedback } from '../kernel/feedback'
+import { Router } from '../kernel/router'
+import type { Scope } from '../kernel/scope'
+import { defineTexts } from '../kernel/texts'
+
+const texts = defineTexts({ sessionEnded: 'You’ve been logged out. Log in again.' })
+
+/** From now on requests are repaired, and whoever is signed out, here or in another window, finds the launch page. */
+export function followSession(root: Scope): void {
+  root.get(SignInErrorHandler)
+  root.get(OtherWindows)
+  root.get(SessionEvents).ended.subscribe(why => {
+    root.get(Router).navigate(launchRoute)
+    if (why === 'refused') root.get(Feedback).showMessage(texts.sessionEnded, { staticText: true })
+  })
+}

@@ -1,0 +1,97 @@
+import { AnalyticsUseCase } from '../diagnostics/analytics_use_case'
+import { AppLogger } from '../diagnostics/app_logger'
+import { AttributionClient, initAttribution } from '../diagnostics/attribution'
+import { FlagDuzuvUseCase } from '../diagnostics/flag_duzuv_use_case'
+import { AppVersionUseCase } from '../domain/session/app_version_use_case'
+import { AuthUseCase } from '../domain/session/auth_use_case'
+import { ConfigurationUseCase } from '../domain/session/configuration_use_case'
+import { TokenStorageUseCase } from '../domain/session/token_storage_use_case'
+import { type Get, inApp } from '../kernel/scope'
+import { MediaTokenUseCase } from '../media/media_token_use_case'
+import { DeviceInfoManager } from '../platform/device_info'
+import { NotificationPermission } from '../platform/notification_permission'
+
+export type SplashEvent = 'hasUpdate' | 'restoreSuccess' | 'restoreFail'
+
+const collaboratorsOf = (get: Get) => ({
+  auth: get(AuthUseCase),
+  configuration: get(ConfigurationUseCase),
+  tokens: get(TokenStorageUseCase),
+  mediaToken: get(MediaTokenUseCase),
+  appVersion: get(AppVersionUseCase),
+  flags: get(FlagDuzuvUseCase),
+  deviceInfo: get(DeviceInfoManager),
+  attribution: get(AttributionClient),
+  notifications: get(NotificationPermission),
+  analytics: get(AnalyticsUseCase),
+})
+
+/** How long the first page may wait for the cloud. Cached cameras are worth more than a late answer. */
+const patienceMs = 1000
+
+/** Brings the stored state back and decides which page comes first. */
+export class SplashBloc {
+  static readonly provided = inApp(get => new SplashBloc(collaboratorsOf(get)))
+
+  constructor(private readonly services: ReturnType<typeof collaboratorsOf>) {}
+
+  /** `onLateUpdate` is called when the cloud asks for an update after the app has moved on. */
+  async start(onLateUpdate: () => void): Promise<SplashEvent> {
+    const { auth, configuration, tokens, mediaToken, appVersion, flags, deviceInfo, attribution } = this.services
+    await guarded('last sign-out', () => auth.finishClearing())
+    await guarded('configuration', () => configuration.init())
+    await guarded('media token', () => mediaToken.restore())
+    void guarded('first app open date', () => this.#recordFirstAppOpenDate())
+    void guarded('device information', () => deviceInfo.load())
+    void flags.startWithinLimit()
+    void initAttribution(attribution)
+    void guarded('notification permission', () => this.#requestNotificationPermission())
+
+    // Who has no session to protect from an outdated app need not wait for the answer.
+    const isRemembered = (await tokens.read('refreshToken')) !== undefined
+    const versionCheck = appVersion.isUpdateRequired()
+    const hasUpdate = isRemembered ? await withPatience(versionCheck) : undefined
+    if (hasUpdate === true) return 'hasUpdate'
+    if (hasUpdate === undefined) void versionCheck.then(isRequired => isRequired && onLateUpdate())
+
+    if (!isRemembered) return 'restoreFail'
+    const restored = auth.restoreSession().then(
+      () => 'restoreSuccess' as const,
+      error => {
+        AppLogger.i(`No session restored: ${error}`)
+        return 'restoreFail' as const
+      },
+    )
+    // A renewal that takes longer goes on beside the home page, whose requests wait for it.
+    return (await withPatience(restored)) ?? 'restoreSuccess'
+  }
+
+  async #recordFirstAppOpenDate(): Promise<void> {
+    const { tokens } = this.services
+    if (await tokens.read('firstAppOpenDate')) return
+    // The phone's own clock, written without its zone.
+    const now = new Date()
+    const local = new Date(now.getTime() - now.getTimezoneOffset() * 60_000)
+    await tokens.write({ firstAppOpenDate: local.toISOString().slice(0, -1) })
+  }
+
+  async #requestNotificationPermission(): Promise<void> {
+    const { notifications, analytics } = this.services
+    if (notifications.isGranted) return
+    const status = await notifications.request()
+    analytics.track('Access Notification', { Status: status === 'granted' ? 'Allow' : "Don't Allow" })
+  }
+}
+
+/** The answer, or undefined when it isn't there soon. */
+function withPatience<T>(answer: Promise<T>): Promise<T | undefined> {
+  return Promise.race([answer, new Promise<undefined>(resolve => setTimeout(resolve, patienceMs))])
+}
+
+async function guarded(name: string, step: () => Promise<void>): Promise<void> {
+  try {
+    await step()
+  } catch (error) {
+    AppLogger.e(`Start-up: ${name} failed`, error)
+  }
+}

@@ -1,0 +1,143 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { AppFailure } from '../../kernel/failure'
+import { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { CameraGroupModel } from '../../models/camera/camera_group_model'
+import { KeyValueStore } from '../../storage/key_value_store'
+import { CamerasBloc } from './cameras_bloc'
+import { CamerasDbProvider } from './cameras_db_provider'
+import { GroupsDbProvider } from './groups_db_provider'
+import { LocalCamerasUseCase } from './local_cameras_use_case'
+
+const camera = (id: string, more = {}) =>
+  AppCameraModel.parse({ id, cloudId: 1, imei: id, name: id, email: '', ...more })
+const creek: CameraGroupModel = { id: 4, name: 'Creek', devices: ['a'] }
+const down = new AppFailure('unreachable', 'on purpose')
+const settled = () => new Promise(resolve => setTimeout(resolve, 20))
+
+const boxes = new KeyValueStore()
+let local: LocalCamerasUseCase
+let opened: CamerasBloc[]
+/** The ids that the cloud lists, or why it doesn't. */
+let listed: readonly string[] | AppFailure | Promise<readonly string[]>
+let groups: readonly CameraGroupModel[] | AppFailure
+const load = vi.fn(async (signal?: AbortSignal) => {
+  const answer = local.cameras.ask()
+  const ids = await listed
+  if (ids instanceof AppFailure) throw ids
+  if (!signal?.aborted) answer.putAll(ids, id => camera(id))
+})
+const loadOne = vi.fn()
+const showMessage = vi.fn()
+let callFromHost: (id?: string) => void
+
+function open(): CamerasBloc {
+  const channel = {
+    addHandler: ({ handle }: { handle: (id?: string) => void }) => {
+      callFromHost = handle
+      return () => {}
+    },
+  }
+  const send = async () => {
+    if (groups instanceof AppFailure) throw groups
+    return groups
+  }
+  const bloc = new CamerasBloc(
+    { send } as never,
+    { load, loadOne } as never,
+    local,
+    { showMessage } as never,
+    channel as never,
+  )
+  opened.push(bloc)
+  return bloc
+}
+const idsOf = (bloc: CamerasBloc) => bloc.container.value.data?.cameras.map(({ id }) => id)
+
+beforeEach(async () => {
+  await boxes.clear()
+  await new CamerasDbProvider(boxes).replaceAll([camera('a'), camera('b')])
+  local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  opened = []
+  listed = ['a', 'c']
+  groups = [creek]
+  load.mockClear()
+  showMessage.mockClear()
+})
+afterEach(() => {
+  for (const each of [...opened, local]) each.dispose()
+})
+
+it('shows what the phone has kept until the cloud answers, keeps it when that fails, and says so', async () => {
+  listed = down
+  const bloc = open()
+  await bloc.refresh()
+  expect([bloc.container.value.status, idsOf(bloc)]).toEqual(['failed', ['a', 'b']])
+  expect(showMessage).toHaveBeenCalledOnce()
+  listed = ['a', 'c']
+  await bloc.refreshIfOld()
+  expect([bloc.container.value.status, idsOf(bloc)]).toEqual(['ready', ['a', 'c']])
+})
+
+it('with nothing to show says why instead', async () => {
+  local.dispose()
+  await boxes.clear()
+  local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  listed = down
+  const bloc = open()
+  await bloc.refresh()
+  expect(bloc.container.value).toEqual({ status: 'failed', error: down, data: undefined })
+  expect(showMessage).not.toHaveBeenCalled()
+})
+
+it('shows the devices without the groups, and doesn’t complain about them', async () => {
+  groups = down
+  const bloc = open()
+  await bloc.refresh()
+  expect(bloc.container.value.data?.allGroups.map(({ id, devices }) => [id, devices])).toEqual([[-1, ['a', 'c']]])
+  groups = [creek]
+  await bloc.refresh()
+  await settled()
+  expect(bloc.container.value.data?.allGroups.map(({ id }) => id)).toEqual([4, -1])
+  bloc.selectGroup(creek)
+  expect(bloc.container.value.data?.selectedGroups).toEqual([creek])
+  expect(showMessage).not.toHaveBeenCalled()
+})
+
+it('asks once for all who want to know, not again right after, and anew after a change', async () => {
+  const bloc = open()
+  await Promise.all([bloc.refreshIfOld(), bloc.refresh()])
+  await bloc.refreshIfOld()
+  expect(load).toHaveBeenCalledOnce()
+  let answer = (_: readonly string[]) => {}
+  listed = new Promise(resolve => (answer = resolve))
+  const early = bloc.refresh()
+  listed = ['changed']
+  await bloc.refresh('after')
+  answer(['old'])
+  await early
+  expect(idsOf(bloc)).toEqual(['changed'])
+})
+
+it('has no use for an answer that comes after it was closed', async () => {
+  let answer = (_: readonly string[]) => {}
+  listed = new Promise(resolve => (answer = resolve))
+  const bloc = open()
+  const refresh = bloc.refresh()
+  await settled()
+  bloc.dispose()
+  answer(['late'])
+  await refresh
+  expect(idsOf(bloc)).toEqual(['a', 'b'])
+})
+
+it('asks for the whole list when the one device that the host names is gone', async () => {
+  const bloc = open()
+  await settled()
+  loadOne.mockResolvedValueOnce('found').mockResolvedValueOnce('gone')
+  callFromHost('c')
+  await settled()
+  expect(load).not.toHaveBeenCalled()
+  callFromHost('c')
+  await settled()
+  expect(idsOf(bloc)).toEqual(['a', 'c'])
+})

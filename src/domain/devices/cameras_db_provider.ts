@@ -1,0 +1,17 @@
+import { inHome } from '../../kernel/scope'
+import { AppCameraModel, cameraToStore } from '../../models/camera/app_camera_model'
+import { OrderedDbProvider } from '../../storage/db_provider'
+import { KeyValueStore } from '../../storage/key_value_store'
+import { camerasBox } from './cameras_box'
+
+/** The user's devices as they were last seen, in the order of the list. */
+export class CamerasDbProvider extends OrderedDbProvider<AppCameraModel> {
+  static readonly provided = inHome(get => new CamerasDbProvider(get(KeyValueStore)))
+
+  constructor(store: KeyValueStore) {
+    super(store, camerasBox, AppCameraModel)
+  }
+
+  readonly keyOf = (camera: AppCameraModel) => camera.id
+  protected readonly toJson = cameraToStore
+}

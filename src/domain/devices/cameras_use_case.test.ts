@@ -1,0 +1,159 @@
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import type { Operation } from '../../cloud/operation'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { AppFailure } from '../../kernel/failure'
+import { AppCameraModel } from '../../models/camera/app_camera_model'
+import { KeyValueStore } from '../../storage/key_value_store'
+import { CamerasDbProvider } from './cameras_db_provider'
+import { CamerasUseCase } from './cameras_use_case'
+import { DeviceStatusesUseCase } from './device_statuses_use_case'
+import { GroupsDbProvider } from './groups_db_provider'
+import { LocalCamerasUseCase } from './local_cameras_use_case'
+
+/** What each path answers: JSON as the cloud writes it, a failure, or either of them later. */
+let answers: Record<string, unknown>
+let asked: { path: string; query: unknown }[]
+let local: LocalCamerasUseCase
+let cameras: CamerasUseCase
+const boxes = new KeyValueStore()
+
+const cloud = {
+  async send(operation: Operation<unknown>) {
+    asked.push({ path: operation.path, query: operation.query })
+    const answer = await answers[operation.path]
+    if (answer instanceof AppFailure) throw answer
+    return operation.answer?.parse(answer)
+  },
+}
+
+const device = (deviceId: number, more = {}) => ({
+  deviceId,
+  physicalDeviceIdentifier: `id${deviceId}`,
+  name: `Camera ${deviceId}`,
+  deviceModel: '503',
+  lifecycleState: 'Active',
+  simStatus: 'Activated',
+  ...more,
+})
+const refused = new AppFailure('refused', 'on purpose', { status: 500 })
+const askedFor = (path: string) => asked.filter(each => each.path.includes(path))
+const settled = () => new Promise(resolve => setTimeout(resolve, 20))
+const shown = () => local.cameras.records.value
+
+/** As the phone has kept it. */
+function start(...kept: [number, object][]): void {
+  const records = kept.map(([cloudId, more]) =>
+    AppCameraModel.parse({ id: `id${cloudId}`, cloudId, imei: '1', name: 'old name', email: '', ...more }),
+  )
+  local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  local.cameras.restore(records)
+  const statuses = new DeviceStatusesUseCase(cloud as never, { putAll: async () => true } as never)
+  cameras = new CamerasUseCase(cloud as never, local, statuses, new Gatekeeper())
+}
+
+const paths = {
+  devices: '/api/v2/device-management/devices',
+  status: '/api/v4/device-management/devices/status',
+  latest: '/api/v3/file-manager/images/latest',
+  plans: '/api/v4/subscription-management/camera-subscriptions',
+}
+
+afterEach(async () => {
+  await settled()
+  local.dispose()
+})
+
+beforeEach(async () => {
+  await boxes.clear()
+  asked = []
+  answers = {
+    [paths.devices]: [device(7), device(8, { lifecycleState: 'Detached' }), device(9, { deviceModel: '527' })],
+    [paths.status]: { cameraStatuses: [{ physicalDeviceIdentifier: 'id7', signalStrength: 'Good' }] },
+    '/api/v1/feeder/status': [{ deviceId: 9, meterBatteryLevel: 80, feedLevel: 35 }],
+    '/api/v1/feeder/state': [{ deviceId: 9, state: 'Feeding', onDemandState: 'Pending' }],
+    [paths.latest]: [{ imageGuid: 'g', deviceId: 7, type: 'CameraPhoto', imageUrls: ['http://media/a.jpg'] }],
+    [paths.plans]: [{ cameraPlan: { physicalDeviceIdentifier: 'id7', status: 'Active' } }],
+  }
+  start()
+})
+
+it('shows the devices at once, and joins what the cloud tells of each as it comes', async () => {
+  let tellPlans = (_: unknown) => {}
+  const plans = answers[paths.plans]
+  answers[paths.plans] = new Promise(resolve => (tellPlans = resolve))
+  await cameras.load()
+  expect(shown()?.map(({ name, statusIs }) => [name, statusIs])).toEqual([
+    ['Camera 7', 'awaited'],
+    ['Camera 9', 'awaited'],
+  ])
+  await settled()
+  expect(shown()).toMatchObject([
+    { id: 'id7', signal: 'good', statusIs: 'known', isPlanKnown: false, imagePaths: ['http://media/a.jpg'] },
+    { id: 'id9', feedLevel: 35, feederDeviceState: 'feeding', onDemandState: 'onDemandPending' },
+  ])
+  expect(askedFor('/status').map(each => each.query)).toEqual([
+    { 'physicalDeviceIdentifier[]': ['id7', 'id9'] },
+    { 'deviceId[]': ['9'] },
+  ])
+  tellPlans(plans)
+  await settled()
+  expect(shown()?.map(({ isPlanKnown, hasSubscription }) => [isPlanKnown, hasSubscription])).toEqual([
+    [true, true],
+    [true, false],
+  ])
+})
+
+it('keeps the last word on whatever doesn’t come, and doesn’t pretend to know the rest', async () => {
+  const failing = [paths.latest, paths.status, paths.plans, '/api/v1/feeder/status']
+  for (const path of failing) answers[path] = refused
+  const last = {
+    statusIs: 'known',
+    signal: 'good',
+    lastSyncTimestamp: 1_700_000_000,
+    imagePaths: ['http://media/b.jpg'],
+  }
+  start([7, { ...last, isPlanKnown: true, hasSubscription: true }])
+  await cameras.load()
+  await settled()
+  expect(shown()).toMatchObject([
+    { name: 'Camera 7', ...last, isPlanKnown: true, hasSubscription: true },
+    { name: 'Camera 9', statusIs: 'missing', isPlanKnown: false, feederDeviceState: 'feeding' },
+  ])
+})
+
+it('leaves the list alone when the devices don’t come', async () => {
+  start([7, {}])
+  answers[paths.devices] = refused
+  await expect(cameras.load()).rejects.toBe(refused)
+  expect(shown()?.map(({ name }) => name)).toEqual(['old name'])
+})
+
+it('has kept what the cloud told for the next start, also what was changed since', async () => {
+  await cameras.load()
+  local.cameras.change('id7', () => ({ name: 'Creek' }))
+  await settled()
+  const next = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  await next.restored
+  expect(next.cameras.records.value).toMatchObject([{ name: 'Creek', signal: 'good' }, { name: 'Camera 9' }])
+  next.dispose()
+})
+
+it('asks for the onboarding dates that are missing; a device that is new among known ones waits', async () => {
+  answers[paths.devices] = [device(1), device(2), device(3)]
+  answers['/api/v1/device-management/device/2/onboard-date'] = '2024-05-01T10:30:00-05:00'
+  start([1, { onboardingDate: '2023-01-01T00:00:00+00:00' }], [2, {}])
+  await cameras.load()
+  await settled()
+  expect(askedFor('onboard-date')).toHaveLength(1)
+  expect(shown()?.map(camera => camera.onboardingDate?.slice(0, 4))).toEqual(['2023', '2024', undefined])
+})
+
+it('asks for one device as for the list; one that is new comes last, one that is gone leaves', async () => {
+  start([5, {}])
+  answers[paths.devices] = [device(7)]
+  expect(await cameras.loadOne('id7')).toBe('found')
+  expect(shown()).toMatchObject([{ name: 'old name' }, { name: 'Camera 7', signal: 'good', hasSubscription: true }])
+  answers[paths.devices] = [device(7, { lifecycleState: 'Suspended' })]
+  expect(await cameras.loadOne('id7')).toBe('gone')
+  expect(shown()).toHaveLength(1)
+})

@@ -1,0 +1,67 @@
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { CameraGroupModel } from '../../models/camera/camera_group_model'
+import { devicesTexts } from './devices_texts'
+
+/** The list as it is shown: the devices in the user's order, and the groups with those that the user picked. */
+export interface GroupContainer {
+  readonly cameras: readonly AppCameraModel[]
+  /** The devices that are in none come last, as a group of their own. */
+  readonly allGroups: readonly CameraGroupModel[]
+  /** Empty when all are shown. */
+  readonly selectedGroups: readonly CameraGroupModel[]
+}
+
+const ungroupedId = -1
+
+/** Picked groups stay picked as long as there are such groups. */
+export function toContainer(
+  cameras: readonly AppCameraModel[],
+  groups: readonly CameraGroupModel[],
+  selected: readonly number[],
+): GroupContainer {
+  const real = groups.filter(({ id }) => id !== ungroupedId)
+  const grouped = new Set(real.flatMap(({ devices }) => devices))
+  const devices = cameras.map(({ id }) => id).filter(id => !grouped.has(id))
+  const ungrouped = devices.length > 0 ? [{ id: ungroupedId, name: devicesTexts.ungrouped, devices }] : []
+  const allGroups = [...real, ...ungrouped]
+  const selectedGroups = selected.flatMap(id => allGroups.find(group => group.id === id) ?? [])
+  return { cameras, allGroups, selectedGroups }
+}
+
+/** Picks a group or gives it up; without a group, or with the last one that was missing, all are shown again. */
+export function withToggledGroup(container: GroupContainer, group: CameraGroupModel | undefined): GroupContainer {
+  const { allGroups, selectedGroups } = container
+  if (!group) return { ...container, selectedGroups: [] }
+  const others = selectedGroups.filter(({ id }) => id !== group.id)
+  if (others.length < selectedGroups.length) return { ...container, selectedGroups: others }
+  const isLastMissing = selectedGroups.length > 0 && selectedGroups.length === allGroups.length - 1
+  return { ...container, selectedGroups: isLastMissing ? [] : [...selectedGroups, group] }
+}
+
+export type CameraRow =
+  | { readonly kind: 'camera'; readonly key: string; readonly camera: AppCameraModel }
+  | {
+      readonly kind: 'group'
+      readonly key: string
+      readonly group: CameraGroupModel
+      readonly count: number
+      readonly isOpen: boolean
+    }
+
+/** The lines of the list from top to bottom. A device in two groups has a line in each. */
+export function toRows(
+  { cameras, allGroups, selectedGroups }: GroupContainer,
+  isGrouped: boolean,
+  closedGroups: readonly number[],
+): readonly CameraRow[] {
+  if (!isGrouped) return cameras.map(camera => ({ kind: 'camera', key: camera.id, camera }))
+  const byId = new Map(cameras.map(camera => [camera.id, camera]))
+  const isShown = (group: CameraGroupModel) => selectedGroups.length === 0 || selectedGroups.includes(group)
+  return allGroups.filter(isShown).flatMap((group): CameraRow[] => {
+    const members = group.devices.flatMap(id => byId.get(id) ?? [])
+    const isOpen = members.length > 0 && !closedGroups.includes(group.id)
+    const header: CameraRow = { kind: 'group', key: `group_${group.id}`, group, count: members.length, isOpen }
+    if (!isOpen) return [header]
+    return [header, ...members.map(camera => ({ kind: 'camera' as const, key: `${group.id}_${camera.id}`, camera }))]
+  })
+}

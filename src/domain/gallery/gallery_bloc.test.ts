@@ -1,0 +1,361 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import type { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import type { Feedback } from '../../kernel/feedback'
+import { AppCameraModel } from '../../models/camera/app_camera_model'
+import { type FilterModel, initialFilter } from '../../models/gallery/filter_model'
+import type { ChannelProvider } from '../../platform/channel_provider'
+import { MemoryPreferences } from '../../platform/preferences'
+import { Choices } from '../../storage/choices'
+import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { KeyValueStore } from '../../storage/key_value_store'
+import { CamerasDbProvider } from '../devices/cameras_db_provider'
+import { GroupsDbProvider } from '../devices/groups_db_provider'
+import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
+import { CloudGalleryUseCase } from './cloud_gallery_use_case'
+import { GalleryBloc } from './gallery_bloc'
+import { GalleryInitialPageCacheUseCase, pageOwner } from './gallery_initial_page_cache_use_case'
+import { GalleryInitialPageDBProvider } from './gallery_initial_page_db_provider'
+import { GalleryNewMediaUseCase, isNewMedia } from './gallery_new_media_use_case'
+
+const creek = { id: '530_1', name: 'Creek', isForeign: false }
+const cameras = [AppCameraModel.parse({ ...creek, cloudId: 7, imei: '1', email: '', activationState: 'active' })]
+
+/** One photo a minute, newest first. */
+const photo = (number: number) => ({
+  imageGuid: `photo${number}`,
+  deviceId: 7,
+  type: 'CameraPhoto',
+  imageUrls: [`https://media/${number}.jpg`],
+  createdDateTime: new Date(Date.UTC(2024, 4, 1) + number * 60_000).toISOString(),
+  uploadedTime: new Date(Date.UTC(2024, 4, 1) + number * 60_000 + 5000).toISOString(),
+})
+
+class FakeCloud {
+  photos = Array.from({ length: 120 }, (_, index) => photo(120 - index))
+  status = 200
+  readonly favorites: boolean[] = []
+  readonly listRequests: { skipCount: number; takeCount: number; createdDateTime: string; uploadedDateTime: string }[] =
+    []
+  /** Answers wait for these, in the order of the requests. */
+  readonly gates: Promise<void>[] = []
+
+  readonly fetch = vi.fn(async (address: URL | string, init: RequestInit = {}) => {
+    const { pathname } = new URL(address)
+    if (pathname.endsWith('/images/count')) return Response.json(this.photos.length)
+    if (pathname.endsWith('/update-favorites')) {
+      const [{ isFavorite }] = JSON.parse(String(init.body))
+      this.favorites.push(isFavorite)
+      await this.gates.shift()
+      return this.status === 200 ? Response.json({ updatedImages: [] }) : new Response('{}', { status: this.status })
+    }
+    if (/\/images(-list)?$/.test(pathname)) {
+      const request = JSON.parse(String(init.body))
+      this.listRequests.push(request)
+      const { skipCount, takeCount } = request
+      const images = this.photos.slice(skipCount ?? 0, (skipCount ?? 0) + takeCount)
+      await this.gates.shift()
+      return this.status === 200 ? Response.json({ images }) : new Response('{}', { status: this.status })
+    }
+    const item = this.photos.find(({ imageGuid }) => pathname.includes(`/images/${imageGuid}/`))
+    if (item) return Response.json({ ...item, deviceName: 'Creek' })
+    return Response.json({ errors: [{ code: 'InvalidValue' }] }, { status: 400 })
+  })
+}
+
+let cloud: FakeCloud
+const boxes = new KeyValueStore()
+let choices: Choices
+let local: LocalCamerasUseCase
+let firstPages: GalleryInitialPageCacheUseCase
+const showMessage = vi.fn()
+
+beforeEach(async () => {
+  cloud = new FakeCloud()
+  vi.stubGlobal('fetch', cloud.fetch)
+  const marks = new MemoryPreferences()
+  choices = new Choices(marks, new ClearCacheUseCase(marks))
+  const pages = new GalleryInitialPageDBProvider(boxes)
+  await boxes.clear()
+  firstPages = new GalleryInitialPageCacheUseCase(choices, pages)
+  local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  local.cameras.restore(cameras)
+  showMessage.mockClear()
+})
+afterEach(() => vi.unstubAllGlobals())
+
+function openGallery(filter: FilterModel = initialFilter): GalleryBloc {
+  const flags = new Gatekeeper()
+  return new GalleryBloc(
+    new CloudGalleryUseCase(new CloudProvider([]), flags, local),
+    firstPages,
+    new GalleryNewMediaUseCase(choices, flags),
+    { track() {}, async updateUserProperties() {} } as unknown as AnalyticsUseCase,
+    { async clearBadgeNumber() {} } as unknown as ChannelProvider,
+    { showMessage } as unknown as Feedback,
+    filter,
+  )
+}
+
+const guids = (gallery: GalleryBloc) => gallery.imageLists.value.data?.items.map(item => item.imageGuid) ?? []
+
+it('shows only the answer to the newest question, whichever comes last', async () => {
+  const gallery = openGallery()
+  let answerFirst = () => {}
+  cloud.gates.push(new Promise(resolve => (answerFirst = resolve)))
+  const first = gallery.refresh()
+  await vi.waitFor(() => expect(cloud.listRequests).toHaveLength(1))
+  cloud.photos = cloud.photos.slice(100)
+  await gallery.refresh()
+  answerFirst()
+  await first
+  expect(guids(gallery)).toHaveLength(20)
+  await vi.waitFor(async () => expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(20))
+  expect(firstPages.getPageCount(initialFilter)).toBe(20)
+})
+
+it('pages to the end, and asks no further', async () => {
+  const gallery = openGallery()
+  await gallery.refresh()
+  await Promise.all([gallery.loadMore(), gallery.loadMore()])
+  for (let times = 0; times < 3; times++) await gallery.loadMore()
+  expect(gallery.paging.value).toBe('complete')
+  expect(new Set(guids(gallery)).size).toBe(120)
+  expect(cloud.listRequests.map(({ skipCount, takeCount }) => [skipCount, takeCount])).toEqual([
+    [null, 50],
+    [50, 50],
+    [100, 50],
+    [120, 50],
+  ])
+  expect(cloud.listRequests[2]).toMatchObject({
+    createdDateTime: photo(21).createdDateTime,
+    uploadedDateTime: photo(21).uploadedTime,
+  })
+  expect(gallery.itemAt(0)?.device?.name).toBe('Creek')
+})
+
+it('shows a photo once when the list has shifted in the cloud', async () => {
+  const gallery = openGallery()
+  await gallery.refresh()
+  cloud.photos = [photo(122), photo(121), ...cloud.photos]
+  await gallery.loadMore()
+  expect(guids(gallery)).toHaveLength(98)
+  expect(new Set(guids(gallery)).size).toBe(98)
+  expect(gallery.imageLists.value.data?.sections.flatMap(({ items }) => items)).toHaveLength(98)
+})
+
+it('reaches the oldest photo also when new ones arrive meanwhile', async () => {
+  cloud.photos = cloud.photos.slice(20)
+  const gallery = openGallery()
+  await gallery.refresh()
+  cloud.photos = [photo(101), ...cloud.photos]
+  while (gallery.paging.value !== 'complete') await gallery.loadMore()
+  expect(guids(gallery)).toHaveLength(100)
+  expect(guids(gallery).at(-1)).toBe('photo1')
+})
+
+it('lets the user stay at a photo that a new first page doesn’t reach any more', async () => {
+  const gallery = openGallery()
+  await gallery.refresh()
+  cloud.photos = [photo(122), photo(121), ...cloud.photos]
+  gallery.revealIndex(49)
+  await gallery.refresh()
+  expect(gallery.indexOf('photo71')).toBe(51)
+  await gallery.loadMore()
+  expect(guids(gallery)).toEqual(cloud.photos.slice(0, 102).map(({ imageGuid }) => imageGuid))
+  gallery.revealIndex(0)
+  await gallery.refresh()
+  expect(guids(gallery)).toHaveLength(50)
+})
+
+it('keeps the photo on the screen when more have come than a page holds', async () => {
+  await openGallery().refresh()
+  await vi.waitFor(async () => expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(50))
+  cloud.photos = [...Array.from({ length: 130 }, (_, index) => photo(250 - index)), ...cloud.photos]
+  let answer = () => {}
+  cloud.gates.push(new Promise(resolve => (answer = resolve)))
+  const gallery = openGallery()
+  const refreshed = gallery.refresh()
+  await vi.waitFor(() => expect(guids(gallery)).toHaveLength(50))
+  gallery.revealIndex(gallery.indexOf('photo100'))
+  answer()
+  await refreshed
+  expect(gallery.indexOf('photo100')).toBe(150)
+  expect(guids(gallery)).toEqual(cloud.photos.slice(0, guids(gallery).length).map(({ imageGuid }) => imageGuid))
+})
+
+it('shows photos without a capture time, and one that comes twice once', async () => {
+  cloud.photos = [photo(3), photo(2), photo(3), photo(1)].map(each => ({ ...each, createdDateTime: '' }))
+  const gallery = openGallery()
+  await gallery.refresh()
+  expect(guids(gallery)).toEqual(['photo3', 'photo2', 'photo1'])
+  expect(gallery.imageLists.value.data?.sections.map(({ items }) => items.length)).toEqual([3])
+})
+
+it('tells of an item’s camera as soon as the camera is known', async () => {
+  local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  const gallery = openGallery()
+  await gallery.refresh()
+  expect(gallery.itemAt(0)?.device).toBeUndefined()
+  local.cameras.restore(cameras)
+  expect(gallery.itemAt(0)?.device?.name).toBe('Creek')
+})
+
+it('says that a load failed, keeps the stored first page, and shows it until a later try works', async () => {
+  await openGallery().refresh()
+  await vi.waitFor(async () => expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(50))
+  cloud.status = 500
+  const gallery = openGallery()
+  await gallery.refresh()
+  await vi.waitFor(() => expect(guids(gallery)).toHaveLength(50))
+  expect(gallery.imageLists.value).toMatchObject({ status: 'failed', data: { source: 'cache' } })
+  await gallery.loadMore()
+  expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(50)
+
+  cloud.status = 200
+  await gallery.refresh()
+  expect(gallery.imageLists.value).toMatchObject({ status: 'ready', data: { source: 'cloud' } })
+})
+
+it('fails without anything stored instead of looking empty', async () => {
+  cloud.status = 500
+  const gallery = openGallery()
+  await gallery.refresh()
+  expect(gallery.imageLists.value).toMatchObject({ status: 'failed', data: undefined })
+})
+
+it('fails when none of the photos can be read, instead of looking empty', async () => {
+  cloud.photos = cloud.photos.map(each => ({ ...each, imageUrls: null as unknown as string[] }))
+  const gallery = openGallery()
+  await gallery.refresh()
+  expect(gallery.imageLists.value).toMatchObject({ status: 'failed', error: { kind: 'unreadable' } })
+})
+
+it('goes on with a load that is under way when a page opens', async () => {
+  const gallery = openGallery()
+  const refreshed = gallery.refresh()
+  gallery.open()
+  await refreshed
+  expect(gallery.imageLists.value.status).toBe('ready')
+  expect(cloud.listRequests).toHaveLength(1)
+})
+
+it('keeps the next page’s failure apart from the list, and tries again', async () => {
+  const gallery = openGallery()
+  await gallery.refresh()
+  cloud.status = 500
+  await gallery.loadMore()
+  expect(gallery.paging.value).toBe('failed')
+  expect(guids(gallery)).toHaveLength(50)
+  cloud.status = 200
+  await gallery.loadMore()
+  expect(guids(gallery)).toHaveLength(100)
+})
+
+it('shows the stored first page before the cloud answers, with free places for what has come since', async () => {
+  await openGallery().refresh()
+  await vi.waitFor(async () => expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(50))
+  firstPages.addNewImageCounts(new Map([[undefined, 3]]))
+  let answer = () => {}
+  cloud.gates.push(new Promise(resolve => (answer = resolve)))
+  const gallery = openGallery()
+  const refreshed = gallery.refresh()
+  await vi.waitFor(() => expect(guids(gallery)).toHaveLength(47))
+  expect(gallery.imageLists.value).toMatchObject({ status: 'loading', data: { source: 'cache', expectedNew: 3 } })
+  answer()
+  await refreshed
+  expect(gallery.imageLists.value).toMatchObject({ status: 'ready', data: { source: 'cloud', expectedNew: 0 } })
+  await vi.waitFor(() => expect(firstPages.getNewImageCount(initialFilter)).toBe(0))
+})
+
+it('puts an item’s details into the list, and takes away one that the cloud doesn’t have any more', async () => {
+  const gallery = openGallery()
+  await gallery.refresh()
+  const [first, second] = gallery.imageLists.value.data?.items ?? []
+  if (!first || !second) throw new Error('no items')
+  expect(await gallery.reloadItem(first)).toMatchObject({ deviceName: 'Creek', device: { name: 'Creek' } })
+  expect(gallery.itemAt(0)?.deviceName).toBe('Creek')
+
+  cloud.photos = cloud.photos.filter(({ imageGuid }) => imageGuid !== second.imageGuid)
+  expect(await gallery.reloadItem(second)).toBeUndefined()
+  expect(gallery.indexOf(second.imageGuid)).toBe(-1)
+  expect(gallery.total.value).toBe(119)
+  await gallery.loadMore()
+  expect(new Set(guids(gallery)).size).toBe(99)
+})
+
+describe('a favorite', () => {
+  const firstOf = (gallery: GalleryBloc) => {
+    const item = gallery.itemAt(0)
+    if (!item) throw new Error('no items')
+    return item
+  }
+
+  it('is what the user chose last: choices go one after the other, and a late list changes nothing', async () => {
+    const gallery = openGallery()
+    await gallery.refresh()
+    const open: (() => void)[] = []
+    for (let gate = 0; gate < 2; gate++) cloud.gates.push(new Promise(resolve => open.push(resolve)))
+    const saved = gallery.updateFavorite(firstOf(gallery), true)
+    await vi.waitFor(() => expect(cloud.favorites).toEqual([true]))
+    const refreshed = gallery.refresh()
+    await vi.waitFor(() => expect(cloud.listRequests).toHaveLength(2))
+    await gallery.updateFavorite(firstOf(gallery), false)
+    await gallery.updateFavorite(firstOf(gallery), true)
+    await gallery.updateFavorite(firstOf(gallery), false)
+    expect(cloud.favorites).toEqual([true])
+    open[0]?.()
+    await saved
+    expect(cloud.favorites).toEqual([true, false])
+    await gallery.updateFavorite(firstOf(gallery), true)
+    open[1]?.()
+    await refreshed
+    expect(firstOf(gallery).isFavorite).toBe(true)
+  })
+
+  it('is taken back when the cloud refuses', async () => {
+    const gallery = openGallery()
+    await gallery.refresh()
+    cloud.status = 500
+    await gallery.updateFavorite(firstOf(gallery), true)
+    expect([firstOf(gallery).isFavorite, showMessage.mock.calls.length]).toEqual([false, 1])
+  })
+
+  it('that is none any more leaves the list of favorites, but not the stored first page', async () => {
+    await openGallery().refresh()
+    await vi.waitFor(async () => expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(50))
+    const gallery = openGallery({ ...initialFilter, onlyFavorites: true })
+    cloud.photos = cloud.photos.map(each => ({ ...each, isFavorite: true }))
+    await gallery.refresh()
+    await gallery.updateFavorite(firstOf(gallery), false)
+    expect(guids(gallery)).not.toContain('photo120')
+    await vi.waitFor(async () => expect((await firstPages.getFirstPage(initialFilter))[0]?.isFavorite).toBe(false))
+    expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(50)
+  })
+})
+
+it.each([
+  ['everything', initialFilter, 'general'],
+  ['one camera', { ...initialFilter, cameras: [creek] }, { deviceId: '530_1' }],
+  ['two cameras', { ...initialFilter, cameras: [creek, { ...creek, id: '530_2' }] }, undefined],
+  ['any other wish', { ...initialFilter, onlyVideo: true }, undefined],
+])('keeps the first page of %s, or not', (_, filter, owner) => {
+  expect(pageOwner(filter)).toEqual(owner)
+})
+
+it('marks what came after the last look; a look at one camera’s media leaves the other marks alone', async () => {
+  const everywhere = new GalleryNewMediaUseCase(choices, new Gatekeeper())
+  vi.useFakeTimers({ now: Date.UTC(2024, 4, 1), toFake: ['Date'] })
+  everywhere.updateLastSeen()
+  vi.setSystemTime(Date.UTC(2024, 4, 3))
+  everywhere.updateLastSeen([7])
+  vi.useRealTimers()
+  const seen = everywhere.getLastSeen()
+  const uploaded = (deviceId: number, uploadedTime: string) =>
+    isNewMedia({ ...photo(1), deviceId, uploadedTime } as unknown as Parameters<typeof isNewMedia>[0], seen)
+  expect(uploaded(7, '2024-05-02T10:00:00-05:00')).toBe(false)
+  expect(uploaded(7, '2024-05-03T10:00:00-05:00')).toBe(true)
+  expect(uploaded(8, '2024-05-02T10:00:00-05:00')).toBe(true)
+  expect(uploaded(8, '2024-04-30T18:59:00-05:00')).toBe(false)
+})

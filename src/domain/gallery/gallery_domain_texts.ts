@@ -1,0 +1,5 @@
+import { defineTexts } from '../../kernel/texts'
+
+export const galleryDomainTexts = defineTexts({
+  galleryUpdateError: 'Your change wasn’t saved. Try again.',
+})

@@ -1,0 +1,106 @@
+import { AppLogger } from '../../diagnostics/app_logger'
+import { inHome } from '../../kernel/scope'
+import { type FilterModel, filterDeviceIds, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { type Choice, Choices } from '../../storage/choices'
+import { mediaCounts, newMediaCounts } from './gallery_choices'
+import { GalleryInitialPageDBProvider } from './gallery_initial_page_db_provider'
+
+/** Which page is kept: that of all cameras, or of one. */
+type PageOwner = 'general' | { readonly deviceId: string }
+
+/** Only what people open again and again is worth keeping: everything, or everything of one camera. */
+export function pageOwner(filter: FilterModel): PageOwner | undefined {
+  if (!isSameFilter(filter, initialFilter, { considerCamera: false })) return undefined
+  const [deviceId, ...others] = filterDeviceIds(filter)
+  if (others.length > 0) return undefined
+  return deviceId === undefined ? 'general' : { deviceId }
+}
+
+type Numbers = Readonly<Record<string, number>>
+
+/**
+ * Remembers a gallery's first page, so that it shows at once the next time, with how many media there were and how many
+ * have come since. Filters whose page isn't kept are answered with nothing. A store that fails costs a page, no error.
+ */
+export class GalleryInitialPageCacheUseCase {
+  static readonly provided = inHome(
+    get => new GalleryInitialPageCacheUseCase(get(Choices), get(GalleryInitialPageDBProvider)),
+  )
+
+  constructor(
+    private readonly choices: Choices,
+    private readonly pages: GalleryInitialPageDBProvider,
+  ) {}
+
+  async getFirstPage(filter: FilterModel): Promise<readonly GalleryItemModel[]> {
+    const owner = pageOwner(filter)
+    return (owner && (await guarded(this.pages.loadPage(deviceIdOf(owner))))) ?? []
+  }
+
+  async saveFirstPage(items: readonly GalleryItemModel[], filter: FilterModel): Promise<void> {
+    const owner = pageOwner(filter)
+    if (owner) await guarded(this.pages.savePage(items, deviceIdOf(owner)))
+  }
+
+  /** Changes an item wherever it is kept. */
+  async updateItem(item: GalleryItemModel, deviceIds: readonly string[]): Promise<void> {
+    const { imageGuid, isFavorite } = item
+    const update = (items: readonly GalleryItemModel[]) =>
+      items.map(each => (each.imageGuid === imageGuid ? { ...each, isFavorite } : each))
+    await guarded(this.pages.editPages([undefined, ...deviceIds], update))
+  }
+
+  async removeItem(guid: string, deviceIds: readonly string[]): Promise<void> {
+    const remove = (items: readonly GalleryItemModel[]) => items.filter(item => item.imageGuid !== guid)
+    await guarded(this.pages.editPages([undefined, ...deviceIds], remove))
+  }
+
+  getPageCount(filter: FilterModel): number | undefined {
+    return this.#number(mediaCounts, filter)
+  }
+
+  setPageCount(count: number, filter: FilterModel): void {
+    const owner = pageOwner(filter)
+    if (owner) this.choices.change(mediaCounts, counts => ({ ...counts, [keyOf(owner)]: count }))
+  }
+
+  /** How many media have come since the gallery was last loaded. */
+  getNewImageCount(filter: FilterModel): number {
+    return this.#number(newMediaCounts, filter) ?? 0
+  }
+
+  /** Who has seen all cameras' media has seen each camera's. */
+  resetNewImageCount(filter: FilterModel): void {
+    const owner = pageOwner(filter)
+    if (!owner) return
+    this.choices.change(newMediaCounts, counts =>
+      owner === 'general'
+        ? Object.fromEntries(Object.keys(counts).map(key => [key, 0]))
+        : { ...counts, [keyOf(owner)]: 0 },
+    )
+  }
+
+  /** The devices' own word of how many there are, by device; that of all stands under no device. */
+  addNewImageCounts(counts: ReadonlyMap<string | undefined, number>): void {
+    const told = [...counts].map(([deviceId, count]) => [keyOf(deviceId ? { deviceId } : 'general'), count] as const)
+    this.choices.change(newMediaCounts, known => ({ ...known, ...Object.fromEntries(told) }))
+  }
+
+  #number(numbers: Choice<Numbers>, filter: FilterModel): number | undefined {
+    const owner = pageOwner(filter)
+    return owner && this.choices.of(numbers).value[keyOf(owner)]
+  }
+}
+
+async function guarded<T>(work: Promise<T>): Promise<T | undefined> {
+  try {
+    return await work
+  } catch (error) {
+    AppLogger.w(`Gallery: the store has failed. ${error}`)
+    return undefined
+  }
+}
+
+const deviceIdOf = (owner: PageOwner): string | undefined => (owner === 'general' ? undefined : owner.deviceId)
+const keyOf = (owner: PageOwner): string => (owner === 'general' ? owner : `device_${owner.deviceId}`)

@@ -1,0 +1,41 @@
+import * as z from 'zod/mini'
+import { inHome } from '../../kernel/scope'
+import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { listOf } from '../../models/json'
+import { DbProvider } from '../../storage/db_provider'
+import { KeyValueStore } from '../../storage/key_value_store'
+
+const GalleryPage = z.object({ items: listOf(GalleryItemModel, 'stored photo') })
+type GalleryPage = z.infer<typeof GalleryPage>
+type Items = readonly GalleryItemModel[]
+
+/** The first page of the gallery, of all devices and of each, so that something shows at once. */
+export class GalleryInitialPageDBProvider extends DbProvider<GalleryPage> {
+  static readonly provided = inHome(get => new GalleryInitialPageDBProvider(get(KeyValueStore)))
+
+  constructor(store: KeyValueStore) {
+    super(store, 'GalleryFirstPageDB', GalleryPage)
+  }
+
+  savePage(items: Items, deviceId?: string): Promise<boolean> {
+    return this.store.put(this.box, keyOf(deviceId), { items })
+  }
+
+  async loadPage(deviceId?: string): Promise<Items> {
+    return (await this.getById(keyOf(deviceId)))?.items ?? []
+  }
+
+  /** Changes the pages that are kept, whatever has been saved meanwhile. */
+  async editPages(deviceIds: readonly (string | undefined)[], edit: (items: Items) => Items): Promise<void> {
+    const changes = deviceIds.map(deviceId => [
+      keyOf(deviceId),
+      (stored: unknown) => {
+        const page = GalleryPage.safeParse(stored).data
+        return page && { items: edit(page.items) }
+      },
+    ])
+    await this.store.change(this.box, Object.fromEntries(changes))
+  }
+}
+
+const keyOf = (deviceId: string | undefined): string => (deviceId ? `device_${deviceId}` : 'general')

@@ -1,0 +1,200 @@
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { deleteAccount, login } from '../../cloud/operations/account'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { SentryErrorTrackingService } from '../../diagnostics/error_tracking'
+import { PushChannel } from '../../diagnostics/push_channel'
+import type { UserRegion } from '../../kernel/app_config'
+import { AppFailure } from '../../kernel/failure'
+import { type Get, inApp } from '../../kernel/scope'
+import { MediaTokenUseCase } from '../../media/media_token_use_case'
+import { ChannelProvider } from '../../platform/channel_provider'
+import { Choices } from '../../storage/choices'
+import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { measurementUnit } from '../../storage/view_choices'
+import { AuthError, type AuthErrorReason } from './auth_error'
+import { ConfigurationUseCase } from './configuration_use_case'
+import { OtherWindows } from './other_windows'
+import { ProfileUseCase } from './profile_use_case'
+import { SessionEvents } from './session_events'
+import { isRefusal, SessionUseCase } from './session_use_case'
+import { SpecialModeUseCase } from './special_mode_use_case'
+import { TokenStorageUseCase } from './token_storage_use_case'
+import { UserSettingsUseCase } from './user_settings_use_case'
+
+const reasons: Readonly<Record<string, AuthErrorReason>> = {
+  InvalidUsernameOrPassword: 'invalidData',
+  InvalidValue: 'invalidData',
+  UserLockedByFailedLogin: 'accountLocked',
+  UserLockedByAdmin: 'accountLockedByAdmin',
+}
+
+/** What it works with; all of it lives as long as the app. */
+const collaboratorsOf = (get: Get) => ({
+  cloud: get(CloudProvider),
+  session: get(SessionUseCase),
+  events: get(SessionEvents),
+  tokens: get(TokenStorageUseCase),
+  configuration: get(ConfigurationUseCase),
+  clearCache: get(ClearCacheUseCase),
+  choices: get(Choices),
+  specialMode: get(SpecialModeUseCase),
+  profile: get(ProfileUseCase),
+  userSettings: get(UserSettingsUseCase),
+  mediaToken: get(MediaTokenUseCase),
+  analytics: get(AnalyticsUseCase),
+  errorTracking: get(SentryErrorTrackingService),
+  pushChannel: get(PushChannel),
+  channel: get(ChannelProvider),
+  otherWindows: get(OtherWindows),
+})
+
+/** Signs the user in and out. */
+export class AuthUseCase {
+  static readonly provided = inApp(get => new AuthUseCase(collaboratorsOf(get)))
+
+  #isEnding = false
+
+  constructor(private readonly services: ReturnType<typeof collaboratorsOf>) {}
+
+  /** Ends as soon as the user may go on; what else the app wants to know of them comes after that. */
+  async login(email: string, password: string, rememberMe: boolean): Promise<void> {
+    const { cloud, session, tokens, configuration, choices, clearCache, otherWindows } = this.services
+    try {
+      const answer = await cloud.send(login(email, password))
+      const region = readRegion(answer.region)
+      if (!region || !answer.backendServiceURL || !answer.accessToken) throw new AuthError('error')
+
+      const lastEmail = await tokens.read('email')
+      const isSomeoneElse = clearCache.isDue || lastEmail?.toLowerCase() !== email.toLowerCase()
+      cloud.forgetUser()
+      // Whatever the app is interrupted at, the next start finds one user's things, or none.
+      if (isSomeoneElse) await this.#forgetLastUser()
+      if (!lastEmail && region === 'eu') choices.set(measurementUnit, 'metric')
+      await configuration.apply(region, answer.backendServiceURL)
+      await configuration.store(region, answer.backendServiceURL)
+
+      AppLogger.d(`Remember me is enable: ${rememberMe}`)
+      await tokens.write({
+        email,
+        password: rememberMe ? password : undefined,
+        ...(rememberMe ? {} : { refreshToken: undefined }),
+        userId: answer.userId === undefined ? undefined : String(answer.userId),
+        roles: answer.roles && JSON.stringify(answer.roles),
+      })
+      await session.apply(rememberMe ? answer : { ...answer, refreshToken: undefined })
+      otherWindows.tellUserChanged()
+    } catch (error) {
+      throw toAuthError(error)
+    }
+    void this.#afterSignIn()
+  }
+
+  /** Takes up the stored session. Credentials that the cloud has refused are forgotten, others are kept. */
+  async restoreSession(): Promise<void> {
+    // Another region's cloud must not get to see it.
+    if (!(await this.services.tokens.read('hostUrl'))) throw new AuthError('error')
+    try {
+      await this.services.session.restore()
+    } catch (error) {
+      if (isRefusal(error)) await this.forceSignOut()
+      throw error
+    }
+    void this.#afterSignIn()
+  }
+
+  /** A sign-out or a demo that the app was closed in leaves things that are nobody's. */
+  async finishClearing(): Promise<void> {
+    if (this.services.clearCache.isDue) await this.#forgetLastUser()
+  }
+
+  /** The user's own sign-out: nothing of theirs stays on the phone. */
+  async signOut(): Promise<void> {
+    const { specialMode, clearCache, configuration, channel, otherWindows } = this.services
+    if (specialMode.mode.value === 'demo') return specialMode.exitDemoMode()
+    clearCache.markDue()
+    await this.#end('asked')
+    await configuration.forget()
+    await clearCache.clearAll()
+    otherWindows.tellUserChanged()
+    await channel.clearBadgeNumber().catch(error => AppLogger.e('Unable to clear badge', error))
+  }
+
+  /** When the cloud has ended the session. */
+  async forceSignOut(): Promise<void> {
+    if (this.#isEnding || !this.services.session.accessToken) return
+    this.services.pushChannel.setNotificationsEnabled(false)
+    await this.#end('refused')
+  }
+
+  async deleteAccount(password: string): Promise<void> {
+    const { cloud, session, tokens } = this.services
+    const email = await tokens.read('email')
+    if (!email) throw new AuthError('error')
+    try {
+      await cloud.send(deleteAccount(email, password, session.accessToken))
+    } catch (error) {
+      const isWrong = error instanceof AppFailure && error.code === 'InvalidUsernameOrPassword'
+      throw new AuthError(isWrong ? 'invalidPassword' : 'error', error)
+    }
+  }
+
+  /** The tokens go first: whoever opens the app after that is signed out. Then the home closes. */
+  async #end(why: 'asked' | 'refused'): Promise<void> {
+    this.#isEnding = true
+    try {
+      await this.#clearSession()
+    } finally {
+      this.#isEnding = false
+      this.services.events.ended.next(why)
+      await this.services.analytics.reset()
+    }
+  }
+
+  async #clearSession(): Promise<void> {
+    this.services.errorTracking.userId = undefined
+    const { session, profile, mediaToken } = this.services
+    await Promise.all([session.clear(), profile.clear(), mediaToken.clearToken()])
+  }
+
+  async #forgetLastUser(): Promise<void> {
+    const { clearCache, session } = this.services
+    clearCache.markDue()
+    await session.clear()
+    await clearCache.clearAll()
+  }
+
+  /** None of this is worth keeping the user waiting, or failing for. */
+  async #afterSignIn(): Promise<void> {
+    const { cloud, tokens, userSettings, profile, analytics, errorTracking } = this.services
+    const { userSignal } = cloud
+    void userSettings.load({ restoreFromLocal: true })
+    try {
+      await profile.getProfile()
+    } catch (error) {
+      AppLogger.d(`Failed to get profile ${error}`)
+    }
+    const userId = await tokens.read('userId')
+    if (userId === undefined || userSignal.aborted) return
+    errorTracking.userId = userId
+    analytics.identify(userId)
+    await analytics.updateUserProperties()
+    const firstOpened = await tokens.read('firstAppOpenDate')
+    if (firstOpened) analytics.setUserPropertiesOnce({ $first_app_open_date_time: firstOpened })
+  }
+}
+
+function readRegion(text: string | undefined): UserRegion | undefined {
+  const region = text?.toLowerCase()
+  return region === 'us' || region === 'eu' ? region : undefined
+}
+
+function toAuthError(error: unknown): AuthError | AppFailure {
+  if (error instanceof AuthError) return error
+  const failure = AppFailure.from(error)
+  AppLogger.d(`Failed to login ${failure.code ?? failure.kind}`)
+  const reason = failure.code === undefined ? undefined : reasons[failure.code]
+  if (reason) return new AuthError(reason, error)
+  // No connection and no answer have words of their own.
+  return failure.kind === 'refused' ? new AuthError('error', error) : failure
+}

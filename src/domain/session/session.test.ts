@@ -1,0 +1,318 @@
+import { BehaviorSubject } from 'rxjs'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { operation } from '../../cloud/operation'
+import { CrashReporter, RecordingCrashReporter } from '../../diagnostics/crash_reporter'
+import { CurrentUser } from '../../diagnostics/current_user'
+import { ProductAnalytics, RecordingProductAnalytics } from '../../diagnostics/product_analytics'
+import { PushChannel, RecordingPushChannel } from '../../diagnostics/push_channel'
+import { AppConfig } from '../../kernel/app_config'
+import { Router } from '../../kernel/router'
+import { Scope } from '../../kernel/scope'
+import { ChannelProvider } from '../../platform/channel_provider'
+import { LifeCycle, type LifeCycleState } from '../../platform/life_cycle'
+import { MemoryStore } from '../../platform/memory_store'
+import { Network } from '../../platform/network'
+import { MemoryPreferences, Preferences } from '../../platform/preferences'
+import { SecureStore } from '../../platform/secure_store'
+import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { AuthUseCase } from './auth_use_case'
+import { OtherWindows } from './other_windows'
+import { SessionEvents } from './session_events'
+import { SignInErrorHandler } from './sign_in_error_handler'
+import { SpecialModeUseCase } from './special_mode_use_case'
+
+/** A cloud that knows one user, whose access token is the last one it gave out. */
+class FakeCloud {
+  readonly asked: string[] = []
+  token = 'first'
+  region = 'US'
+  refreshStatus = 200
+  loginStatus = 200
+  refreshEmail: string | undefined = 'Jo@X.com'
+  isOffline = false
+  /** What a guest network answers to everything. */
+  page: string | undefined
+  forbidden: string | undefined
+
+  /** Requests that begin so are answered when this ends. */
+  slow: { readonly part: string; readonly answer: Promise<void> } | undefined
+
+  readonly fetch = vi.fn(async (address: URL | string, init: RequestInit = {}) => {
+    if (this.isOffline) throw new TypeError('Failed to fetch')
+    if (this.page) return new Response(this.page, { status: 200 })
+    const { pathname, origin } = new URL(address)
+    const authorization = new Headers(init.headers).get('Authorization')
+    this.asked.push(`${init.method} ${pathname}`)
+    if (this.slow && pathname.includes(this.slow.part)) await this.slow.answer
+    if (pathname.endsWith('/login')) return this.#tokens(this.loginStatus, origin)
+    if (pathname.endsWith('/refresh-token')) return this.#tokens(this.refreshStatus, origin)
+    if (authorization !== `Bearer ${this.token}`) return this.#answer(401, {})
+    return this.#answer(this.forbidden && pathname.includes(this.forbidden) ? 403 : 200, { ok: true })
+  })
+
+  count = (part: string) => this.asked.filter(each => each.includes(part)).length
+
+  #tokens(status: number, origin: string) {
+    if (status === 200) this.token = `token${this.asked.length}`
+    return this.#answer(status, {
+      accessToken: this.token,
+      refreshToken: `refresh${this.asked.length}`,
+      expiredUnixTime: Date.now() + 3_600_000,
+      email: this.refreshEmail,
+      userId: 123,
+      backendServiceURL: origin,
+      region: this.region,
+    })
+  }
+
+  #answer(status: number, body: object) {
+    return new Response(JSON.stringify(status === 200 ? body : { errors: [{ code: `Status${status}` }] }), { status })
+  }
+}
+
+const getThing = (name: string) => operation('GET', `/api/v1/things/${name}`)
+let fake: FakeCloud
+let store: MemoryStore
+let preferences: MemoryPreferences
+let cloud: CloudProvider
+let auth: AuthUseCase
+let specialMode: SpecialModeUseCase
+let push: RecordingPushChannel
+let analytics: RecordingProductAnalytics
+const onSignedOut = vi.fn()
+const clearUserData = vi.fn()
+
+function startApp(): void {
+  push = new RecordingPushChannel()
+  analytics = new RecordingProductAnalytics()
+  const app = new Scope('app')
+    .bind(SecureStore, () => store)
+    .bind(Preferences, () => preferences)
+    .bind(Network, () => ({ isUp: new BehaviorSubject(true), ping: async () => true }))
+    .bind(LifeCycle, () => ({ state: new BehaviorSubject<LifeCycleState>('resumed') }))
+    .bind(ChannelProvider, () => new ChannelProvider({ invoke: async () => undefined }, () => {}))
+    .bind(OtherWindows, () => ({ tellUserChanged() {}, dispose() {} }) as unknown as OtherWindows)
+    .bind(CrashReporter, () => new RecordingCrashReporter())
+    .bind(ProductAnalytics, () => analytics)
+    .bind(PushChannel, () => push)
+    .bind(CurrentUser, () => ({ forFlags: async () => undefined, forAnalytics: async () => undefined }))
+    .bind(Router, () => ({ currentRoutePath: '/' }) as Router)
+  app.get(ClearCacheUseCase).register('test', clearUserData)
+  app.get(SessionEvents).ended.subscribe(onSignedOut)
+  app.get(SignInErrorHandler)
+  cloud = app.get(CloudProvider)
+  specialMode = app.get(SpecialModeUseCase)
+  auth = app.get(AuthUseCase)
+}
+
+const stored = () => [...store.texts.keys()].sort()
+const expireIn = (ms: number) => store.texts.set('access_token_expiration', String(Date.now() + ms))
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  fake = new FakeCloud()
+  store = new MemoryStore()
+  preferences = new MemoryPreferences()
+  vi.stubGlobal('fetch', fake.fetch)
+  vi.stubGlobal('getComputedStyle', () => ({ fontSize: '16px' }))
+  vi.stubGlobal('document', {})
+  vi.stubGlobal('navigator', { language: 'de-DE' })
+  onSignedOut.mockClear()
+  clearUserData.mockClear()
+  startApp()
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+  AppConfig.userRegion = 'us'
+  AppConfig.hostUrl = undefined
+})
+
+describe('requests of a signed-in user', () => {
+  beforeEach(() => auth.login('jo@x.com', 'secret', true))
+
+  it('ten refused at once lead to one renewal, and all ten are answered', async () => {
+    fake.token = 'changed'
+    const things = Array.from({ length: 10 }, (_, index) => cloud.send(getThing(`thing${index}`)))
+    await Promise.all(things)
+    expect(fake.count('refresh-token')).toBe(1)
+    expect(fake.count('/things/')).toBe(20)
+  })
+
+  it('one that went out without a token is repeated with it, without a renewal', async () => {
+    const { accessToken } = cloud.main
+    cloud.main.accessToken = undefined
+    const thing = cloud.send(getThing('a'))
+    cloud.main.accessToken = accessToken
+    await thing
+    expect(fake.count('refresh-token')).toBe(0)
+  })
+
+  it.each([
+    [403, 200],
+    [400, 401],
+  ])('a renewal refused with %i, then %i, ends the session; the e-mail is kept', async (refreshStatus, loginStatus) => {
+    fake.token = 'changed'
+    Object.assign(fake, { refreshStatus, loginStatus })
+    await expect(cloud.send(getThing('a'))).rejects.toMatchObject({ status: 401 })
+    expect(onSignedOut).toHaveBeenCalledExactlyOnceWith('refused')
+    expect(stored()).toEqual(['email', 'host_url', 'user_region'])
+  })
+
+  it('an outage during the renewal fails all that wait for it, is met once, and keeps the session', async () => {
+    fake.token = 'changed'
+    fake.refreshStatus = 500
+    fake.loginStatus = 500
+    const things = await Promise.allSettled(['a', 'b', 'c'].map(name => cloud.send(getThing(name))))
+    expect(things.map(({ status }) => status)).toEqual(Array(3).fill('rejected'))
+    expect(fake.count('refresh-token')).toBe(1)
+    expect(onSignedOut).not.toHaveBeenCalled()
+    expect(stored()).toContain('password')
+  })
+
+  it.each(['/things/', '/refresh-token'])(
+    'the answer to %s that comes after the sign-out brings nothing back, and leaves the next user alone',
+    async part => {
+      let answer = () => {}
+      fake.slow = { part, answer: new Promise(resolve => (answer = resolve)) }
+      fake.token = 'changed'
+      const thing = cloud.send(getThing('a'))
+      await vi.waitFor(() => expect(fake.count(part)).toBe(1))
+      const signedOut = auth.signOut()
+      answer()
+      await expect(thing).rejects.toThrow()
+      await signedOut
+      expect([stored(), cloud.main.accessToken]).toEqual([['email'], undefined])
+
+      onSignedOut.mockClear()
+      await auth.login('ann@x.com', 'secret', true)
+      await cloud.send(getThing('b'))
+      expect(onSignedOut).not.toHaveBeenCalled()
+    },
+  )
+})
+
+it('a request that the user has no right to is only refused, and a fresh token isn’t renewed for it', async () => {
+  await auth.login('jo@x.com', 'secret', true)
+  fake.forbidden = '/things/secret'
+  for (let times = 0; times < 3; times++) {
+    await expect(cloud.send(getThing('secret'))).rejects.toMatchObject({ status: 403 })
+  }
+  expect([fake.count('refresh-token'), onSignedOut.mock.calls.length]).toEqual([1, 0])
+})
+
+describe('signing in', () => {
+  it('without being remembered stores neither password nor refresh token, and ends at the first refusal', async () => {
+    await auth.login('jo@x.com', 'secret', false)
+    expect(stored()).toEqual(['access_token_expiration', 'email', 'host_url', 'user_id', 'user_region', 'user_token'])
+    fake.token = 'changed'
+    await expect(cloud.send(getThing('a'))).rejects.toThrow()
+    expect(onSignedOut).toHaveBeenCalledWith('refused')
+  })
+
+  it('for the first time in the EU sets currency and units, and keeps the user out of the US analytics', async () => {
+    fake.region = 'EU'
+    await auth.login('jo@x.com', 'secret', true)
+    await vi.waitFor(() => expect(push.namedUser).toBe('eu_123'))
+    expect([AppConfig.currency, store.texts.get('user_region')]).toEqual(['EUR', 'eu'])
+    expect(preferences.get('gallery_measurementUnit')).toBe('"metric"')
+    expect(analytics.calls).toEqual([])
+  })
+
+  it('with a region that the app doesn’t know leaves no trace of a session', async () => {
+    fake.region = 'MOON'
+    await expect(auth.login('jo@x.com', 'secret', true)).rejects.toMatchObject({ reason: 'error' })
+    expect(stored()).toEqual([])
+  })
+
+  it('as someone else clears what the app knew of the last user; letter case is no difference', async () => {
+    await auth.login('jo@x.com', 'secret', true)
+    clearUserData.mockClear()
+    await auth.login('JO@x.com', 'secret', true)
+    expect(clearUserData).not.toHaveBeenCalled()
+    await auth.login('ann@x.com', 'secret', true)
+    expect(clearUserData).toHaveBeenCalledOnce()
+  })
+})
+
+it('the demo shows nothing of a user whom the cloud has signed out', async () => {
+  await auth.login('jo@x.com', 'secret', true)
+  await auth.forceSignOut()
+  clearUserData.mockClear()
+  await specialMode.enterDemoMode()
+  expect(clearUserData).toHaveBeenCalledOnce()
+})
+
+describe('starting again', () => {
+  beforeEach(async () => {
+    await auth.login('jo@x.com', 'secret', true)
+    startApp()
+    fake.asked.length = 0
+  })
+
+  it.each([
+    [600_000, 1],
+    [600_001, 0],
+  ])('with %i ms left renews the token %i times', async (leftMs, renewals) => {
+    expireIn(leftMs)
+    await auth.restoreSession()
+    expect(fake.count('refresh-token')).toBe(renewals)
+    await cloud.send(getThing('a'))
+  })
+
+  it('keeps host and caches when the renewal names the e-mail in other letters, and the e-mail when it names none', async () => {
+    expireIn(0)
+    clearUserData.mockClear()
+    fake.refreshEmail = undefined
+    await auth.restoreSession()
+    expect(store.texts.get('email')).toBe('jo@x.com')
+    expect(store.texts.has('host_url')).toBe(true)
+    expect(clearUserData).not.toHaveBeenCalled()
+  })
+
+  it('without a connection goes on with the stored session', async () => {
+    expireIn(0)
+    fake.isOffline = true
+    await auth.restoreSession()
+    expect(stored()).toContain('password')
+  })
+
+  it.each([
+    [403, 200],
+    [400, 401],
+  ])('refused with %i, then %i, ends the session and says so', async (refreshStatus, loginStatus) => {
+    expireIn(0)
+    Object.assign(fake, { refreshStatus, loginStatus })
+    await expect(auth.restoreSession()).rejects.toMatchObject({ reason: 'error' })
+    expect(onSignedOut).toHaveBeenCalledExactlyOnceWith('refused')
+    expect(stored()).toEqual(['email', 'host_url', 'user_region'])
+  })
+
+  it.each(['an outage', 'a guest network'])('goes on with the stored session behind %s', async what => {
+    expireIn(0)
+    if (what === 'an outage') Object.assign(fake, { refreshStatus: 503, loginStatus: 503 })
+    else fake.page = '<!DOCTYPE html><title>Welcome to our lodge</title>'
+    await auth.restoreSession()
+    expect(stored()).toContain('password')
+    expect(onSignedOut).not.toHaveBeenCalled()
+  })
+
+  it('finishes a sign-out that the app was closed in, whoever comes next', async () => {
+    clearUserData.mockClear().mockReturnValueOnce(new Promise(() => {}))
+    void auth.signOut()
+    await vi.waitFor(() => expect(clearUserData).toHaveBeenCalled())
+    startApp()
+    await auth.finishClearing()
+    expect([clearUserData.mock.calls.length, stored()]).toEqual([2, ['email']])
+    await auth.finishClearing()
+    expect(clearUserData).toHaveBeenCalledTimes(2)
+  })
+
+  it('asks no cloud when it is unknown which one the session belongs to', async () => {
+    expireIn(0)
+    store.texts.delete('host_url')
+    await expect(auth.restoreSession()).rejects.toMatchObject({ reason: 'error' })
+    expect([fake.count('refresh-token'), stored().includes('password')]).toEqual([0, true])
+  })
+})

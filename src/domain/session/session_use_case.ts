@@ -1,0 +1,146 @@
+import { isCloudsWord } from '../../cloud/cloud_error'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { login, refreshToken } from '../../cloud/operations/account'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { AppFailure } from '../../kernel/failure'
+import { inApp } from '../../kernel/scope'
+import type { TokenModel } from '../../models/account'
+import { AuthError } from './auth_error'
+import { TokenStorageUseCase } from './token_storage_use_case'
+
+const refreshAheadMs = 600_000
+
+/**
+ * Keeps the user signed in: renews the access token with the refresh token or, failing that, by signing in again with
+ * the remembered password. One renewal serves everyone who needs it.
+ */
+export class SessionUseCase {
+  static readonly provided = inApp(get => new SessionUseCase(get(CloudProvider), get(TokenStorageUseCase)))
+
+  /** When the last renewal has ended, by `performance.now`. */
+  renewedAt = Number.NEGATIVE_INFINITY
+  #renewal: Promise<void> | undefined
+
+  constructor(
+    private readonly cloud: CloudProvider,
+    private readonly tokens: TokenStorageUseCase,
+  ) {}
+
+  get accessToken(): string | undefined {
+    return this.cloud.main.accessToken
+  }
+
+  /** The renewal under way, which requests do well to wait for. */
+  get renewal(): Promise<void> | undefined {
+    return this.#renewal
+  }
+
+  renew(): Promise<void> {
+    this.#renewal ??= this.#renew().finally(() => {
+      this.#renewal = undefined
+    })
+    return this.#renewal
+  }
+
+  /** Takes up the stored session. Fails when there is none, or when its token ran out and can't be renewed. */
+  async restore(): Promise<void> {
+    const names = ['refreshToken', 'accessToken', 'email', 'password'] as const
+    const stored = await Promise.all(names.map(name => this.tokens.read(name)))
+    if (stored.includes(undefined)) throw new AuthError('error')
+    this.cloud.main.accessToken = stored[1]
+    const expiration = await this.tokens.getExpiration()
+    const leftMs = expiration === undefined ? 0 : expiration - Date.now()
+    if (leftMs > refreshAheadMs) {
+      AppLogger.d(`Token is still valid for ${Math.trunc(leftMs / 60_000)} minutes, skipping refresh`)
+      return
+    }
+    AppLogger.i(`Token expires in ${Math.trunc(leftMs / 60_000)} minutes or already expired, refreshing`)
+    try {
+      await this.renew()
+    } catch (error) {
+      // Else the app opens with what it has stored, and the next request that is refused renews the token.
+      if (isRefusal(error)) throw new AuthError('error', error)
+      AppLogger.i(`The session is taken up without a renewal: ${error}`)
+    }
+  }
+
+  /** Stores the tokens of an answer. What the answer doesn't name stays as it is. */
+  async apply({ accessToken, refreshToken, expiredUnixTime }: TokenModel): Promise<void> {
+    if (!accessToken) throw new AuthError('noToken')
+    AppLogger.d('Update tokens')
+    this.cloud.main.accessToken = accessToken
+    await this.tokens.write({
+      accessToken,
+      ...(refreshToken ? { refreshToken } : {}),
+      accessTokenExpiration: expiredUnixTime === undefined ? undefined : String(expiredUnixTime),
+    })
+  }
+
+  /** Forgets the session. Only who let the app remember them finds their e-mail filled in next time. */
+  async clear(): Promise<void> {
+    AppLogger.d('Reset tokens')
+    const renewal = this.#renewal
+    this.cloud.forgetUser()
+    // Given up by now, unless it is just storing its tokens: those have to go, too.
+    await renewal?.catch(() => {})
+    const [password, accessToken] = await Promise.all([this.tokens.read('password'), this.tokens.read('accessToken')])
+    // A second clearing can't tell any more whom the first one has remembered.
+    const isRemembered = password !== undefined || accessToken === undefined
+    await this.tokens.write({
+      accessToken: undefined,
+      refreshToken: undefined,
+      accessTokenExpiration: undefined,
+      password: undefined,
+      userId: undefined,
+      roles: undefined,
+      ...(isRemembered ? {} : { email: undefined }),
+    })
+  }
+
+  async #renew(): Promise<void> {
+    const signal = this.cloud.userSignal
+    try {
+      AppLogger.d('Try to refresh with token')
+      await this.#renewWithToken(signal)
+    } catch (error) {
+      if (isWithoutConnection(error) || signal.aborted || (isRefusal(error) && isForbidden(error))) throw error
+      AppLogger.d('Try to refresh with login')
+      await this.#renewWithLogin(signal).catch(second => {
+        // Without a remembered password it stays at what the cloud said to the token.
+        throw second instanceof AuthError ? error : second
+      })
+    }
+    this.renewedAt = performance.now()
+  }
+
+  async #renewWithToken(signal: AbortSignal): Promise<void> {
+    const [refresh, access] = await Promise.all([this.tokens.read('refreshToken'), this.tokens.read('accessToken')])
+    if (!refresh || !access) throw new AuthError('noToken')
+    await this.apply(await this.cloud.session.send(refreshToken(access, refresh), { signal }))
+  }
+
+  async #renewWithLogin(signal: AbortSignal): Promise<void> {
+    const [email, password] = await Promise.all([this.tokens.read('email'), this.tokens.read('password')])
+    if (!email || !password) throw new AuthError('noToken')
+    await this.apply(await this.cloud.send(login(email, password), { signal }))
+  }
+}
+
+/** No answer within the limit is as good as no connection: outdoors both mean "later". */
+export function isWithoutConnection(error: unknown): boolean {
+  return error instanceof AppFailure && (error.kind === 'unreachable' || error.kind === 'timedOut')
+}
+
+export function isForbidden(error: unknown): boolean {
+  return error instanceof AppFailure && error.status === 403
+}
+
+/**
+ * The cloud has looked at the credentials and said no, in its own form. An outage, an overload and whatever stands
+ * between the phone and the cloud say no such thing.
+ */
+export function isRefusal(error: unknown): boolean {
+  if (error instanceof AuthError) return error.reason === 'noToken' || isRefusal(error.cause)
+  if (!(error instanceof AppFailure) || error.status === undefined || !isCloudsWord(error.body)) return false
+  return error.status >= 400 && error.status < 500 && error.status !== 408 && error.status !== 429
+}

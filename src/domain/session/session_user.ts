@@ -1,0 +1,40 @@
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { type AnalyticsUser, CurrentUser, type FlagUser } from '../../diagnostics/current_user'
+import { type Get, inApp } from '../../kernel/scope'
+import { KeyValueStore } from '../../storage/key_value_store'
+import { camerasBox } from '../devices/cameras_box'
+import { ProfileUseCase } from './profile_use_case'
+import { SessionUseCase } from './session_use_case'
+import { TokenStorageUseCase } from './token_storage_use_case'
+
+/** Answers for the session who uses the app. Each is asked for only then: reports begin before anyone is known. */
+export class SessionUser extends CurrentUser {
+  static readonly provided = inApp(get => new SessionUser(get))
+
+  constructor(private readonly get: Get) {
+    super()
+  }
+
+  async forFlags(): Promise<FlagUser | undefined> {
+    const tokens = this.get(TokenStorageUseCase)
+    const id = await tokens.getStoredUserId()
+    if (id === undefined && !this.get(CloudProvider).isDemoMode) return undefined
+    const { email, registrationUnixDate } = await this.get(ProfileUseCase).getProfile()
+    return { id, email, registeredAtSeconds: registrationUnixDate, roles: await tokens.read('roles') }
+  }
+
+  async forAnalytics(): Promise<AnalyticsUser | undefined> {
+    if (!this.get(SessionUseCase).accessToken) return undefined
+    const profile = await this.get(ProfileUseCase).getProfile()
+    const cameras = await this.get(KeyValueStore).getAll(camerasBox)
+    const owned = cameras.filter(camera => !camera.isForeign).length
+    return {
+      firstName: profile.name,
+      lastName: profile.lastName,
+      email: profile.email,
+      signedUpAtSeconds: profile.registrationUnixDate,
+      ownedCameras: owned,
+      sharedCameras: cameras.length - owned,
+    }
+  }
+}

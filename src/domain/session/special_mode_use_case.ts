@@ -1,0 +1,57 @@
+import { BehaviorSubject } from 'rxjs'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
+import { inApp } from '../../kernel/scope'
+import type { Value } from '../../kernel/state'
+import type { SpecialModeTypeModel } from '../../models/special_mode'
+import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { SessionEvents } from './session_events'
+
+export type SpecialModeResult = 'success' | 'noConnection'
+
+/** Holds whether the app is as usual, shows the demo, or works from what it has stored. */
+export class SpecialModeUseCase {
+  static readonly provided = inApp(
+    get =>
+      new SpecialModeUseCase(get(CloudProvider), get(ConnectivityUseCase), get(ClearCacheUseCase), get(SessionEvents)),
+  )
+
+  readonly #mode = new BehaviorSubject<SpecialModeTypeModel>('none')
+
+  constructor(
+    private readonly cloud: CloudProvider,
+    private readonly connectivity: ConnectivityUseCase,
+    private readonly clearCache: ClearCacheUseCase,
+    private readonly events: SessionEvents,
+  ) {}
+
+  get mode(): Value<SpecialModeTypeModel> {
+    return this.#mode
+  }
+
+  /** Whoever the cloud has signed out has left cameras and pictures here, which the demo would show as its own. */
+  async enterDemoMode(): Promise<void> {
+    this.cloud.forgetUser()
+    await this.clearCache.clearAll()
+    await this.cloud.setDemoMode(true)
+    // An app that is closed in the demo leaves its cameras behind, which the next start must not take for the user's.
+    this.clearCache.markDue()
+    this.#mode.next('demo')
+  }
+
+  /** The demo's cameras and pictures must not be found by whoever signs in next: the home closes, then all is cleared. */
+  async exitDemoMode(): Promise<void> {
+    this.events.ended.next('asked')
+    this.cloud.forgetUser()
+    await this.clearCache.clearAll()
+    await this.cloud.setDemoMode(false)
+    this.#mode.next('none')
+  }
+
+  /** What the button of the mode's banner does. */
+  async executeSpecialModeAction(): Promise<SpecialModeResult> {
+    if (this.#mode.value === 'demo') await this.exitDemoMode()
+    if (this.#mode.value === 'offline') return this.connectivity.isOnline ? 'success' : 'noConnection'
+    return 'success'
+  }
+}

@@ -1,0 +1,86 @@
+import { beforeEach, expect, it } from 'vitest'
+import { sameValue } from '../utils/same_value'
+import { LiveList } from './live_list'
+
+interface Device {
+  readonly id: string
+  readonly name: string
+  readonly photos: number
+}
+
+const device = (id: string, more: Partial<Device> = {}): Device => ({ id, name: id, photos: 0, ...more })
+let list: LiveList<Device>
+
+/** The cloud's list as it was when it was asked for. */
+function ask(...told: Device[]) {
+  const answer = list.ask()
+  return () =>
+    answer.putAll(
+      told.map(({ id }) => id),
+      key => told.find(({ id }) => id === key) as Device,
+    )
+}
+const shown = () => list.records.value?.map(({ id, name, photos }) => `${id} ${name} ${photos}`)
+
+beforeEach(() => {
+  list = new LiveList<Device>(({ id }) => id, sameValue)
+  ask(device('a'), device('b'), device('c'))()
+})
+
+it('keeps what was changed while a list was on its way, field by field, until the next list', () => {
+  const arrive = ask(device('a', { name: 'old', photos: 5 }), device('b'), device('c'))
+  list.change('a', () => ({ name: 'Creek' }))
+  arrive()
+  expect(shown()).toEqual(['a Creek 5', 'b b 0', 'c c 0'])
+  ask(device('a', { name: 'Ridge' }))()
+  expect(shown()).toEqual(['a Ridge 0'])
+})
+
+it('keeps what was added, removed and put in order meanwhile', () => {
+  const arrive = ask(device('a'), device('b', { photos: 1 }), device('c'))
+  list.remove('a')
+  list.add(device('new'))
+  list.order(['c', 'new', 'b'])
+  arrive()
+  expect(shown()).toEqual(['c c 0', 'new new 0', 'b b 1'])
+  ask(device('b'), device('c'))()
+  expect(shown()).toEqual(['b b 0', 'c c 0'])
+})
+
+it('drops answers older than the last one, and the older fields of one record', () => {
+  const first = ask(device('a', { name: 'first' }))
+  const one = list.ask()
+  const second = ask(device('a', { name: 'second' }), device('b'))
+  one.put('b', () => device('b', { name: 'alone' }))
+  second()
+  first()
+  one.join(new Map([['a', { photos: 9 }]]))
+  expect(shown()).toEqual(['a second 0', 'b b 0'])
+
+  const whole = ask(device('a'), device('b'))
+  list.ask().put('b', () => device('b', { photos: 3 }))
+  whole()
+  expect(shown()).toEqual(['a a 0', 'b b 3'])
+})
+
+it('joins what comes later, and leaves equal records the same objects', () => {
+  const answer = list.ask()
+  const before = list.records.value
+  answer.join(new Map([['a', { photos: 0 }]]))
+  expect(list.records.value).toBe(before)
+  list.change('b', () => ({ name: 'Ridge' }))
+  answer.join(
+    new Map([
+      ['b', { name: 'old', photos: 2 }],
+      ['gone', { photos: 1 }],
+    ]),
+  )
+  expect(shown()).toEqual(['a a 0', 'b Ridge 2', 'c c 0'])
+  expect(list.records.value?.[0]).toBe(before?.[0])
+})
+
+it('never shows what was kept over what is known', () => {
+  list.restore([device('old')])
+  expect(shown()).toHaveLength(3)
+  expect(list.change('gone', () => ({ name: '' }))).toBeUndefined()
+})

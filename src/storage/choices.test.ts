@@ -1,0 +1,45 @@
+import { beforeEach, expect, it } from 'vitest'
+import * as z from 'zod/mini'
+import { MemoryPreferences } from '../platform/preferences'
+import { Choices, phoneChoice, userChoice } from './choices'
+import { ClearCacheUseCase } from './clear_cache_use_case'
+
+const view = phoneChoice('view', z.enum(['list', 'grid']), 'list')
+const folded = userChoice('folded', z.array(z.number()), [])
+let store: MemoryPreferences
+let clearCache: ClearCacheUseCase
+const start = () => {
+  clearCache = new ClearCacheUseCase(store)
+  return new Choices(store, clearCache)
+}
+
+beforeEach(() => {
+  store = new MemoryPreferences()
+})
+
+it('remembers choices over a start; the user’s own go with the user', async () => {
+  start().set(view, 'grid')
+  start().change(folded, ids => [...ids, 4])
+  const choices = start()
+  expect([choices.of(view).value, choices.of(folded).value]).toEqual(['grid', [4]])
+  await clearCache.clearAll()
+  expect([choices.of(view).value, choices.of(folded).value]).toEqual(['grid', []])
+  expect(start().of(folded).value).toEqual([])
+})
+
+it('takes what it can no longer read for the default', () => {
+  for (const text of ['"tiles"', '{', '5']) {
+    store.set('view', text)
+    expect(start().of(view).value).toBe('list')
+  }
+})
+
+it('knows at the next start that a clearing was not finished', async () => {
+  start()
+  clearCache.register('stuck', () => new Promise(() => {}))
+  void clearCache.clearAll()
+  start()
+  expect(clearCache.isDue).toBe(true)
+  await clearCache.clearAll()
+  expect(clearCache.isDue).toBe(false)
+})

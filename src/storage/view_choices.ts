@@ -1,0 +1,8 @@
+import * as z from 'zod/mini'
+import { galleryModes, measurementUnits } from '../models/view_choices'
+import { phoneChoice } from './choices'
+
+// Choices of taste that several features read. Those of one feature stand in its own folder.
+
+export const measurementUnit = phoneChoice('gallery_measurementUnit', z.enum(measurementUnits), 'imperial')
+export const galleryMode = phoneChoice('gallery_modes', z.enum(galleryModes), 'instant')
