@@ -33,3 +33,6 @@ export const monthNames = [
   'November',
   'December',
 ] as const
+
+/** Monday is the first day, as `Temporal` counts them. */
+export const weekdayNames = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday'] as const
