@@ -1,5 +1,27 @@
-import type { WallClock } from './camera_time'
-import { firstOfMonth, startOfWeek, type TimeRange, type TrackerType } from './periods'
+import { localDateTime, type WallClock } from './camera_time'
+import { daysBetween, firstOfMonth, startOfWeek, type TimeRange, type TrackerType } from './periods'
+
+const minuteMs = 60_000
+const hourMs = 60 * minuteMs
+const dayMs = 24 * hourMs
+
+/**
+ * A stretch of time by a device's own clock; its end is the start of the next. A chart has hundreds of these, so they
+ * are kept as plain numbers, those of a clock that stands in UTC, and make dates only for who reads one.
+ */
+export class Interval implements TimeRange {
+  constructor(
+    readonly startMs: number,
+    readonly endMs: number,
+  ) {}
+
+  get start(): Temporal.PlainDateTime {
+    return Temporal.PlainDateTime.from(localDateTime({ epochMs: this.startMs, offsetMs: 0 }))
+  }
+  get end(): Temporal.PlainDateTime {
+    return Temporal.PlainDateTime.from(localDateTime({ epochMs: this.endMs, offsetMs: 0 }))
+  }
+}
 
 /** Who measured what a chart shows. A weather station does so every few minutes. */
 export type AggregationDeviceType = 'camera' | 'feeder' | 'rws'
@@ -20,15 +42,15 @@ export function splitIntoPeriods(
   start: Temporal.PlainDate,
   device: AggregationDeviceType,
   { coarse = false, additionalPeriod = false }: SplitOptions = {},
-): readonly TimeRange[] {
+): readonly Interval[] {
   switch (type) {
     case 'day':
     case 'day24h':
-      if (device === 'rws') return steps(start, 288, { minutes: 5 })
-      return coarse ? steps(start, 8, { hours: 3 }) : steps(start, 24, { hours: 1 })
+      if (device === 'rws') return steps(start, 288, 5 * minuteMs)
+      return coarse ? steps(start, 8, 3 * hourMs) : steps(start, 24, hourMs)
     case 'week':
-      if (device === 'rws') return steps(start, 168, { hours: 1 })
-      return additionalPeriod ? steps(start.subtract({ days: 1 }), 9, { days: 1 }) : steps(start, 7, { days: 1 })
+      if (device === 'rws') return steps(start, 168, hourMs)
+      return additionalPeriod ? steps(start.subtract({ days: 1 }), 9, dayMs) : steps(start, 7, dayMs)
     case 'month':
       return restOfMonth(start, coarse ? 7 : 1)
     case 'quarter':
@@ -36,50 +58,43 @@ export function splitIntoPeriods(
   }
 }
 
-/** Where a moment lies among stretches in the order of time, or -1. */
-export function indexOfMoment(ranges: readonly TimeRange[], moment: WallClock | Temporal.PlainDateTime): number {
-  const time = Temporal.PlainDateTime.from(moment)
-  let from = 0
-  let to = ranges.length - 1
-  while (from <= to) {
-    const middle = (from + to) >> 1
-    const range = ranges[middle]
-    if (!range) break
-    if (Temporal.PlainDateTime.compare(time, range.start) < 0) to = middle - 1
-    else if (Temporal.PlainDateTime.compare(time, range.end) >= 0) from = middle + 1
-    else return middle
+/** Where a moment of the device's clock lies among stretches in the order of time, or -1. */
+export function indexOfMoment(intervals: readonly Interval[], moment: WallClock): number {
+  const at = clockMs(moment)
+  let low = 0
+  let high = intervals.length
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if ((intervals[middle]?.endMs ?? 0) <= at) low = middle + 1
+    else high = middle
   }
-  return -1
+  const found = intervals[low]
+  return found && found.startMs <= at ? low : -1
 }
 
-function steps(first: Temporal.PlainDate, count: number, step: Temporal.DurationLike): TimeRange[] {
-  return chain(first.toPlainDateTime(), count, start => start.add(step))
+function clockMs({ year, month, day, hour, minute, second, millisecond }: WallClock): number {
+  return Date.UTC(year, month - 1, day, hour, minute, second, millisecond)
 }
 
-function chain(
-  first: Temporal.PlainDateTime,
-  count: number,
-  next: (start: Temporal.PlainDateTime) => Temporal.PlainDateTime,
-): TimeRange[] {
-  let start = first
-  return Array.from({ length: count }, () => {
-    const range = { start, end: next(start) }
-    start = range.end
-    return range
-  })
+function midnight(day: Temporal.PlainDate): number {
+  return clockMs(day.toPlainDateTime())
+}
+
+function steps(first: Temporal.PlainDate, count: number, stepMs: number): Interval[] {
+  const start = midnight(first)
+  return Array.from({ length: count }, (_, at) => new Interval(start + at * stepMs, start + (at + 1) * stepMs))
 }
 
 /** From a day to the end of its month, so many days at a time; what is left at the end is shorter. */
-function restOfMonth(first: Temporal.PlainDate, days: number): TimeRange[] {
-  const end = firstOfMonth(first).add({ months: 1 }).toPlainDateTime()
-  const count = Math.ceil((first.daysInMonth - first.day + 1) / days)
-  return chain(first.toPlainDateTime(), count, start => {
-    const next = start.add({ days })
-    return Temporal.PlainDateTime.compare(next, end) < 0 ? next : end
-  })
+function restOfMonth(first: Temporal.PlainDate, days: number): Interval[] {
+  const daysLeft = first.daysInMonth - first.day + 1
+  const end = midnight(first) + daysLeft * dayMs
+  return steps(first, Math.ceil(daysLeft / days), days * dayMs).map(
+    ({ startMs, endMs }) => new Interval(startMs, Math.min(endMs, end)),
+  )
 }
 
-function daysOfQuarter(start: Temporal.PlainDate, device: 'camera' | 'feeder', coarse: boolean): TimeRange[] {
+function daysOfQuarter(start: Temporal.PlainDate, device: 'camera' | 'feeder', coarse: boolean): Interval[] {
   const month = firstOfMonth(start)
   return [start, month.add({ months: 1 }), month.add({ months: 2 })].flatMap(first => {
     if (device === 'feeder') return restOfMonth(first, 1)
@@ -87,19 +102,16 @@ function daysOfQuarter(start: Temporal.PlainDate, device: 'camera' | 'feeder', c
   })
 }
 
-function halvesOfMonth(first: Temporal.PlainDate): TimeRange[] {
-  const start = first.toPlainDateTime()
-  const middle = start.add({ days: Math.trunc(first.daysInMonth / 2) })
-  const end = firstOfMonth(first).add({ months: 1 }).toPlainDateTime()
-  return [
-    { start, end: middle },
-    { start: middle, end },
-  ]
+function halvesOfMonth(first: Temporal.PlainDate): Interval[] {
+  const start = midnight(first)
+  const middle = midnight(firstOfMonth(first)) + Math.trunc(first.daysInMonth / 2) * dayMs
+  const end = midnight(firstOfMonth(first).add({ months: 1 }))
+  return start < middle ? [new Interval(start, middle), new Interval(middle, end)] : [new Interval(start, end)]
 }
 
 /** Whole weeks from the Monday on or before the day, until the third month is over. */
-function weeksOfQuarter(start: Temporal.PlainDate): TimeRange[] {
+function weeksOfQuarter(start: Temporal.PlainDate): Interval[] {
   const monday = startOfWeek(start)
-  const days = monday.until(firstOfMonth(start).add({ months: 3 }), { largestUnit: 'days' }).days
-  return steps(monday, Math.ceil(days / 7), { weeks: 1 })
+  const days = daysBetween(monday, firstOfMonth(start).add({ months: 3 }))
+  return steps(monday, Math.ceil(days / 7), 7 * dayMs)
 }

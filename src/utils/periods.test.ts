@@ -160,13 +160,7 @@ describe('a chart', () => {
 
   it('finds the stretch of a moment to the last millisecond', () => {
     const hours = splitIntoPeriods('day', day('2024-03-10'), 'camera')
-    const found = [
-      '2024-03-09T23:59:59.999',
-      '2024-03-10',
-      '2024-03-10T02:59:59.9999',
-      '2024-03-10T03:00',
-      '2024-03-11',
-    ]
+    const found = ['2024-03-09T23:59:59.999', '2024-03-10', '2024-03-10T02:59:59.999', '2024-03-10T03:00', '2024-03-11']
     expect(found.map(each => indexOfMoment(hours, time(each)))).toEqual([-1, 0, 2, 3, -1])
   })
 
