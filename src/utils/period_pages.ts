@@ -46,6 +46,13 @@ export class PeriodPages {
     return new PeriodPages(type, day.add({ weeks }), pages.bounds)
   }
 
+  /** The same pages after another first day became known. */
+  since(first: Temporal.PlainDate): PeriodPages {
+    const bounds = { first: earliest(first, this.bounds.last), last: this.bounds.last }
+    const wasLatest = this.anchor.equals(latestAnchor(this.type, this.bounds))
+    return new PeriodPages(this.type, wasLatest ? latestAnchor(this.type, bounds) : latest(this.anchor, first), bounds)
+  }
+
   range(page: number): BoundedDateRange {
     return BoundedDateRange.forPeriod(this.type, this.anchor, this.bounds, page)
   }
