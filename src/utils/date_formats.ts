@@ -11,6 +11,12 @@ import { formatTexts, monthNames, weekdayNames } from './format_texts'
 // Dates are written by hand, not by `Intl`: that takes ten times as long, and lists write them while they scroll. The
 // region is read at each call, since a sign-in can change it.
 
+/** What the settings of devices hold: no date, no seconds. A `WallClock` and a `Temporal.PlainTime` are one as well. */
+export interface TimeOfDay {
+  readonly hour: number
+  readonly minute: number
+}
+
 /** "05/31/2024" in the US region, else "31/05/2024". */
 export function formatDate(date: CalendarDay): string {
   return inRegionOrder(date, twoDigits(date.month), '/')
@@ -32,10 +38,13 @@ export function formatEpochMilliseconds(epochMs: number): string {
 
 /** When a photo was taken: "05/31/2024 03:04 pm". */
 export function formatCaptureTime(wall: WallClock, twelveHours = usesTwelveHours()): string {
-  const { hour, minute } = wall
-  if (!twelveHours) return `${formatDate(wall)} ${twoDigits(hour)}:${twoDigits(minute)}`
-  const half = hour < 12 ? formatTexts.am : formatTexts.pm
-  return `${formatDate(wall)} ${twoDigits(hour % 12 || 12)}:${twoDigits(minute)} ${half}`
+  return `${formatDate(wall)} ${formatTimeOfDay(wall, twelveHours)}`
+}
+
+/** "03:04 pm", or "15:04" where people count so. */
+export function formatTimeOfDay({ hour, minute }: TimeOfDay, twelveHours = usesTwelveHours()): string {
+  if (!twelveHours) return `${twoDigits(hour)}:${twoDigits(minute)}`
+  return `${twoDigits(hour % 12 || 12)}:${twoDigits(minute)} ${hour < 12 ? formatTexts.am : formatTexts.pm}`
 }
 
 /** The heading above a day's photos: "Today", "31 May", "31 May 2023". */

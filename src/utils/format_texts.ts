@@ -7,6 +7,7 @@ export const formatTexts = defineTexts({
   last7Days: 'Last 7 days',
   am: 'am',
   pm: 'pm',
+  delay: (minutes: string, seconds: string) => `${minutes} min ${seconds} s`,
   fahrenheit: '°F',
   celsius: '°C',
   milesInHour: 'mph',
@@ -17,6 +18,10 @@ export const formatTexts = defineTexts({
   meter: 'm',
   mi: 'mi',
   km: 'km',
+  mm: 'mm',
+  inch: 'in',
+  inchSymbol: '″',
+  pounds: 'lb',
 })
 
 export const monthNames = [
