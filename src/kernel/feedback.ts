@@ -151,6 +151,12 @@ export class Feedback {
     this.#message.next({ id: ++this.#lastId, ...message })
   }
 
+  /** For what makes no sense without a connection: tells a user who has none, instead of letting them wait. */
+  async runIfConnected(action: () => void | Promise<void>): Promise<void> {
+    if (this.situation() === 'offline') this.showMessage(commonTexts.noInternetConnectionError)
+    else await action()
+  }
+
   hideMessage(id: number): void {
     if (this.#message.value?.id === id) this.#message.next(undefined)
   }

@@ -78,6 +78,17 @@ export function parseCameraLocal(text: string | undefined): WallClock | undefine
   return text === undefined ? undefined : localDateTime(fromIso8601(text))
 }
 
+/** Midnight where a device stands, for questions about its days. Throws when the zone is unknown. */
+export function startOfDayIn(zone: string, day: Temporal.PlainDate): CameraTime {
+  const start = day.toZonedDateTime(zone)
+  return { epochMs: start.epochMilliseconds, offsetMs: start.offsetNanoseconds / 1_000_000 }
+}
+
+/** A clock's reading as the cloud takes it where the zone doesn't matter: as though the clock stood in UTC. */
+export function withoutZone(wall: Temporal.PlainDateTime): CameraTime {
+  return { epochMs: wall.toZonedDateTime('UTC').epochMilliseconds, offsetMs: 0 }
+}
+
 /** What the phone's clock shows now. */
 export function phoneWallClock(): WallClock {
   return localDateTime(fromMillisecondsSinceEpoch(Date.now()))

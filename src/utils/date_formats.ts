@@ -6,10 +6,16 @@ import {
   phoneWallClock,
   type WallClock,
 } from './camera_time'
-import { formatTexts, monthNames } from './format_texts'
+import { formatTexts, monthNames, weekdayNames } from './format_texts'
 
 // Dates are written by hand, not by `Intl`: that takes ten times as long, and lists write them while they scroll. The
 // region is read at each call, since a sign-in can change it.
+
+/** What the settings of devices hold: no date, no seconds. A `WallClock` and a `Temporal.PlainTime` are one as well. */
+export interface TimeOfDay {
+  readonly hour: number
+  readonly minute: number
+}
 
 /** "05/31/2024" in the US region, else "31/05/2024". */
 export function formatDate(date: CalendarDay): string {
@@ -19,7 +25,7 @@ export function formatDate(date: CalendarDay): string {
 /** The day of a moment by the phone's clock, for plans and bills: "May-31-2024" in the US region, else "31-May-2024". */
 export function formatRegionalDate(epochMs: number, separator: string, month: 'number' | 'name'): string {
   const date = localDateTime(fromMillisecondsSinceEpoch(epochMs))
-  return inRegionOrder(date, month === 'number' ? twoDigits(date.month) : monthName(date).slice(0, 3), separator)
+  return inRegionOrder(date, month === 'number' ? twoDigits(date.month) : shortMonthName(date), separator)
 }
 
 /** When a device last spoke to the cloud, by the phone's clock: "2024-05-31 15:04:05". */
@@ -32,10 +38,13 @@ export function formatEpochMilliseconds(epochMs: number): string {
 
 /** When a photo was taken: "05/31/2024 03:04 pm". */
 export function formatCaptureTime(wall: WallClock, twelveHours = usesTwelveHours()): string {
-  const { hour, minute } = wall
-  if (!twelveHours) return `${formatDate(wall)} ${twoDigits(hour)}:${twoDigits(minute)}`
-  const half = hour < 12 ? formatTexts.am : formatTexts.pm
-  return `${formatDate(wall)} ${twoDigits(hour % 12 || 12)}:${twoDigits(minute)} ${half}`
+  return `${formatDate(wall)} ${formatTimeOfDay(wall, twelveHours)}`
+}
+
+/** "03:04 pm", or "15:04" where people count so. */
+export function formatTimeOfDay({ hour, minute }: TimeOfDay, twelveHours = usesTwelveHours()): string {
+  if (!twelveHours) return `${twoDigits(hour)}:${twoDigits(minute)}`
+  return `${twoDigits(hour % 12 || 12)}:${twoDigits(minute)} ${hour < 12 ? formatTexts.am : formatTexts.pm}`
 }
 
 /** The heading above a day's photos: "Today", "31 May", "31 May 2023". */
@@ -46,7 +55,7 @@ export function galleryDateLabel(date: CalendarDay, today: CalendarDay = phoneWa
 }
 
 /** The name of a day that needs no date. */
-function dayLabel(date: CalendarDay, today: CalendarDay = phoneWallClock()): string | undefined {
+export function dayLabel(date: CalendarDay, today: CalendarDay = phoneWallClock()): string | undefined {
   if (isSameDay(date, today)) return formatTexts.today
   const yesterday = Temporal.PlainDate.from(today).subtract({ days: 1 })
   return isSameDay(date, yesterday) ? formatTexts.yesterday : undefined
@@ -79,7 +88,7 @@ export function formatRange(
 let twelveHours: boolean | undefined
 
 /** Whether the phone's clock counts to twelve. A browser knows only what is usual where its language is spoken. */
-function usesTwelveHours(): boolean {
+export function usesTwelveHours(): boolean {
   twelveHours ??= new Intl.DateTimeFormat(undefined, { hour: 'numeric' }).resolvedOptions().hour12 === true
   return twelveHours
 }
@@ -94,14 +103,24 @@ function monthAndYear(date: CalendarDay): string {
   return `${monthName(date)} ${date.year}`
 }
 
-function monthName({ month }: CalendarDay): string {
+export function monthName({ month }: Pick<CalendarDay, 'month'>): string {
   return monthNames[month - 1] ?? ''
+}
+
+/** "May" */
+export function shortMonthName(date: Pick<CalendarDay, 'month'>): string {
+  return monthName(date).slice(0, 3)
+}
+
+/** "Mon" */
+export function shortWeekdayName({ dayOfWeek }: { readonly dayOfWeek: number }): string {
+  return (weekdayNames[dayOfWeek - 1] ?? '').slice(0, 3)
 }
 
 function isSameDay(a: CalendarDay, b: CalendarDay): boolean {
   return a.day === b.day && a.month === b.month && a.year === b.year
 }
 
-function twoDigits(value: number): string {
+export function twoDigits(value: number): string {
   return value < 10 ? `0${value}` : `${value}`
 }

@@ -7,6 +7,7 @@ export const formatTexts = defineTexts({
   last7Days: 'Last 7 days',
   am: 'am',
   pm: 'pm',
+  delay: (minutes: string, seconds: string) => `${minutes} min ${seconds} s`,
   fahrenheit: '°F',
   celsius: '°C',
   milesInHour: 'mph',
@@ -17,6 +18,10 @@ export const formatTexts = defineTexts({
   meter: 'm',
   mi: 'mi',
   km: 'km',
+  mm: 'mm',
+  inch: 'in',
+  inchSymbol: '″',
+  pounds: 'lb',
 })
 
 export const monthNames = [
@@ -33,3 +38,6 @@ export const monthNames = [
   'November',
   'December',
 ] as const
+
+/** Monday is the first day, as `Temporal` counts them. */
+export const weekdayNames = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday'] as const

@@ -18,3 +18,11 @@ export function utcDateText(seconds: number): string {
 export function groupThousands(count: number): string {
   return String(count).replace(/\B(?=(\d{3})+$)/g, ',')
 }
+
+/** Each line on a line of its own, without the blanks around it: a template keeps the margin of the code it stands in. */
+export function trimLinesOfText(text: string): string {
+  return text
+    .split('\n')
+    .map(line => `\n${line.trim()}`)
+    .join('')
+}

@@ -1,9 +1,11 @@
 import { expect, it } from 'vitest'
 import {
+  DistanceInchAndMmFormatter,
   DistanceMiAndKmFormatter,
   DistanceYdAndMetersFormatter,
   type MeasurementFormatter,
   PressureFormatter,
+  RainfallInchAndMmFormatter,
   TemperatureFormatter,
   WindFormatter,
 } from './units'
@@ -26,6 +28,12 @@ it.each<[MeasurementFormatter, number, string]>([
   [new DistanceYdAndMetersFormatter('metric'), 100, '91 m'],
   [new DistanceMiAndKmFormatter('metric'), 1, '1.61 km'],
   [new DistanceMiAndKmFormatter('imperial'), 1.5, '1.50 mi'],
+  [new TemperatureFormatter('metric', false), 50, '10°C'],
+  [new PressureFormatter('imperial', 2), 29.987, '29.98 inHg'],
+  [new DistanceInchAndMmFormatter('imperial'), 2.54, '2.54″'],
+  [new DistanceInchAndMmFormatter('metric'), 0.33, '8.4 mm'],
+  [new RainfallInchAndMmFormatter('imperial'), 10, '0.39″'],
+  [new RainfallInchAndMmFormatter('metric'), 2.5, '2.5 mm'],
 ])('%o shows %d as %s', (formatter, stored, shown) => {
   expect(formatter.format(stored)).toBe(shown)
 })
@@ -37,4 +45,20 @@ it('shows a value again as it was typed', () => {
     expect(temperature.toDisplayUnit(temperature.fromDisplayUnit(celsius / 10))).toBeCloseTo(celsius / 10, 9)
   for (let millibars = 880; millibars <= 1080; millibars++)
     expect(pressure.toDisplayUnit(pressure.fromDisplayUnit(millibars))).toBe(millibars)
+})
+
+it('names the unit of a range once or twice, and of an inch in the way that fits', () => {
+  const metric = new TemperatureFormatter('metric')
+  expect(metric.formatRange(-20, 110)).toBe('-28.8 - 43.3 °C')
+  expect(metric.formatRange(32, 50, false)).toBe('0 °C - 10 °C')
+  const pressure = new PressureFormatter('imperial')
+  expect([pressure.format(30, 'symbolWithNoSpace'), pressure.format(30, 'none')]).toEqual(['30.0″', '30.0'])
+  expect(new RainfallInchAndMmFormatter('imperial').format(10, 'title')).toBe('0.39 in')
+})
+
+it('stores a bound that nobody touched as it was', () => {
+  const pressure = new PressureFormatter('metric')
+  const former = 26.0501
+  expect(pressure.storedValue(pressure.toDisplayUnit(former), former)).toBe(former)
+  expect(pressure.storedValue(1013, former)).toBeCloseTo(29.914, 3)
 })

@@ -1,24 +1,55 @@
 import type { MeasurementUnit } from '../models/view_choices'
 import { formatTexts } from './format_texts'
 
+/** How a unit is written. Only inches know a shorter and a longer way; all others are always the same. */
+export type UnitStyle = 'defaultStyle' | 'title' | 'symbolWithNoSpace' | 'none'
+
 /** Shows values of one kind, which are always stored in the same unit, in the unit that the user chose. */
 export abstract class MeasurementFormatter {
   constructor(readonly unit: MeasurementUnit) {}
 
-  abstract readonly unitLabel: string
+  abstract unitLabel(style?: UnitStyle): string
   abstract toDisplayUnit(stored: number): number
   abstract fromDisplayUnit(shown: number): number
-  protected abstract formatNumber(shown: number): string
+  abstract formatNumber(shown: number): string
 
   /** "10.5 °C" */
-  format(stored: number): string {
-    return `${this.formatNumber(this.toDisplayUnit(stored))} ${this.unitLabel}`
+  format(stored: number, style?: UnitStyle): string {
+    return this.formatShown(this.toDisplayUnit(stored), style)
+  }
+
+  /** Writes a value that is already in the user's unit, as charts have them. */
+  formatShown(shown: number, style?: UnitStyle): string {
+    return this.withUnit(this.formatNumber(shown), style)
+  }
+
+  /** "10 - 20 °C", or "10 °C - 20 °C" where each end stands alone. */
+  formatRange(from: number, to: number, unitOnce = true): string {
+    const [low, high] = [from, to].map(each => this.formatNumber(this.toDisplayUnit(each)))
+    return unitOnce ? this.withUnit(`${low} - ${high}`) : `${this.withUnit(`${low}`)} - ${this.withUnit(`${high}`)}`
+  }
+
+  /** What the user set, as it is stored. Who left a value as it was shown keeps it to the last digit. */
+  storedValue(shown: number, former: number): number {
+    return this.toDisplayUnit(former) === shown ? former : this.fromDisplayUnit(shown)
+  }
+
+  protected withUnit(number: string, style?: UnitStyle): string {
+    const label = this.unitLabel(style)
+    return label === formatTexts.inchSymbol ? `${number}${label}` : `${number} ${label}`.trimEnd()
   }
 }
 
 /** Stored in degrees Fahrenheit. */
 export class TemperatureFormatter extends MeasurementFormatter {
-  get unitLabel(): string {
+  constructor(
+    unit: MeasurementUnit,
+    private readonly hasSpace = true,
+  ) {
+    super(unit)
+  }
+
+  unitLabel(): string {
     return this.unit === 'metric' ? formatTexts.celsius : formatTexts.fahrenheit
   }
   toDisplayUnit(stored: number): number {
@@ -27,8 +58,11 @@ export class TemperatureFormatter extends MeasurementFormatter {
   fromDisplayUnit(shown: number): number {
     return this.unit === 'metric' ? (shown * 9) / 5 + 32 : shown
   }
-  protected formatNumber(shown: number): string {
+  formatNumber(shown: number): string {
     return String(roundToPlaces(1, shown))
+  }
+  protected override withUnit(number: string): string {
+    return `${number}${this.hasSpace ? ' ' : ''}${this.unitLabel()}`
   }
 }
 
@@ -36,17 +70,28 @@ const millibarsInInchHg = 33.8639
 
 /** Stored in inches of mercury. */
 export class PressureFormatter extends MeasurementFormatter {
-  get unitLabel(): string {
-    return this.unit === 'metric' ? formatTexts.mbar : formatTexts.inchHg
+  constructor(
+    unit: MeasurementUnit,
+    private readonly imperialDigits = 1,
+  ) {
+    super(unit)
+  }
+
+  unitLabel(style?: UnitStyle): string {
+    if (this.unit === 'metric') return formatTexts.mbar
+    if (style === 'none') return ''
+    return style === 'symbolWithNoSpace' ? formatTexts.inchSymbol : formatTexts.inchHg
   }
   toDisplayUnit(stored: number): number {
-    return this.unit === 'metric' ? truncateToPlaces(0, stored * millibarsInInchHg) : truncateToPlaces(1, stored)
+    return this.unit === 'metric'
+      ? truncateToPlaces(0, stored * millibarsInInchHg)
+      : truncateToPlaces(this.imperialDigits, stored)
   }
   fromDisplayUnit(shown: number): number {
     return this.unit === 'metric' ? shown / millibarsInInchHg : shown
   }
-  protected formatNumber(shown: number): string {
-    return shown.toFixed(this.unit === 'metric' ? 0 : 1)
+  formatNumber(shown: number): string {
+    return shown.toFixed(this.unit === 'metric' ? 0 : this.imperialDigits)
   }
 }
 
@@ -61,7 +106,7 @@ export class WindFormatter extends MeasurementFormatter {
     super(unit)
   }
 
-  get unitLabel(): string {
+  unitLabel(): string {
     return this.unit === 'metric' ? formatTexts.metersInSecond : formatTexts.milesInHour
   }
   /** Whole numbers, but a light air is not called a calm. */
@@ -72,7 +117,7 @@ export class WindFormatter extends MeasurementFormatter {
   fromDisplayUnit(shown: number): number {
     return convertWind(shown, this.unit, this.baseUnit)
   }
-  protected formatNumber(shown: number): string {
+  formatNumber(shown: number): string {
     return String(shown)
   }
 }
@@ -86,7 +131,7 @@ const metersInYard = 0.9144
 
 /** Distances on the ground, stored in yards. */
 export class DistanceYdAndMetersFormatter extends MeasurementFormatter {
-  get unitLabel(): string {
+  unitLabel(): string {
     return this.unit === 'metric' ? formatTexts.meter : formatTexts.yard
   }
   toDisplayUnit(stored: number): number {
@@ -95,7 +140,7 @@ export class DistanceYdAndMetersFormatter extends MeasurementFormatter {
   fromDisplayUnit(shown: number): number {
     return this.unit === 'metric' ? shown / metersInYard : shown
   }
-  protected formatNumber(shown: number): string {
+  formatNumber(shown: number): string {
     return shown.toFixed(0)
   }
 }
@@ -104,7 +149,7 @@ const kilometersInMile = 1.6093435
 
 /** Long distances, stored in miles. */
 export class DistanceMiAndKmFormatter extends MeasurementFormatter {
-  get unitLabel(): string {
+  unitLabel(): string {
     return this.unit === 'metric' ? formatTexts.km : formatTexts.mi
   }
   toDisplayUnit(stored: number): number {
@@ -113,8 +158,71 @@ export class DistanceMiAndKmFormatter extends MeasurementFormatter {
   fromDisplayUnit(shown: number): number {
     return this.unit === 'metric' ? shown / kilometersInMile : shown
   }
-  protected formatNumber(shown: number): string {
+  formatNumber(shown: number): string {
     return shown.toFixed(2)
+  }
+}
+
+const millimetersInInch = 25.4
+const inchesInMillimeter = 0.0393701
+
+/** Short lengths, stored in inches unless told otherwise. */
+export class DistanceInchAndMmFormatter extends MeasurementFormatter {
+  constructor(
+    unit: MeasurementUnit,
+    readonly sourceUnit: MeasurementUnit = 'imperial',
+  ) {
+    super(unit)
+  }
+
+  unitLabel(): string {
+    return this.unit === 'metric' ? formatTexts.mm : formatTexts.inchSymbol
+  }
+  toDisplayUnit(stored: number): number {
+    return this.unit === this.sourceUnit ? stored : roundToPlaces(1, stored * this.#factor)
+  }
+  fromDisplayUnit(shown: number): number {
+    return this.unit === this.sourceUnit ? shown : shown / this.#factor
+  }
+  formatNumber(shown: number): string {
+    return String(roundToPlaces(2, shown))
+  }
+
+  get #factor(): number {
+    return this.unit === 'metric' ? millimetersInInch : inchesInMillimeter
+  }
+}
+
+/** Rain, stored in millimetres. */
+export class RainfallInchAndMmFormatter extends MeasurementFormatter {
+  unitLabel(style?: UnitStyle): string {
+    if (this.unit === 'metric') return formatTexts.mm
+    return style === 'title' ? formatTexts.inch : formatTexts.inchSymbol
+  }
+  toDisplayUnit(stored: number): number {
+    return this.unit === 'metric' ? stored : roundToPlaces(2, stored * inchesInMillimeter)
+  }
+  fromDisplayUnit(shown: number): number {
+    return this.unit === 'metric' ? shown : shown / inchesInMillimeter
+  }
+  formatNumber(shown: number): string {
+    return shown.toFixed(this.unit === 'metric' ? 1 : 2)
+  }
+}
+
+/** What a feeder has thrown: pounds, wherever the user lives. */
+export class FeedFormatter extends MeasurementFormatter {
+  unitLabel(): string {
+    return formatTexts.pounds
+  }
+  toDisplayUnit(stored: number): number {
+    return stored
+  }
+  fromDisplayUnit(shown: number): number {
+    return shown
+  }
+  formatNumber(shown: number): string {
+    return String(roundToPlaces(1, shown))
   }
 }
 
@@ -123,7 +231,7 @@ function roundToPlaces(places: number, value: number): number {
 }
 
 /** Cuts towards zero. What binary fractions add is wiped off first, or 33.8 °F, just 1 °C, would read 0.9 °C. */
-function truncateToPlaces(places: number, value: number): number {
+export function truncateToPlaces(places: number, value: number): number {
   const scale = 10 ** places
   return Math.trunc(Number((value * scale).toPrecision(12))) / scale
 }

@@ -1,0 +1,214 @@
+import { type WindDirection, windDirectionValues } from '../../src/models/gallery/wind_direction'
+import { splitIntoPeriods } from '../../src/utils/intervals'
+import type { TrackerType } from '../../src/utils/periods'
+import {
+  FeedFormatter,
+  PressureFormatter,
+  RainfallInchAndMmFormatter,
+  TemperatureFormatter,
+  WindFormatter,
+} from '../../src/utils/units'
+import { BarChart } from '../../src/widgets/charts/bar_chart'
+import { ChartCard } from '../../src/widgets/charts/chart_card'
+import { TrendMarks, WindMarks } from '../../src/widgets/charts/chart_marks'
+import { chartPlaces } from '../../src/widgets/charts/chart_places'
+import {
+  amountRange,
+  countAxisText,
+  countRange,
+  percentRange,
+  pressureAxisText,
+  pressureRange,
+  runningTotal,
+  temperatureRange,
+  windRange,
+} from '../../src/widgets/charts/chart_scale'
+import ring from '../../src/widgets/charts/gradient_ring.module.css'
+import { HighLowChart } from '../../src/widgets/charts/high_low_chart'
+import { LineChart } from '../../src/widgets/charts/line_chart'
+import { WindRose } from '../../src/widgets/charts/wind_rose'
+import { State } from '../state'
+
+export const title = 'Charts'
+
+const monday = Temporal.PlainDate.from('2024-05-06')
+
+function placesOf(type: TrackerType, device: 'camera' | 'feeder' | 'rws', start = monday) {
+  return chartPlaces(type, splitIntoPeriods(type, start, device), { isRws: device === 'rws' })
+}
+
+/** Weather that is the same each time the page is opened. */
+function wave(count: number, low: number, high: number, turns: number, shift = 0): number[] {
+  return Array.from({ length: count }, (_, at) => {
+    const turn = Math.sin(2 * Math.PI * ((at / count) * turns + shift)) + 0.25 * Math.sin(at * 0.9)
+    return low + ((high - low) * (turn + 1.25)) / 2.5
+  })
+}
+
+const day = placesOf('day', 'rws')
+const weekHours = placesOf('week', 'rws')
+const month = placesOf('month', 'feeder', monday.with({ day: 1 }))
+const quarter = placesOf('quarter', 'rws', monday.with({ day: 1 }))
+
+const fahrenheit = new TemperatureFormatter('imperial')
+const wind = new WindFormatter('metric', 'metric')
+const mercury = new PressureFormatter('imperial', 2)
+const millimeters = new RainfallInchAndMmFormatter('metric')
+const feed = new FeedFormatter('imperial')
+
+const speed = wave(288, 1, 7, 2).map((value, at) => (at > 100 && at < 140 ? undefined : value))
+const gusts = speed.map((value, at) => value && value + 2 + Math.sin(at / 5))
+const hours = wave(168, 38, 71, 7, 0.6)
+const days = Array.from({ length: 7 }, (_, at) => {
+  const ofDay = hours.slice(at * 24, at * 24 + 24)
+  return { high: Math.max(...ofDay) + 4, low: Math.min(...ofDay) - 3 }
+})
+const rain = month.map((_, at) => (at % 4 === 1 ? (at % 7) * 1.4 : 0))
+const meals = month.map((_, at) => (at < 22 ? 1.5 + (at % 3) : undefined))
+const photos = placesOf('day', 'camera').map((_, at) => [2, 0, 1, 0, 4, 31, 44, 18, 6, 3, 0, 1][at % 12] ?? 0)
+const pressure = wave(13, 29.6, 30.2, 1)
+const winds = Object.fromEntries(
+  windDirectionValues.map((direction, at) => [direction, [14, 9, 3, 0, 1, 2, 4, 8, 22, 31, 40, 25, 12, 8, 10, 11][at]]),
+) as Record<WindDirection, number>
+
+const few = placesOf('week', 'camera')
+const gaps = [undefined, 52, undefined, undefined, 60, 64, undefined]
+const shownDegrees = (value: number) => fahrenheit.formatShown(value)
+
+export default function Charts() {
+  return (
+    <>
+      <State name="a day of five minutes, with a gap; hold a finger on it">
+        <ChartCard title="Wind">
+          <LineChart
+            title="Wind"
+            places={day}
+            series={[
+              { name: 'Average', values: speed },
+              { name: 'Gust', values: gusts },
+            ]}
+            range={windRange(gusts)}
+            format={value => wind.formatShown(Math.round(value))}
+            unit={wind.unitLabel()}
+            marks={
+              <WindMarks
+                title="Wind came from"
+                degrees={[200, 210, 230, 250, undefined, 270, 300, 320, 0, 10, 30, 50]}
+              />
+            }
+          />
+        </ChartCard>
+      </State>
+      <State name="a week with each day’s high and low">
+        <ChartCard title="Temperature" note="High and low are those of each day.">
+          <HighLowChart
+            title="Temperature"
+            places={weekHours}
+            values={hours}
+            days={days}
+            dayBefore={{ high: 66, low: 40 }}
+            range={temperatureRange(days.flatMap(({ high, low }) => [high, low]))}
+            format={shownDegrees}
+            unit={fahrenheit.unitLabel()}
+          />
+        </ChartCard>
+      </State>
+      <State name="a month of bars, and what they come to">
+        <ChartCard title="Rain">
+          <BarChart
+            title="Rain"
+            name="Day"
+            places={month}
+            values={rain}
+            line={{ name: 'Total', values: runningTotal(rain) }}
+            range={amountRange(runningTotal(rain))}
+            format={value => millimeters.formatShown(value)}
+            unit={millimeters.unitLabel()}
+          />
+        </ChartCard>
+        <ChartCard title="Feed used">
+          <BarChart
+            title="Feed used"
+            places={month}
+            values={meals}
+            range={amountRange(meals)}
+            format={value => feed.formatShown(value)}
+            unit={feed.unitLabel()}
+            colors={{ low: '#bf5af2', high: '#bf5af2', line: '#6d3b88' }}
+          />
+        </ChartCard>
+        <ChartCard title="Photos by hour">
+          <BarChart
+            title="Photos by hour"
+            places={placesOf('day', 'camera')}
+            values={photos}
+            range={countRange(photos)}
+            axisText={countAxisText}
+            format={String}
+            unit=""
+            colors={{ low: '#63ed00', high: '#ff3312', line: '#eeeeee' }}
+          />
+        </ChartCard>
+      </State>
+      <State name="three months of weeks">
+        <ChartCard title="Air pressure">
+          <LineChart
+            title="Air pressure"
+            places={quarter}
+            series={[{ name: 'Air pressure', values: pressure }]}
+            range={pressureRange(pressure, 'imperial')}
+            axisText={pressureAxisText}
+            format={value => mercury.formatShown(value)}
+            unit={mercury.unitLabel()}
+            marks={
+              <TrendMarks
+                title="Air pressure"
+                trends={['rising', 'rising', 'steady', 'falling', 'falling', undefined]}
+              />
+            }
+          />
+        </ChartCard>
+      </State>
+      <State name="wind rose">
+        <ChartCard title="Wind direction">
+          <WindRose title="Wind direction" counts={winds} />
+        </ChartCard>
+      </State>
+      <State name="days without readings, one reading, none">
+        <ChartCard title="Days without readings">
+          <LineChart
+            title="Temperature"
+            places={few}
+            series={[{ name: 'Temperature', values: gaps }]}
+            range={temperatureRange(gaps)}
+            format={shownDegrees}
+            unit="°F"
+          />
+        </ChartCard>
+        <ChartCard title="Always the same">
+          <LineChart
+            title="Temperature"
+            places={few}
+            series={[{ name: 'Temperature', values: few.map(() => 20) }]}
+            range={{ min: 20, max: 20 }}
+            format={shownDegrees}
+            unit="°F"
+          />
+        </ChartCard>
+        <ChartCard title="Nothing yet">
+          <LineChart
+            title="Humidity"
+            places={day}
+            series={[{ name: 'Humidity', values: [] }]}
+            range={percentRange}
+            format={String}
+            unit="%"
+          />
+        </ChartCard>
+      </State>
+      <State name="gradient ring">
+        <div className={ring.ring} style={{ height: 160, borderRadius: 46, background: '#45464f80' }} />
+      </State>
+    </>
+  )
+}

@@ -1,0 +1,74 @@
+import { useState } from 'react'
+import { splitIntoPeriods } from '../../src/utils/intervals'
+import { periodLabel, periodTitle, selectionLabel } from '../../src/utils/period_labels'
+import { PeriodPages } from '../../src/utils/period_pages'
+import { phoneToday, type TrackerType } from '../../src/utils/periods'
+import {
+  DistanceMiAndKmFormatter,
+  DistanceYdAndMetersFormatter,
+  FeedFormatter,
+  PressureFormatter,
+  RainfallInchAndMmFormatter,
+  TemperatureFormatter,
+  WindFormatter,
+} from '../../src/utils/units'
+import { Button } from '../../src/widgets/touch/button'
+import { State } from '../state'
+
+export const title = 'Periods and units'
+
+const types: readonly TrackerType[] = ['day', 'day24h', 'week', 'month', 'quarter']
+const formatters = [
+  TemperatureFormatter,
+  WindFormatter,
+  PressureFormatter,
+  RainfallInchAndMmFormatter,
+  DistanceYdAndMetersFormatter,
+  DistanceMiAndKmFormatter,
+  FeedFormatter,
+]
+
+/** What a pager over the last hundred days shows. */
+export default function Periods() {
+  return (
+    <>
+      {types.map(type => (
+        <State key={type} name={type}>
+          <Pager type={type} />
+        </State>
+      ))}
+      <State name="30 and 0.5 of each unit, imperial and metric">
+        {formatters.map(Formatter => (
+          <div key={Formatter.name}>
+            {[new Formatter('imperial'), new Formatter('metric')]
+              .map(each => `${each.format(30)}, ${each.format(0.5)}`)
+              .join(' · ')}
+          </div>
+        ))}
+      </State>
+    </>
+  )
+}
+
+function Pager({ type }: { readonly type: TrackerType }) {
+  const [pages] = useState(() => PeriodPages.latest(type, phoneToday().subtract({ days: 100 })))
+  const [page, setPage] = useState(0)
+  const range = pages.range(page)
+  const rows = splitIntoPeriods(type, range.start, 'camera', { coarse: true })
+  return (
+    <>
+      <div>
+        <Button onClick={() => setPage(page + 1)} disabled={page === pages.lastPage}>
+          Earlier
+        </Button>
+        <Button onClick={() => setPage(page - 1)} disabled={page === 0}>
+          Later
+        </Button>
+        {page} of {pages.lastPage}
+      </div>
+      <strong>{periodTitle(type, range)}</strong>
+      <span>In a calendar: {selectionLabel(type, range)}</span>
+      <span>In a table: {rows.map(row => periodLabel(row, type)).join(', ')}</span>
+    </>
+  )
+}

@@ -1,0 +1,93 @@
+import { BehaviorSubject } from 'rxjs'
+import { trackerTypeForClock } from '../utils/period_labels'
+import { PeriodPages } from '../utils/period_pages'
+import type { BoundedDateRange, TrackerType } from '../utils/periods'
+import { PageLoader } from './page_loader'
+import type { Loadable, Value } from './state'
+
+/**
+ * What a page with a calendar and a pager of periods knows: how the time is parted into pages, and what was loaded for
+ * each. Photo trackers, weather stations and feeders show different things this way. What else `load` depends on, such
+ * as a filter, is its owner's matter, who calls `reload` when it changes.
+ *
+ *   const range = bloc.pages.value.range(page)
+ *   const contents = bloc.results.value.get(range.key)
+ */
+export class CalendarBloc<T> {
+  readonly #pages: BehaviorSubject<PeriodPages>
+  readonly #loader: PageLoader<BoundedDateRange, T>
+  #shownPage = 0
+
+  constructor(
+    load: (range: BoundedDateRange, type: TrackerType, signal: AbortSignal) => Promise<T>,
+    first: Temporal.PlainDate,
+    type: TrackerType = trackerTypeForClock(),
+  ) {
+    this.#pages = new BehaviorSubject(PeriodPages.latest(type, first))
+    this.#loader = new PageLoader((range, signal) => load(range, this.#pages.value.type, signal))
+  }
+
+  get pages(): Value<PeriodPages> {
+    return this.#pages
+  }
+  /** By the key of the page's range. */
+  get results(): Value<ReadonlyMap<string, Loadable<T>>> {
+    return this.#loader.pages
+  }
+
+  /** Loads a page that someone wants to see, also one that failed before. */
+  load(page: number): Promise<T | undefined> {
+    this.#shownPage = page
+    return this.#loader.load(this.#pages.value.range(page))
+  }
+
+  /** Loads the shown page anew and forgets the others. */
+  reload(): Promise<T | undefined> {
+    this.#loader.clear()
+    return this.load(this.#shownPage)
+  }
+
+  /** Since when there can be anything, which often becomes known after the first page. */
+  setFirstDay(first: Temporal.PlainDate): void {
+    const pages = this.#pages.value.since(first)
+    this.#pages.next(pages)
+    this.#shownPage = Math.min(this.#shownPage, pages.lastPage)
+    if (this.results.value.size > 0) void this.#loader.load(pages.range(this.#shownPage), { retry: false })
+  }
+
+  /** The pager goes to page 0. */
+  changeType(type: TrackerType): void {
+    const pages = this.#pages.value
+    if (type !== pages.type) this.#turnTo(PeriodPages.latest(type, pages.bounds.first), 0)
+  }
+
+  /** Answers the page that the pager goes to. */
+  selectDate(day: Temporal.PlainDate): number {
+    const { type, bounds } = this.#pages.value
+    const pages = PeriodPages.around(day, type, bounds.first)
+    const page = pages.pageOf(day)
+    this.#turnTo(pages, page)
+    return page
+  }
+
+  /** With every move of the pager; between two pages the position is a fraction. Both are loaded before they are there. */
+  onScroll(position: number): void {
+    this.#shownPage = Math.max(0, Math.round(position))
+    const pages = this.#pages.value.alignedTo(this.#shownPage)
+    if (pages !== this.#pages.value) this.#pages.next(pages)
+    for (const page of new Set([this.#shownPage, Math.ceil(position), Math.floor(position)])) {
+      if (page >= 0 && page <= pages.lastPage) void this.#loader.load(pages.range(page), { retry: false })
+    }
+  }
+
+  dispose(): void {
+    this.#loader.dispose()
+    this.#pages.complete()
+  }
+
+  #turnTo(pages: PeriodPages, page: number): void {
+    this.#loader.clear()
+    this.#pages.next(pages)
+    void this.load(page)
+  }
+}

@@ -1,0 +1,35 @@
+import { expect, it } from 'vitest'
+import { normalizeCountryCode, regionForCountryName, userCountryToJson } from './countries'
+import { findCountries, phoneCountries, phoneMask } from './phone_countries'
+
+it('sends Europe to its own cloud, and the unknown to the other', () => {
+  expect(regionForCountryName('Scotland')).toEqual({ country: 'GB', region: 'eu' })
+  expect(regionForCountryName('scotland').region).toBe('us')
+  expect(regionForCountryName('constructor')).toEqual({ country: 'US', region: 'us' })
+  expect(['gb-eng', 'XG', 'de', 'GB-XXX'].map(normalizeCountryCode)).toEqual(['GB', 'GB', 'DE', 'GB-XXX'])
+  expect(userCountryToJson({ method: 'gps', countryCode: 'DE' })).toEqual({ Method: 2, CountryCode: 'DE' })
+})
+
+it('finds a country by name, people or dialling code', () => {
+  const codes = (query: string) => findCountries(query).map(({ code }) => code)
+  expect(
+    phoneCountries()
+      .slice(0, 4)
+      .map(({ code }) => code),
+  ).toEqual(['US', 'CA', 'AF', 'AX'])
+  expect(codes(' dutch ')).toEqual(['NL'])
+  expect(codes('+49')).toEqual(['DE'])
+  expect(codes('germ')).toEqual(['DE'])
+  expect(codes('')).toHaveLength(phoneCountries().length)
+})
+
+it.each(['US', 'DE', 'GB', 'RU', 'AR'] as const)('shows what a number in %s looks like', code => {
+  const masks = {
+    US: '(###) ###-####',
+    DE: '#### #######',
+    GB: '#### ######',
+    RU: '### ### ## ##',
+    AR: '# ## #### ####',
+  }
+  expect(phoneMask(code)).toBe(masks[code])
+})

@@ -1,0 +1,117 @@
+import { localDateTime, type WallClock } from './camera_time'
+import { daysBetween, firstOfMonth, startOfWeek, type TimeRange, type TrackerType } from './periods'
+
+const minuteMs = 60_000
+const hourMs = 60 * minuteMs
+const dayMs = 24 * hourMs
+
+/**
+ * A stretch of time by a device's own clock; its end is the start of the next. A chart has hundreds of these, so they
+ * are kept as plain numbers, those of a clock that stands in UTC, and make dates only for who reads one.
+ */
+export class Interval implements TimeRange {
+  constructor(
+    readonly startMs: number,
+    readonly endMs: number,
+  ) {}
+
+  get start(): Temporal.PlainDateTime {
+    return Temporal.PlainDateTime.from(localDateTime({ epochMs: this.startMs, offsetMs: 0 }))
+  }
+  get end(): Temporal.PlainDateTime {
+    return Temporal.PlainDateTime.from(localDateTime({ epochMs: this.endMs, offsetMs: 0 }))
+  }
+}
+
+/** Who measured what a chart shows. A weather station does so every few minutes. */
+export type AggregationDeviceType = 'camera' | 'feeder' | 'rws'
+
+interface SplitOptions {
+  /** The longer stretches of a table. */
+  readonly coarse?: boolean
+  /** A week with the day before it and the day after it, so that a line can run in and out. */
+  readonly additionalPeriod?: boolean
+}
+
+/**
+ * Cuts the period that begins with a day into the stretches that its chart has a point or a bar for, in the order of
+ * time. They are read from the device's own clock, so a day always has 24 hours.
+ */
+export function splitIntoPeriods(
+  type: TrackerType,
+  start: Temporal.PlainDate,
+  device: AggregationDeviceType,
+  { coarse = false, additionalPeriod = false }: SplitOptions = {},
+): readonly Interval[] {
+  switch (type) {
+    case 'day':
+    case 'day24h':
+      if (device === 'rws') return steps(start, 288, 5 * minuteMs)
+      return coarse ? steps(start, 8, 3 * hourMs) : steps(start, 24, hourMs)
+    case 'week':
+      if (device === 'rws') return steps(start, 168, hourMs)
+      return additionalPeriod ? steps(start.subtract({ days: 1 }), 9, dayMs) : steps(start, 7, dayMs)
+    case 'month':
+      return restOfMonth(start, coarse ? 7 : 1)
+    case 'quarter':
+      return device === 'rws' ? weeksOfQuarter(start) : daysOfQuarter(start, device, coarse)
+  }
+}
+
+/** Where a moment of the device's clock lies among stretches in the order of time, or -1. */
+export function indexOfMoment(intervals: readonly Interval[], moment: WallClock): number {
+  const at = clockMs(moment)
+  let low = 0
+  let high = intervals.length
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if ((intervals[middle]?.endMs ?? 0) <= at) low = middle + 1
+    else high = middle
+  }
+  const found = intervals[low]
+  return found && found.startMs <= at ? low : -1
+}
+
+function clockMs({ year, month, day, hour, minute, second, millisecond }: WallClock): number {
+  return Date.UTC(year, month - 1, day, hour, minute, second, millisecond)
+}
+
+function midnight(day: Temporal.PlainDate): number {
+  return clockMs(day.toPlainDateTime())
+}
+
+function steps(first: Temporal.PlainDate, count: number, stepMs: number): Interval[] {
+  const start = midnight(first)
+  return Array.from({ length: count }, (_, at) => new Interval(start + at * stepMs, start + (at + 1) * stepMs))
+}
+
+/** From a day to the end of its month, so many days at a time; what is left at the end is shorter. */
+function restOfMonth(first: Temporal.PlainDate, days: number): Interval[] {
+  const daysLeft = first.daysInMonth - first.day + 1
+  const end = midnight(first) + daysLeft * dayMs
+  return steps(first, Math.ceil(daysLeft / days), days * dayMs).map(
+    ({ startMs, endMs }) => new Interval(startMs, Math.min(endMs, end)),
+  )
+}
+
+function daysOfQuarter(start: Temporal.PlainDate, device: 'camera' | 'feeder', coarse: boolean): Interval[] {
+  const month = firstOfMonth(start)
+  return [start, month.add({ months: 1 }), month.add({ months: 2 })].flatMap(first => {
+    if (device === 'feeder') return restOfMonth(first, 1)
+    return coarse ? halvesOfMonth(first) : restOfMonth(first, 4)
+  })
+}
+
+function halvesOfMonth(first: Temporal.PlainDate): Interval[] {
+  const start = midnight(first)
+  const middle = midnight(firstOfMonth(first)) + Math.trunc(first.daysInMonth / 2) * dayMs
+  const end = midnight(firstOfMonth(first).add({ months: 1 }))
+  return start < middle ? [new Interval(start, middle), new Interval(middle, end)] : [new Interval(start, end)]
+}
+
+/** Whole weeks from the Monday on or before the day, until the third month is over. */
+function weeksOfQuarter(start: Temporal.PlainDate): Interval[] {
+  const monday = startOfWeek(start)
+  const days = daysBetween(monday, firstOfMonth(start).add({ months: 3 }))
+  return steps(monday, Math.ceil(days / 7), 7 * dayMs)
+}

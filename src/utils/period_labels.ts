@@ -1,0 +1,135 @@
+import { AppConfig } from '../kernel/app_config'
+import { dayLabel, monthName, shortMonthName, shortWeekdayName, twoDigits, usesTwelveHours } from './date_formats'
+import { formatTexts } from './format_texts'
+import { type BoundedDateRange, phoneToday, type TimeRange, type TrackerType } from './periods'
+
+type Time = Temporal.PlainDateTime
+
+/** The kind of day whose hours read as the phone's clock shows them. */
+export function trackerTypeForClock(): TrackerType {
+  return usesTwelveHours() ? 'day' : 'day24h'
+}
+
+/** Names the page of a pager: "Today", "Mon 06 May 2024", "06 May 2024 - 12 May 2024", "May 2024". */
+export function periodTitle(type: TrackerType, { start, end }: BoundedDateRange, today = phoneToday()): string {
+  if (type === 'week') return `${fullDate(start)} - ${fullDate(end)}`
+  if (type === 'month') return `${monthName(start)} ${start.year}`
+  if (type === 'quarter') {
+    // The longest pairs of months don't fit.
+    const isLong = start.month === 9 || start.month === 12
+    return `${monthName(start)} ${start.year} - ${isLong ? shortMonthName(end) : monthName(end)} ${end.year}`
+  }
+  return dayLabel(start, today) ?? `${shortWeekdayName(start)} ${fullDate(start)}`
+}
+
+/** Names what is chosen in a calendar that shows the year itself: "Mon, May 6", "May 6 - May 12", "May - July". */
+export function selectionLabel(type: TrackerType, { start, end }: BoundedDateRange): string {
+  if (type === 'week') return `${monthAndDay(start)} - ${monthAndDay(end)}`
+  if (type === 'month') return monthName(start)
+  if (type === 'quarter') return `${monthName(start)} - ${monthName(end)}`
+  return `${shortWeekdayName(start)}, ${monthAndDay(start)}`
+}
+
+/** What stands under a point of a chart. Most points have nothing: the row must stay readable. */
+export function trackerAxisLabel(start: Time, type: TrackerType, { isRws = false } = {}): string {
+  const { day, daysInMonth, hour } = start
+  switch (type) {
+    case 'day':
+    case 'day24h': {
+      // The points of a weather station are five minutes apart; the one in the middle of the hour speaks for it.
+      if ((isRws && start.minute !== 25) || hour % 3 !== 0) return ''
+      if (type === 'day24h') return String(hour)
+      return `${hour % 12 || 12}${hour === 0 ? 'A' : hour === 12 ? 'P' : ''}`
+    }
+    case 'week':
+      return isRws && hour !== 12 ? '' : shortWeekdayName(start)
+    case 'month':
+      return [1, 8, 15, 22, daysInMonth].includes(day) ? String(day) : ''
+    case 'quarter':
+      if (day === 1) return shortMonthName(start)
+      return day === 13 ? middleOfMonth(start) : ''
+  }
+}
+
+/** Names the stretch that a finger points at: "3PM", "Mon", "3 / 15", "1/7 - 1/14". */
+export function intervalOverviewLabel(range: TimeRange, type: TrackerType): string {
+  const { start } = range
+  const last = lastMoment(range)
+  if (type === 'day') return hourWithHalf(start)
+  if (type === 'day24h') return twoDigits(start.hour)
+  if (type === 'week') return shortWeekdayName(start)
+  if (isSameDay(start, last)) return shortDate(start, ' / ')
+  return `${shortDate(start, '/')} - ${shortDate(last, '/')}`
+}
+
+/** When something happened most: "15:00", "Mon", "7", "Jan 7". */
+export function pointLabel(time: Time, type: TrackerType): string {
+  if (type === 'week') return shortWeekdayName(time)
+  if (type === 'month') return String(time.day)
+  if (type === 'quarter') return monthAndDay(time)
+  return `${twoDigits(time.hour)}:${twoDigits(time.minute)}`
+}
+
+/** Names the row of a table: "3AM - 6AM", "21 - 0", "Mon", "Jan 8 - 14". */
+export function periodLabel(range: TimeRange, type: TrackerType): string {
+  const { start, end } = range
+  if (type === 'day') return `${hourWithHalf(start)} - ${hourWithHalf(end)}`
+  if (type === 'day24h') return `${start.hour} - ${end.hour}`
+  if (type === 'week') return shortWeekdayName(start)
+  const last = lastMoment(range)
+  return isSameDay(start, last) ? monthAndDay(start) : `${monthAndDay(start)} - ${last.day}`
+}
+
+/**
+ * What stands under the weeks of three months, by their place in the row: the name of each month under the week that
+ * it begins in, and its middle. At most six, each month once.
+ */
+export function quarterLabels(weeks: readonly TimeRange[]): ReadonlyMap<number, string> {
+  const labels = new Map<number, string>()
+  for (const [at, week] of weeks.slice(0, -1).entries()) {
+    if (labels.size >= 6) break
+    const label = quarterGraphLabel(week)
+    if (!label) continue
+    const isMonth = Number.isNaN(Number(label))
+    for (const [former, known] of labels) if (isMonth && known === label) labels.delete(former)
+    labels.set(at, label)
+  }
+  return labels
+}
+
+function quarterGraphLabel({ start, end }: TimeRange): string {
+  const month = end.toPlainDate().with({ day: 1 }).toPlainDateTime()
+  const holdsFirst = Temporal.PlainDateTime.compare(start, month) <= 0 && Temporal.PlainDateTime.compare(month, end) < 0
+  if (holdsFirst) return shortMonthName(month)
+  const weekOfMonth = Math.ceil((start.with({ day: 1 }).dayOfWeek + start.day - 1) / 7)
+  return weekOfMonth === 3 ? middleOfMonth(start) : ''
+}
+
+function middleOfMonth({ daysInMonth }: Time): string {
+  return String(Math.trunc(daysInMonth / 2))
+}
+
+function lastMoment({ end }: TimeRange): Time {
+  return end.subtract({ milliseconds: 1 })
+}
+
+function isSameDay(a: Time, b: Time): boolean {
+  return a.toPlainDate().equals(b.toPlainDate())
+}
+
+function hourWithHalf({ hour }: Time): string {
+  return `${hour % 12 || 12}${(hour < 12 ? formatTexts.am : formatTexts.pm).toUpperCase()}`
+}
+
+function monthAndDay(date: Time | Temporal.PlainDate): string {
+  return `${shortMonthName(date)} ${date.day}`
+}
+
+function fullDate(date: Temporal.PlainDate): string {
+  return `${twoDigits(date.day)} ${shortMonthName(date)} ${date.year}`
+}
+
+/** In the order in which the user's region writes dates. */
+function shortDate({ month, day }: Time, separator: string): string {
+  return (AppConfig.userRegion === 'us' ? [month, day] : [day, month]).join(separator)
+}

@@ -1,0 +1,101 @@
+import {
+  BoundedDateRange,
+  type DayBounds,
+  daysBetween,
+  earliest,
+  firstOfMonth,
+  isAfter,
+  latest,
+  monthsBetween,
+  phoneToday,
+  type TrackerType,
+} from './periods'
+
+/**
+ * The pages of a pager that goes back in time: page 0 is the latest period, page 1 the one before. A value that never
+ * changes; who turns to another type, day or week gets new pages.
+ *
+ *   let pages = PeriodPages.latest('week', cameraSince)
+ *   pages.range(1), pages.range(1).key, pages.lastPage
+ *   pages = PeriodPages.around(pickedDay, 'week', cameraSince)           // then show pages.pageOf(pickedDay)
+ */
+export class PeriodPages {
+  private constructor(
+    readonly type: TrackerType,
+    /** The first day of page 0, or of its month. */
+    readonly anchor: Temporal.PlainDate,
+    readonly bounds: DayBounds,
+  ) {}
+
+  /** The pages that end with today. */
+  static latest(type: TrackerType, first: Temporal.PlainDate, today = phoneToday()): PeriodPages {
+    const bounds = { first: earliest(first, today), last: today }
+    return new PeriodPages(type, latestAnchor(type, bounds), bounds)
+  }
+
+  /** Pages of which one begins with the given day. Only weeks can begin with any day. */
+  static around(
+    day: Temporal.PlainDate,
+    type: TrackerType,
+    first: Temporal.PlainDate,
+    today = phoneToday(),
+  ): PeriodPages {
+    const pages = PeriodPages.latest(type, first, today)
+    if (type !== 'week' || isAfter(day, today)) return pages
+    const weeks = Math.floor(daysBetween(day, today) / 7)
+    return new PeriodPages(type, day.add({ weeks }), pages.bounds)
+  }
+
+  /** The same pages after another first day became known. */
+  since(first: Temporal.PlainDate): PeriodPages {
+    const bounds = { first: earliest(first, this.bounds.last), last: this.bounds.last }
+    const wasLatest = this.anchor.equals(latestAnchor(this.type, this.bounds))
+    return new PeriodPages(this.type, wasLatest ? latestAnchor(this.type, bounds) : latest(this.anchor, first), bounds)
+  }
+
+  range(page: number): BoundedDateRange {
+    return BoundedDateRange.forPeriod(this.type, this.anchor, this.bounds, page)
+  }
+
+  /** The page of the oldest period. */
+  get lastPage(): number {
+    const { first, last } = this.bounds
+    if (this.type === 'month' || this.type === 'quarter') return monthsBetween(first, this.anchor)
+    if (this.type !== 'week') return daysBetween(first, this.anchor)
+    // One week holds all there is, wherever the weeks begin.
+    if (daysBetween(first, last) < 7) return 0
+    return Math.max(0, Math.ceil(daysBetween(first, this.anchor) / 7))
+  }
+
+  /** The page that begins with a day, or with its month. */
+  pageOf(day: Temporal.PlainDate): number {
+    const steps =
+      this.type === 'month' || this.type === 'quarter'
+        ? monthsBetween(day, this.anchor)
+        : Math.trunc(daysBetween(day, this.anchor) / (this.type === 'week' ? 7 : 1))
+    return Math.min(Math.max(0, steps), this.lastPage)
+  }
+
+  /**
+   * Weeks can begin with any day, so the oldest and the latest one may share days with their neighbour. Once such a
+   * page is on the screen, the others are laid out from it. Answers itself when nothing moves.
+   */
+  alignedTo(page: number): PeriodPages {
+    if (this.type !== 'week' || page < 0) return this
+    const { first, last } = this.bounds
+    const { start, end } = this.range(page)
+    let anchor = this.anchor
+    if (page > 0 && start.equals(first)) anchor = first.add({ weeks: page })
+    else if (end.equals(last)) anchor = latestAnchor('week', this.bounds)
+    // Weeks that begin after today would all show the same one.
+    if (anchor.equals(this.anchor) || isAfter(anchor, last)) return this
+    return new PeriodPages(this.type, anchor, this.bounds)
+  }
+}
+
+function latestAnchor(type: TrackerType, { first, last }: DayBounds): Temporal.PlainDate {
+  if (type === 'week') return latest(last.subtract({ days: 6 }), first)
+  if (type === 'month') return firstOfMonth(last)
+  if (type === 'quarter') return latest(firstOfMonth(last).subtract({ months: 2 }), firstOfMonth(first))
+  return last
+}

@@ -1,0 +1,57 @@
+import { type TimeOfDay, twoDigits } from './date_formats'
+import { formatTexts } from './format_texts'
+
+// How the settings of devices write times and numbers, for the cloud and for people.
+
+/** "01:15" for 75 seconds. More than an hour stays minutes: "62:05". */
+export function formatMinutesSeconds(seconds: number): string {
+  return minutesAndSeconds(seconds).join(':')
+}
+
+/** "01 min 15 s" */
+export function formatDelay(seconds: number): string {
+  const [minutes, rest] = minutesAndSeconds(seconds)
+  return formatTexts.delay(minutes, rest)
+}
+
+/** The seconds of "01:15". */
+export function parseMinutesSeconds(text: string): number {
+  const [minutes, seconds] = twoNumbers(text)
+  return minutes * 60 + seconds
+}
+
+/** "09:05" */
+export function timeOfDayText({ hour, minute }: TimeOfDay): string {
+  return `${twoDigits(hour)}:${twoDigits(minute)}`
+}
+
+export function parseTimeOfDay(text: string): TimeOfDay {
+  const [hour, minute] = twoNumbers(text)
+  return { hour, minute }
+}
+
+/**
+ * What stands in a number field after an edit: a comma counts as a point, blanks vanish, and what would be no number
+ * leaves the field as it was.
+ */
+export function decimalInputFilter(former: string, typed: string): string {
+  const cleaned = typed.replace(/\s+/g, '').replaceAll(',', '.')
+  return /^[+-]?\d*(\.\d*)?$/.test(cleaned) ? cleaned : former
+}
+
+/** "44.123400" */
+export function formatCoordinate(degrees: number): string {
+  return degrees.toFixed(6)
+}
+
+function minutesAndSeconds(seconds: number): [string, string] {
+  const whole = Math.max(0, Math.trunc(seconds))
+  return [twoDigits(Math.trunc(whole / 60)), twoDigits(whole % 60)]
+}
+
+/** A part that is no number counts as nothing: one odd setting must not hide the others. */
+function twoNumbers(text: string): [number, number] {
+  const [first = '', second] = text.split(':')
+  if (second === undefined) throw new RangeError(`Not two numbers: "${text}"`)
+  return [Number.parseInt(first, 10) || 0, Number.parseInt(second, 10) || 0]
+}

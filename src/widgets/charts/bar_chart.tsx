@@ -1,0 +1,105 @@
+import { type CSSProperties, type ReactNode, useId, useMemo } from 'react'
+import styles from './bar_chart.module.css'
+import { chartColors } from './chart_colors'
+import { ChartFrame } from './chart_frame'
+import { barPositions, heightOf, linePaths, mixColors, stretchesOf } from './chart_geometry'
+import type { ChartPlace } from './chart_places'
+import { type AxisRange, type AxisText, amountAxisText, type Values } from './chart_scale'
+import { Lines } from './lines'
+
+export interface BarColors {
+  readonly low: string
+  readonly high: string
+  readonly line: string
+}
+
+interface BarChartProps {
+  readonly title: string
+  /** What a bar stands for, where a line is drawn too. */
+  readonly name?: string
+  readonly places: readonly ChartPlace[]
+  readonly values: Values
+  /** A line over the same places, such as what has come together so far. */
+  readonly line?: { readonly name: string; readonly values: Values }
+  /** From nothing up. */
+  readonly range: AxisRange
+  readonly format: (value: number) => string
+  readonly unit: string
+  readonly axisText?: AxisText
+  readonly colors?: BarColors
+}
+
+const usualColors: BarColors = { low: chartColors.main, high: chartColors.second, line: chartColors.second }
+
+/** How much there was of something in each stretch of time: rain, feed, photos. */
+export function BarChart(props: BarChartProps) {
+  const { title, name = '', places, values, line, range, format, unit, axisText = amountAxisText } = props
+  const colors = props.colors ?? usualColors
+  const positions = useMemo(() => barPositions(places.length), [places.length])
+  const lines = useMemo(
+    () => line && [{ color: colors.line, ...linePaths(stretchesOf(line.values, positions, range), 'straight') }],
+    [line, positions, range, colors.line],
+  )
+  const reading = (name: string, color: string, value: number | undefined) => ({
+    name,
+    color,
+    text: value === undefined ? undefined : format(value),
+    y: value === undefined ? undefined : heightOf(value, range),
+  })
+  return (
+    <ChartFrame
+      title={title}
+      places={places}
+      positions={positions}
+      range={range}
+      axisText={axisText}
+      unit={unit}
+      hasData={values.some(value => value !== undefined)}
+      legend={
+        line && [
+          { name, color: colors.low },
+          { name: line.name, color: colors.line },
+        ]
+      }
+      readingsAt={place => [
+        reading(name, colors.low, values[place]),
+        ...(line ? [reading(line.name, colors.line, line.values[place])] : []),
+      ]}
+    >
+      {lines && <Lines lines={lines} />}
+      <Bars positions={positions} values={values} max={range.max} colors={colors} />
+    </ChartFrame>
+  )
+}
+
+/** The fuller a bar, the nearer it comes to the high colour; in steps, or each bar would need a colouring of its own. */
+const colorSteps = 10
+
+function Bars(props: { positions: readonly number[]; values: Values; max: number; colors: BarColors }): ReactNode {
+  const { positions, values, max, colors } = props
+  const id = useId()
+  const shares = values.map(value => Math.min(1, Math.max(0, max > 0 ? (value ?? 0) / max : 0)))
+  const stepOf = (share: number) => Math.round(share * colorSteps)
+  return (
+    <svg className={styles.bars} style={{ '--count': positions.length } as CSSProperties} aria-hidden="true">
+      {[...new Set(shares.map(stepOf))].map(step => {
+        const color = mixColors(colors.low, colors.high, step / colorSteps)
+        return (
+          <linearGradient key={step} id={`${id}${step}`} x1="0" y1="1" x2="0" y2="0">
+            <stop stopColor={color} stopOpacity="0.2" />
+            <stop offset="0.5" stopColor={color} />
+          </linearGradient>
+        )
+      })}
+      {shares.map((share, at) => (
+        <rect
+          key={positions[at]}
+          x={`${positions[at]}%`}
+          y={`${100 - share * 100}%`}
+          height={`${share * 100}%`}
+          fill={`url(#${id}${stepOf(share)})`}
+        />
+      ))}
+    </svg>
+  )
+}

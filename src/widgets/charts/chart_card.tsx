@@ -1,0 +1,21 @@
+import type { ReactNode } from 'react'
+import text from '../../theme/text.module.css'
+import styles from './chart_card.module.css'
+
+interface ChartCardProps {
+  readonly title: string
+  /** What the chart doesn't say itself, such as how its values came about. */
+  readonly note?: string | undefined
+  readonly children: ReactNode
+}
+
+/** A chart with its title, on ground dark enough for its colours. */
+export function ChartCard({ title, note, children }: ChartCardProps) {
+  return (
+    <section className={styles.card}>
+      <h3 className={text.titleLarge}>{title}</h3>
+      <div className={styles.ground}>{children}</div>
+      {note && <p className={text.bodySmall}>{note}</p>}
+    </section>
+  )
+}

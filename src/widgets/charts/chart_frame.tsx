@@ -1,0 +1,104 @@
+import type { CSSProperties, ReactNode } from 'react'
+import text from '../../theme/text.module.css'
+import { ChartCursor, type Reading } from './chart_cursor'
+import styles from './chart_frame.module.css'
+import type { ChartPlace } from './chart_places'
+import type { AxisRange, AxisText } from './chart_scale'
+import { ChartTable } from './chart_table'
+import { chartTexts } from './chart_texts'
+
+export interface LegendEntry {
+  readonly name: string
+  readonly color: string
+}
+
+interface ChartFrameProps {
+  /** What the chart tells of, for those who can’t see it. */
+  readonly title: string
+  readonly places: readonly ChartPlace[]
+  /** Where the places lie, in hundredths of the width. */
+  readonly positions: readonly number[]
+  readonly range: AxisRange
+  readonly axisText: AxisText
+  /** Stands over the numbers of the axis. */
+  readonly unit: string
+  readonly hasData: boolean
+  readonly legend?: readonly LegendEntry[] | undefined
+  /** A row of signs over the chart, as wide as it. */
+  readonly marks?: ReactNode
+  /** What there is to read at a place; the first is the main one. */
+  readonly readingsAt: (place: number) => readonly Reading[]
+  /** Drawn over the grid. */
+  readonly children: ReactNode
+}
+
+const gridLines = Array.from({ length: 9 }, (_, at) => at * 12.5)
+
+/** All that charts over time have in common: grid, axes, legend, the cursor under a finger and the table for readers. */
+export function ChartFrame(props: ChartFrameProps) {
+  const { title, places, positions, range, axisText, unit, hasData, legend = [], marks, readingsAt, children } = props
+  return (
+    <figure className={styles.chart}>
+      {legend.length > 0 && (
+        <ul className={`${styles.legend} ${text.bodySmall}`} aria-hidden="true">
+          {legend.map(({ name, color }) => (
+            <li key={name} style={{ '--color': color } as CSSProperties}>
+              {name}
+            </li>
+          ))}
+        </ul>
+      )}
+      {marks && <div className={styles.marks}>{marks}</div>}
+      <div className={styles.plot}>
+        <svg className={styles.drawing} viewBox="0 0 100 100" preserveAspectRatio="none" aria-hidden="true">
+          <path className={styles.grid} d={gridLines.map(y => `M0,${y}H100`).join('')} />
+        </svg>
+        {hasData && children}
+        {hasData ? (
+          <ChartCursor title={title} places={places} positions={positions} readingsAt={readingsAt} />
+        ) : (
+          <p className={`${styles.noData} ${text.bodyLarge}`}>{chartTexts.noData}</p>
+        )}
+      </div>
+      {hasData && <ValueAxis range={range} axisText={axisText} unit={unit} />}
+      <TimeAxis places={places} positions={positions} />
+      {hasData && <ChartTable title={title} places={places} readingsAt={readingsAt} />}
+    </figure>
+  )
+}
+
+function ValueAxis({ range, axisText, unit }: Pick<ChartFrameProps, 'range' | 'axisText' | 'unit'>) {
+  const { min, max } = range
+  const middle = axisText((max + min) / 2, range)
+  // With a single value there is nothing above and below it.
+  const labels = max > min ? [axisText(max, range), middle, axisText(min, range)] : ['', middle, '']
+  return (
+    <>
+      <span className={styles.unit} aria-hidden="true">
+        {unit}
+      </span>
+      <div className={styles.values} aria-hidden="true">
+        {labels.map((label, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: top, middle and bottom
+          <span key={at}>{label}</span>
+        ))}
+      </div>
+    </>
+  )
+}
+
+function TimeAxis({ places, positions }: Pick<ChartFrameProps, 'places' | 'positions'>) {
+  const labels = places.flatMap(({ label }, at) => (label ? [{ label, x: positions[at] ?? 0 }] : []))
+  const characters = labels.reduce((sum, { label }) => sum + label.length + 1, 0)
+  return (
+    <div className={styles.times} aria-hidden="true">
+      <div style={{ '--characters': characters } as CSSProperties}>
+        {labels.map(({ label, x }) => (
+          <span key={x} style={{ '--x': `${x}%` } as CSSProperties}>
+            {label}
+          </span>
+        ))}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,102 @@
+import { area, curveBumpX, curveLinear, line } from 'd3-shape'
+import type { AxisRange, Values } from './chart_scale'
+
+// A chart is drawn in hundredths of its own width and height and stretched to the place it gets. So it needs no
+// measuring, and turning the phone costs nothing. Heights count from the top.
+
+export interface Spot {
+  readonly x: number
+  readonly y: number
+}
+
+/** The first and the last point stand a little inside, where their labels have room. */
+const edge = 3
+
+export function pointPositions(count: number): readonly number[] {
+  const step = count > 1 ? (100 - 2 * edge) / (count - 1) : 0
+  return Array.from({ length: count }, (_, at) => (count > 1 ? edge + step * at : 50))
+}
+
+export function barPositions(count: number): readonly number[] {
+  return Array.from({ length: count }, (_, at) => ((at + 0.5) * 100) / count)
+}
+
+/** Where all values are the same there is no scale, and the line runs through the middle. */
+export function heightOf(value: number, { min, max }: AxisRange): number {
+  return max > min ? (100 * (max - value)) / (max - min) : 50
+}
+
+/**
+ * The unbroken stretches of a line. A value without neighbours would be invisible; it becomes as wide as the stretch of
+ * time that it stands for.
+ */
+export function stretchesOf(values: Values, positions: readonly number[], range: AxisRange): readonly Spot[][] {
+  const stretches: Spot[][] = []
+  for (const [at, x] of positions.entries()) {
+    const value = values[at]
+    if (value === undefined) continue
+    if (at === 0 || values[at - 1] === undefined) stretches.push([])
+    stretches.at(-1)?.push({ x, y: heightOf(value, range) })
+  }
+  const half = positions.length > 1 ? ((positions[1] ?? 0) - (positions[0] ?? 0)) / 2 : 50 - edge
+  return stretches.map(spots => {
+    const [only] = spots
+    if (spots.length !== 1 || !only) return spots
+    return [
+      { x: Math.max(edge, only.x - half), y: only.y },
+      { x: Math.min(100 - edge, only.x + half), y: only.y },
+    ]
+  })
+}
+
+export interface LinePaths {
+  readonly line: string
+  /** Down to the axis. */
+  readonly area: string
+}
+
+export function linePaths(stretches: readonly (readonly Spot[])[], shape: 'smooth' | 'straight' = 'smooth'): LinePaths {
+  const curve = shape === 'smooth' ? curveBumpX : curveLinear
+  const drawLine = line<Spot>(
+    spot => spot.x,
+    spot => spot.y,
+  )
+    .curve(curve)
+    .digits(2)
+  const drawArea = area<Spot>(
+    spot => spot.x,
+    100,
+    spot => spot.y,
+  )
+    .curve(curve)
+    .digits(2)
+  return { line: stretches.map(each => drawLine(each)).join(''), area: stretches.map(each => drawArea(each)).join('') }
+}
+
+/** Between two colours written as "#rrggbb". */
+export function mixColors(low: string, high: string, share: number): string {
+  const channels = [1, 3, 5].map(at => {
+    const [from, to] = [low, high].map(color => Number.parseInt(color.slice(at, at + 2), 16)) as [number, number]
+    return Math.round(from + (to - from) * share)
+  })
+  return `rgb(${channels.join(' ')})`
+}
+
+/** How high the smooth line through some spots runs at a place between them. */
+export function heightOnCurve(spots: readonly Spot[], x: number): number | undefined {
+  const next = spots.findIndex(spot => spot.x >= x)
+  const to = spots[next]
+  const from = spots[next - 1]
+  if (!to) return undefined
+  if (!from) return to.x === x ? to.y : undefined
+  // The curve doesn't advance evenly; halving finds where on it the place lies.
+  let low = 0
+  let high = 1
+  for (let step = 0; step < 12; step++) {
+    const middle = (low + high) / 2
+    const advanced = 1.5 * middle * (1 - middle) + middle ** 3
+    if (advanced < (x - from.x) / (to.x - from.x)) low = middle
+    else high = middle
+  }
+  return from.y + (to.y - from.y) * low ** 2 * (3 - 2 * low)
+}

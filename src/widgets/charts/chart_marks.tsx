@@ -1,0 +1,72 @@
+import { ArrowDown, ArrowUp, Equal, type LucideIcon, X } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { windDirectionFromDegrees, windDirectionValues } from '../../models/gallery/wind_direction'
+import { compassTexts } from '../../models/gallery/wind_direction_texts'
+import { Icon } from '../icons/icon'
+import styles from './chart_marks.module.css'
+import { chartTexts } from './chart_texts'
+
+type Trend = 'rising' | 'steady' | 'falling'
+
+const trendIcons: Readonly<Record<Trend, LucideIcon>> = { rising: ArrowUp, steady: Equal, falling: ArrowDown }
+
+/** Where the wind blew to, for stretches of the same length above a chart of its speed. */
+export function WindMarks({
+  title,
+  degrees,
+}: {
+  readonly title: string
+  readonly degrees: readonly (number | undefined)[]
+}) {
+  return (
+    <MarkRow
+      title={title}
+      marks={degrees.map(from => {
+        if (from === undefined) return unknownMark
+        const direction = windDirectionFromDegrees(from)
+        // The wind is named after where it comes from; the arrow flies with it.
+        const turn = windDirectionValues.indexOf(direction) * 22.5
+        return { name: compassTexts[direction].long, drawing: <Icon of={ArrowDown} size={20} />, turn }
+      })}
+    />
+  )
+}
+
+/** Whether the air pressure rose or fell, for stretches of the same length above its chart. */
+export function TrendMarks({
+  title,
+  trends,
+}: {
+  readonly title: string
+  readonly trends: readonly (Trend | undefined)[]
+}) {
+  return (
+    <MarkRow
+      title={title}
+      marks={trends.map(trend =>
+        trend ? { name: chartTexts[trend], drawing: <Icon of={trendIcons[trend]} size={20} />, turn: 0 } : unknownMark,
+      )}
+    />
+  )
+}
+
+interface Mark {
+  readonly name: string
+  readonly drawing: ReactNode
+  readonly turn: number
+}
+
+const unknownMark: Mark = { name: chartTexts.unknown, drawing: <Icon of={X} size={12} />, turn: 0 }
+
+function MarkRow({ title, marks }: { readonly title: string; readonly marks: readonly Mark[] }) {
+  return (
+    <div className={styles.row} role="img" aria-label={`${title}: ${marks.map(({ name }) => name).join(', ')}`}>
+      {marks.map(({ drawing, turn }, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: each stands for its stretch of time
+        <span key={at} style={{ rotate: `${turn}deg` }}>
+          {drawing}
+        </span>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,85 @@
+import { cumsum, extent } from 'd3-array'
+import type { MeasurementUnit } from '../../models/view_choices'
+import { truncateToPlaces } from '../../utils/units'
+
+// From where to where the axis of a chart runs, and how its numbers are written. The bounds are even, so that the line
+// in the middle has a short number too.
+
+export interface AxisRange {
+  readonly min: number
+  readonly max: number
+}
+
+/** A value that wasn't measured is undefined. */
+export type Values = readonly (number | undefined)[]
+
+/** What has come together so far, where there was anything to add. */
+export function runningTotal(values: Values): Values {
+  const totals = cumsum(values, value => value ?? 0)
+  return values.map((value, at) => (value === undefined ? undefined : totals[at]))
+}
+
+/** `isCoarse`: over months, where the values of days are far apart, the bounds are whole tens. */
+export function temperatureRange(values: Values, isCoarse = false): AxisRange {
+  const [low, high] = bounds(values)
+  if (isCoarse) return { min: Math.floor((low - 5) / 10) * 10, max: Math.ceil((high + 5) / 10) * 10 }
+  const min = Math.floor(low - 5)
+  const max = Math.ceil(high + 5)
+  return { min: isOdd(min) ? min - 1 : min, max: isOdd(max) ? max + 1 : max }
+}
+
+export function windRange(values: Values, isCoarse = false): AxisRange {
+  const { min, max } = temperatureRange(values, isCoarse)
+  return { min: Math.max(0, min), max }
+}
+
+export function pressureRange(values: Values, unit: MeasurementUnit): AxisRange {
+  const [low, high] = bounds(values)
+  if (unit === 'metric') {
+    const toTens = (value: number) => Math.max(0, Math.round(value / 10) * 10)
+    return { min: toTens(low - 50), max: toTens(high + 50) }
+  }
+  const toEvenTenths = (value: number) => {
+    const tenths = Math.round(truncateToPlaces(1, (value % 1) * 10))
+    return Math.floor(value) + (isOdd(tenths) ? tenths + 1 : tenths) / 10
+  }
+  return { min: toEvenTenths(Math.max(0, low - 0.3)), max: toEvenTenths(high + 0.3) }
+}
+
+/** For rain and feed, which begin at nothing. */
+export function amountRange(values: Values): AxisRange {
+  const high = Math.max(0, bounds(values)[1])
+  if (high === 0) return { min: 0, max: 0.2 }
+  const scale = high < 1 ? 10 : 1
+  const steps = Math.ceil(truncateToPlaces(1, high * scale))
+  return { min: 0, max: (isOdd(steps) ? steps + 1 : steps) / scale }
+}
+
+/** For numbers of photos. */
+export function countRange(values: Values): AxisRange {
+  return { min: 0, max: Math.max(0, bounds(values)[1]) || 100 }
+}
+
+export const percentRange: AxisRange = { min: 0, max: 100 }
+
+export type AxisText = (value: number, range: AxisRange) => string
+
+export const wholeAxisText: AxisText = value => String(Math.trunc(value))
+
+/** Inches of mercury differ in their decimals only: "29.92", "1013". */
+export const pressureAxisText: AxisText = value =>
+  value !== 0 && value < 50 ? truncateToPlaces(2, value).toFixed(2) : String(Math.round(value))
+
+export const amountAxisText: AxisText = (value, { max }) => value.toFixed(max <= 1 && value !== 0 ? 1 : 0)
+
+/** "999", "1.5k" */
+export const countAxisText: AxisText = value => (value < 1000 ? String(value) : `${(value / 1000).toFixed(1)}k`)
+
+function bounds(values: Values): [number, number] {
+  const [low = 0, high = 0] = extent(values, value => value)
+  return [low, high]
+}
+
+function isOdd(whole: number): boolean {
+  return whole % 2 !== 0
+}

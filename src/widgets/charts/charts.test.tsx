@@ -1,0 +1,112 @@
+import { renderToStaticMarkup } from 'react-dom/server'
+import { expect, it } from 'vitest'
+import { splitIntoPeriods } from '../../utils/intervals'
+import { BarChart } from './bar_chart'
+import { heightOnCurve, linePaths, pointPositions, stretchesOf } from './chart_geometry'
+import { chartPlaces } from './chart_places'
+import {
+  type AxisRange,
+  amountRange,
+  countAxisText,
+  countRange,
+  pressureAxisText,
+  pressureRange,
+  runningTotal,
+  temperatureRange,
+  windRange,
+} from './chart_scale'
+import { rowDistance } from './chart_table'
+import { HighLowChart } from './high_low_chart'
+import { LineChart } from './line_chart'
+import { WindRose } from './wind_rose'
+
+it.each<[string, AxisRange, number, number]>([
+  ['a day’s temperature', temperatureRange([undefined, -3.2, 21.3]), -10, 28],
+  ['a month’s temperature', temperatureRange([-3.2, 21.3], true), -10, 30],
+  ['a light wind', windRange([2, 3]), 0, 8],
+  ['metric pressure', pressureRange([40, 1013.2], 'metric'), 0, 1060],
+  ['imperial pressure', pressureRange([29.6, 30.2], 'imperial'), 29.4, 30.6],
+  ['no rain', amountRange([0, undefined]), 0, 0.2],
+  ['a little rain', amountRange([0.33]), 0, 0.4],
+  ['some rain', amountRange([0.5]), 0, 0.6],
+  ['more rain', amountRange([1.2]), 0, 2],
+  ['much rain', amountRange([2.5]), 0, 4],
+  ['no photos', countRange([0, 0]), 0, 100],
+  ['nothing at all', temperatureRange([]), -6, 6],
+])('the axis fits %s', (_, { min, max }, low, high) => {
+  expect([min, max]).toEqual([low, high])
+})
+
+it('writes numbers as short as they may be', () => {
+  const range = { min: 0, max: 1 }
+  expect([29.926, 1013.6, 0].map(value => pressureAxisText(value, range))).toEqual(['29.92', '1014', '0'])
+  expect([999, 499.5, 1500].map(value => countAxisText(value, range))).toEqual(['999', '499.5', '1.5k'])
+  expect(runningTotal([1, undefined, 2])).toEqual([1, undefined, 3])
+})
+
+it('breaks a line where nothing was measured, and shows a lonely value', () => {
+  const stretches = stretchesOf([5, 10, undefined, 0, undefined], pointPositions(5), { min: 0, max: 10 })
+  expect(stretches).toEqual([
+    [
+      { x: 3, y: 50 },
+      { x: 26.5, y: 0 },
+    ],
+    [
+      { x: 61.75, y: 100 },
+      { x: 85.25, y: 100 },
+    ],
+  ])
+  expect(linePaths(stretches).line).toMatch(/^M3,50C[^M]*M61.75,100C[^M]*$/)
+  expect(heightOnCurve(stretches[0] ?? [], 14.75)).toBeCloseTo(25, 1)
+})
+
+it('reads an hour or a day in each row of a table', () => {
+  expect([288, 168, 90, 31, 13, 1].map(rowDistance)).toEqual([12, 6, 3, 1, 1, 1])
+})
+
+const week = chartPlaces('week', splitIntoPeriods('week', Temporal.PlainDate.from('2024-05-06'), 'camera'))
+const same = { min: 20, max: 20 }
+const common = { places: week, format: (value: number) => `${value} °F`, unit: '°F' }
+
+it.each([
+  [
+    'a line of one value',
+    <LineChart key="" {...common} title="T" series={[{ name: 'A', values: [20] }]} range={same} />,
+  ],
+  [
+    'one place',
+    <LineChart
+      key=""
+      {...common}
+      title="T"
+      places={week.slice(0, 1)}
+      series={[{ name: 'A', values: [20] }]}
+      range={same}
+    />,
+  ],
+  ['bars of nothing', <BarChart key="" {...common} title="T" values={[0, 20, undefined]} range={{ min: 0, max: 0 }} />],
+  [
+    'a day without readings',
+    <HighLowChart
+      key=""
+      {...common}
+      title="T"
+      values={[20]}
+      days={week.map((_, at) => ({ high: at === 2 ? undefined : 20, low: undefined }))}
+      range={same}
+    />,
+  ],
+])('draws %s, and tells readers of it', (_, chart) => {
+  const html = renderToStaticMarkup(chart)
+  expect(html).not.toContain('NaN')
+  expect(html).toMatch(/<th scope="row">Mon<\/th>.*20 °F/)
+})
+
+it('makes the longest slice of a rose reach the outer ring', () => {
+  const html = renderToStaticMarkup(<WindRose title="Wind" counts={{ north: 10, east: 5 }} />)
+  expect(html.match(/<path d="M[^"]*A(\d+)/g)).toHaveLength(2)
+  expect(html).toContain('A100,100')
+  expect(html).toContain('A50,50')
+  expect(html).toContain('<th scope="row">East</th><td>5</td>')
+  expect(renderToStaticMarkup(<WindRose title="Wind" counts={{}} />)).not.toContain('NaN')
+})

@@ -1,0 +1,126 @@
+import { maxIndex, minIndex } from 'd3-array'
+import { useMemo } from 'react'
+import { chartColors } from './chart_colors'
+import { ChartFrame } from './chart_frame'
+import { heightOf, heightOnCurve, linePaths, pointPositions, type Spot, stretchesOf } from './chart_geometry'
+import type { ChartPlace } from './chart_places'
+import { type AxisRange, type AxisText, type Values, wholeAxisText } from './chart_scale'
+import { chartTexts } from './chart_texts'
+import { Lines } from './lines'
+
+export interface DayExtremes {
+  readonly high: number | undefined
+  readonly low: number | undefined
+}
+
+interface HighLowChartProps {
+  readonly title: string
+  readonly places: readonly ChartPlace[]
+  /** What was measured from hour to hour. */
+  readonly values: Values
+  /** One for each day; the hours are parted evenly among them. */
+  readonly days: readonly DayExtremes[]
+  /** The day before, where the lines come from. */
+  readonly dayBefore?: DayExtremes
+  readonly range: AxisRange
+  readonly format: (value: number) => string
+  readonly unit: string
+  readonly axisText?: AxisText
+}
+
+/**
+ * The temperature of some days from hour to hour, between a line through each day's highest and one through its lowest.
+ * These bend where the day was at its warmest and coldest.
+ */
+export function HighLowChart(props: HighLowChartProps) {
+  const { title, places, values, days, dayBefore, range, format, unit, axisText = wholeAxisText } = props
+  const positions = useMemo(() => pointPositions(places.length), [places.length])
+  const hours = places.length / days.length
+
+  const highs = useMemo(
+    () => extremeSpots(values, positions, days, dayBefore, 'high', range),
+    [values, positions, days, dayBefore, range],
+  )
+  const lows = useMemo(
+    () => extremeSpots(values, positions, days, dayBefore, 'low', range),
+    [values, positions, days, dayBefore, range],
+  )
+  const lines = useMemo(
+    () => [
+      { color: chartColors.second, ...linePaths(highs) },
+      { color: chartColors.main, ...linePaths(stretchesOf(values, positions, range)) },
+      { color: chartColors.third, ...linePaths(lows) },
+    ],
+    [highs, lows, values, positions, range],
+  )
+  const readingsAt = (place: number) => {
+    const day = days[Math.floor(place / hours)]
+    const x = positions[place] ?? 0
+    const reading = (name: string, color: string, value: number | undefined, y: number | undefined) => ({
+      name,
+      color,
+      text: value === undefined ? undefined : format(value),
+      y: value === undefined ? undefined : y,
+    })
+    const value = values[place]
+    return [
+      reading(chartTexts.average, chartColors.main, value, value === undefined ? undefined : heightOf(value, range)),
+      reading(chartTexts.high, chartColors.second, day?.high, heightAt(highs, x)),
+      reading(chartTexts.low, chartColors.third, day?.low, heightAt(lows, x)),
+    ]
+  }
+  return (
+    <ChartFrame
+      title={title}
+      places={places}
+      positions={positions}
+      range={range}
+      axisText={axisText}
+      unit={unit}
+      hasData={values.some(value => value !== undefined)}
+      legend={[
+        { name: chartTexts.high, color: chartColors.second },
+        { name: chartTexts.average, color: chartColors.main },
+        { name: chartTexts.low, color: chartColors.third },
+      ]}
+      readingsAt={readingsAt}
+    >
+      <Lines lines={lines} />
+    </ChartFrame>
+  )
+}
+
+function extremeSpots(
+  values: Values,
+  positions: readonly number[],
+  days: readonly DayExtremes[],
+  dayBefore: DayExtremes | undefined,
+  kind: keyof DayExtremes,
+  range: AxisRange,
+): readonly Spot[][] {
+  const hours = positions.length / days.length
+  const extremeIndex = kind === 'high' ? maxIndex : minIndex
+  const corners = days.map((_, day) => {
+    const from = Math.round(day * hours)
+    const ofDay = extremeIndex(values.slice(from, Math.round((day + 1) * hours)), value => value)
+    // Without a reading there is no better place than noon.
+    return positions[from + (ofDay < 0 ? Math.floor(hours / 2) : ofDay)] ?? 50
+  })
+  const first = positions[0] ?? 0
+  const end = positions.at(-1) ?? 100
+  const ofDays = days.map(day => day[kind])
+  // The lines run through from edge to edge.
+  const stretches = stretchesOf(
+    [dayBefore?.[kind] ?? ofDays[0], ...ofDays, ofDays.at(-1)],
+    [first, ...corners, end],
+    range,
+  )
+  return stretches.map(spots => spots.filter((spot, at) => spot.x !== spots[at + 1]?.x))
+}
+
+function heightAt(stretches: readonly Spot[][], x: number): number | undefined {
+  for (const spots of stretches) {
+    const height = heightOnCurve(spots, x)
+    if (height !== undefined) return height
+  }
+}
