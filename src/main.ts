@@ -11,7 +11,6 @@ import { createRootScope } from './app/root_module'
 import { followSession } from './app/session_end'
 import { startUp } from './app/start_up'
 import { BackButton } from './kernel/back_button'
-import { Router } from './kernel/router'
 import { applyColors } from './theme/colors'
 
 applyColors(document.documentElement)
@@ -23,4 +22,4 @@ root.get(BackButton).connect(window)
 const place = document.getElementById('app')
 if (place) createRoot(place).render(createElement(AppWidget, { root }))
 await openFirstPage(root)
-preparePages(root.get(Router))
+preparePages(root)

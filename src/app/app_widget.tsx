@@ -1,8 +1,10 @@
 import { ImageOff } from 'lucide-react'
+import { useEffect } from 'react'
 import { commonTexts } from '../kernel/common_texts'
 import { ScopeContext } from '../kernel/page_context'
 import { RouterView } from '../kernel/router_view'
 import type { Scope } from '../kernel/scope'
+import { LaunchScreen } from '../platform/launch_screen'
 import { FeedbackHost } from '../widgets/feedback/feedback_host'
 import { LoadingView, PlaceholderWidget } from '../widgets/states/state_views'
 
@@ -12,16 +14,27 @@ export function AppWidget({ root }: { root: Scope }) {
     <ScopeContext value={root}>
       <RouterView
         loading={<LoadingView />}
-        failed={(tryAgain, goBack) => (
-          <PlaceholderWidget
-            image={ImageOff}
-            title={commonTexts.pageFailedTitle}
-            action={{ label: commonTexts.actionTryAgain, onTap: tryAgain }}
-            secondaryAction={goBack && { label: commonTexts.actionBack, onTap: goBack }}
-          />
-        )}
+        failed={(tryAgain, goBack) => <FailedPage tryAgain={tryAgain} goBack={goBack} />}
       />
       <FeedbackHost />
     </ScopeContext>
+  )
+}
+
+interface FailedPageProps {
+  readonly tryAgain: () => void
+  readonly goBack: (() => void) | undefined
+}
+
+/** Also when it is the very first page: then the launch screen would hide it. */
+function FailedPage({ tryAgain, goBack }: FailedPageProps) {
+  useEffect(() => LaunchScreen.release(), [])
+  return (
+    <PlaceholderWidget
+      image={ImageOff}
+      title={commonTexts.pageFailedTitle}
+      action={{ label: commonTexts.actionTryAgain, onTap: tryAgain }}
+      secondaryAction={goBack && { label: commonTexts.actionBack, onTap: goBack }}
+    />
   )
 }

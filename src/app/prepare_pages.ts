@@ -3,7 +3,9 @@ import { camerasRoute } from '../features/cameras/cameras_routes'
 import { galleryRoute } from '../features/gallery/gallery_routes'
 import { mediaDetailsRoute } from '../features/media_details/media_details_routes'
 import { loginRoute } from '../features/sign_in/sign_in_routes'
-import type { Router } from '../kernel/router'
+import { Router } from '../kernel/router'
+import type { Scope } from '../kernel/scope'
+import { AppWorker } from '../platform/app_worker'
 import { homeShell } from './home/home_shell'
 
 const likelyNext = new Map([
@@ -14,7 +16,9 @@ const likelyNext = new Map([
 const pauseMs = 4000
 
 /** Brings the code of pages before they are asked for, so that they open at once, also where the signal has gone. */
-export function preparePages(router: Router): void {
+export function preparePages(root: Scope): void {
+  const router = root.get(Router)
+  setTimeout(() => void root.get(AppWorker).start(), pauseMs)
   router.pages.subscribe(() => {
     const path = router.currentRoutePath
     const next = likelyNext.get(path)

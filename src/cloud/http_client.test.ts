@@ -8,7 +8,7 @@ import { CloudProvider } from './cloud_provider'
 import { AppDeviceInfoInterceptor } from './device_info_hook'
 import { CustomLogInterceptor } from './log_hook'
 import { operation, path } from './operation'
-import { deleteAccount, login } from './operations/account'
+import { deleteAccount, login } from './operations/session'
 
 const fetchMock = vi.fn<typeof fetch>()
 let cloud: CloudProvider

@@ -4,6 +4,10 @@ import { describeUriForReport, maskUriForLog } from './url_masker'
 
 it('hides what follows a label', () => {
   expect(maskLabelledValues('Login ok. Email: jo@x.com, roles: a')).toBe('Login ok. Email: **Hidden**, roles: a')
+  expect(maskLabelledValues('{"email":"jo@x.com","id":7}')).toBe('{"email":"**Hidden**","id":7}')
+  expect(maskLabelledValues('No email\nNext line\npassword:\nNext line')).toBe(
+    'No email\nNext line\npassword:\nNext line',
+  )
 })
 
 it.each([
@@ -57,6 +61,12 @@ it.each([
   ['/a?client_secret=b&c=d', '/a?client_secret=**Hidden**&c=d'],
 ])('masks the address %s', (path, expected) => {
   expect(maskUriForLog(`https://cloud.test${path}`)).toBe(`https://cloud.test${expected}`)
+})
+
+it('hides whole paths on the host of signed files', () => {
+  const signed = 'https://bucket.s3.amazonaws.com/creek/buck.jpg?X-Amz-Signature=1'
+  expect(maskUriForLog(signed)).toBe('https://bucket.s3.amazonaws.com/**Hidden**?X-Amz-Signature=**Hidden**')
+  expect(maskUriForLog('https://notamazonaws.com/a')).toBe('https://notamazonaws.com/a')
 })
 
 it.each([

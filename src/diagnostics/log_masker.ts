@@ -42,9 +42,13 @@ const deviceKeys = new Set([
   'originaldeviceidentifier',
 ])
 
-const labelledValue = new RegExp(`((?:${labelledKeys.join('|')})\\b[:=]?\\s*)([^,\\s\\n]+)`, 'gi')
+/** Up to the end of the value: not the quotes around it, and never into the next line. */
+const labelledValue = new RegExp(
+  `((?:${labelledKeys.join('|')})\\b["']?[ \\t]*[:=]?[ \\t]*["']?)([^\\s,"']*\\w[^\\s,"']*)`,
+  'gi',
+)
 const secretValue = new RegExp(
-  `((?:${secretNames})["']?\\s*[:=]\\s*)("(?:[^"\\\\]|\\\\.)*"|(?:(?:bearer|basic)\\s+)?[^",;&\\s}]+)`,
+  `((?:${secretNames})["']?[ \\t]*[:=][ \\t]*)("(?:[^"\\\\]|\\\\.)*"|(?:(?:bearer|basic) +)?[^",;&\\s}]+)`,
   'gi',
 )
 const lineRules: readonly (readonly [RegExp, string])[] = [

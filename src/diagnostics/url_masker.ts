@@ -1,3 +1,4 @@
+import { settings } from '../kernel/settings'
 import { describeUriForLog, isSecretName, maskKeepingLastFour } from './log_masker'
 
 const hidden = '**Hidden**'
@@ -20,13 +21,18 @@ export function maskUriForLog(address: URL | string): string {
   if (!URL.canParse(String(address))) return hidden
   const url = new URL(address)
   const query = url.search ? `?${url.search.slice(1).split('&').map(maskQueryPart).join('&')}` : ''
-  return `${url.protocol}//${url.host}${url.pathname.split('/').map(maskSegment).join('/')}${query}`
+  const path = isSignedStorage(url) ? `/${hidden}` : url.pathname.split('/').map(maskSegment).join('/')
+  return `${url.protocol}//${url.host}${path}${query}`
 }
 
 /** For error reports, which leave the phone: masked before it is cut, since a device's number may stand at the start. */
 export function describeUriForReport(address: string): string {
   return describeUriForLog(maskUriForLog(address))
 }
+
+/** What the user's files are called there is theirs. */
+const isSignedStorage = ({ hostname }: URL): boolean =>
+  hostname === settings.signedStorageHost || hostname.endsWith(`.${settings.signedStorageHost}`)
 
 function maskSegment(segment: string): string {
   if (deviceIdentifier.test(segment)) return maskKeepingLastFour(segment)

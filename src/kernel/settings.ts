@@ -41,6 +41,8 @@ export const settings = {
   /** Files of signed links on this storage host lose their query in logs. */
   signedStorageHost: env.VITE_SIGNED_STORAGE_HOST ?? 'amazonaws.com',
   storeUrl: env.VITE_STORE_URL ?? 'market://details?id=com.quarrow.cam',
+  /** For people, where no store opens by itself. */
+  storeWebUrl: env.VITE_STORE_WEB_URL ?? 'https://quarrow.example/app',
   support: {
     us: {
       email: env.VITE_SUPPORT_EMAIL_US ?? 'support@quarrow.example',

@@ -6,6 +6,10 @@ export function cacheKey(url: string): string {
   return at < 0 ? url : url.slice(0, at)
 }
 
+/** Storage hosts answer signed addresses that have run out with any of these. */
+export const isExpiredStatus = (status: number | undefined): boolean =>
+  status === 400 || status === 401 || status === 403
+
 /** Only this host may see the media token. An address that merely begins like it belongs to someone else. */
 export function isMediaHost(url: string): boolean {
   return URL.canParse(url) && new URL(url).origin === new URL(AppConfig.mediaHost).origin

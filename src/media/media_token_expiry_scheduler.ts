@@ -1,3 +1,4 @@
+import { skip } from 'rxjs'
 import { Gatekeeper } from '../diagnostics/gatekeeper'
 import { Disposables } from '../kernel/disposables'
 import { inHome } from '../kernel/scope'
@@ -23,13 +24,14 @@ export class MediaTokenExpiryScheduler {
     private readonly gatekeeper: Gatekeeper,
     lifeCycle: LifeCycle,
   ) {
-    this.#opened.add(
-      lifeCycle.state.subscribe(state => {
-        this.#cancel()
-        this.#isAwake = state === 'resumed'
-        if (this.#isAwake) void this.#schedule()
-      }),
-    )
+    // The flags may come after the page: only they tell whether anybody needs the token.
+    const update = () => {
+      this.#cancel()
+      this.#isAwake = lifeCycle.state.value === 'resumed'
+      if (this.#isAwake) void this.#schedule()
+    }
+    this.#opened.add(lifeCycle.state.subscribe(update))
+    this.#opened.add(gatekeeper.told.pipe(skip(1)).subscribe(update))
     this.#opened.add(() => {
       this.#isAwake = false
       this.#cancel()

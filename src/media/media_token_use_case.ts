@@ -1,6 +1,6 @@
 import { Subject } from 'rxjs'
 import { CloudProvider } from '../cloud/cloud_provider'
-import { requestCloudFrontToken } from '../cloud/operations/services'
+import { requestCloudFrontToken } from '../cloud/operations/media_token'
 import { AppLogger } from '../diagnostics/app_logger'
 import { inApp } from '../kernel/scope'
 import { SecureStore } from '../platform/secure_store'

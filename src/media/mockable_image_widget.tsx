@@ -1,5 +1,5 @@
 import { ImageOff } from 'lucide-react'
-import { memo, type ReactNode, useState } from 'react'
+import { memo, type ReactNode } from 'react'
 import { Gatekeeper } from '../diagnostics/gatekeeper'
 import { useInstance } from '../kernel/page_context'
 import { ImageDebugHud } from './image_debug_hud'
@@ -24,11 +24,10 @@ export const MockableImageWidget = memo(function MockableImageWidget(props: Mock
   const { source, alt, priority, fit = 'cover', failed, onImageExpired } = props
   const picture = usePicture(source, priority, onImageExpired)
   const isDebugged = useInstance(Gatekeeper).isOn('imageDebugOverlay')
-  const [brokenUrl, setBrokenUrl] = useState<string>()
-  const isFailed = picture.status === 'failed' || (picture.status === 'shown' && picture.url === brokenUrl)
+  const isFailed = picture.status === 'failed'
   return (
     <div className={styles.frame}>
-      {picture.status === 'shown' && !isFailed && (
+      {picture.status === 'shown' && (
         <img
           className={styles.picture}
           src={picture.url}
@@ -37,7 +36,7 @@ export const MockableImageWidget = memo(function MockableImageWidget(props: Mock
           data-fresh={picture.isFresh}
           decoding="async"
           draggable={false}
-          onError={() => setBrokenUrl(picture.url)}
+          onError={picture.onBroken}
         />
       )}
       {isFailed && (

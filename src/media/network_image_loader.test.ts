@@ -46,6 +46,12 @@ const load = (
   signal = new AbortController().signal,
 ) => loader.load(`${AppConfig.mediaHost}/${name}`, { group, order }, signal)
 
+it('keeps no page of a guest network as a picture', async () => {
+  vi.stubGlobal('fetch', async () => new Response('\n<!DOCTYPE html><title>Welcome to our lodge</title>'))
+  await expect(load('a')).rejects.toMatchObject({ kind: 'unreachable' })
+  expect(kept.size).toBe(0)
+})
+
 it('runs ten of fifteen, and lets the most wanted go next', async () => {
   for (let index = 0; index < 10; index++) void load(`first${index}`)
   const notWanted = new AbortController()

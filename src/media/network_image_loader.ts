@@ -55,6 +55,11 @@ export class NetworkImageLoader {
     })
   }
 
+  /** What was kept can't be drawn: the next who wants it gets it anew. */
+  forget(url: string): Promise<void> {
+    return this.cache.delete(cacheKey(url))
+  }
+
   #startNext(): void {
     if (this.#active >= mostAtOnce) return
     const request = this.#waiting.shift()
@@ -118,6 +123,9 @@ async function readPicture(response: Response): Promise<Blob> {
   }
   const picture = await response.blob()
   if (picture.size === 0) throw new AppFailure('unreadable', 'A picture is an empty file')
+  // Guest networks answer everything with their own login page.
+  const [first = ''] = (await picture.slice(0, 64).text()).trimStart()
+  if (first === '<' || first === '{') throw new AppFailure('unreachable', 'Something else came in place of a picture')
   return picture
 }
 

@@ -3,10 +3,12 @@ import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
 
 interface Shown {
   readonly url: string
+  readonly bytes: number
   users: number
 }
 
-const mostUnused = 200
+/** Small ones by the hundred, or a few large ones. */
+const mostUnusedBytes = 24 * 1024 * 1024
 
 /**
  * The addresses under which pictures are shown. One that nobody shows any more stays for a while, so that scrolling
@@ -20,14 +22,16 @@ export class ObjectUrls {
   })
 
   readonly #shown = new Map<string, Shown>()
+  /** The one that nobody has shown for the longest time comes first. */
   readonly #unused = new Set<string>()
+  #unusedBytes = 0
 
   /** The picture's address if there is one; to be given back with `release`. */
   attach(key: string): string | undefined {
     const known = this.#shown.get(key)
     if (!known) return undefined
     known.users++
-    this.#unused.delete(key)
+    if (this.#unused.delete(key)) this.#unusedBytes -= known.bytes
     return known.url
   }
 
@@ -35,7 +39,7 @@ export class ObjectUrls {
     const known = this.attach(key)
     if (known) return known
     const url = URL.createObjectURL(picture)
-    this.#shown.set(key, { url, users: 1 })
+    this.#shown.set(key, { url, bytes: picture.size, users: 1 })
     return url
   }
 
@@ -45,7 +49,16 @@ export class ObjectUrls {
     known.users--
     if (known.users > 0) return
     this.#unused.add(key)
-    if (this.#unused.size > mostUnused) this.#drop(this.#unused.values().next().value)
+    this.#unusedBytes += known.bytes
+    for (const oldest of this.#unused) {
+      if (this.#unusedBytes <= mostUnusedBytes) break
+      this.#drop(oldest)
+    }
+  }
+
+  /** One that can't be drawn: who asks for it next gets another. */
+  forget(key: string): void {
+    this.#drop(key)
   }
 
   /** Also those that a page on its way out still shows: once painted, a picture doesn't need its address. */
@@ -53,11 +66,11 @@ export class ObjectUrls {
     for (const key of [...this.#shown.keys()]) this.#drop(key)
   }
 
-  #drop(key: string | undefined): void {
-    const known = key === undefined ? undefined : this.#shown.get(key)
-    if (!known || key === undefined) return
+  #drop(key: string): void {
+    const known = this.#shown.get(key)
+    if (!known) return
     URL.revokeObjectURL(known.url)
     this.#shown.delete(key)
-    this.#unused.delete(key)
+    if (this.#unused.delete(key)) this.#unusedBytes -= known.bytes
   }
 }

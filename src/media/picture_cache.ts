@@ -46,6 +46,10 @@ export class PictureCache {
     }
   }
 
+  async delete(key: string): Promise<void> {
+    await this.#delete([key]).catch(error => reportFault('picture cache: delete', error))
+  }
+
   async clear(): Promise<void> {
     this.#cache = undefined
     this.#owner = {}

@@ -4,7 +4,7 @@ import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
 import { Disposables } from '../kernel/disposables'
 import { AppFailure } from '../kernel/failure'
 import { useInstance } from '../kernel/page_context'
-import { cacheKey } from './media_address'
+import { cacheKey, isExpiredStatus } from './media_address'
 import { NetworkImageLoader } from './network_image_loader'
 import { ObjectUrls } from './object_urls'
 import type { RequestPriority } from './request_priority'
@@ -12,13 +12,20 @@ import type { RequestPriority } from './request_priority'
 export type Picture = { readonly retries: number } & (
   | { readonly status: 'loading' }
   /** `isFresh` when it wasn't there at once, so that it may fade in. */
-  | { readonly status: 'shown'; readonly url: string; readonly isFresh: boolean }
+  | {
+      readonly status: 'shown'
+      readonly url: string
+      readonly isFresh: boolean
+      /** For a view that can't draw it: the kept copy goes, and the picture is asked for again. */
+      readonly onBroken: () => void
+    }
   | { readonly status: 'failed'; readonly error?: string }
 )
 
 const mostRetries = 3
 const retryAfterMs = 2000
 const loading: Picture = { status: 'loading', retries: 0 }
+const failed: Picture = { status: 'failed', retries: 0 }
 
 /**
  * A picture's address to show, as long as the component is there. What fails is tried again a few times, and once more
@@ -35,14 +42,21 @@ export function usePicture(source: string, priority: RequestPriority, onImageExp
   // Before the browser paints, so that a picture that was just there doesn't blink.
   useLayoutEffect(() => {
     if (!source.startsWith('http')) {
-      setPicture({ retries: 0, ...(source ? { status: 'shown', url: source, isFresh: false } : { status: 'failed' }) })
+      const own = { status: 'shown', url: source, isFresh: false, onBroken: () => setPicture(failed) } as const
+      setPicture(source ? { retries: 0, ...own } : failed)
       return
     }
     const key = cacheKey(source)
     const opened = new Disposables()
     const show = (url: string, retries: number, isFresh: boolean) => {
       opened.add(() => urls.release(key))
-      setPicture({ status: 'shown', url, retries, isFresh })
+      const onBroken = () => {
+        urls.forget(key)
+        void loader.forget(source)
+        setPicture({ status: 'failed', retries, error: 'broken' })
+        if (retries < mostRetries) wait(retries)
+      }
+      setPicture({ status: 'shown', url, retries, isFresh, onBroken })
     }
     const load = async (retry: number) => {
       const abort = new AbortController()
@@ -55,7 +69,7 @@ export function usePicture(source: string, priority: RequestPriority, onImageExp
         if (abort.signal.aborted) return
         const { kind, status } = AppFailure.from(error)
         setPicture({ status: 'failed', retries: retry, error: `${kind} ${status ?? ''}` })
-        if (status === 401 || status === 403) latest.current.onImageExpired?.()
+        if (isExpiredStatus(status)) latest.current.onImageExpired?.()
         if (kind === 'unreachable' && (!connectivity.isOnline || retry === mostRetries)) {
           // Without the present value: a host that can't be reached while others can must not make this a loop.
           const isBack = connectivity.online.pipe(skip(1), filter(Boolean), take(1))

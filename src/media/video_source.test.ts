@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { Gatekeeper } from '../diagnostics/gatekeeper'
 import { AppConfig } from '../kernel/app_config'
+import { AppWorker } from '../platform/app_worker'
 import { VideoSource } from './video_source'
 
 const token = {
@@ -26,7 +27,7 @@ beforeEach(() => {
     asked.push([url, authorization])
     return new Response('video', { status: authorization === 'Bearer new' ? 200 : 403 })
   })
-  source = new VideoSource(token as never, gatekeeper)
+  source = new VideoSource(token as never, gatekeeper, new AppWorker())
 })
 afterEach(() => void vi.unstubAllGlobals())
 

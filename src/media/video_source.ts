@@ -2,8 +2,9 @@ import { Gatekeeper } from '../diagnostics/gatekeeper'
 import { Disposables } from '../kernel/disposables'
 import { AppFailure } from '../kernel/failure'
 import { inHome } from '../kernel/scope'
+import { AppWorker } from '../platform/app_worker'
 import { toFullImageUrl } from '../utils/full_image_url'
-import { isMediaHost } from './media_address'
+import { isExpiredStatus, isMediaHost } from './media_address'
 import { MediaTokenUseCase } from './media_token_use_case'
 
 /** What the worker asks: the token for an address, or another one when the host has refused the last. */
@@ -12,15 +13,12 @@ interface TokenQuestion {
   readonly refused?: string
 }
 
-/** A page that was there before the worker is taken over within moments, or not at all. */
-const takeOverLimitMs = 3000
-
 /**
  * Gives `<video>` addresses that it can play. It can't send the media token, so a worker does that for it: that way a
  * long video starts before all of it is there, and can be wound. Where there are no workers it is loaded whole.
  */
 export class VideoSource {
-  static readonly provided = inHome(get => new VideoSource(get(MediaTokenUseCase), get(Gatekeeper)))
+  static readonly provided = inHome(get => new VideoSource(get(MediaTokenUseCase), get(Gatekeeper), get(AppWorker)))
 
   readonly #opened = new Disposables()
   #worker: Promise<boolean> | undefined
@@ -28,6 +26,7 @@ export class VideoSource {
   constructor(
     private readonly token: MediaTokenUseCase,
     private readonly gatekeeper: Gatekeeper,
+    private readonly worker: AppWorker,
   ) {}
 
   dispose(): void {
@@ -49,7 +48,7 @@ export class VideoSource {
     if (!source.startsWith('http') || this.#needsToken(source)) return false
     try {
       const { status } = await fetch(source, { headers: { range: 'bytes=0-0' } })
-      return status === 401 || status === 403
+      return isExpiredStatus(status)
     } catch {
       return false
     }
@@ -72,19 +71,7 @@ export class VideoSource {
     serviceWorker.addEventListener('message', answer)
     this.#opened.add(() => serviceWorker.removeEventListener('message', answer))
     serviceWorker.startMessages()
-    try {
-      await serviceWorker.register('/video_worker.js')
-      const { active } = await serviceWorker.ready
-      if (serviceWorker.controller) return true
-      const taken = new Promise(resolve => serviceWorker.addEventListener('controllerchange', resolve, { once: true }))
-      // After a forced reload the worker is there, but leaves the page alone until it is told otherwise.
-      active?.postMessage('take over')
-      await Promise.race([taken, new Promise(resolve => setTimeout(resolve, takeOverLimitMs))])
-      return serviceWorker.controller !== null
-    } catch {
-      // Private windows and some web views refuse workers.
-      return false
-    }
+    return this.worker.start()
   }
 
   async #tokenFor({ source, refused }: TokenQuestion): Promise<string | undefined> {

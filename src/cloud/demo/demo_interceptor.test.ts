@@ -6,7 +6,6 @@ import { initialFilter } from '../../models/gallery/filter_model'
 import { toFilterRequest } from '../../models/gallery/filter_request_model'
 import { HttpClient } from '../http_client'
 import { type Operation, operation } from '../operation'
-import { getAppVersions, getProfile, getUserSettings } from '../operations/account'
 import {
   firmwareUpdate,
   formatSd,
@@ -29,8 +28,9 @@ import {
   getTagBoxes,
   getUserTags,
 } from '../operations/gallery'
+import { requestCloudFrontToken } from '../operations/media_token'
 import { getCameraPlanById, getCamerasPlan } from '../operations/plans'
-import { requestCloudFrontToken } from '../operations/services'
+import { getAppVersions, getProfile, getUserSettings } from '../operations/session'
 import { getGroups, getShareInvites } from '../operations/sharing'
 import { createDemoInterceptor } from './demo_interceptor'
 

@@ -10,7 +10,7 @@ import {
   MediaItems,
   updateFavorites,
 } from '../../cloud/operations/gallery'
-import { resetPhotosPushCounter } from '../../cloud/operations/services'
+import { resetPhotosPushCounter } from '../../cloud/operations/notifications'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { Disposables } from '../../kernel/disposables'

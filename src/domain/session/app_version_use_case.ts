@@ -1,5 +1,5 @@
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { getAppVersions } from '../../cloud/operations/account'
+import { getAppVersions } from '../../cloud/operations/session'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { inApp } from '../../kernel/scope'
 import { PackageInfo } from '../../platform/package_info'

@@ -1,5 +1,5 @@
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { deleteAccount, login } from '../../cloud/operations/account'
+import { deleteAccount, login } from '../../cloud/operations/session'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { SentryErrorTrackingService } from '../../diagnostics/error_tracking'

@@ -1,5 +1,5 @@
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { getProfile } from '../../cloud/operations/account'
+import { getProfile } from '../../cloud/operations/session'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { KeyedLoader } from '../../kernel/keyed_loader'
 import { inApp } from '../../kernel/scope'

@@ -1,6 +1,6 @@
 import { isCloudsWord } from '../../cloud/cloud_error'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { login, refreshToken } from '../../cloud/operations/account'
+import { login, refreshToken } from '../../cloud/operations/session'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
 import { inApp } from '../../kernel/scope'

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { getUserSettings } from '../../cloud/operations/account'
+import { getUserSettings } from '../../cloud/operations/session'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
 import { inApp } from '../../kernel/scope'

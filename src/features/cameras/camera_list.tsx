@@ -62,14 +62,18 @@ export function CameraList(props: CameraListProps) {
     initialRect: { width, height: window.innerHeight },
     useFlushSync: false,
   })
-  const drawnLayout = useRef(layout)
+  const drawn = useRef({ layout, rows })
   // biome-ignore lint/correctness/useExhaustiveDependencies: other heights make the known places wrong
   useLayoutEffect(() => {
+    const former = drawn.current
     const first = virtualizer.getVirtualItemForOffset((virtualizer.scrollOffset ?? 0) + 2 * gapPx)?.index
     virtualizer.measure()
-    // Who looks at a camera in another size still looks at that camera.
-    if (layout !== drawnLayout.current && first) virtualizer.scrollToIndex(first, { align: 'start' })
-    drawnLayout.current = layout
+    drawn.current = { layout, rows }
+    // Who looks at a camera in another way, larger or in its group, still looks at that camera.
+    const isOtherWay = layout !== former.layout || isGrouped(rows) !== isGrouped(former.rows)
+    if (!isOtherWay || !first) return
+    const at = rows.findIndex(row => row.kind === 'camera' && row.camera.id === cameraAt(former.rows, first)?.id)
+    if (at >= 0) virtualizer.scrollToIndex(at, { align: 'start' })
   }, [virtualizer, heightOf])
   useEffect(
     () => () => {
@@ -102,6 +106,14 @@ export function CameraList(props: CameraListProps) {
       })}
     </div>
   )
+}
+
+const isGrouped = (rows: readonly CameraRow[]): boolean => rows[0]?.kind === 'group'
+
+/** The camera in a place, or the next one behind a group's header. */
+function cameraAt(rows: readonly CameraRow[], index: number): AppCameraModel | undefined {
+  const row = rows.slice(index).find(each => each.kind === 'camera')
+  return row?.camera
 }
 
 /** Only cameras have something to show in a large frame. */

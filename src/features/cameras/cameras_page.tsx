@@ -1,5 +1,5 @@
 import { CameraOff } from 'lucide-react'
-import { lazy, useCallback, useEffect, useMemo, useRef } from 'react'
+import { lazy, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { filter } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
@@ -143,7 +143,31 @@ function LoadError() {
 
 const blocks = [1, 2, 3, 4, 5, 6, 7, 8]
 
+const skeletonPatienceMs = 15_000
+
+/** Outdoors the answer may never come: after a while the user can ask again. */
 function Skeleton() {
+  const bloc = useInstance(CamerasBloc)
+  const [isLate, setIsLate] = useState(false)
+  useEffect(() => {
+    if (isLate) return
+    const timer = setTimeout(() => setIsLate(true), skeletonPatienceMs)
+    return () => clearTimeout(timer)
+  }, [isLate])
+  const tryAgain = () => {
+    setIsLate(false)
+    void bloc.refresh('after')
+  }
+  if (isLate) {
+    return (
+      <PlaceholderWidget
+        image={CameraOff}
+        title={texts.camerasLate}
+        message={texts.camerasLateHint}
+        action={{ label: commonTexts.actionTryAgain, onTap: tryAgain }}
+      />
+    )
+  }
   return (
     <div className={styles.skeleton} role="progressbar" aria-label={commonTexts.loading}>
       <ShaderProgressWidget>

@@ -3,6 +3,8 @@ import { defineTexts, plural } from '../../kernel/texts'
 export const camerasTexts = defineTexts({
   camerasLoadError: 'Your cameras didn’t load',
   camerasLoadErrorHint: 'Check your signal, then try again.',
+  camerasLate: 'Your cameras are taking long',
+  camerasLateHint: 'The cloud hasn’t answered yet. Try again, or wait for it.',
   camerasEmptyTitle: 'No cameras yet',
   camerasEmptyHint: 'Cameras and feeders show here as soon as they belong to your account.',
 

@@ -45,6 +45,8 @@ const daysAheadPx = 1600
 /** So much of the grid is drawn at once; the rest follows with the next frames. */
 const portionPx = 150
 const loadAheadPx = 1800
+/** A page takes so long to come: by then a fast finger is further down. */
+const pageTravelsMs = 1500
 const mostFramesAhead = 90
 
 /** Days with their pictures, of which only those near the screen are in the page. */
@@ -55,7 +57,7 @@ export function GalleryGrid(props: GalleryGridProps) {
   const paging = useValue(gallery.paging)
   const total = useValue(gallery.total)
   const renew = useCallback((item: GalleryItemModel) => void gallery.renewAddresses(item), [gallery])
-  const { topPx, drawn, follow } = useDrawnStretch(scroller, layout.rowPx, heightPx)
+  const { topPx, drawn, aheadPx, follow } = useDrawnStretch(scroller, layout.rowPx, heightPx)
   usePlace(gallery, layout, scroller, heightPx > 0, follow)
 
   useEffect(() => {
@@ -64,10 +66,13 @@ export function GalleryGrid(props: GalleryGridProps) {
   }, [gallery, scroller])
 
   const bottomPx = topPx + heightPx
-  const isNearEnd = heightPx > 0 && bottomPx + loadAheadPx > layout.heightPx
-  const isWanted = isNearEnd && paging === 'idle' && lists.source === 'cloud'
+  const missingPx = bottomPx + aheadPx - layout.heightPx
+  const isWanted = heightPx > 0 && missingPx > 0 && paging === 'idle' && lists.source === 'cloud'
+  const wanted = Math.ceil(missingPx / layout.rowPx) * layout.columns
+  const latestWanted = useRef(wanted)
+  latestWanted.current = wanted
   useEffect(() => {
-    if (isWanted) void gallery.loadMore()
+    if (isWanted) void gallery.loadMore(latestWanted.current)
   }, [gallery, isWanted])
 
   const isMore = lists.source === 'cloud' && (paging === 'idle' || paging === 'loading')
@@ -127,6 +132,8 @@ interface View {
   readonly topPx: number
   /** What has its pictures. */
   readonly drawn: Stretch
+  /** So far below the screen the list has to be known: the further the faster the finger goes. */
+  readonly aheadPx: number
   readonly rowPx: number
 }
 
@@ -134,9 +141,10 @@ const nothingDrawn: Stretch = { fromPx: 0, toPx: 0 }
 
 /** Follows the scrolling list. */
 function useDrawnStretch(scroller: RefObject<HTMLElement | null>, rowPx: number, heightPx: number) {
-  const [view, setView] = useState<View>({ topPx: 0, drawn: nothingDrawn, rowPx })
+  const [view, setView] = useState<View>({ topPx: 0, drawn: nothingDrawn, aheadPx: loadAheadPx, rowPx })
   const latest = useRef(view)
   const frame = useRef(0)
+  const last = useRef({ topPx: 0, at: 0 })
   const follow = useCallback(() => {
     cancelAnimationFrame(frame.current)
     const list = scroller.current
@@ -148,7 +156,10 @@ function useDrawnStretch(scroller: RefObject<HTMLElement | null>, rowPx: number,
     const drawn = growTowards(former.rowPx === rowPx ? former.drawn : nothingDrawn, seen, wanted, portionPx)
     const isGrown = drawn.fromPx !== former.drawn.fromPx || drawn.toPx !== former.drawn.toPx
     if (!isGrown && topPx === former.topPx && rowPx === former.rowPx) return
-    latest.current = { topPx, drawn, rowPx }
+    const at = performance.now()
+    const speed = Math.max(0, topPx - last.current.topPx) / Math.max(16, at - last.current.at)
+    last.current = { topPx, at }
+    latest.current = { topPx, drawn, aheadPx: Math.max(loadAheadPx, speed * pageTravelsMs), rowPx }
     setView(latest.current)
     frame.current = requestAnimationFrame(follow)
   }, [scroller, rowPx, heightPx])
@@ -162,7 +173,7 @@ function useDrawnStretch(scroller: RefObject<HTMLElement | null>, rowPx: number,
     }
   }, [scroller, follow])
   // Sizes of another layout say nothing about this one.
-  return { topPx: view.topPx, drawn: view.rowPx === rowPx ? view.drawn : nothingDrawn, follow }
+  return { ...view, drawn: view.rowPx === rowPx ? view.drawn : nothingDrawn, follow }
 }
 
 function keepPlace(gallery: GalleryBloc, layout: GridLayout, scrollTopPx: number): void {

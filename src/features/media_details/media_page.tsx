@@ -99,6 +99,7 @@ function Picture({ item, isCurrent, onSize, onExpired }: PictureProps) {
           decoding="sync"
           draggable={false}
           onLoad={measure}
+          onError={small.onBroken}
         />
       )}
       {isWanted && whole.status === 'shown' && (
@@ -109,6 +110,7 @@ function Picture({ item, isCurrent, onSize, onExpired }: PictureProps) {
           decoding="async"
           draggable={false}
           onLoad={measure}
+          onError={whole.onBroken}
         />
       )}
       {isWanted && whole.status === 'loading' && (

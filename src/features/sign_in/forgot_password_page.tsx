@@ -1,6 +1,6 @@
 import { type FormEvent, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { resetPassword } from '../../cloud/operations/account'
+import { resetPassword } from '../../cloud/operations/password_reset'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
@@ -44,7 +44,7 @@ export default function ForgotPasswordPage() {
       ) : (
         <form className={styles.form} onSubmit={event => void send(event)} noValidate>
           <p className={`${styles.text} ${text.bodyLarge}`}>{texts.forgotPasswordEnterEmailMessage}</p>
-          <EmailField value={email} onValue={setEmail} maxLength={50} enterKeyHint="send" />
+          <EmailField value={email} onValue={setEmail} maxLength={254} enterKeyHint="send" />
           <div className={styles.space} />
           <Button type="submit" look="filled" disabled={!isEmail(email)}>
             {texts.actionResetPassword}

@@ -1,9 +1,6 @@
 import { Smartphone } from 'lucide-react'
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { commonTexts } from '../../kernel/common_texts'
-import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
 import { settings } from '../../kernel/settings'
 import { LaunchScreen } from '../../platform/launch_screen'
 import { openLink } from '../../platform/links'
@@ -15,12 +12,12 @@ import { signInTexts as texts } from './sign_in_texts'
 
 /** The end of the road for a version that the cloud no longer speaks with: there is no way past it. */
 export default function NewAppVersionPage() {
-  const feedback = useInstance(Feedback)
+  const [hasTried, setHasTried] = useState(false)
   useEffect(() => LaunchScreen.release(), [])
   const gotoAppMarket = () => {
-    if (openLink(settings.storeUrl)) return
-    AppLogger.d('Failed to open market')
-    feedback.showMessage(commonTexts.somethingWentWrongError, { type: 'error' })
+    if (!openLink(settings.storeUrl)) AppLogger.d('Failed to open market')
+    // Nobody tells the page whether a store has opened.
+    setHasTried(true)
   }
   return (
     <main className={styles.page}>
@@ -28,6 +25,11 @@ export default function NewAppVersionPage() {
       <Icon of={Smartphone} size={128} />
       <h1 className={text.headlineSmall}>{texts.newAppVersionTitle}</h1>
       <p className={`${styles.hint} ${text.bodyLarge}`}>{texts.newAppVersionMessage}</p>
+      {hasTried && (
+        <p className={text.bodyMedium}>
+          {texts.newAppVersionAddress} <a href={settings.storeWebUrl}>{settings.storeWebUrl}</a>
+        </p>
+      )}
       <div className={styles.below} />
       <div className={styles.buttons}>
         <Button look="filled" onClick={gotoAppMarket}>

@@ -39,6 +39,7 @@ export const signInTexts = defineTexts({
 
   newAppVersionTitle: 'Time for an update',
   newAppVersionMessage: 'This version of the app no longer works with the cloud. Get the new one to go on.',
+  newAppVersionAddress: 'No store opened? Get it here:',
   actionUpdate: 'Update',
 
   validatorNonEmpty: 'Please fill this in.',

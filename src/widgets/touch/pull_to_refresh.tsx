@@ -15,6 +15,7 @@ interface PullToRefreshProps {
 
 const releaseAtPx = 64
 const furthestPx = 96
+const patienceMs = 15_000
 /** Below that it may still become a tap or a swipe to the side. */
 const slackPx = 8
 
@@ -63,7 +64,9 @@ export function PullToRefresh({ scroller, onRefresh }: PullToRefreshProps) {
       if (!isWanted) return
       setIsRefreshing(true)
       feedback.forgetMessage()
-      void latest.current().finally(() => setIsRefreshing(false))
+      // On a dead line the user may want to pull again before anybody has given up.
+      const limit = new Promise(resolve => setTimeout(resolve, patienceMs))
+      void Promise.race([latest.current(), limit]).finally(() => setIsRefreshing(false))
     }
 
     const closing = new AbortController()

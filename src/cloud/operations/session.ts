@@ -15,14 +15,6 @@ export const login = (email: string, password: string) =>
 export const refreshToken = (accessToken: string, refreshToken: string) =>
   operation('POST', '/api/v1/refresh-token', { body: { accessToken, refreshToken }, answer: TokenModel })
 
-/** The cloud reads the address from the query, its older versions from the body. */
-export const resetPassword = (email: string) =>
-  operation('POST', '/api/v1/location-lookup/users/password/reset', {
-    host: 'lookup',
-    query: { email },
-    body: { email },
-  })
-
 /** The one question to the lookup that names the user by their token as well. */
 export const deleteAccount = (email: string, password: string, accessToken: string | undefined) =>
   operation('DELETE', '/api/v1/location-lookup/user/passwordconfirmation', {

@@ -1,0 +1,112 @@
+// Keeps the app's own files, so that it opens without a network, and lets `<video>` play from the media host. Requests to
+// other hosts go past it.
+
+/** Set by the build: what belongs to this version of the app. The development server has none. */
+self.appVersion = undefined
+try {
+  importScripts('/files.js')
+} catch {
+  // Then every file comes over the network.
+}
+
+const videoPath = '/video'
+const cachePrefix = 'app-'
+/** A window that has long been open still asks for the files of its own version. */
+const mostVersions = 3
+const doneMark = '/complete'
+
+self.addEventListener('install', event => {
+  // Where browsers know this, other hosts are asked without waking the worker.
+  const isElsewhere = { not: { urlPattern: `${self.location.origin}/*` } }
+  event.addRoutes?.({ condition: isElsewhere, source: 'network' })
+  self.skipWaiting()
+  if (self.appVersion) event.waitUntil(keepFiles(self.appVersion))
+})
+
+// The first video is wanted by a page that was there before the worker.
+self.addEventListener('activate', event => event.waitUntil(Promise.all([self.clients.claim(), dropOldVersions()])))
+self.addEventListener('message', event => event.waitUntil(self.clients.claim()))
+
+self.addEventListener('fetch', event => {
+  const { request } = event
+  const { origin, pathname, searchParams } = new URL(request.url)
+  if (origin !== self.location.origin || request.method !== 'GET') return
+  if (pathname === videoPath) event.respondWith(play(event, searchParams.get('source') ?? ''))
+  else if (request.mode === 'navigate') event.respondWith(openApp(request))
+  else if (pathname.startsWith('/assets/') || pathname === '/icon.svg') event.respondWith(findFile(request))
+})
+
+/**
+ * A version counts only when all of it has arrived, which its mark says. Until then the last one is opened. Files with
+ * the same name are the same: only the new ones travel.
+ */
+async function keepFiles({ name, files }) {
+  const cache = await caches.open(cachePrefix + name)
+  await Promise.all(
+    files.map(async file => {
+      const known = file.startsWith('/assets/') && (await caches.match(file))
+      const answer = known || (await fetch(file, { cache: 'no-cache' }))
+      if (!answer.ok) throw new Error(`${file}: ${answer.status}`)
+      await cache.put(file, answer)
+    }),
+  )
+  await cache.put(doneMark, new Response(String(Date.now())))
+}
+
+/** The complete ones, the newest first. */
+async function completeVersions() {
+  const versions = []
+  for (const name of await caches.keys()) {
+    if (!name.startsWith(cachePrefix)) continue
+    const cache = await caches.open(name)
+    const mark = await cache.match(doneMark)
+    if (mark) versions.push({ name, cache, since: Number(await mark.text()) })
+  }
+  return versions.sort((a, b) => b.since - a.since)
+}
+
+async function dropOldVersions() {
+  const kept = new Set((await completeVersions()).slice(0, mostVersions).map(({ name }) => name))
+  const names = (await caches.keys()).filter(name => name.startsWith(cachePrefix) && !kept.has(name))
+  await Promise.all(names.map(name => caches.delete(name)))
+}
+
+async function openApp(request) {
+  const { pathname } = new URL(request.url)
+  const [newest] = pathname === '/' ? await completeVersions() : []
+  return (await newest?.cache.match('/')) ?? fetch(request)
+}
+
+/** What is too large to be fetched ahead stays once it was needed. */
+async function findFile(request) {
+  const known = await caches.match(request.url)
+  if (known) return known
+  const answer = await fetch(request)
+  const [newest] = answer.status === 200 ? await completeVersions() : []
+  if (newest) await newest.cache.put(request.url, answer.clone()).catch(() => {})
+  return answer
+}
+
+async function play({ clientId, request }, source) {
+  const client = await self.clients.get(clientId)
+  if (!client) return new Response(null, { status: 403 })
+  const token = await askForToken(client, { source })
+  const answer = await load(source, token, request)
+  if (answer.status !== 401 && answer.status !== 403) return answer
+  return load(source, await askForToken(client, { source, refused: token }), request)
+}
+
+/** The worker keeps no token: the page knows the present one, and which addresses may see it. */
+function askForToken(client, question) {
+  return new Promise(resolve => {
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = ({ data }) => resolve(data)
+    client.postMessage(question, [port2])
+  })
+}
+
+function load(source, token, { headers, signal }) {
+  if (!token) return new Response(null, { status: 403 })
+  const range = headers.get('range')
+  return fetch(source, { headers: { authorization: `Bearer ${token}`, ...(range ? { range } : {}) }, signal })
+}

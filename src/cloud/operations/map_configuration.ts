@@ -1,0 +1,12 @@
+import * as z from 'zod/mini'
+import { optional } from '../../models/json'
+import { operation } from '../operation'
+
+/** Addresses and keys of map services, by name. The map reads what it knows. */
+const MapConfiguratorModel = z.object({
+  maps: optional(z.record(z.string(), z.unknown())),
+  thirdParties: optional(z.record(z.string(), z.unknown())),
+})
+
+export const getMapConfiguration = () =>
+  operation('GET', '/api/v1/configurator-service/parameters', { answer: MapConfiguratorModel })

@@ -1,0 +1,16 @@
+import * as z from 'zod/mini'
+import { optional } from '../../models/json'
+import { operation } from '../operation'
+
+const MediaTokenExpiryResponse = z.object({
+  accessToken: optional(z.string()),
+  /** In milliseconds. */
+  expiredUnixTime: optional(z.number()),
+})
+
+/** The token that opens pictures and videos on the media host. */
+export const requestCloudFrontToken = () =>
+  operation('POST', '/api/v1/cloudfront-token', {
+    body: { useAuthCookie: false },
+    answer: MediaTokenExpiryResponse,
+  })

@@ -1,0 +1,26 @@
+import { operation } from '../operation'
+
+const pushChannel = (channelId: string) => ({ channelId, platform: 'Android', isQuarrowCam: true })
+
+export const addPushEndpoint = (channelId: string) =>
+  operation('POST', '/api/v1/notification-manager/channel', { body: pushChannel(channelId) })
+
+export const removePushEndpoint = (channelId: string) =>
+  operation('DELETE', '/api/v1/notification-manager/channel', { query: pushChannel(channelId) })
+
+/** The cloud counts new photos for the notifications of each camera. */
+export const resetPhotosPushCounter = (physicalDeviceIdentifiers: readonly string[]) =>
+  operation('PATCH', '/api/v1/notification-manager/resetPhotosPushCounter', {
+    query: { 'physicalDeviceIdentifier[]': physicalDeviceIdentifiers },
+  })
+
+export interface DeviceNotifications {
+  readonly deviceId: number
+  readonly isEnabled: boolean
+}
+
+export const setDevicesNotificationSettings = (devices: readonly DeviceNotifications[]) =>
+  operation('PUT', '/api/v1/device-notification/devices', { body: { devices } })
+
+export const setUserNotificationSettings = (isPushNotificationEnabled: boolean) =>
+  operation('PATCH', '/api/v1/device-notification/user', { body: { isPushNotificationEnabled } })
