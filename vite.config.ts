@@ -1,7 +1,8 @@
 import { readFileSync } from 'node:fs'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
-import { appFiles } from './scripts/app_files'
+import { appFiles } from './scripts/app_files.ts'
+import { firstVisitGroup } from './scripts/first_visit.ts'
 
 const { version } = JSON.parse(readFileSync(new URL('package.json', import.meta.url), 'utf8')) as { version: string }
 
@@ -13,7 +14,11 @@ export default defineConfig({
   },
   server: { port: 4400, strictPort: true },
   preview: { port: 4400, strictPort: true },
-  build: { target: 'es2022', chunkSizeWarningLimit: 1000 },
+  build: {
+    target: 'es2022',
+    chunkSizeWarningLimit: 1000,
+    rolldownOptions: { output: { codeSplitting: { groups: [firstVisitGroup()] } } },
+  },
   test: {
     include: ['src/**/*.test.{ts,tsx}', 'local_cloud/**/*.test.ts'],
     silent: 'passed-only',

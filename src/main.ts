@@ -21,5 +21,5 @@ followSession(root)
 root.get(BackButton).connect(window)
 const place = document.getElementById('app')
 if (place) createRoot(place).render(createElement(AppWidget, { root }))
-await openFirstPage(root)
-preparePages(root)
+// Not awaited here: pages take what they share from this file, and would wait for it.
+void openFirstPage(root).then(() => preparePages(root))

@@ -6,20 +6,12 @@ import { inApp } from '../kernel/scope'
 import { cacheKey, isMediaHost } from './media_address'
 import { MediaTokenUseCase } from './media_token_use_case'
 import { PictureCache } from './picture_cache'
-import { comparePriority, type RequestPriority } from './request_priority'
-
-interface ImageLoaderRequest {
-  readonly url: string
-  readonly priority: RequestPriority
-  readonly signal: AbortSignal
-  readonly done: (picture: Promise<Blob>) => void
-}
+import { notWanted, PriorityLane } from './priority_lane'
+import type { RequestPriority } from './request_priority'
 
 const mostAtOnce = 10
 const mostRetries = 3
 const answerLimitMs = 240_000
-/** One for all: a list that scrolls takes back dozens of requests at once. */
-const notWanted = new AppFailure('cancelled', 'A picture is no longer wanted')
 
 /**
  * Fetches every picture of the app: ten at a time, the most wanted first, from the phone's own copies where there are
@@ -30,8 +22,9 @@ export class NetworkImageLoader {
     get => new NetworkImageLoader(get(MediaTokenUseCase), get(Gatekeeper), get(PictureCache)),
   )
 
-  readonly #waiting: ImageLoaderRequest[] = []
-  #active = 0
+  readonly #fetching = new PriorityLane(mostAtOnce)
+  /** What the phone has must not wait for a line that is dead. */
+  readonly #reading = new PriorityLane(mostAtOnce)
 
   constructor(
     private readonly token: MediaTokenUseCase,
@@ -40,19 +33,11 @@ export class NetworkImageLoader {
   ) {}
 
   /** Aborting takes a request back, unless its picture is on the way: that is kept for the next time. */
-  load(url: string, priority: RequestPriority, signal: AbortSignal): Promise<Blob> {
-    return new Promise((resolve, reject) => {
-      const request = { url, priority, signal, done: resolve }
-      const place = this.#waiting.findIndex(other => comparePriority(priority, other.priority) < 0)
-      this.#waiting.splice(place < 0 ? this.#waiting.length : place, 0, request)
-      signal.addEventListener('abort', () => {
-        const at = this.#waiting.indexOf(request)
-        if (at < 0) return
-        this.#waiting.splice(at, 1)
-        reject(notWanted)
-      })
-      this.#startNext()
-    })
+  async load(url: string, priority: RequestPriority, signal: AbortSignal): Promise<Blob> {
+    const kept = await this.#reading.run(priority, signal, () => this.cache.read(cacheKey(url)))
+    if (kept) return kept
+    if (signal.aborted) throw notWanted
+    return this.#fetching.run(priority, signal, () => this.#loadWithRetries(url, signal))
   }
 
   /** What was kept can't be drawn: the next who wants it gets it anew. */
@@ -60,30 +45,13 @@ export class NetworkImageLoader {
     return this.cache.delete(cacheKey(url))
   }
 
-  #startNext(): void {
-    if (this.#active >= mostAtOnce) return
-    const request = this.#waiting.shift()
-    if (!request) return
-    this.#active++
-    const picture = this.#loadWithRetries(request)
-    request.done(picture)
-    const next = () => {
-      this.#active--
-      this.#startNext()
-    }
-    picture.then(next, next)
-  }
-
-  async #loadWithRetries({ url, signal }: ImageLoaderRequest): Promise<Blob> {
-    const key = cacheKey(url)
+  async #loadWithRetries(url: string, signal: AbortSignal): Promise<Blob> {
     const { owner } = this.cache
-    const kept = await this.cache.read(key)
-    if (kept) return kept
     for (let retry = 0; ; retry++) {
       if (signal.aborted) throw notWanted
       try {
         const picture = await this.#fetch(url)
-        void this.cache.write(key, picture, owner)
+        void this.cache.write(cacheKey(url), picture, owner)
         return picture
       } catch (error) {
         const failure = AppFailure.from(error)

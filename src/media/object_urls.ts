@@ -26,6 +26,11 @@ export class ObjectUrls {
   readonly #unused = new Set<string>()
   #unusedBytes = 0
 
+  /** Whether it can be shown at once. */
+  has(key: string): boolean {
+    return this.#shown.has(key)
+  }
+
   /** The picture's address if there is one; to be given back with `release`. */
   attach(key: string): string | undefined {
     const known = this.#shown.get(key)

@@ -10,8 +10,11 @@ export function wholePicture(item: GalleryItemModel): string {
   return mediaUrl(item, segmentOffsetForZone(item)) || (item.imageUrls.find(url => url !== '') ?? '')
 }
 
-/** The small picture that the gallery has shown already, to be there at once. */
-export function smallPicture(item: GalleryItemModel): string {
+/** The smaller versions, of which the gallery has shown one already. The smallest comes first. */
+export function smallPictures(item: GalleryItemModel): readonly string[] {
   const at = isPanoramic(item) ? segmentOffsetForZone(item) : 0
-  return item.thumbnailUrls?.[at] || item.thumbnailUrl || previewUrls(item)[0] || ''
+  const previews = previewUrls(item)
+  return [item.thumbnailUrls?.[at], item.thumbnailUrl, previews[at], previews[0]].filter(
+    url => url !== undefined && url !== '',
+  ) as string[]
 }

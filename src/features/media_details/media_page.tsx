@@ -4,6 +4,8 @@ import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { cacheKey } from '../../media/media_address'
+import { ObjectUrls } from '../../media/object_urls'
 import { usePicture } from '../../media/use_picture'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isVideo } from '../../models/gallery/media_url'
@@ -14,7 +16,7 @@ import { Icon } from '../../widgets/icons/icon'
 import { LoadingView } from '../../widgets/states/state_views'
 import { MediaBadges } from './media_badges'
 import { mediaDetailsTexts as texts } from './media_details_texts'
-import { smallPicture, wholePicture } from './media_files'
+import { smallPictures, wholePicture } from './media_files'
 import styles from './media_page.module.css'
 import { RecognitionBoxes } from './recognition_boxes'
 import type { Stage } from './stage'
@@ -81,7 +83,11 @@ function Picture({ item, isCurrent, onSize, onExpired }: PictureProps) {
   if (isCurrent && !wasCurrent) setWasCurrent(true)
   const isWanted = wasCurrent && !isVideo(item)
   const wholeUrl = isWanted ? toFullImageUrl(hasShortUrls, wholePicture(item)) : ''
-  const small = usePicture(toFullImageUrl(hasShortUrls, smallPicture(item)), { group: 'mediaDetails', order: 1 })
+  const urls = useInstance(ObjectUrls)
+  const smaller = smallPictures(item).map(url => toFullImageUrl(hasShortUrls, url))
+  // Once chosen it stays: another version of the same picture would only flicker.
+  const [shownBefore] = useState(() => smaller.findIndex(url => urls.has(cacheKey(url))))
+  const small = usePicture(smaller[shownBefore] ?? smaller[0] ?? '', { group: 'mediaDetails', order: 1 })
   const whole = usePicture(wholeUrl, { group: 'mediaDetails', order: 0 }, onExpired)
   const measure = ({ currentTarget: { naturalWidth, naturalHeight } }: SyntheticEvent<HTMLImageElement>) =>
     onSize(naturalWidth, naturalHeight)

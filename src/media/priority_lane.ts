@@ -1,0 +1,51 @@
+import { AppFailure } from '../kernel/failure'
+import { comparePriority, type RequestPriority } from './request_priority'
+
+interface Waiting {
+  readonly priority: RequestPriority
+  readonly start: () => Promise<unknown>
+}
+
+/** One for all: a list that scrolls takes back dozens of requests at once. */
+export const notWanted = new AppFailure('cancelled', 'A picture is no longer wanted')
+
+/** Does so many things at once and lets the others wait, the most wanted first. */
+export class PriorityLane {
+  readonly #waiting: Waiting[] = []
+  #active = 0
+
+  constructor(private readonly mostAtOnce: number) {}
+
+  /** Aborting takes back what hasn't begun yet. */
+  run<T>(priority: RequestPriority, signal: AbortSignal, work: () => Promise<T>): Promise<T> {
+    return new Promise((resolve, reject) => {
+      const start = () => {
+        const done = work()
+        resolve(done)
+        return done
+      }
+      const request = { priority, start }
+      const place = this.#waiting.findIndex(other => comparePriority(priority, other.priority) < 0)
+      this.#waiting.splice(place < 0 ? this.#waiting.length : place, 0, request)
+      signal.addEventListener('abort', () => {
+        const at = this.#waiting.indexOf(request)
+        if (at < 0) return
+        this.#waiting.splice(at, 1)
+        reject(notWanted)
+      })
+      this.#startNext()
+    })
+  }
+
+  #startNext(): void {
+    if (this.#active >= this.mostAtOnce) return
+    const next = this.#waiting.shift()
+    if (!next) return
+    this.#active++
+    const end = () => {
+      this.#active--
+      this.#startNext()
+    }
+    next.start().then(end, end)
+  }
+}
