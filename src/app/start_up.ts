@@ -11,7 +11,7 @@ import { PackageInfo } from '../platform/package_info'
 /** Prepares what everything later relies on. No step that fails keeps the app from opening, and none is waited for. */
 export function startUp(root: Scope): void {
   addMissingAbilities()
-  faults.subscribe(({ where, error }) => report(root, where, error))
+  faults.subscribe(({ where, error, kind }) => (kind === 'oddity' ? AppLogger.w(where) : report(root, where, error)))
   step('main(): filed initDependencies() - AppConfig.loadAppVersion()', () =>
     AppConfig.loadAppVersion(root.get(PackageInfo)),
   )

@@ -10,11 +10,12 @@ export class AppDeviceInfoInterceptor implements Hook {
     private readonly deviceInfo: DeviceInfoManager,
   ) {}
 
-  onRequest({ headers }: CloudRequest): undefined {
+  onRequest({ headers, url }: CloudRequest): undefined {
     const { osVersion } = this.deviceInfo
     headers.set('X-Client-Platform', 'Android')
     headers.set('X-Client-Version', AppConfig.version)
-    headers.set(`${namespace}-app-version`, this.packageInfo.version)
+    // The renewal of a session is the app's own business, whatever version it has.
+    if (!url.pathname.endsWith('/refresh-token')) headers.set(`${namespace}-app-version`, this.packageInfo.version)
     headers.set('X-Client-OS-Version', osVersion && `Android ${osVersion}`)
   }
 }

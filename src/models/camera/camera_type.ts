@@ -1,4 +1,5 @@
 import * as z from 'zod/mini'
+import { noteOddity } from '../../kernel/faults'
 import { optional } from '../json'
 
 /** The numbers by which the cloud knows the hardware. What each can do is told by `device_kind.ts`. */
@@ -16,7 +17,19 @@ export type Model = ModelCode | 'other'
 
 const modelsByCode = new Map<string, Model>(modelCodes.map(code => [String(code), code]))
 
-export const modelFromCode = (code: unknown): Model => modelsByCode.get(String(code)) ?? 'other'
+const unknownCodes = new Set<string>()
+
+export function modelFromCode(code: unknown): Model {
+  const text = String(code)
+  const model = modelsByCode.get(text)
+  if (model !== undefined) return model
+  // New hardware, of which the app has no picture. Once for each is enough.
+  if (/^\d+$/.test(text) && !unknownCodes.has(text)) {
+    unknownCodes.add(text)
+    noteOddity(`CameraSeries: unknown model id ${text}, falling back to undefined`)
+  }
+  return 'other'
+}
 
 export const Model = z.pipe(z.optional(z.unknown()), z.transform(modelFromCode))
 
