@@ -15,7 +15,7 @@ import { startCloud } from './start_cloud'
 
 // The app's own operations ask and read here, so that cloud and app can't drift apart.
 
-const cloud = await startCloud({ cloud: 0, media: 0 })
+const cloud = await startCloud()
 afterAll(cloud.stop)
 
 const client = new HttpClient(() => cloud.url)
@@ -111,6 +111,19 @@ describe('the gallery', () => {
     await signIn(accounts.ranch)
     expect(await client.send(gallery.getMediaCount(page({})))).toBe(before)
   })
+})
+
+it('keeps what a family remembers to itself, until a reset', async () => {
+  const neighbour = await startCloud()
+  const flagsOf = async ({ url }: { url: string }) => {
+    const answer = await fetch(`${url}/flags/api/v1/flags/`, { headers: { 'X-Environment-Key': 'any' } })
+    return ((await answer.json()) as { feature: { name: string } }[]).map(({ feature }) => feature.name)
+  }
+  await control('PUT', 'flags/deer_profile', true)
+  expect([await flagsOf(cloud), await flagsOf(neighbour)]).toEqual([['deer_profile'], []])
+  await control('POST', 'reset')
+  expect(await flagsOf(cloud)).toEqual([])
+  neighbour.stop()
 })
 
 describe('tokens', () => {
