@@ -30,6 +30,7 @@ async function handle(request: IncomingMessage, response: ServerResponse, routes
   const fault = isControl ? undefined : cloud.faults.meet(method, url.pathname)
   if (fault?.delayMs) await new Promise(resolve => setTimeout(resolve, fault.delayMs))
   if (fault?.line === 'hang') return
+  if (fault?.line === 'wait') await cloud.faults.untilMended()
   if (fault?.line === 'cut') return void request.socket.destroy()
 
   const body = await readBody(request)

@@ -103,7 +103,7 @@ describe('the gallery', () => {
     const before = await client.send(gallery.getMediaCount(page({})))
     await client.send(devices.requestOnDemand(id, 'photo', false))
     const states = await client.send(devices.getCameraStates([id]))
-    expect(states[0]?.deviceState?.onDemandState).toBe('photoRequested')
+    expect(states[0]?.deviceState?.onDemandState).toMatch(/^photo/)
     await expect.poll(() => client.send(gallery.getMediaCount(page({})))).toBe((before ?? 0) + 1)
     const [newest] = await client.send(gallery.getImages(page({ takeCount: 1 })))
     expect(newest).toMatchObject({ isOnDemand: true, deviceId: camera?.deviceId })

@@ -16,7 +16,10 @@ export async function startCloud(ports: Ports = { cloud: 0, media: 0 }) {
   const cloud = new Cloud()
   const media = await serve(ports.media, cloud, routes.media)
   cloud.mediaPort = portOf(media)
-  const main = await serve(ports.cloud, cloud, routes.main)
+  const main = await serve(ports.cloud, cloud, routes.main).catch(error => {
+    media.close()
+    throw error
+  })
   return {
     url: `http://127.0.0.1:${portOf(main)}`,
     mediaUrl: `http://127.0.0.1:${cloud.mediaPort}`,
