@@ -1,3 +1,4 @@
+import { ownersWatched } from './disposables'
 import { guarded } from './faults'
 
 /** A class stands for what it makes. Abstract classes stand for what the platform or a service gives. */
@@ -26,7 +27,9 @@ export class Scope {
   constructor(
     readonly name: string,
     readonly outer?: Scope,
-  ) {}
+  ) {
+    ownersWatched.by?.opened(this)
+  }
 
   /** Made when first asked for, then kept. */
   bind<T>(key: Key<T>, make: (get: Get) => T): this {
@@ -76,6 +79,7 @@ export class Scope {
    * after that, for a late caller, is disposed at once.
    */
   dispose(): void {
+    ownersWatched.by?.closed(this)
     this.#isDisposed = true
     for (const made of [...this.#made.values()].reverse()) this.#disposeOf(made)
   }

@@ -1,5 +1,6 @@
 import { Subject } from 'rxjs'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { expectNoLeaks } from '../../kernel/expect_no_leaks'
 import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
@@ -11,6 +12,7 @@ const creek: CameraGroupModel = { id: 4, name: 'Creek', devices: ['a'] }
 const down = new AppFailure('unreachable', 'on purpose')
 const settled = () => new Promise(resolve => setTimeout(resolve))
 
+const own = expectNoLeaks()
 let kept: AppCameraModel[]
 const getCameras = vi.fn<() => Promise<readonly AppCameraModel[]>>()
 const getGroups = vi.fn<() => Promise<readonly CameraGroupModel[]>>()
@@ -27,12 +29,14 @@ function open({ isDemoMode = false } = {}): CamerasBloc {
     },
   }
   const local = { changes, getCameras: async () => kept, getGroups: async () => [creek], cacheGroups: async () => {} }
-  const bloc = new CamerasBloc(
-    { isDemoMode, send: getGroups } as never,
-    { getCameras, getCamera } as never,
-    local as never,
-    { restored: Promise.resolve() } as never,
-    channel as never,
+  const bloc = own(
+    new CamerasBloc(
+      { isDemoMode, send: getGroups } as never,
+      { getCameras, getCamera } as never,
+      local as never,
+      { restored: Promise.resolve() } as never,
+      channel as never,
+    ),
   )
   bloc.events.subscribe(event => events.push(event))
   return bloc
