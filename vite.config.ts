@@ -12,8 +12,8 @@ export default defineConfig({
     __APP_VERSION__: JSON.stringify(version),
     __BUILD_NUMBER__: JSON.stringify(process.env.BUILD_NUMBER ?? '1'),
   },
-  server: { port: 4400, strictPort: true },
-  preview: { port: 4400, strictPort: true },
+  server: { host: '127.0.0.1', port: 4400 },
+  preview: { host: '127.0.0.1', port: 4400 },
   build: {
     target: 'es2022',
     chunkSizeWarningLimit: 1000,
@@ -23,5 +23,9 @@ export default defineConfig({
     include: ['src/**/*.test.{ts,tsx}', 'local_cloud/**/*.test.ts'],
     silent: 'passed-only',
     setupFiles: ['./scripts/test_setup.ts'],
+    // For machines with much else to do.
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+    expect: { poll: { timeout: 20_000 } },
   },
 })

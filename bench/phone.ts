@@ -1,73 +1,78 @@
-import { gzipSync } from 'node:zlib'
 import { type Browser, type CDPSession, chromium, type Page } from '@playwright/test'
+import { chromiumOptions } from '../e2e/chromium'
+import { accounts, password } from '../local_cloud/accounts'
+import type { Host } from './host'
 
-/** A page of phone size in a browser whose processor is four times slower than this machine's. */
+export type Line = 'good' | 'slow'
+
+/** One bar of signal. */
+const slowLine = { offline: false, latency: 300, downloadThroughput: 200 * 1024, uploadThroughput: 50 * 1024 }
+/** Times that an old phone is slower than this machine. */
+const slowdown = 4
+
+/** What a bench needs. */
+export interface Stand {
+  readonly browser: Browser
+  readonly cloud: { readonly url: string; readonly mediaUrl: string }
+  readonly app: Host
+  readonly decodePage: Host
+}
+
+/** A page of phone size on an old phone. */
 export interface Phone {
   readonly page: Page
   readonly cdp: CDPSession
-  /** Compressed bytes of script that came so far. */
-  scriptBytes(): Promise<number>
-  /** Tasks that blocked the main thread for over 50 ms since the last call, in ms. */
-  longTasks(): Promise<number[]>
+  /** Puts the phone on another line. */
+  use(line: Line): Promise<void>
+  /** Tasks that have blocked the main thread for over 50 ms since the last call, in ms, with all that the browser did in them. */
+  takeLongTasks(): Promise<number[]>
 }
 
+/** The benches' host proves nothing to the browser. */
 export function startBrowser(): Promise<Browser> {
-  return chromium.launch(process.env.CHROMIUM_PATH ? { executablePath: process.env.CHROMIUM_PATH } : {})
+  const { args = [] } = chromiumOptions
+  return chromium.launch({ ...chromiumOptions, args: [...args, '--ignore-certificate-errors'] })
 }
 
-export async function openPhone(browser: Browser, { slowdown = 4 } = {}): Promise<Phone> {
+export async function openPhone({ browser, cloud }: Stand): Promise<Phone> {
   const context = await browser.newContext({
     viewport: { width: 390, height: 844 },
     deviceScaleFactor: 2,
     hasTouch: true,
     isMobile: true,
   })
+  // The benches' own loader wraps functions with it, also those that run in the page.
+  await context.addInitScript('globalThis.__name = value => value')
+  await context.addInitScript(({ url, mediaUrl }) => {
+    const longTasks: number[] = []
+    Object.assign(globalThis, { localCloudOfPage: { url, mediaUrl }, longTasks })
+    new PerformanceObserver(list => {
+      for (const { duration } of list.getEntries()) longTasks.push(Math.round(duration))
+    }).observe({ type: 'longtask', buffered: true })
+  }, cloud)
   const page = await context.newPage()
   const cdp = await context.newCDPSession(page)
   await cdp.send('Emulation.setCPUThrottlingRate', { rate: slowdown })
-  const scripts: Promise<number>[] = []
-  page.on('response', response => {
-    if (response.request().resourceType() === 'script') {
-      // One that the browser still had comes without a body.
-      scripts.push(
-        response.body().then(
-          body => gzipSync(body, { level: 9 }).length,
-          () => 0,
-        ),
-      )
-    }
-  })
-  await page.addInitScript(() => {
-    const tasks: number[] = []
-    Object.assign(globalThis, { longTasks: tasks })
-    new PerformanceObserver(list => {
-      for (const { duration } of list.getEntries()) tasks.push(Math.round(duration))
-    }).observe({ type: 'longtask', buffered: true })
-  })
   return {
     page,
     cdp,
-    scriptBytes: async () => (await Promise.all(scripts)).reduce((sum, bytes) => sum + bytes, 0),
-    longTasks: () => page.evaluate(() => (globalThis as unknown as { longTasks: number[] }).longTasks.splice(0)),
+    use: async line => {
+      const usual = { offline: false, latency: 0, downloadThroughput: -1, uploadThroughput: -1 }
+      await cdp.send('Network.emulateNetworkConditions', line === 'slow' ? slowLine : usual)
+    },
+    takeLongTasks: () => page.evaluate(() => (globalThis as unknown as { longTasks: number[] }).longTasks.splice(0)),
   }
 }
 
-export function firstPaint(page: Page): Promise<number> {
-  return page.evaluate(
-    () =>
-      new Promise<number>(resolve => {
-        new PerformanceObserver(list => {
-          const paint = list.getEntriesByName('first-contentful-paint')[0]
-          if (paint) resolve(Math.round(paint.startTime))
-        }).observe({ type: 'paint', buffered: true })
-      }),
-  )
+/** Signs in to the account with sixty devices. */
+export async function signIn({ page }: Phone, { app }: Stand): Promise<void> {
+  await page.goto(app.url)
+  await page.getByTestId('login-button').tap()
+  await page.getByLabel('E-mail').fill(accounts.ranch.email)
+  await page.getByLabel('Password', { exact: true }).fill(password)
+  await page.getByTestId('loginPageForm-login-button').tap()
+  await page
+    .getByTestId(/^deviceList_device_card/)
+    .first()
+    .waitFor()
 }
-
-export function print(what: string, value: string): void {
-  console.log(`${what.padEnd(58, '.')} ${value}`)
-}
-
-export const kib = (bytes: number) => `${(bytes / 1024).toFixed(1)} KiB`
-export const median = (values: readonly number[]) =>
-  [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0

@@ -1,13 +1,16 @@
 import { test as base, expect, type Page } from '@playwright/test'
 import { accounts, password } from '../local_cloud/accounts'
 import type { Fault } from '../local_cloud/faults'
-import { ports } from './ports'
+import { startCloud } from '../local_cloud/start_cloud'
 
-const cloudUrl = `http://localhost:${ports.cloud}`
+type LocalCloud = Awaited<ReturnType<typeof startCloud>>
+
+/** Of this worker. Its journeys run one after the other. */
+let localCloud: LocalCloud | undefined
 
 async function control(method: string, path: string, body?: unknown): Promise<Response> {
   const init = { method, headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) ?? null }
-  const response = await fetch(`${cloudUrl}/control/${path}`, init)
+  const response = await fetch(`${localCloud?.url}/control/${path}`, init)
   if (!response.ok) throw new Error(`local cloud: ${response.status} for ${path}`)
   return response
 }
@@ -25,7 +28,22 @@ export const cloud = {
 }
 
 /** Every journey starts with a fresh cloud, and fails when the page reports an error that it didn't expect. */
-export const test = base.extend<{ expectedErrors: RegExp[] }>({
+export const test = base.extend<{ expectedErrors: RegExp[] }, { localCloud: LocalCloud }>({
+  localCloud: [
+    // biome-ignore lint/correctness/noEmptyPattern: playwright reads from the pattern which fixtures this one needs.
+    async ({}, use) => {
+      localCloud = await startCloud()
+      await use(localCloud)
+      localCloud.stop()
+    },
+    { scope: 'worker' },
+  ],
+  // biome-ignore lint/correctness/noEmptyPattern: as above.
+  baseURL: async ({}, use) => use(process.env.APP_URL),
+  context: async ({ context, localCloud: { url, mediaUrl } }, use) => {
+    await context.addInitScript(cloud => Object.assign(globalThis, { localCloudOfPage: cloud }), { url, mediaUrl })
+    await use(context)
+  },
   expectedErrors: [[], { option: true }],
   page: async ({ page, expectedErrors }, use) => {
     await cloud.reset()

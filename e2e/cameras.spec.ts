@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, openApp, signIn, test } from './app'
+import { drag } from './fingers'
 
 const cards = /^deviceList_device_card/
 const card = (page: Page, name: string) => page.getByTestId(`deviceList_device_card|${name}`)
@@ -8,16 +9,6 @@ const list = (page: Page) => page.getByTestId('camerasPage-list-container')
 async function chooseView(page: Page, name: string): Promise<void> {
   await page.getByTestId('deviceList_view_mode').tap()
   await page.getByRole('menuitemradio', { name, exact: true }).tap()
-}
-
-/** Draws the list down with a finger. */
-async function pullDown(page: Page): Promise<void> {
-  const finger = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
-    finger.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 195, y }] })
-  await touch('touchStart', 200)
-  for (let y = 220; y <= 400; y += 20) await touch('touchMove', y)
-  await touch('touchEnd')
 }
 
 test('sixty devices, flat and in groups, each with its condition', async ({ page }) => {
@@ -48,13 +39,13 @@ test.describe('when the cloud lets the user down', () => {
     await signIn(page, accounts.ranch)
     await expect(card(page, 'Creek Crossing')).toBeVisible()
     await cloud.break({ match: 'POST /api/v2/device-management/devices', status: 500 })
-    await pullDown(page)
+    await drag(page, [195, 200], [0, 200])
     await expect(page.getByText('couldn’t be updated')).toBeVisible()
     await expect(card(page, 'Creek Crossing')).toBeVisible()
 
     await cloud.break({ match: '/device-management/', line: 'hang' })
     await page.reload()
-    await expect(card(page, 'Creek Crossing')).toBeVisible({ timeout: 5000 })
+    await expect(card(page, 'Creek Crossing')).toBeVisible()
   })
 
   test('without any it says so, and tries again when asked', async ({ page }) => {

@@ -1,5 +1,7 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
+import { drag } from './fingers'
+import { readStores } from './stores'
 
 const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item/)
 const dates = (page: Page) => page.getByTestId(/^gallery_page_date_header/)
@@ -18,20 +20,10 @@ async function openGallery(page: Page, account: { readonly email: string }): Pro
   await tiles(page).first().waitFor()
 }
 
-/** As a thumb does it: the list glides on for a while. */
-async function flick(page: Page): Promise<void> {
-  const browser = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
-    browser.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 195, y }] })
-  await touch('touchStart', 700)
-  for (let y = 600; y >= 100; y -= 100) await touch('touchMove', y)
-  await touch('touchEnd')
-}
-
 test('the gallery is scrolled back for months, keeps few elements in the page, and its place', async ({ page }) => {
   await openGallery(page, accounts.ranch)
   await expect(page.getByText('20,000 photos and videos')).toBeVisible()
-  for (let count = 0; count < 5; count++) await flick(page)
+  for (let count = 0; count < 5; count++) await drag(page, [195, 700], [0, -600])
   await expect.poll(() => standsAt(page)).toBeGreaterThan(2000)
 
   const seen = new Set<string>()
@@ -88,14 +80,15 @@ test.describe('when the cloud fails', () => {
   test('what was there at the last visit still shows, at once', async ({ page }) => {
     await openGallery(page, accounts.cabin)
     const first = await tiles(page).first().getAttribute('data-testid')
+    const guid = first?.split('id=')[1] ?? ''
     // The first page is stored just after it is shown.
-    await page.waitForTimeout(500)
-    await cloud.break({ match: '/images-list', status: 500, delayMs: 1500 })
+    await expect.poll(async () => JSON.stringify(await readStores(page)).includes(guid)).toBe(true)
+    await cloud.break({ match: '/images-list', status: 500, line: 'wait' })
     await page.reload()
     await page.getByTestId('gallery_tab').click()
-    await expect(page.getByTestId(first ?? '')).toBeVisible({ timeout: 1400 })
-    await expect(page.getByText('New photos didn’t load.')).toBeVisible()
+    await expect(page.getByTestId(first ?? '')).toBeVisible()
     await cloud.mend()
+    await expect(page.getByText('New photos didn’t load.')).toBeVisible()
     await page.getByRole('button', { name: 'Try again' }).click()
     await expect(page.getByText('New photos didn’t load.')).toBeHidden()
     await expect(page.getByTestId(first ?? '')).toBeVisible()

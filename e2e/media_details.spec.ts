@@ -1,36 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
-
-type Point = readonly [x: number, y: number]
-
-/** Fingers on the screen, one point for each; the browser makes of them what it makes of real ones. */
-async function touch(page: Page, path: readonly (readonly Point[])[]): Promise<void> {
-  const browser = await page.context().newCDPSession(page)
-  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', points: readonly Point[]) =>
-    browser.send('Input.dispatchTouchEvent', { type, touchPoints: points.map(([x, y], id) => ({ x, y, id })) })
-  const [first = [], ...rest] = path
-  await send('touchStart', first)
-  for (const points of rest) await send('touchMove', points)
-  await send('touchEnd', [])
-}
-
-const steps = [0, 0.1, 0.25, 0.4, 0.55, 0.7, 0.85, 1]
-const drag = (page: Page, [x, y]: Point, by: Point) =>
-  touch(
-    page,
-    steps.map(part => [[x + by[0] * part, y + by[1] * part]]),
-  )
-const pinch = (page: Page, [x, y]: Point, from: number, to: number) =>
-  touch(
-    page,
-    steps.map(part => {
-      const half = (from + (to - from) * part) / 2
-      return [
-        [x - half, y],
-        [x + half, y],
-      ]
-    }),
-  )
+import { atRest, drag, type Point, pinch } from './fingers'
 
 const middle: Point = [195, 420]
 const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item/)
@@ -49,8 +19,7 @@ async function openGallery(page: Page, account: { readonly email: string }): Pro
 test('a photo is opened from far down, looked at closely, and left at the same place', async ({ page }) => {
   await openGallery(page, accounts.ranch)
   for (let screen = 0; screen < 4; screen++) await drag(page, [195, 700], [0, -550])
-  // Thrown lists glide on for a while.
-  await page.waitForTimeout(2000)
+  await atRest(page.getByTestId('gallery_scroller'))
   const guid = (await photos(page).nth(12).getAttribute('data-testid'))?.split('id=')[1]
   const photo = page.getByTestId(`gallery_page_media_item|id=${guid}`)
   await photo.scrollIntoViewIfNeeded()

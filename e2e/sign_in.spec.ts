@@ -1,30 +1,6 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, openApp, password, signIn, test } from './app'
-
-/** Everything that the browser keeps for the app, as a list of what stands where. */
-function readStores(page: Page): Promise<string[]> {
-  return page.evaluate(async () => {
-    const readAll = (db: IDBDatabase, store: string) =>
-      new Promise<string[]>((resolve, reject) => {
-        const keys = db.transaction(store).objectStore(store).getAllKeys()
-        keys.onsuccess = () => resolve(keys.result.map(key => `${db.name}/${store}/${key}`))
-        keys.onerror = () => reject(keys.error)
-      })
-    const open = (name: string) =>
-      new Promise<IDBDatabase>((resolve, reject) => {
-        const request = indexedDB.open(name)
-        request.onsuccess = () => resolve(request.result)
-        request.onerror = () => reject(request.error)
-      })
-    const found = [...(await caches.keys()), ...Object.keys(localStorage)]
-    for (const { name = '' } of await indexedDB.databases()) {
-      const db = await open(name)
-      for (const store of db.objectStoreNames) found.push(...(await readAll(db, store)))
-      db.close()
-    }
-    return found
-  })
-}
+import { readStores } from './stores'
 
 async function signOut(page: Page): Promise<void> {
   await page.getByTestId('profile_tab').click()
@@ -49,7 +25,7 @@ test('signing in lasts, and leaves no trace when it ends', async ({ page }) => {
   const ownCards = await page.getByTestId(/deviceList_device_card/).allTextContents()
 
   await signOut(page)
-  const left = (await readStores(page)).filter(
+  const left = Object.keys(await readStores(page)).filter(
     entry => !/^secure\/(keys|texts\/(email|first_app_open_date))|^logs\//.test(entry),
   )
   expect(left).toEqual([])
@@ -123,10 +99,11 @@ test.describe('an outage', () => {
 
 test('a session that the cloud ends while the home is open already leads to the launch page', async ({ page }) => {
   await signIn(page, accounts.cabin)
-  await cloud.break({ match: 'refresh-token', status: 403, delayMs: 3000 })
+  await cloud.break({ match: 'refresh-token', status: 403, line: 'wait' })
   await page.clock.install({ time: Date.now() + 24 * 60 * 60_000 })
   await page.reload()
   await page.getByTestId('home_tab').waitFor()
+  await cloud.mend()
   await page.getByTestId('login-button').waitFor()
   await expect(page.getByRole('status')).toContainText('logged out')
 })

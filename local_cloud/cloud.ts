@@ -21,9 +21,14 @@ export class Cloud {
     this.#waiting.add(timer)
   }
 
-  reset(): void {
+  /** Devices stop what they are doing. */
+  stop(): void {
     for (const timer of this.#waiting) clearTimeout(timer)
     this.#waiting.clear()
+  }
+
+  reset(): void {
+    this.stop()
     this.paceMs = 1500
     this.faults.reset()
     this.sessions.reset()

@@ -1,6 +1,7 @@
 import type { IncomingHttpHeaders } from 'node:http'
 import type { Cloud } from './cloud'
 import type { User } from './world/user'
+import type { World } from './world/world'
 
 /** One request as a family sees it. */
 export interface Call {
@@ -28,7 +29,10 @@ export interface Reply {
 
 type Handler<C> = (call: C) => Reply | Promise<Reply>
 
-/** A part of the cloud: what answers a method and path, such as "GET /api/v1/feeder/:id". First match counts. */
+/**
+ * A part of the cloud: what answers a method and path, such as "GET /api/v1/feeder/:id". A file in `families/` exports
+ * one as its default and is found there by itself. Where two routes match, the one that says more of the path counts.
+ */
 export type Family<C = Call> = Readonly<Record<string, Handler<C>>>
 
 export const ok = (body?: unknown): Reply => (body === undefined ? { status: 204 } : { status: 200, body })
@@ -52,6 +56,16 @@ export function forUsers(family: Family<UserCall>): Family {
     return answer({ ...call, user })
   }
   return Object.fromEntries(Object.entries(family).map(([route, answer]) => [route, guarded(answer)]))
+}
+
+/** What a family remembers of its own: made when first asked for, and anew in each cloud and after each reset. */
+export function ownState<T extends object>(make: (cloud: Cloud) => T): (call: Pick<Call, 'cloud'>) => T {
+  const states = new WeakMap<World, T>()
+  return ({ cloud }) => {
+    const state = states.get(cloud.world) ?? make(cloud)
+    states.set(cloud.world, state)
+    return state
+  }
 }
 
 export const bearerOf = ({ headers }: Call): string => /^Bearer (.+)$/.exec(headers.authorization ?? '')?.[1] ?? ''

@@ -5,14 +5,15 @@ export interface Fault {
   readonly status?: number
   readonly code?: string
   readonly delayMs?: number
-  /** `hang` takes the request and never answers. */
-  readonly line?: 'cut' | 'hang'
+  /** `hang` takes the request and never answers, `wait` does so when the faults are mended. */
+  readonly line?: 'cut' | 'hang' | 'wait'
   readonly times?: number
 }
 
 /** The faults that are switched on, and a list of what was asked, for tests and for trying by hand. */
 export class Faults {
   #active: { fault: Fault; left: number }[] = []
+  #waiting: (() => void)[] = []
   readonly asked: string[] = []
 
   add(fault: Fault): void {
@@ -21,6 +22,11 @@ export class Faults {
 
   mend(): void {
     this.#active = []
+    for (const goOn of this.#waiting.splice(0)) goOn()
+  }
+
+  untilMended(): Promise<void> {
+    return new Promise(resolve => this.#waiting.push(resolve))
   }
 
   /** Notes the request and gives the fault that it meets. */

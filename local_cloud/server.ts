@@ -1,17 +1,11 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import { gzipSync } from 'node:zlib'
 import type { Cloud } from './cloud'
-import { type Call, type Family, Refusal, type Reply } from './family'
+import { type Call, Refusal, type Reply } from './family'
+import type { Route } from './routes'
 
-interface Route {
-  readonly method: string
-  readonly pattern: RegExp
-  readonly answer: Family[string]
-}
-
-/** Serves families over HTTP as the real cloud does: JSON, and for pages from elsewhere only with their browser's leave. */
-export function serve(port: number, cloud: Cloud, families: readonly Family[]): Promise<Server> {
-  const routes = families.flatMap(family => Object.entries(family).map(([key, answer]) => toRoute(key, answer)))
+/** Serves routes over HTTP as the real cloud does: JSON, and for pages from elsewhere only with their browser's leave. */
+export function serve(port: number, cloud: Cloud, routes: readonly Route[]): Promise<Server> {
   const server = createServer((request, response) => {
     handle(request, response, routes, cloud).catch((error: unknown) => {
       console.error('local cloud:', request.method, request.url, error)
@@ -21,14 +15,9 @@ export function serve(port: number, cloud: Cloud, families: readonly Family[]): 
   })
   return new Promise((resolve, reject) => {
     server.once('error', reject)
-    server.listen(port, () => resolve(server))
+    // Whoever else is on the network has no business with a cloud whose passwords are known.
+    server.listen(port, '127.0.0.1', () => resolve(server))
   })
-}
-
-function toRoute(key: string, answer: Family[string]): Route {
-  const [method = '', path = ''] = key.split(' ')
-  const pattern = path.replace(/[.*+?^$()]/g, '\\$&').replace(/:(\w+)/g, '(?<$1>[^/]+)')
-  return { method, pattern: new RegExp(`^${pattern}$`), answer }
 }
 
 async function handle(request: IncomingMessage, response: ServerResponse, routes: readonly Route[], cloud: Cloud) {
@@ -41,6 +30,7 @@ async function handle(request: IncomingMessage, response: ServerResponse, routes
   const fault = isControl ? undefined : cloud.faults.meet(method, url.pathname)
   if (fault?.delayMs) await new Promise(resolve => setTimeout(resolve, fault.delayMs))
   if (fault?.line === 'hang') return
+  if (fault?.line === 'wait') await cloud.faults.untilMended()
   if (fault?.line === 'cut') return void request.socket.destroy()
 
   const body = await readBody(request)

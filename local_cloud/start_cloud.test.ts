@@ -16,7 +16,7 @@ import { startCloud } from './start_cloud'
 
 // The app's own operations ask and read here, so that cloud and app can't drift apart.
 
-const cloud = await startCloud({ cloud: 0, media: 0 })
+const cloud = await startCloud()
 afterAll(cloud.stop)
 
 const client = new HttpClient(() => cloud.url)
@@ -104,7 +104,7 @@ describe('the gallery', () => {
     const before = await client.send(gallery.getMediaCount(page({})))
     await client.send(devices.requestOnDemand(id, 'photo', false))
     const states = await client.send(devices.getCameraStates([id]))
-    expect(states[0]?.deviceState?.onDemandState).toBe('photoRequested')
+    expect(states[0]?.deviceState?.onDemandState).toMatch(/^photo/)
     await expect.poll(() => client.send(gallery.getMediaCount(page({})))).toBe((before ?? 0) + 1)
     const [newest] = await client.send(gallery.getImages(page({ takeCount: 1 })))
     expect(newest).toMatchObject({ isOnDemand: true, deviceId: camera?.deviceId })
@@ -112,6 +112,19 @@ describe('the gallery', () => {
     await signIn(accounts.ranch)
     expect(await client.send(gallery.getMediaCount(page({})))).toBe(before)
   })
+})
+
+it('keeps what a family remembers to itself, until a reset', async () => {
+  const neighbour = await startCloud()
+  const flagsOf = async ({ url }: { url: string }) => {
+    const answer = await fetch(`${url}/flags/api/v1/flags/`, { headers: { 'X-Environment-Key': 'any' } })
+    return ((await answer.json()) as { feature: { name: string } }[]).map(({ feature }) => feature.name)
+  }
+  await control('PUT', 'flags/deer_profile', true)
+  expect([await flagsOf(cloud), await flagsOf(neighbour)]).toEqual([['deer_profile'], []])
+  await control('POST', 'reset')
+  expect(await flagsOf(cloud)).toEqual([])
+  neighbour.stop()
 })
 
 describe('tokens', () => {

@@ -1,37 +1,8 @@
+import type { Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { Cloud } from './cloud'
-import { accountFamily } from './families/account'
-import { controlFamily } from './families/control'
-import { devicesFamily } from './families/devices'
-import { feedersFamily } from './families/feeders'
-import { flagsFamily } from './families/flags'
-import { galleryFamily } from './families/gallery'
-import { galleryChangesFamily } from './families/gallery_changes'
-import { groupsFamily } from './families/groups'
-import { mediaFilesFamily } from './families/media_files'
-import { notificationsFamily } from './families/notifications'
-import { onDemandFamily } from './families/on_demand'
-import { plansFamily } from './families/plans'
-import { servicesFamily } from './families/services'
-import { sharingFamily } from './families/sharing'
-import { signInFamily } from './families/sign_in'
-import { forUsers } from './family'
+import { findRoutes } from './routes'
 import { serve } from './server'
-
-/** For signed-in users. A new family is a file in `families/` and a line here. */
-const families = [
-  accountFamily,
-  devicesFamily,
-  onDemandFamily,
-  groupsFamily,
-  sharingFamily,
-  plansFamily,
-  feedersFamily,
-  galleryChangesFamily,
-  galleryFamily,
-  notificationsFamily,
-  servicesFamily,
-]
 
 interface Ports {
   /** 0 takes any free one. */
@@ -39,19 +10,27 @@ interface Ports {
   readonly media: number
 }
 
-export async function startCloud(ports: Ports) {
+/** A cloud with a world of its own; several can run side by side. */
+export async function startCloud(ports: Ports = { cloud: 0, media: 0 }) {
+  const routes = await findRoutes()
   const cloud = new Cloud()
-  const media = await serve(ports.media, cloud, [mediaFilesFamily])
+  const media = await serve(ports.media, cloud, routes.media)
   cloud.mediaPort = portOf(media)
-  const main = await serve(ports.cloud, cloud, [controlFamily, flagsFamily, signInFamily, ...families.map(forUsers)])
+  const main = await serve(ports.cloud, cloud, routes.main).catch(error => {
+    media.close()
+    throw error
+  })
   return {
-    url: `http://localhost:${portOf(main)}`,
-    mediaUrl: `http://localhost:${cloud.mediaPort}`,
+    url: `http://127.0.0.1:${portOf(main)}`,
+    mediaUrl: `http://127.0.0.1:${cloud.mediaPort}`,
     stop: () => {
-      main.close()
-      media.close()
+      cloud.stop()
+      for (const server of [main, media]) {
+        server.close()
+        server.closeAllConnections()
+      }
     },
   }
 }
 
-const portOf = (server: { address(): AddressInfo | string | null }) => (server.address() as AddressInfo).port
+const portOf = (server: Server) => (server.address() as AddressInfo).port

@@ -1,15 +1,46 @@
-import { installPackages, ports, start, waitFor } from './tools.mjs'
+// The app and its local cloud, for trying things by hand. Both live in this one process: however it ends, nothing goes on.
+import { existsSync } from 'node:fs'
+import { endOnSignals, installPackages } from './tools.mjs'
 
 installPackages()
-const cloud = `http://localhost:${ports.cloud}`
-start('npx', ['tsx', 'local_cloud/main.ts'], { quiet: true })
-start('npx', ['vite', '--logLevel', 'warn'])
-await Promise.all([waitFor(`${cloud}/ping`), waitFor(`http://localhost:${ports.app}`)])
-const { password, accounts } = await (await fetch(`${cloud}/control/accounts`)).json()
+endOnSignals()
+const { register } = await import('tsx/esm/api')
+register()
+const { accounts, password } = await import('../local_cloud/accounts.ts')
+const { startCloud } = await import('../local_cloud/start_cloud.ts')
+const { createServer } = await import('vite')
+
+const usualPort = 4401
+
+/** On the usual ports, or the next free ones. */
+async function startCloudFrom(port) {
+  try {
+    return await startCloud({ cloud: port, media: port + 1 })
+  } catch (error) {
+    if (error.code !== 'EADDRINUSE') throw error
+    return startCloudFrom(port + 2)
+  }
+}
+
+const { url, mediaUrl } = await startCloudFrom(usualPort)
+process.env.VITE_LOCAL_CLOUD = url
+process.env.VITE_LOCAL_MEDIA = mediaUrl
+const { port } = new URL(url)
+const app = await createServer({
+  logLevel: 'warn',
+  // Two servers would take each other's prepared packages away.
+  cacheDir: port === String(usualPort) ? undefined : `node_modules/.vite/${port}`,
+})
+await app.listen()
+const [address] = app.resolvedUrls.local
+
 console.log(`
-The app is at  http://localhost:${ports.app}  (best at phone size)
+The app          ${address}  (best at phone size)${existsSync('kit/index.html') ? `\nIts controls     ${address}kit/` : ''}
+The local cloud  ${url}
 
 Sign in with the password ${password} as
-${accounts.map(({ email, about }) => `  ${email.padEnd(20)} ${about}`).join('\n')}
+${Object.values(accounts)
+  .map(({ email, about }) => `  ${email.padEnd(20)} ${about}`)
+  .join('\n')}
 
 Stop it with Ctrl+C.`)

@@ -1,17 +1,60 @@
-// Everything that must hold before a change lands. Each step stops the run when it fails.
-import { mkdirSync } from 'node:fs'
-import { findChromium, installPackages, readJson, run } from './tools.mjs'
+// Everything that must hold before a change lands. What fails is shown, and the rest goes on: one run tells all.
+import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { endOnSignals, installChromium, installPackages, start } from './tools.mjs'
 
 installPackages()
-const chromium = findChromium()
+installChromium()
+endOnSignals()
 mkdirSync('.cache', { recursive: true })
+// Of this run alone: another one may go on beside it.
+const folder = mkdtempSync('.cache/test_')
+const unitResults = `${folder}/unit.json`
+const journeyResults = `${folder}/journeys.json`
 
-run('npx', ['tsc', '--noEmit', '-p', '.'])
-run('npx', ['biome', 'ci', '--error-on-warnings', '.'])
-run('node', ['scripts/check_cycles.mjs'])
-run('npx', ['vitest', 'run', '--reporter=default', '--reporter=json', '--outputFile=.cache/unit.json'])
-run('npx', ['playwright', 'test'], { CHROMIUM_PATH: chromium })
+const failed = []
+async function check(name, tool, args, options) {
+  const startMs = Date.now()
+  const { code, said } = await start(tool, args, options)
+  if (code !== 0) failed.push(name)
+  if (code !== 0 && said) console.log(`\n${said.trim()}\n`)
+  console.log(`  ${code === 0 ? '✓' : '✘'} ${name} (${((Date.now() - startMs) / 1000).toFixed(1)}s)`)
+}
 
-const unit = readJson('.cache/unit.json')
-const journeys = readJson('.cache/journeys.json').stats
-console.log(`${unit.numPassedTests + journeys.expected + journeys.flaky} passed, 0 failed`)
+const build = `${folder}/app`
+await Promise.all([
+  check('build', 'vite', ['build', '--bypass-lock', '--logLevel', 'warn', '--outDir', build]),
+  check('types', 'tsc', ['--noEmit', '-p', '.']),
+  check('style', 'biome', ['ci', '--error-on-warnings', '.']),
+  check('imports', 'node', ['scripts/check_imports.mjs']),
+  check('unit tests', 'vitest', ['run', '--reporter=minimal', '--reporter=json', `--outputFile=${unitResults}`]),
+])
+if (!failed.includes('build')) {
+  await check('journeys', 'playwright', ['test', '--reporter=list,json', '--output', `${folder}/journeys`], {
+    env: { APP_BUILD: build, PLAYWRIGHT_JSON_OUTPUT_FILE: journeyResults },
+    isShown: true,
+  })
+}
+
+/** Of a step that fell over before it could say anything, or for another reason than its tests, one thing has failed. */
+function count(name, path, read) {
+  const hasFailed = failed.includes(name)
+  try {
+    const { passed, failed } = read(JSON.parse(readFileSync(path, 'utf8')))
+    return { passed, failed: Math.max(failed, hasFailed ? 1 : 0) }
+  } catch {
+    return { passed: 0, failed: hasFailed ? 1 : 0 }
+  }
+}
+const unit = count('unit tests', unitResults, results => ({
+  passed: results.numPassedTests,
+  failed: results.numFailedTests,
+}))
+const journeys = count('journeys', journeyResults, ({ stats }) => ({
+  passed: stats.expected + stats.flaky,
+  failed: stats.unexpected,
+}))
+const others = failed.filter(name => name !== 'unit tests' && name !== 'journeys')
+if (failed.length === 0) rmSync(folder, { recursive: true })
+else console.log(`\nFailed: ${failed.join(', ')}. Pictures of failed journeys are in ${folder}/journeys.`)
+console.log(`${unit.passed + journeys.passed} passed, ${unit.failed + journeys.failed + others.length} failed`)
+process.exit(failed.length === 0 ? 0 : 1)

@@ -1,13 +1,12 @@
 // What the project's commands share. Plain JavaScript, since it runs before anything is installed.
 import { spawn, spawnSync } from 'node:child_process'
-import { existsSync, readFileSync, statSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
-
-export const ports = { app: 4400, cloud: 4401, media: 4402 }
+import { existsSync, statSync } from 'node:fs'
+import { constants } from 'node:os'
+import { delimiter, join, resolve } from 'node:path'
 
 /** Runs a command to its end; a failure ends this one too. */
-export function run(command, args, env = {}) {
-  const { status } = spawnSync(command, args, { stdio: 'inherit', env: { ...process.env, ...env } })
+function run(command, args) {
+  const { status } = spawnSync(command, args, { stdio: ['ignore', 'inherit', 'inherit'] })
   if (status !== 0) process.exit(status ?? 1)
 }
 
@@ -25,47 +24,59 @@ function findOnPath(names) {
   return names.flatMap(name => folders.map(folder => join(folder, name))).find(existsSync)
 }
 
-/** The Chromium that drives the tests: one that is there, else the system's package, else the test tool's own. */
-export function findChromium() {
-  const find = () =>
-    process.env.CHROMIUM_PATH ?? findOnPath(['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'])
-  const known = find()
-  if (known) return known
+/** The Chromium of this machine, if there is one. */
+export const knownChromium = () =>
+  process.env.CHROMIUM_PATH ||
+  findOnPath(['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chromium-headless-shell'])
+
+/** Sees to it that there is a Chromium for the tests: the system's package, else the test tool's own. */
+export function installChromium() {
+  if (knownChromium()) return
   console.log('Installing Chromium…')
   if (process.getuid?.() === 0 && findOnPath(['apt-get'])) {
-    spawnSync('apt-get', ['update'], { stdio: 'inherit' })
-    spawnSync('apt-get', ['install', '-y', '--no-install-recommends', 'chromium'], { stdio: 'inherit' })
-    const installed = find()
-    if (installed) return installed
+    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+    const aptGet = (...args) => spawnSync('apt-get', args, { stdio: ['ignore', 'inherit', 'inherit'], env })
+    aptGet('update')
+    aptGet('install', '-y', '--no-install-recommends', 'chromium')
+    if (knownChromium()) return
   }
   run('npx', ['playwright', 'install', 'chromium'])
-  return ''
 }
 
-/** Starts something that goes on until this process ends. */
-export function start(command, args, { env = {}, quiet = false } = {}) {
-  const child = spawn(command, args, {
-    stdio: quiet ? ['ignore', 'ignore', 'inherit'] : 'inherit',
-    env: { ...process.env, ...env },
+/**
+ * Runs a tool of the project and tells its exit code, and what it had to say unless that went to the screen already.
+ * Whatever it has started ends with this process.
+ */
+export function start(tool, args, { env = {}, isShown = false } = {}) {
+  const output = isShown ? 'inherit' : 'pipe'
+  const child = spawn(tool, args, {
+    stdio: ['ignore', output, output],
+    env: { ...process.env, ...env, PATH: `${resolve('node_modules/.bin')}${delimiter}${process.env.PATH}` },
+    detached: true,
   })
-  const stop = () => child.kill()
-  process.on('exit', stop)
-  for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => process.exit())
-  return child
-}
-
-export async function waitFor(url, limitMs = 30_000) {
-  for (const end = Date.now() + limitMs; Date.now() < end; ) {
+  const end = () => {
     try {
-      if ((await fetch(url)).ok) return
+      process.kill(-child.pid, 'SIGTERM')
     } catch {
-      // Not up yet.
+      // It has ended already.
     }
-    await new Promise(resolve => setTimeout(resolve, 100))
   }
-  throw new Error(`${url} doesn't answer`)
+  process.on('exit', end)
+  let said = ''
+  for (const stream of [child.stdout, child.stderr]) stream?.on('data', text => (said += text))
+  return new Promise(done => {
+    child.on('close', code => {
+      process.off('exit', end)
+      done({ code: code ?? 1, said })
+    })
+  })
 }
 
-export function readJson(path) {
-  return JSON.parse(readFileSync(path, 'utf8'))
+/** Ends in order on every signal, so that what was started ends too. npm passes on only some, so its own end counts. */
+export function endOnSignals() {
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
+    process.on(signal, () => process.exit(128 + constants.signals[signal]))
+  }
+  const { ppid } = process
+  if (process.env.npm_lifecycle_event) setInterval(() => process.ppid !== ppid && process.exit(1), 500).unref()
 }

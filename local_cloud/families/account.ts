@@ -1,7 +1,7 @@
-import { type Family, ok, Refusal, type UserCall } from '../family'
+import { forUsers, ok, Refusal } from '../family'
 import type { User } from '../world/user'
 
-export const accountFamily: Family<UserCall> = {
+export default forUsers({
   'GET /api/v1/user-management/user': ({ user: { email, name, lastName, mobilePhone, registeredAt } }) =>
     ok({ email, name, lastName, mobilePhone, registrationUnixDate: Math.floor(registeredAt / 1000) }),
   'PATCH /api/v1/user': ({ user, body }) => {
@@ -25,4 +25,4 @@ export const accountFamily: Family<UserCall> = {
       isPushNotificationEnabled: user.hasPushNotifications,
     }),
   'POST /api/v1/user-management/user/location': () => ok(),
-}
+})

@@ -3,7 +3,7 @@ import { type Family, ok } from '../family'
 import type { Fault } from '../faults'
 
 /** What tests and people at the keyboard do to the cloud behind the app's back. */
-export const controlFamily: Family = {
+export default {
   'GET /ping': () => ok(),
   'POST /control/reset': ({ cloud }) => {
     cloud.reset()
@@ -17,10 +17,6 @@ export const controlFamily: Family = {
   },
   'DELETE /control/faults': ({ cloud }) => {
     cloud.faults.mend()
-    return ok()
-  },
-  'PUT /control/flags/:name': ({ cloud, values, body }) => {
-    cloud.world.flags.set(values.name ?? '', body === true)
     return ok()
   },
   /** Milliseconds, as in {"access": 5000, "media": 5000, "link": 5000}; for what is given out from now on. */
@@ -42,8 +38,4 @@ export const controlFamily: Family = {
     cloud.paceMs = Number(body)
     return ok()
   },
-  'PUT /control/oldest-app-version': ({ cloud, body }) => {
-    cloud.world.oldestAppVersion = String(body)
-    return ok()
-  },
-}
+} satisfies Family

@@ -1,4 +1,4 @@
-import { type Family, ok, Refusal, type UserCall } from '../family'
+import { forUsers, ok, Refusal, type UserCall } from '../family'
 import {
   type Device,
   devicesOf,
@@ -44,7 +44,7 @@ const events = [
 ]
 const eventsToSee = ['UpdatedFW', 'NewPhotos']
 
-export const devicesFamily: Family<UserCall> = {
+export default forUsers({
   'POST /api/v2/device-management/devices': call => {
     const { physicalDeviceIdentifier } = (call.body ?? {}) as { physicalDeviceIdentifier?: string[] }
     return ok(devicesNamed(call, physicalDeviceIdentifier).map(device => deviceToJson(device, call.user)))
@@ -115,7 +115,7 @@ export const devicesFamily: Family<UserCall> = {
       user.order.set(deviceId, orderId)
     return ok()
   },
-}
+})
 
 const cameraStatus = (device: Device) => ({
   ...healthOf(device),

@@ -1,4 +1,4 @@
-import { type Family, ok, Refusal, type UserCall } from '../family'
+import { forUsers, ok, Refusal, type UserCall } from '../family'
 import { batteryBar, type Device, healthOf } from '../world/device'
 import { devicesNamed } from './devices'
 
@@ -27,7 +27,7 @@ const toStatus = (device: Device) => ({
   isConnected: device.feeder.state !== 'Disconnected',
 })
 
-export const feedersFamily: Family<UserCall> = {
+export default forUsers({
   'GET /api/v1/feeder/state': call => ok(feedersNamed(call).map(toState)),
   'GET /api/v1/feeder/status': call => ok(feedersNamed(call).map(toStatus)),
   'GET /api/v1/feeder/programs': () => ok([]),
@@ -49,4 +49,4 @@ export const feedersFamily: Family<UserCall> = {
     }, 4)
     return ok()
   },
-}
+})

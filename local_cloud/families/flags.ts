@@ -1,12 +1,18 @@
-import { type Call, type Family, ok, Refusal } from '../family'
+import { type Call, type Family, ok, ownState, Refusal } from '../family'
 
-const listFlags = ({ cloud, headers }: Call) => {
-  if (!headers['x-environment-key']) throw new Refusal(401, 'NoEnvironmentKey')
-  return [...cloud.world.flags].map(([name, enabled]) => ({ feature: { name }, enabled, feature_state_value: null }))
+/** The flag service knows no flag until one is set, so the app's defaults count. */
+const flags = ownState(() => new Map<string, boolean>())
+
+const listFlags = (call: Call) => {
+  if (!call.headers['x-environment-key']) throw new Refusal(401, 'NoEnvironmentKey')
+  return [...flags(call)].map(([name, enabled]) => ({ feature: { name }, enabled, feature_state_value: null }))
 }
 
-/** The flag service. It knows no flag until one is set, so the app's defaults count. */
-export const flagsFamily: Family = {
+export default {
   'GET /flags/api/v1/flags/': call => ok(listFlags(call)),
   'POST /flags/api/v1/identities/': call => ok({ flags: listFlags(call), traits: [] }),
-}
+  'PUT /control/flags/:name': call => {
+    flags(call).set(call.values.name ?? '', call.body === true)
+    return ok()
+  },
+} satisfies Family

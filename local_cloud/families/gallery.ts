@@ -1,4 +1,4 @@
-import { type Family, ok, Refusal, type UserCall } from '../family'
+import { forUsers, ok, Refusal, type UserCall } from '../family'
 import { devicesOf } from '../world/device'
 import { colorizedOf, type Media, uploadedAt } from '../world/media'
 import { type FilterRequest, filterMedia, isByUpload } from '../world/media_filter'
@@ -73,7 +73,7 @@ const boxes = (call: UserCall, guids: readonly string[]) =>
   ok(Object.fromEntries(guids.map(guid => [guid, boxesOf(mediaOf(call, guid))])))
 
 /** Lists and single items. The newest versions of each answer with short paths. */
-export const galleryFamily: Family<UserCall> = {
+export default forUsers({
   [`POST /api/v6/${files}/images`]: call => page(call, 6),
   [`POST /api/v7/${files}/images`]: call => page(call, 7),
   [`POST /api/v8/${files}/images`]: call => page(call, 8),
@@ -98,7 +98,7 @@ export const galleryFamily: Family<UserCall> = {
   [`GET /api/v3/${files}/images/:guid/on-demand-colorize`]: call => colorize(call),
   [`GET /api/v3/${files}/images/:guid/:device/on-demand-colorize`]: call => colorize(call),
   [`GET /api/v1/${files}/animal-classes`]: () => ok(Object.values(tagNames)),
-}
+})
 
 function colorize(call: UserCall) {
   const item = mediaOf(call)

@@ -1,4 +1,4 @@
-import { type Family, ok, Refusal, type UserCall } from '../family'
+import { forUsers, ok, Refusal, type UserCall } from '../family'
 import type { Media } from '../world/media'
 import type { FilterRequest } from '../world/media_filter'
 import { mediaToJson } from '../world/media_json'
@@ -114,7 +114,7 @@ function cancelHq(call: UserCall) {
 }
 
 /** Everything that the gallery can do to its media. */
-export const galleryChangesFamily: Family<UserCall> = {
+export default forUsers({
   [`PATCH /api/v2/${files}/images/:guid`]: updateOne,
   [`PATCH /api/v2/${files}/images/:guid/:device`]: updateOne,
   [`POST /api/v2/${files}/images/update-favorites`]: call => updateMany(call, false),
@@ -139,4 +139,4 @@ export const galleryChangesFamily: Family<UserCall> = {
   [`PATCH /api/v1/${files}/images/:guid/:device/hq/request`]: requestHq,
   [`PATCH /api/v1/${files}/images/:guid/hq/cancel`]: cancelHq,
   [`PATCH /api/v1/${files}/images/:guid/:device/hq/cancel`]: cancelHq,
-}
+})

@@ -1,4 +1,4 @@
-import { type Family, ok, Refusal, type UserCall } from '../family'
+import { forUsers, ok, Refusal, type UserCall } from '../family'
 import type { Group } from '../world/user'
 
 function groupOf({ user, values }: UserCall): Group {
@@ -9,7 +9,7 @@ function groupOf({ user, values }: UserCall): Group {
 
 const groups = '/api/v1/device-management/group'
 
-export const groupsFamily: Family<UserCall> = {
+export default forUsers({
   [`GET ${groups}`]: ({ user }) =>
     ok(user.groups.map(({ id, name, devices }) => ({ id, groupName: name, devicePhysicalIds: devices }))),
   [`POST ${groups}`]: ({ user, body }) => {
@@ -49,4 +49,4 @@ export const groupsFamily: Family<UserCall> = {
     groupOf(call).devices = order.map(({ devicePhysicalId }) => devicePhysicalId)
     return ok()
   },
-}
+})

@@ -3,8 +3,10 @@ import { bearerOf, type Call, type Family, ok, Refusal, type Reply } from '../fa
 import { picturesFolder } from '../pictures/manifest'
 import type { Scene } from '../world/scenes'
 
+export const host = 'media'
+
 /** The media host: pictures and videos for whoever has the token, or a signed address that hasn't run out. */
-export const mediaFilesFamily: Family = {
+export default {
   'GET /media/:device/:scene/:variant/:file': async call => {
     admit(call)
     const { scene: name, variant = '', file = '' } = call.values
@@ -14,7 +16,7 @@ export const mediaFilesFamily: Family = {
     const type = stored.endsWith('.jpg') ? 'image/jpeg' : `video/${stored.split('.').at(-1)}`
     return part(await readFile(new URL(stored, picturesFolder)), type, call.headers.range)
   },
-}
+} satisfies Family
 
 function admit(call: Call): void {
   const { cloud, path, query } = call

@@ -1,7 +1,7 @@
-import { type Family, ok, type UserCall } from '../family'
+import { forUsers, ok } from '../family'
 import { devicesNamed } from './devices'
 
-export const notificationsFamily: Family<UserCall> = {
+export default forUsers({
   'POST /api/v1/notification-manager/channel': () => ok(),
   'DELETE /api/v1/notification-manager/channel': () => ok(),
   'PATCH /api/v1/notification-manager/resetPhotosPushCounter': call => {
@@ -20,4 +20,4 @@ export const notificationsFamily: Family<UserCall> = {
     user.hasPushNotifications = (body as { isPushNotificationEnabled: boolean }).isPushNotificationEnabled
     return ok()
   },
-}
+})

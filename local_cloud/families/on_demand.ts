@@ -1,4 +1,4 @@
-import { type Family, ok, Refusal, type UserCall } from '../family'
+import { forUsers, ok, Refusal } from '../family'
 import type { Device } from '../world/device'
 import { newMedia, sceneNow } from '../world/media'
 import type { Scene } from '../world/scenes'
@@ -6,7 +6,7 @@ import type { World } from '../world/world'
 import { deviceOf } from './devices'
 
 /** Pictures and videos that a camera is asked for. It takes them in its own time, or doesn't answer at all. */
-export const onDemandFamily: Family<UserCall> = {
+export default forUsers({
   'POST /api/v1/device-management/iot/:device/ondemand': call => {
     const { cloud } = call
     const device = deviceOf(call)
@@ -32,7 +32,7 @@ export const onDemandFamily: Family<UserCall> = {
     cloud.later(become('OnDemandEnabled'), 12)
     return ok()
   },
-}
+})
 
 function kindOf(type: string): Scene['kind'] {
   if (type.startsWith('Video')) return 'video'

@@ -1,4 +1,4 @@
-import { type Family, ok, Refusal, type UserCall } from '../family'
+import { forUsers, ok, Refusal } from '../family'
 import { type Device, isOwnedBy } from '../world/device'
 import { basicPlans, planToJson } from '../world/plans'
 import { deviceOf, devicesNamed } from './devices'
@@ -7,7 +7,7 @@ const subscriptions = '/api/v4/subscription-management'
 
 const toJson = ({ plan, key, model }: Device) => (plan ? [planToJson(plan, key, model.hasLiveView, Date.now())] : [])
 
-export const plansFamily: Family<UserCall> = {
+export default forUsers({
   [`GET ${subscriptions}/camera-subscriptions`]: call => {
     const { query, user } = call
     const hasLapsed = query.get('includeReactivations') === 'true'
@@ -45,4 +45,4 @@ export const plansFamily: Family<UserCall> = {
       })),
     })
   },
-}
+})

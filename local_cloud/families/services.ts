@@ -1,7 +1,7 @@
-import { type Family, ok, type UserCall } from '../family'
+import { forUsers, ok } from '../family'
 
 /** What the cloud does beside devices and pictures. */
-export const servicesFamily: Family<UserCall> = {
+export default forUsers({
   'POST /api/v1/cloudfront-token': ({ cloud, user }) =>
     ok({ ...cloud.sessions.openMedia(user.email), userId: user.id, email: user.email }),
   // No addresses of others: the app's own map defaults count.
@@ -9,4 +9,4 @@ export const servicesFamily: Family<UserCall> = {
   'PUT /api/v1/user-feedback': () => ok(),
   'POST /api/v1/customer-metrics': () => ok(),
   'POST /api/v1/upload-debug-log': () => ok(),
-}
+})

@@ -1,4 +1,4 @@
-import { type Family, ok, Refusal, type UserCall } from '../family'
+import { forUsers, ok, Refusal, type UserCall } from '../family'
 import { type Device, deviceToJson, isOwnedBy, shareWith } from '../world/device'
 
 type Rights = Device['shares'][number]['accessRights']
@@ -18,7 +18,7 @@ function unshare(device: Device, emails: readonly string[]): void {
   device.shares = device.shares.filter(({ email }) => !emails.includes(email))
 }
 
-export const sharingFamily: Family<UserCall> = {
+export default forUsers({
   [`GET ${share}/awaited`]: ({ cloud, user }) =>
     ok(
       cloud.world.devices
@@ -64,4 +64,4 @@ export const sharingFamily: Family<UserCall> = {
     for (const device of ownDevices(call)) if (devicesToUnshare.includes(device.key)) unshare(device, usersToUnshare)
     return ok()
   },
-}
+})

@@ -1,4 +1,4 @@
-import { type Call, type Family, ok, Refusal } from '../family'
+import { type Call, type Family, ok, ownState, Refusal } from '../family'
 import { newUser, type User } from '../world/user'
 
 interface Credentials {
@@ -14,11 +14,20 @@ function userOf({ cloud }: Call, { email, password }: Credentials): User {
   return user
 }
 
+/** Apps older than this are sent to the store. */
+const appVersions = ownState(() => ({ oldest: '6.0.0' }))
+
 /** The lookup service knows which region a user belongs to; tokens are renewed by the region's own cloud. */
-export const signInFamily: Family = {
+export default {
   /** Every app may ask this, signed in or not. */
-  'GET /api/v1/device-management/devices/versions/all': ({ cloud: { world } }) =>
-    ok({ Android: world.oldestAppVersion, iOS: world.oldestAppVersion }),
+  'GET /api/v1/device-management/devices/versions/all': call => {
+    const { oldest } = appVersions(call)
+    return ok({ Android: oldest, iOS: oldest })
+  },
+  'PUT /control/oldest-app-version': call => {
+    appVersions(call).oldest = String(call.body)
+    return ok()
+  },
   'POST /api/v1/location-lookup/login': call => {
     const user = userOf(call, call.body as Credentials)
     return ok({
@@ -65,4 +74,4 @@ export const signInFamily: Family = {
     cloud.world.users.delete(email)
     return ok()
   },
-}
+} satisfies Family

@@ -15,9 +15,6 @@ export interface World {
   readonly devices: Device[]
   /** Newest first. */
   readonly media: Media[]
-  readonly flags: Map<string, boolean>
-  /** Older apps are sent to the store. */
-  oldestAppVersion: string
 }
 
 const album = toScenes(readPictures())
@@ -81,8 +78,6 @@ export function createWorld(seed: string, now: number): World {
       media ??= takers.flatMap(takeMedia).sort(newestFirst)
       return media
     },
-    flags: new Map(),
-    oldestAppVersion: '6.0.0',
   }
 }
 

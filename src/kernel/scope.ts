@@ -1,3 +1,4 @@
+import { ownersWatched } from './disposables'
 import { guarded } from './faults'
 
 /** A class stands for what it makes. Abstract classes stand for what the platform or a service gives. */
@@ -40,7 +41,9 @@ export class Scope {
     readonly name: string,
     readonly outer?: Scope,
     readonly life: Life = outer ? 'page' : 'app',
-  ) {}
+  ) {
+    ownersWatched.by?.opened(this)
+  }
 
   /**
    * For what platform or build choose, and for what a page makes of its argument. Goes before what the class says
@@ -58,6 +61,7 @@ export class Scope {
    * after that, for a late caller, is disposed at once.
    */
   dispose(): void {
+    ownersWatched.by?.closed(this)
     this.#isDisposed = true
     for (const made of [...this.#made.values()].reverse()) this.#disposeOf(made)
   }

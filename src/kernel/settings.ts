@@ -4,8 +4,14 @@
  */
 const env: Readonly<Record<string, string | undefined>> = import.meta.env ?? {}
 
-const localCloud = env.VITE_LOCAL_CLOUD ?? 'http://localhost:4401'
-const localMedia = env.VITE_LOCAL_MEDIA ?? 'http://localhost:4402'
+/**
+ * Journeys run side by side, each with a cloud of its own, and tell the page where that is before the app loads. Only
+ * what the build leaves to the local cloud goes there.
+ */
+const { localCloudOfPage } = globalThis as { localCloudOfPage?: { readonly url: string; readonly mediaUrl: string } }
+
+const localCloud = localCloudOfPage?.url ?? env.VITE_LOCAL_CLOUD ?? 'http://127.0.0.1:4401'
+const localMedia = localCloudOfPage?.mediaUrl ?? env.VITE_LOCAL_MEDIA ?? 'http://127.0.0.1:4402'
 
 export const settings = {
   cloudHosts: {

@@ -1,6 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { ImageLists, Paging } from '../../domain/gallery/gallery_bloc'
+import { expectNoLeaks } from '../../kernel/expect_no_leaks'
 import { type Loadable, ready } from '../../kernel/state'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { MediaDetailsBloc, type ViewedGallery } from './media_details_bloc'
@@ -37,9 +38,10 @@ class Gallery implements ViewedGallery {
   }
 }
 
+const own = expectNoLeaks()
 let gallery: Gallery
 const open = (position: number, guid?: string) =>
-  new MediaDetailsBloc(gallery, guid === undefined ? { position } : { position, guid })
+  own(new MediaDetailsBloc(gallery, guid === undefined ? { position } : { position, guid }))
 const shown = ({ place }: MediaDetailsBloc) => place.value.items[place.value.index]?.imageGuid
 
 beforeEach(() => {

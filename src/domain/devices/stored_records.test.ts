@@ -1,12 +1,12 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { CameraStatusModelDbProvider } from '../domain/devices/camera_status_db_provider'
-import { CamerasDbProvider } from '../domain/devices/cameras_db_provider'
-import { GroupsDbProvider } from '../domain/devices/groups_db_provider'
-import { GalleryInitialPageDBProvider } from '../domain/gallery/gallery_initial_page_db_provider'
-import { AppCameraModel } from '../models/camera/app_camera_model'
-import { CameraStatusModel } from '../models/camera/device_status'
-import { GalleryItemModel } from '../models/gallery/gallery_item_model'
-import { KeyValueStore } from './key_value_store'
+import { AppCameraModel } from '../../models/camera/app_camera_model'
+import { CameraStatusModel } from '../../models/camera/device_status'
+import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { KeyValueStore } from '../../storage/key_value_store'
+import { GalleryInitialPageDBProvider } from '../gallery/gallery_initial_page_db_provider'
+import { CameraStatusModelDbProvider } from './camera_status_db_provider'
+import { CamerasDbProvider } from './cameras_db_provider'
+import { GroupsDbProvider } from './groups_db_provider'
 
 const store = new KeyValueStore()
 const cameras = new CamerasDbProvider(store)

@@ -1,0 +1,23 @@
+import type { LaunchOptions } from '@playwright/test'
+import { knownChromium } from '../scripts/tools.mjs'
+
+/**
+ * A full browser prepares an address bar and a spare process for every new page, which costs more than our pages do.
+ * This list takes the place of Playwright's own, so what we need of that stands here too.
+ */
+const unwanted = [
+  'WebUIOmniboxPopup',
+  'WebUIOmniboxAimPopup',
+  'SpareRendererForSitePerProcess',
+  'HttpsUpgrades',
+  'MediaRouter',
+  'OptimizationHints',
+  'PaintHolding',
+  'PreconnectToSearch',
+]
+
+/** How journeys and benches start the browser. */
+export const chromiumOptions: LaunchOptions = {
+  executablePath: knownChromium(),
+  args: [`--disable-features=${unwanted.join()}`],
+}

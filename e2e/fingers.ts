@@ -1,0 +1,58 @@
+import { expect, type Locator, type Page } from '@playwright/test'
+
+export type Point = readonly [x: number, y: number]
+
+const frameMs = 16
+
+/**
+ * Fingers on the screen, one point for each; the browser makes of them what it makes of real ones. They move from point
+ * to point in the time of a frame, also where the machine has much to do: gestures are told apart by their speed.
+ */
+async function touch(page: Page, path: readonly (readonly Point[])[]): Promise<void> {
+  const browser = await page.context().newCDPSession(page)
+  const downMs = Date.now()
+  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', points: readonly Point[], frame: number) =>
+    browser.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: points.map(([x, y], id) => ({ x, y, id })),
+      timestamp: (downMs + frame * frameMs) / 1000,
+    })
+  const [first = [], ...rest] = path
+  await send('touchStart', first, 0)
+  for (const [index, points] of rest.entries()) await send('touchMove', points, index + 1)
+  await send('touchEnd', [], path.length)
+  await browser.detach()
+}
+
+const steps = [0, 0.1, 0.25, 0.4, 0.55, 0.7, 0.85, 1]
+
+/** One finger that lets go while it moves: a page turns, a list glides on. */
+export const drag = (page: Page, [x, y]: Point, by: Point) =>
+  touch(
+    page,
+    steps.map(part => [[x + by[0] * part, y + by[1] * part]]),
+  )
+
+/** Two fingers beside each other, at first `from` pixels apart. */
+export const pinch = (page: Page, [x, y]: Point, from: number, to: number) =>
+  touch(
+    page,
+    steps.map(part => {
+      const half = (from + (to - from) * part) / 2
+      return [
+        [x - half, y],
+        [x + half, y],
+      ]
+    }),
+  )
+
+/** Thrown lists glide on for a while. */
+export async function atRest(list: Locator): Promise<void> {
+  let px: number | undefined
+  const hasStopped = async () => {
+    const formerPx = px
+    px = await list.evaluate(({ scrollTop }) => scrollTop)
+    return px === formerPx
+  }
+  await expect.poll(hasStopped, { intervals: [300] }).toBe(true)
+}

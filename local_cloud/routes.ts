@@ -1,0 +1,45 @@
+import { readdirSync } from 'node:fs'
+import type { Family } from './family'
+
+/** Pictures and videos come from a host of their own. */
+type Host = 'main' | 'media'
+
+interface FamilyFile {
+  readonly default?: Family
+  readonly host?: Host
+}
+
+export interface Route {
+  readonly method: string
+  readonly pattern: RegExp
+  readonly answer: Family[string]
+}
+
+interface FoundRoute extends Route {
+  readonly host: Host
+  readonly file: string
+  /** The same for two routes that match the same requests, and puts what is written out before a `:name`. */
+  readonly rank: string
+}
+
+/** All that the files in `families/` answer. Which file a route stands in makes no difference. */
+export async function findRoutes(): Promise<Readonly<Record<Host, readonly Route[]>>> {
+  const files = readdirSync(new URL('families', import.meta.url)).filter(file => /^\w+\.ts$/.test(file))
+  const routes = (await Promise.all(files.map(routesIn))).flat()
+  routes.sort((one, other) => (one.rank < other.rank ? -1 : 1))
+  routes.forEach(({ rank, host, file }, index) => {
+    const next = routes[index + 1]
+    if (next?.rank === rank && next.host === host) throw new Error(`${file} and ${next.file} both answer ${rank}`)
+  })
+  return { main: routes.filter(({ host }) => host === 'main'), media: routes.filter(({ host }) => host === 'media') }
+}
+
+async function routesIn(file: string): Promise<FoundRoute[]> {
+  const { default: family, host = 'main' }: FamilyFile = await import(`./families/${file.replace('.ts', '')}.ts`)
+  if (!family) throw new Error(`families/${file} has no family as its default export`)
+  return Object.entries(family).map(([key, answer]) => {
+    const [method = '', path = ''] = key.split(' ')
+    const pattern = path.replace(/[.*+?^$()]/g, '\\$&').replace(/:(\w+)/g, '(?<$1>[^/]+)')
+    return { host, file, method, answer, pattern: new RegExp(`^${pattern}$`), rank: key.replace(/:\w+/g, '~') }
+  })
+}
