@@ -68,7 +68,7 @@ export async function openPhone({ browser, cloud }: Stand): Promise<Phone> {
 export async function signIn({ page }: Phone, { app }: Stand): Promise<void> {
   await page.goto(app.url)
   await page.getByTestId('login-button').tap()
-  await page.getByLabel('E-mail').fill(accounts.ranch.email)
+  await page.getByLabel('Email').fill(accounts.ranch.email)
   await page.getByLabel('Password', { exact: true }).fill(password)
   await page.getByTestId('loginPageForm-login-button').tap()
   await page

@@ -68,7 +68,7 @@ export async function openApp(page: Page): Promise<void> {
 export async function signIn(page: Page, { email }: { readonly email: string }): Promise<void> {
   await openApp(page)
   await page.getByTestId('login-button').click()
-  await page.getByLabel('E-mail').fill(email)
+  await page.getByLabel('Email').fill(email)
   await page.getByLabel('Password', { exact: true }).fill(password)
   await page.getByTestId('loginPageForm-login-button').click()
   await page.getByTestId('home_tab').waitFor()

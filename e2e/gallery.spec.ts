@@ -42,7 +42,7 @@ test('the gallery is scrolled back for months, keeps few elements in the page, a
   await expect.poll(() => standsAt(page)).toBe(top)
 
   const first = (await firstInSight(page)) ?? ''
-  await page.getByRole('button', { name: 'Large pictures' }).click()
+  await page.getByRole('button', { name: 'Large photos' }).click()
   await expect(page.getByTestId(first)).toBeInViewport()
 
   await page.getByTestId('gallery_tab').click()

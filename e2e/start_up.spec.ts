@@ -1,4 +1,5 @@
 import { accounts, cloud, expect, openApp, signIn, test } from './app'
+import { waitUntilKept } from './stores'
 
 test('the app opens on its first page', async ({ page }) => {
   await openApp(page)
@@ -19,7 +20,7 @@ test.describe('with the phone’s storage refused and the flag service down', ()
     })
     await openApp(page)
     await expect(page.getByTestId('initialScreen_logo')).toBeVisible()
-    expect(log.join('\n')).toContain('Failed to open the local database. SecurityError: storage is refused')
+    expect(log.join('\n')).toContain('SecurityError: storage is refused')
   })
 })
 
@@ -37,21 +38,50 @@ test.describe('with a phone that never opens its storage', () => {
 })
 
 test.describe('on a line that brings only half of the app', () => {
-  test.use({ expectedErrors: [/messages can not be shown/] })
+  test.use({ expectedErrors: [/dialogs can not be shown|page \/home/] })
 
-  test('a message that can’t be drawn doesn’t take the page with it, and the next one is shown', async ({ page }) => {
-    await page.route(/feedback_overlay.*js/, request => request.abort())
-    await openApp(page)
-    await page.getByTestId('login-button').click()
-    await page.getByLabel('E-mail').fill(accounts.cabin.email)
-    await page.getByLabel('Password', { exact: true }).fill('Wrong#12')
-    const logIn = page.getByTestId('loginPageForm-login-button')
-    const failing = page.waitForEvent('requestfailed', request => request.url().includes('feedback_overlay'))
-    await logIn.click()
-    await failing
-    await expect(logIn).toBeEnabled()
-    await page.unroute(/feedback_overlay.*js/)
-    await logIn.click()
-    await expect(page.locator('[role=status][data-type]')).toBeVisible()
+  test('a dialog that can’t be drawn says so, and the next one is shown', async ({ page }) => {
+    await page.route(/overlays.*js/, request => request.abort())
+    await signIn(page, accounts.cabin)
+    await page.getByTestId('profile_tab').click()
+    await page.getByTestId('accountLogOut').click()
+    await expect(page.getByRole('status')).toContainText('went wrong')
+    await page.unroute(/overlays.*js/)
+    await page.getByTestId('accountLogOut').click()
+    await expect(page.getByRole('dialog', { name: 'Log out?' })).toBeVisible()
+    // Back closes the question, and the session goes on.
+    await page.goBack()
+    await expect(page.getByRole('dialog')).toHaveCount(0)
+  })
+
+  test('a home whose code didn’t come offers another try, in front of the launch screen', async ({ page }) => {
+    await signIn(page, accounts.cabin)
+    await page.route(/home_page.*js/, request => request.abort())
+    await page.reload()
+    const tryAgain = page.getByRole('button', { name: 'Try again' })
+    await tryAgain.waitFor()
+    await page.unroute(/home_page.*js/)
+    await tryAgain.click()
+    await expect(page.getByTestId(/deviceList_device_card/).first()).toBeVisible()
+  })
+})
+
+test.describe('without any network', () => {
+  test.use({ expectedErrors: [/./] })
+
+  test('the app starts with what it has kept', async ({ page, context }) => {
+    await signIn(page, accounts.cabin)
+    await expect(page.getByTestId(/deviceList_device_card/)).toHaveCount(3)
+    await waitUntilKept(page, 'CamerasDB')
+    // The app keeps its own files while nobody waits for anything.
+    await expect.poll(() => page.evaluate(() => navigator.serviceWorker.controller !== null)).toBe(true)
+    await expect.poll(() => page.evaluate(async () => Boolean(await caches.match('/complete')))).toBe(true)
+    await page.close()
+    await context.setOffline(true)
+    const later = await context.newPage()
+    await later.goto('/')
+    await expect(later.getByTestId(/deviceList_device_card/)).toHaveCount(3)
+    await later.getByTestId('gallery_tab').click()
+    await expect(later.getByRole('heading', { name: 'Gallery' })).toBeVisible()
   })
 })

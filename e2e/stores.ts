@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import { expect, type Page } from '@playwright/test'
 
 /** Everything that the browser keeps for the app: what stands where, as text. */
 export function readStores(page: Page): Promise<Record<string, string>> {
@@ -23,4 +23,11 @@ export function readStores(page: Page): Promise<Record<string, string>> {
     }
     return found
   })
+}
+
+/** The phone writes down what it shows a moment later. */
+export async function waitUntilKept(page: Page, box: string): Promise<void> {
+  await expect
+    .poll(async () => Object.values(await readStores(page)).some(text => text.includes(`"${box}"`)))
+    .toBe(true)
 }

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import type { Plugin } from 'vite'
 
-/** Larger ones wait until they are needed. */
+/** Larger ones wait until they are needed, unless the app begins with them. */
 const mostBytes = 300_000
 
 /** Writes down which files the worker keeps for starts without a network, and the version that they make up. */
@@ -11,12 +11,22 @@ export function appFiles(): Plugin {
     apply: 'build',
     enforce: 'post',
     generateBundle(_, bundle) {
+      const firstFiles = new Set<string>()
+      const addWithImports = (name: string) => {
+        const file = bundle[name]
+        if (firstFiles.has(name) || file?.type !== 'chunk') return
+        firstFiles.add(name)
+        file.imports.forEach(addWithImports)
+      }
+      for (const file of Object.values(bundle)) if (file.type === 'chunk' && file.isEntry) addWithImports(file.fileName)
+
       const version = createHash('sha256')
       const files = ['/', '/icon.svg', '/manifest.webmanifest']
       for (const file of Object.values(bundle)) {
         const content = file.type === 'chunk' ? file.code : file.source
+        const isKept = content.length <= mostBytes || firstFiles.has(file.fileName)
         if (file.fileName === 'index.html') version.update(content)
-        else if (content.length <= mostBytes && !file.fileName.endsWith('.map')) files.push(`/${file.fileName}`)
+        else if (isKept && !file.fileName.endsWith('.map')) files.push(`/${file.fileName}`)
       }
       // The page names the files that it begins with, and those name the others: it changes with any of them.
       const name = version.digest('hex').slice(0, 12)

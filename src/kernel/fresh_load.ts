@@ -1,5 +1,8 @@
 import { ageMs } from './clock'
 
+/** Several ask when a page opens. */
+const sameVisitMs = 3000
+
 interface Run {
   readonly startedAt: number
   readonly abort: AbortController
@@ -36,10 +39,11 @@ export class FreshLoad {
     return ended
   }
 
-  /** Whether the last answer is that young, or on its way. After a failure nothing is fresh. */
+  /** Whether the last answer is that young, or on its way. After a failure the next visit is a reason to ask again. */
   isFresh(forMs: number): boolean {
-    const { state, startedAt } = this.#latest ?? {}
-    return startedAt !== undefined && state !== 'failed' && ageMs(startedAt) < forMs
+    if (!this.#latest) return false
+    const { state, startedAt } = this.#latest
+    return ageMs(startedAt) < (state === 'failed' ? sameVisitMs : forMs)
   }
 
   dispose(): void {

@@ -64,6 +64,8 @@ describe('FreshLoad', () => {
     expect(answers).toHaveLength(4)
     answers[3]?.('failed')
     await vi.advanceTimersByTimeAsync(0)
+    expect(load.isFresh(60_000)).toBe(true)
+    vi.setSystemTime(Date.now() + 3000)
     expect(load.isFresh(60_000)).toBe(false)
   })
 })

@@ -74,7 +74,7 @@ it('shows what the phone has kept until the cloud answers, keeps it when that fa
   expect([bloc.container.value.status, idsOf(bloc)]).toEqual(['failed', ['a', 'b']])
   expect(showMessage).toHaveBeenCalledOnce()
   listed = ['a', 'c']
-  await bloc.refreshIfOld()
+  await bloc.refresh()
   expect([bloc.container.value.status, idsOf(bloc)]).toEqual(['ready', ['a', 'c']])
 })
 

@@ -108,7 +108,7 @@ export class CamerasBloc {
     } catch (error) {
       // Without a network a request fails sooner than the phone has read what it kept.
       await this.local.restored
-      if (signal.aborted) return 'failed'
+      if (signal.aborted || isCancelled(error)) return 'failed'
       AppLogger.e('Failed to refresh data- Camera bloc - refresh', error)
       this.#status.next(AppFailure.from(error))
       if (this.#container.value.data) this.feedback.showMessage(texts.refreshError, { type: 'error' })
@@ -124,7 +124,8 @@ export class CamerasBloc {
       const byId = new Map(groups.map(group => [String(group.id), group]))
       if (!signal.aborted) answer.putAll([...byId.keys()], id => byId.get(id) as CameraGroupModel)
     } catch (error) {
-      if (!signal.aborted) AppLogger.e('Failed to get group loader - Camera bloc - _loadGroups', error)
+      if (!signal.aborted && !isCancelled(error))
+        AppLogger.e('Failed to get group loader - Camera bloc - _loadGroups', error)
     }
   }
 
@@ -137,3 +138,6 @@ export class CamerasBloc {
     else this.#container.next({ status: 'loading', data })
   }
 }
+
+/** The user has left: nobody wants to know any more. */
+const isCancelled = (error: unknown): boolean => AppFailure.from(error).kind === 'cancelled'

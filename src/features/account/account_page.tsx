@@ -52,7 +52,7 @@ export default function AccountPage() {
 function LogOutDialog({ close }: DialogProps<undefined, boolean>) {
   return (
     <PlainDialog
-      title={texts.accountLogOut}
+      title={texts.accountLogOutQuestion}
       actions={
         <>
           <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close(false)} />

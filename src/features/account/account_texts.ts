@@ -3,7 +3,8 @@ import { defineTexts } from '../../kernel/texts'
 export const accountTexts = defineTexts({
   accountTitle: 'Account',
   accountLogOut: 'Log out',
-  accountLogOutDialog: 'Your cameras stay as they are. What this phone has stored of them is removed.',
+  accountLogOutQuestion: 'Log out?',
+  accountLogOutDialog: 'Your cameras keep working, and your photos stay in your account.',
   about: 'About',
   aboutAppName: 'Quarrow Cam',
   aboutApplicationLegalese: (year: number) => `© ${year} Quarrow`,

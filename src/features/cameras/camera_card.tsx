@@ -50,7 +50,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
           </span>
         )}
         {newPhotoCounter > 0 && (
-          <span className={styles.counter} role="img" aria-label={texts.newPictures(newPhotoCounter)}>
+          <span className={styles.counter} role="img" aria-label={texts.newPhotos(newPhotoCounter)}>
             {groupThousands(newPhotoCounter)}
           </span>
         )}

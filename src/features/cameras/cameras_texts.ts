@@ -2,7 +2,7 @@ import { defineTexts, plural } from '../../kernel/texts'
 
 export const camerasTexts = defineTexts({
   camerasLoadError: 'Your cameras didn’t load',
-  camerasLoadErrorHint: 'Check your signal, then try again.',
+  camerasLoadErrorHint: 'The cloud didn’t answer. Try again in a moment.',
   camerasLate: 'Your cameras are taking long',
   camerasLateHint: 'The cloud hasn’t answered yet. Try again, or wait for it.',
   camerasEmptyTitle: 'No cameras yet',
@@ -12,17 +12,17 @@ export const camerasTexts = defineTexts({
   camerasViewType: {
     list: 'List',
     listByGroup: 'List in groups',
-    item: 'Large pictures',
-    itemByGroup: 'Large pictures in groups',
+    item: 'Large photos',
+    itemByGroup: 'Large photos in groups',
   },
   all: 'All',
   groups: 'Groups',
 
-  openGallery: (name: string) => `Pictures of ${name}`,
-  noPictureYet: 'No picture yet',
-  latestPicture: (name: string) => `Latest picture of ${name}`,
+  openGallery: (name: string) => `Photos from ${name}`,
+  noPhotoYet: 'No photo yet',
+  latestPhoto: (name: string) => `Latest photo from ${name}`,
   sharedWithYou: 'shared with you',
-  newPictures: (count: number) => plural(count, 'new picture', 'new pictures'),
+  newPhotos: (count: number) => plural(count, 'new photo', 'new photos'),
 
   signal: {
     excellent: 'Excellent signal',

@@ -35,7 +35,7 @@ export function LatestImageWidget({ camera, size, onImageExpired }: LatestImageP
     return (
       <span className={styles.none}>
         <Icon of={devices[type]} size={32} />
-        {type === 'camera' && <span>{texts.noPictureYet}</span>}
+        {type === 'camera' && <span>{texts.noPhotoYet}</span>}
       </span>
     )
   }
@@ -50,7 +50,7 @@ export function LatestImageWidget({ camera, size, onImageExpired }: LatestImageP
         <span key={path} className={styles.part} hidden={index !== turn}>
           <MockableImageWidget
             source={path}
-            alt={texts.latestPicture(camera.name)}
+            alt={texts.latestPhoto(camera.name)}
             priority={priority}
             failed={size === 'large' && preview ? <span /> : undefined}
             onImageExpired={onImageExpired}

@@ -4,15 +4,15 @@ import { groupThousands } from '../../utils/text'
 export const galleryTexts = defineTexts({
   gallery: 'Gallery',
   mediaCount: (count: number) => (count === 1 ? '1 photo or video' : `${groupThousands(count)} photos and videos`),
-  sizes: { small: 'Small pictures', medium: 'Medium pictures', large: 'Large pictures' },
-  sizeChoice: 'Size of the pictures',
+  sizes: { small: 'Small photos', medium: 'Medium photos', large: 'Large photos' },
+  sizeChoice: 'Size of the photos',
 
   galleryError: 'The photos didn’t load',
-  galleryErrorHint: 'Check your signal, then try again.',
+  galleryErrorHint: 'The cloud didn’t answer. Try again in a moment.',
   galleryRefreshError: 'New photos didn’t load.',
   galleryLoadMoreError: 'Older photos didn’t load.',
   emptyTitle: 'No photos yet',
-  emptyHint: 'As soon as a camera sees something, it shows up here.',
+  emptyHint: 'They show up here when a camera sees something.',
 
   photo: 'Photo',
   video: 'Video',

@@ -11,12 +11,12 @@ export const mediaDetailsTexts = defineTexts({
   tagsHide: 'Hide animals',
   moreDetails: 'More details',
 
-  galleryEmpty: 'More photos couldn’t be loaded. Please try again.',
-  galleryLoadPhotoError: 'This photo isn’t there any more.',
-  galleryUpdateError: 'The details of this photo couldn’t be loaded.',
+  galleryEmpty: 'More photos didn’t load. Try again.',
+  galleryLoadPhotoError: 'This photo is no longer there.',
+  galleryUpdateError: 'The details of this photo didn’t load.',
   galleryErrorTitle: 'The photos didn’t load',
   previewOnly: 'Preview. The full photo hasn’t loaded yet.',
-  panoramaIsProcessing: 'This panorama is still being put together. Please look again in a few minutes.',
+  panoramaIsProcessing: 'This panorama is still being put together. Look again in a few minutes.',
 
   videoFailed: 'This video doesn’t play right now.',
   play: 'Play',

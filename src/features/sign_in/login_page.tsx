@@ -43,12 +43,18 @@ export default function LoginPage() {
   const [password, setPassword] = useState('')
   const [isPasswordShown, setIsPasswordShown] = useState(false)
   const [rememberMe, setRememberMe] = useState(true)
+  /** Until the user changes what they have typed. */
+  const [isRefused, setIsRefused] = useState(false)
   const isComplete = isEmail(email) && password.trim() !== ''
 
   useEffect(() => {
     void tokens.read('email').then(stored => setEmail(typed => typed || (stored ?? '')))
   }, [tokens])
 
+  const change = (set: (value: string) => void) => (value: string) => {
+    setIsRefused(false)
+    set(value)
+  }
   const login = async (event: FormEvent) => {
     event.preventDefault()
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
@@ -58,9 +64,11 @@ export default function LoginPage() {
       router.navigate(camerasRoute, 'fromLoginPage')
     } catch (error) {
       AppLogger.i(`Login failed: ${error}`)
-      const [name, message] = failures[whyFailed(error)]
+      const reason = whyFailed(error)
+      const [name, message] = failures[reason]
       analytics.track(name, { 'First Name': '', 'Last Name': '', 'Email Address': email })
-      feedback.showMessage(message)
+      if (reason === 'invalidData') setIsRefused(true)
+      else feedback.showMessage(message, { type: 'error' })
     }
   }
 
@@ -70,13 +78,14 @@ export default function LoginPage() {
         <PopUpHelpAction page="login" />
       </AppBar>
       <form className={styles.form} onSubmit={event => void login(event)} noValidate>
-        <EmailField value={email} onValue={setEmail} maxLength={254} enterKeyHint="next" />
+        <EmailField value={email} onValue={change(setEmail)} maxLength={254} enterKeyHint="next" />
         <ValidatedField
           label={texts.loginPassword}
           type={isPasswordShown ? 'text' : 'password'}
           autoComplete="current-password"
           value={password}
-          onValue={setPassword}
+          onValue={change(setPassword)}
+          error={isRefused ? texts.loginInvalidData : undefined}
           rules={['nonEmpty']}
           reasons={texts}
           maxLength={50}

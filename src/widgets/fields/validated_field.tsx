@@ -2,19 +2,19 @@ import { useState } from 'react'
 import { type TextFieldValidator, type ValidatorReason, validateAll } from '../../utils/text_field_validator'
 import { TextField, type TextFieldProps } from './text_field'
 
-interface ValidatedFieldProps extends Omit<TextFieldProps, 'error'> {
+interface ValidatedFieldProps extends TextFieldProps {
   readonly rules: readonly TextFieldValidator[]
   /** The form's words for what can be wrong. */
   readonly reasons: Partial<Readonly<Record<ValidatorReason, string>>>
 }
 
 /** A text field that says what is wrong as soon as the user has typed something into it, and never before. */
-export function ValidatedField({ value, onValue, rules, reasons, ...rest }: ValidatedFieldProps) {
+export function ValidatedField({ value, onValue, rules, reasons, error, ...rest }: ValidatedFieldProps) {
   const [isTouched, setIsTouched] = useState(false)
   const reason = isTouched ? validateAll(rules, value) : undefined
   const change = (typed: string) => {
     setIsTouched(true)
     onValue(typed)
   }
-  return <TextField {...rest} value={value} onValue={change} error={reason && reasons[reason]} />
+  return <TextField {...rest} value={value} onValue={change} error={error ?? (reason && reasons[reason])} />
 }

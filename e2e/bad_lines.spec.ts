@@ -1,0 +1,65 @@
+import type { Page, Route } from '@playwright/test'
+import { accounts, expect, signIn, test } from './app'
+import { waitUntilKept } from './stores'
+
+// Whatever comes instead of an answer: the user is told the truth, keeps what they had and goes on without a restart.
+
+const headers = { 'access-control-allow-origin': '*' }
+const page403 = { status: 403, contentType: 'text/html', body: '<html><title>Lodge</title>', headers }
+const answers: Readonly<Record<string, (route: Route) => Promise<void>>> = {
+  'an error': route => route.fulfill({ status: 500, body: '{"errors":[{"code":"Oops"}]}', headers }),
+  'a refusal': route => route.fulfill({ status: 403, body: '{"errors":[{"code":"Forbidden"}]}', headers }),
+  'the login page of a guest network': route => route.fulfill(page403),
+  'half an answer': route => route.fulfill({ body: '[{"deviceId": 1, "physicalDev', headers }),
+  'an empty answer': route => route.fulfill({ body: '', headers }),
+  'a cut line': route => route.abort('connectionreset'),
+}
+
+const cards = (page: Page) => page.getByTestId(/deviceList_device_card/)
+
+async function pull(page: Page): Promise<void> {
+  const cdp = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
+    cdp.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 200, y }] })
+  await touch('touchStart', 200)
+  for (const y of [230, 270, 320]) await touch('touchMove', y)
+  await touch('touchEnd')
+}
+
+test.use({
+  expectedErrors: [/Failed to|didn’t come|did not come|API failed|can't be read|left out/],
+  serviceWorkers: 'block',
+})
+
+for (const [name, answer] of Object.entries(answers)) {
+  test(`the cameras stay, and come anew, after ${name}`, async ({ page }) => {
+    await signIn(page, accounts.cabin)
+    await expect(cards(page)).toHaveCount(3)
+    await waitUntilKept(page, 'CamerasDB')
+    const devices = /device-management\/devices$/
+    await page.route(devices, answer)
+    await page.reload()
+    await expect(page.getByRole('status').getByText('couldn’t be updated')).toBeVisible()
+    await expect(cards(page)).toHaveCount(3)
+    await page.unroute(devices)
+    const renewed = page.waitForResponse(response => devices.test(response.url()) && response.ok())
+    await pull(page)
+    await renewed
+    await expect(cards(page)).toHaveCount(3)
+  })
+}
+
+test('one record that makes no sense costs no other, and a field no record', async ({ page }) => {
+  await page.route(/device-management\/devices$/, async route => {
+    const response = await route.fetch()
+    const [first, second, third] = await response.json()
+    const told = [
+      { ...first, manufacturer: 7, sharedWith: 'nobody' },
+      { ...second, physicalDeviceIdentifier: null },
+      third,
+    ]
+    await route.fulfill({ response, json: told })
+  })
+  await signIn(page, accounts.cabin)
+  await expect(cards(page)).toHaveCount(2)
+})
