@@ -24,7 +24,7 @@ export interface Phone {
   readonly cdp: CDPSession
   /** Puts the phone on another line. */
   use(line: Line): Promise<void>
-  /** Tasks that have blocked the main thread for over 50 ms since the last call, in ms, with all that the browser did in them. */
+  /** What has held up the main thread for over 50 ms since the last call, pauses to collect garbage too, in ms. */
   takeLongTasks(): Promise<number[]>
 }
 

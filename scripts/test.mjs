@@ -12,6 +12,10 @@ const unitResults = `${folder}/unit.json`
 const journeyResults = `${folder}/journeys.json`
 
 const failed = []
+process.on('exit', () => {
+  if (failed.length === 0) rmSync(folder, { recursive: true, force: true })
+})
+
 async function check(name, tool, args, options) {
   const startMs = Date.now()
   const { code, said } = await start(tool, args, options)
@@ -54,7 +58,8 @@ const journeys = count('journeys', journeyResults, ({ stats }) => ({
   failed: stats.unexpected,
 }))
 const others = failed.filter(name => name !== 'unit tests' && name !== 'journeys')
-if (failed.length === 0) rmSync(folder, { recursive: true })
-else console.log(`\nFailed: ${failed.join(', ')}. Pictures of failed journeys are in ${folder}/journeys.`)
+if (failed.length > 0) {
+  console.log(`\nFailed: ${failed.join(', ')}. Pictures of failed journeys are in ${folder}/journeys.`)
+}
 console.log(`${unit.passed + journeys.passed} passed, ${unit.failed + journeys.failed + others.length} failed`)
 process.exit(failed.length === 0 ? 0 : 1)

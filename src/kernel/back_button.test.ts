@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { BackButton } from './back_button'
 
 /** The browser's history, as far as the button knows it: steps take effect a moment later. */
@@ -21,7 +21,9 @@ function makeWindow(states: unknown[] = [null]) {
   return Object.assign(page, { history })
 }
 
-const settled = () => new Promise(resolve => setTimeout(resolve, 10))
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+const settled = () => vi.advanceTimersByTimeAsync(10)
 
 function open(button: BackButton): void {
   const close = button.add(() => close())

@@ -39,18 +39,17 @@ it('drops records that can no longer be read, and only those', async () => {
 it('tells watchers the present record and its changes', async () => {
   const seen: unknown[] = []
   const watching = store.watch('a', 'x').subscribe(record => seen.push(record?.n))
-  const settled = () => new Promise(resolve => setTimeout(resolve, 20))
-  await settled()
+  const told = (...all: unknown[]) => vi.waitFor(() => expect(seen).toEqual(all))
+  await told(undefined)
   await store.put('a', 'x', { n: 1 })
-  await settled()
+  await told(undefined, 1)
   await store.delete('a', 'x')
-  await settled()
+  await told(undefined, 1, undefined)
   await store.put('a', 'x', { n: 2 })
-  await settled()
+  await told(undefined, 1, undefined, 2)
   await store.clear()
-  await settled()
+  await told(undefined, 1, undefined, 2, undefined)
   watching.unsubscribe()
-  expect(seen).toEqual([undefined, 1, undefined, 2, undefined])
 })
 
 it('makes a record anew of what is stored by then, though two change it at once', async () => {
