@@ -1,0 +1,9 @@
+import { defineTexts } from '../kernel/texts'
+
+export const mapTexts = defineTexts({
+  map: 'Map',
+  simple: 'The full map can’t be reached. It comes back with the signal.',
+  failed: 'That map didn’t load. Check your signal, then try again.',
+  north: 'Turn the map north',
+  madeBy: 'Map service',
+})
