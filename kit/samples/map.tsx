@@ -1,4 +1,4 @@
-import { CameraFactory } from '../../src/map_sdk/features/camera_factory'
+import { CameraFactory } from '../../src/map_sdk/factories/camera_factory'
 import type { MapController } from '../../src/map_sdk/map_controller'
 import { MapWidget } from '../../src/map_sdk/map_widget'
 

@@ -1,4 +1,4 @@
-import { CameraFactory } from './features/camera_factory'
+import { CameraFactory } from './factories/camera_factory'
 import type { FeatureConfigModel, FeatureType } from './map_configuration'
 import type { MapFactory } from './map_factory'
 import type { MapView } from './map_view'
