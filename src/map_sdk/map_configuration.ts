@@ -7,7 +7,6 @@ export type FeatureType =
   | 'huntingLandsStyle'
   | 'privateLandsStyle'
   | 'publicLandsStyle'
-  | 'commonStyles'
   | 'commonOverlays'
   | 'weatherOverlay'
   | 'monthlySatelliteOverlay'
@@ -61,10 +60,13 @@ export interface MapConfigModel {
   readonly features: readonly FeatureConfigModel[]
 }
 
+/** What the user can choose as the map. The last two show something over a plain one. */
+export type MapStyleType = CommonMapStyles | 'hunting' | 'public' | 'private' | 'monthlySatellite' | 'lidar'
+
 /** A map as a page opens it. */
 export interface ConfigModel extends MapConfigModel {
   readonly point: LocationCoordinates
-  readonly style: CommonMapStyles
+  readonly style: MapStyleType
   /** Of the style `light`; light by default. */
   readonly theme?: MapTheme
 }

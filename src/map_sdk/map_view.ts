@@ -1,6 +1,14 @@
 import { distance } from '@turf/turf'
 import type { Feature } from 'geojson'
-import { type GeoJSONSource, LngLatBounds, type MapGeoJSONFeature, Map as MapLibre, setWorkerUrl } from 'maplibre-gl'
+import {
+  type GeoJSONSource,
+  LngLatBounds,
+  type MapGeoJSONFeature,
+  Map as MapLibre,
+  type MapMouseEvent,
+  type MapTouchEvent,
+  setWorkerUrl,
+} from 'maplibre-gl'
 import workerUrl from 'maplibre-gl/dist/maplibre-gl-worker.mjs?url'
 import 'maplibre-gl/dist/maplibre-gl.css'
 import { BehaviorSubject, firstValueFrom, fromEvent, type Observable, race, Subject, timer } from 'rxjs'
@@ -58,6 +66,8 @@ const startZoom = 15
 const widest = { minZoom: 0, maxZoom: 20 }
 /** A finger covers this much. */
 const touchPx = 44
+const mouse = ['mousemove', 'mouseup'] as const
+const touch = ['touchmove', 'touchend'] as const
 
 /** The map as its features and pages see it: where it looks, what is drawn on it, and what lies under a finger. */
 export class MapView {
@@ -137,28 +147,31 @@ export class MapView {
     return { x, y }
   }
 
-  /** All that these layers show right now. A feature on the seam of two tiles comes once. */
-  renderedFeatures(layers: readonly string[], box?: [[number, number], [number, number]]): MapGeoJSONFeature[] {
+  /** What these layers show on the screen, or around a place. A feature on the seam of two tiles comes once. */
+  renderedFeatures(layers: readonly string[], around?: ScreenPoint, reach = 0): MapGeoJSONFeature[] {
     const known = layers.filter(id => this.#map.getLayer(id))
     if (known.length === 0) return []
-    const found = this.#map.queryRenderedFeatures(box, { layers: known, validate: false })
+    const options = { layers: known, validate: false }
+    const found = around
+      ? this.#map.queryRenderedFeatures(boxAround(around, reach), options)
+      : this.#map.queryRenderedFeatures(options)
     return [...new Map(found.map(feature => [feature.id ?? feature, feature])).values()]
   }
 
+  /** What lies exactly at this place, the highest first. */
+  featuresAt(place: ScreenPoint, layers: readonly string[]): MapGeoJSONFeature[] {
+    return this.renderedFeatures(layers, place)
+  }
+
   /** What a finger at this place can mean, the nearest first. */
-  featuresNear({ x, y }: ScreenPoint, layers: readonly string[]): MapGeoJSONFeature[] {
-    const reach = touchPx / 2
-    const found = this.renderedFeatures(layers, [
-      [x - reach, y - reach],
-      [x + reach, y + reach],
-    ])
+  featuresNear(place: ScreenPoint, layers: readonly string[]): MapGeoJSONFeature[] {
     const distanceTo = ({ geometry }: MapGeoJSONFeature) => {
       if (geometry.type !== 'Point') return 0
       const [lon = 0, lat = 0] = geometry.coordinates
       const at = this.screenPointOf({ lon, lat })
-      return Math.hypot(at.x - x, at.y - y)
+      return Math.hypot(at.x - place.x, at.y - place.y)
     }
-    return found.sort((a, b) => distanceTo(a) - distanceTo(b))
+    return this.renderedFeatures(layers, place, touchPx / 2).sort((a, b) => distanceTo(a) - distanceTo(b))
   }
 
   async clusterLeaves(sourceId: string, cluster: MapGeoJSONFeature): Promise<Feature[]> {
@@ -168,7 +181,8 @@ export class MapView {
 
   /** Ends when all that was asked for is drawn, or after a while. */
   async whenDrawn(limitMs = 1000): Promise<void> {
-    await firstValueFrom(race(fromEvent(this.#map, 'idle'), timer(limitMs)))
+    if (!this.#map.loaded() || this.#map.isMoving())
+      await firstValueFrom(race(fromEvent(this.#map, 'idle'), timer(limitMs)))
   }
 
   /** Overlays know only some zooms. While several are shown, the map keeps to what all of them know. */
@@ -201,9 +215,27 @@ export class MapView {
     set(this.#map.doubleClickZoom, isOn)
   }
 
-  /** The layer on which fingers land, for features that follow one. */
-  get surface(): HTMLElement {
-    return this.#map.getCanvasContainer()
+  /**
+   * Lets a finger move something on the map instead of the map. `grab` tells whether something lies there, and gets the
+   * way of the finger if so.
+   */
+  onGrab(grab: (at: ScreenPoint) => ((to: ScreenPoint) => void) | undefined): () => void {
+    const start = (event: MapMouseEvent | MapTouchEvent) => {
+      const isOneFinger = !('points' in event) || event.points.length === 1
+      const follow = isOneFinger ? grab(event.point) : undefined
+      if (!follow) return
+      event.preventDefault()
+      const [moved, ended] = event.type === 'mousedown' ? mouse : touch
+      const move = ({ point }: MapMouseEvent | MapTouchEvent) => follow(point)
+      this.#map.on(moved, move)
+      this.#map.once(ended, () => this.#map.off(moved, move))
+    }
+    this.#map.on('mousedown', start)
+    this.#map.on('touchstart', start)
+    return () => {
+      this.#map.off('mousedown', start)
+      this.#map.off('touchstart', start)
+    }
   }
 
   dispose(): void {
@@ -220,6 +252,11 @@ function cameraOf(map: MapLibre): CameraStateModel {
   const { lng, lat } = map.getCenter()
   return { center: { lon: lng, lat }, zoom: map.getZoom(), bearing: map.getBearing() }
 }
+
+const boxAround = ({ x, y }: ScreenPoint, reach: number): [[number, number], [number, number]] => [
+  [x - reach, y - reach],
+  [x + reach, y + reach],
+]
 
 const boundsOf = (points: readonly LocationCoordinates[]) =>
   points.reduce((bounds, { lon, lat }) => bounds.extend([lon, lat]), new LngLatBounds())

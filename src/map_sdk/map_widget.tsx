@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { useValue } from '../kernel/state'
 import type { ConfigModel } from './map_configuration'
 import { MapController } from './map_controller'
+import { Ornaments } from './map_ornaments'
 import { mapTexts } from './map_texts'
 import styles from './map_widget.module.css'
 
@@ -35,7 +36,12 @@ export function MapWidget({ configuration, onMapReady, children }: MapWidgetProp
   return (
     <div className={styles.frame} data-testid="mapWidget">
       <section ref={container} className={styles.map} aria-label={mapTexts.map} />
-      {controller && <BaseMapNotice controller={controller} />}
+      {controller && (
+        <>
+          <Ornaments map={controller} />
+          <BaseMapNotice controller={controller} />
+        </>
+      )}
       {children}
     </div>
   )

@@ -3,7 +3,7 @@ import { BehaviorSubject, firstValueFrom, fromEvent, race, timer } from 'rxjs'
 import { reportFault } from '../../kernel/faults'
 import type { Value } from '../../kernel/state'
 import { worldStyle } from '../world/world_style'
-import { type BaseStyle, loadBaseStyle } from './base_style'
+import type { LoadStyle } from './base_style'
 import type { MapServices } from './map_services'
 import type { Scene } from './scene'
 
@@ -29,12 +29,12 @@ export class BaseMap {
   ) {}
 
   /** Ends when there is a map to draw on. */
-  async show(style: BaseStyle): Promise<void> {
+  async show(load: LoadStyle): Promise<void> {
     this.#wish.abort()
     this.#wish = new AbortController()
     const { signal } = this.#wish
     const isFirst = this.#state.value === 'loading'
-    const loading = loadBaseStyle(style, this.services, signal)
+    const loading = load(this.services, signal)
     try {
       const loaded = await (isFirst ? Promise.race([loading, pause(patienceMs, signal)]) : loading)
       if (signal.aborted) return
@@ -44,11 +44,11 @@ export class BaseMap {
       reportFault('map style', error)
       if (!isFirst) return this.#state.next('failed')
     }
-    await this.#put(await loadBaseStyle(worldStyle, this.services), 'simple')
-    void this.#keepTrying(style, loading, signal)
+    await this.#put(worldStyle, 'simple')
+    void this.#keepTrying(load, loading, signal)
   }
 
-  async #keepTrying(style: BaseStyle, first: Promise<StyleSpecification>, signal: AbortSignal): Promise<void> {
+  async #keepTrying(load: LoadStyle, first: Promise<StyleSpecification>, signal: AbortSignal): Promise<void> {
     let loading = first
     while (!signal.aborted) {
       try {
@@ -57,7 +57,7 @@ export class BaseMap {
         return
       } catch {
         await Promise.race([pause(retryMs, signal), firstValueFrom(fromEvent(window, 'online'))])
-        loading = loadBaseStyle(style, this.services, signal)
+        loading = load(this.services, signal)
       }
     }
   }
