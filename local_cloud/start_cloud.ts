@@ -8,6 +8,7 @@ import { flagsFamily } from './families/flags'
 import { galleryFamily } from './families/gallery'
 import { galleryChangesFamily } from './families/gallery_changes'
 import { groupsFamily } from './families/groups'
+import { landFamily } from './families/land'
 import { mediaFilesFamily } from './families/media_files'
 import { notificationsFamily } from './families/notifications'
 import { onDemandFamily } from './families/on_demand'
@@ -43,7 +44,13 @@ export async function startCloud(ports: Ports) {
   const cloud = new Cloud()
   const media = await serve(ports.media, cloud, [mediaFilesFamily])
   cloud.mediaPort = portOf(media)
-  const main = await serve(ports.cloud, cloud, [controlFamily, flagsFamily, signInFamily, ...families.map(forUsers)])
+  const main = await serve(ports.cloud, cloud, [
+    controlFamily,
+    flagsFamily,
+    landFamily,
+    signInFamily,
+    ...families.map(forUsers),
+  ])
   return {
     url: `http://localhost:${portOf(main)}`,
     mediaUrl: `http://localhost:${cloud.mediaPort}`,

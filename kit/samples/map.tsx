@@ -1,30 +1,190 @@
+import { useState } from 'react'
+import { settings } from '../../src/kernel/settings'
+import { useValue } from '../../src/kernel/state'
 import { CameraFactory } from '../../src/map_sdk/factories/camera_factory'
+import { DrawingFactory } from '../../src/map_sdk/factories/drawing_factory'
+import type { DrawingManager } from '../../src/map_sdk/factories/drawing_manager'
+import { HeatMapFactory } from '../../src/map_sdk/factories/heat_map_factory'
+import { HuntingLandsStyleFactory, PublicLandsStyleFactory } from '../../src/map_sdk/factories/land_style_factory'
+import { LocationFactory } from '../../src/map_sdk/factories/location_factory'
+import { MarkersFactory } from '../../src/map_sdk/factories/markers_factory'
+import { MonthlySatelliteOverlayFactory } from '../../src/map_sdk/factories/monthly_satellite_overlay_factory'
+import { PolygonFactory } from '../../src/map_sdk/factories/polygon_factory'
+import { PolylineFactory } from '../../src/map_sdk/factories/polyline_factory'
+import { PrivateLandsStyleFactory } from '../../src/map_sdk/factories/private_lands_style_factory'
+import { WeatherOverlayFactory } from '../../src/map_sdk/factories/weather_overlay_factory'
+import type { ConfigModel, MapStyleType } from '../../src/map_sdk/map_configuration'
 import type { MapController } from '../../src/map_sdk/map_controller'
 import { MapWidget } from '../../src/map_sdk/map_widget'
+import styles from './map.module.css'
+import { areas, cameras, camp, heatMaps, lines, markers } from './map_things'
 
 export const title = 'Map'
 
-const configuration = {
-  point: { lat: 34.65, lon: -94.18 },
-  style: 'none' as const,
-  services: { host: 'http://localhost:4712/maps', accessToken: '', rasterToken: '' },
-  features: [{ type: 'cameras' as const }],
+const host = settings.cloudHosts.dev
+
+const configuration: ConfigModel = {
+  point: camp,
+  style: 'hybrid',
+  services: { host: `${host}/maps`, accessToken: 'local', rasterToken: 'local', logoUrl: `${host}/maps/logo.svg` },
+  features: [
+    { type: 'cameras' },
+    { type: 'heatMap' },
+    { type: 'markers' },
+    { type: 'polyline' },
+    { type: 'polygon' },
+    { type: 'drawing' },
+    { type: 'location' },
+    {
+      type: 'huntingLandsStyle',
+      url: 'mapbox://styles/plotvane/ckvtx3inh277y15mvduulmuuk',
+      infoUrl: `${host}/land/api/v4/hunt/?fmt=wkt&a=1.5`,
+    },
+    {
+      type: 'publicLandsStyle',
+      url: 'mapbox://styles/plotvane/clar5gqfr004214pk3z9nszhh',
+      infoUrl: `${host}/land/api/v4/padus/?fmt=wkt&a=1.5`,
+    },
+    {
+      type: 'privateLandsStyle',
+      url: `${host}/land/styles/parcels/`,
+      infoUrl: `${host}/land/api/v4/parcel_tessend/?fmt=wkt&a=1.5`,
+    },
+    {
+      type: 'commonOverlays',
+      name: 'lidar',
+      url: `${host}/land/geoserver/gwc/service/tms/1.0.0/us:version2@EPSG:900913@png/{z}/{x}/{y}.png?flipY=true`,
+      properties: { order: 1, opacity: 1, minZoom: 12, maxZoom: 18 },
+    },
+    { type: 'hillshadeOverlay', name: 'hillshade', properties: { 'hillshade-exaggeration': 0.5 } },
+    {
+      type: 'weatherOverlay',
+      url: `${host}/weather/key/{params}/{z}/{x}/{y}/{minutes}.png`,
+      properties: { opacity: 0.5, minZoom: 0, maxZoom: 21 },
+    },
+    {
+      type: 'monthlySatelliteOverlay',
+      url: `${host}/land/basemaps/v1/planet-tiles/global_monthly_$yyyy_$mm_mosaic/gmap/{z}/{x}/{y}.png`,
+      properties: { order: 3, minZoom: 0, maxZoom: 18 },
+    },
+  ],
 }
 
+type Land = HuntingLandsStyleFactory | PublicLandsStyleFactory | PrivateLandsStyleFactory
+
+const choices: readonly MapStyleType[] = [
+  'satellite',
+  'hybrid',
+  'light',
+  'hunting',
+  'public',
+  'private',
+  'monthlySatellite',
+  'lidar',
+  'none',
+]
+
+/** Every kind of thing on one map. Tapping one tells what it is. */
 export default function MapSample() {
-  const fill = (map: MapController) => {
-    Object.assign(globalThis, { map })
-    const types = ['camera', 'feeder', 'rws'] as const
-    map.getFeature(CameraFactory)?.setCameras(
-      Array.from({ length: 12 }, (_, i) => ({
-        id: `0123${i}`,
-        lat: 34.65 + Math.sin(i * 7) * 0.008,
-        lon: -94.18 + Math.cos(i * 5) * 0.004,
-        deviceType: types[i % 3] ?? 'camera',
-        angle: i % 3 ? undefined : i * 30,
-      })),
-    )
-    map.getFeature(CameraFactory)?.select('01233')
+  const [map, setMap] = useState<MapController>()
+  const [said, say] = useState('Tap something.')
+  const [drawing, setDrawing] = useState<DrawingManager>()
+
+  const open = (opened: MapController) => {
+    fill(opened)
+    listen(opened, say)
+    setMap(opened)
+    Object.assign(globalThis, { map: opened })
   }
-  return <MapWidget configuration={configuration} onMapReady={fill} />
+
+  return (
+    <div className={styles.sample}>
+      <MapWidget configuration={configuration} onMapReady={open}>
+        {drawing && <Measures drawing={drawing} />}
+      </MapWidget>
+      {map && (
+        <div className={styles.choices}>
+          {choices.map(style => (
+            <button key={style} type="button" onClick={() => choose(map, style)}>
+              {style}
+            </button>
+          ))}
+          <button type="button" onClick={() => toggleRain(map)}>
+            rain
+          </button>
+          <button type="button" onClick={() => setDrawing(draw(map, 'polygon'))}>
+            draw an area
+          </button>
+          <button type="button" onClick={() => setDrawing(draw(map, 'polyline'))}>
+            draw a line
+          </button>
+          <button type="button" onClick={() => drawing?.undo()}>
+            undo
+          </button>
+        </div>
+      )}
+      <p className={styles.said}>{said}</p>
+    </div>
+  )
+}
+
+function fill(map: MapController): void {
+  map.ornaments.next({ compass: { top: 16, right: 16 }, scaleBar: 'imperial' })
+  map.getFeature(CameraFactory)?.setCameras(cameras)
+  map.getFeature(LocationFactory)?.setLocation({ ...camp, accuracy: 60 })
+  map.getFeature(MarkersFactory)?.setMarkers(markers)
+  map.getFeature(PolylineFactory)?.setLines(lines)
+  map.getFeature(PolygonFactory)?.setPolygons(areas)
+  map.getFeature(HeatMapFactory)?.setHeatMaps(heatMaps)
+}
+
+function listen(map: MapController, say: (text: string) => void): void {
+  const listeners = [
+    [map.getFeature(CameraFactory), 'onCameraTap'],
+    [map.getFeature(MarkersFactory), 'onMarkerTap'],
+    [map.getFeature(PolylineFactory), 'onLineTap'],
+    [map.getFeature(PolygonFactory), 'onPolygonTap'],
+  ] as const
+  for (const [factory, event] of listeners) {
+    Object.assign(factory ?? {}, { [event]: ({ id }: { readonly id: string }) => say(id) })
+  }
+  const tellOf = (land: Land | undefined) => {
+    if (land) land.onLandTap = async point => say(JSON.stringify(await land.getInfo(point)).slice(0, 200))
+  }
+  tellOf(map.getFeature(HuntingLandsStyleFactory))
+  tellOf(map.getFeature(PublicLandsStyleFactory))
+  tellOf(map.getFeature(PrivateLandsStyleFactory))
+  const heatMap = map.getFeature(HeatMapFactory)
+  if (heatMap) heatMap.onHeatMapTap = items => say(items.map(({ id }) => id).join(', '))
+  map.onMapTap = ({ lat, lon }) => say(`${lat.toFixed(5)}, ${lon.toFixed(5)}`)
+}
+
+function choose(map: MapController, style: MapStyleType): void {
+  void map.applyStyle(style)
+  const months = map.getFeature(MonthlySatelliteOverlayFactory)
+  if (style === 'monthlySatellite') months?.setMonth({ year: 2025, month: 1 })
+  else months?.hide()
+}
+
+function toggleRain(map: MapController): void {
+  const weather = map.getFeature(WeatherOverlayFactory)
+  if (weather?.isShown) weather.hide()
+  else weather?.setWeather([])
+}
+
+const look = { lineColor: '#ff3312', lineWidth: 4, fillColor: '#ff331255' }
+
+function draw(map: MapController, kind: 'polygon' | 'polyline'): DrawingManager | undefined {
+  const factory = map.getFeature(DrawingFactory)
+  return kind === 'polygon' ? factory?.startDrawing('polygon', look) : factory?.startDrawing('polyline', look)
+}
+
+function Measures({ drawing }: { readonly drawing: DrawingManager }) {
+  useValue(drawing.state)
+  const { length, area, isSelfCrossing } = drawing.measures
+  return (
+    <p className={styles.measures}>
+      {isSelfCrossing ? 'The outline crosses itself.' : `${Math.round(length)} m, ${Math.round(area)} m²`}
+    </p>
+  )
 }

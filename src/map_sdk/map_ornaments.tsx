@@ -57,7 +57,7 @@ function ServiceLogo({ map }: OrnamentProps) {
   return logoUrl && isFromService ? <img className={styles.logo} src={logoUrl} alt={mapTexts.madeBy} /> : null
 }
 
-const longestPx = 96
+const longestPx = 130
 const units = {
   imperial: [
     { metres: 1609.344, name: 'mi' },

@@ -11,7 +11,7 @@ import {
 } from 'maplibre-gl'
 import workerUrl from 'maplibre-gl/dist/maplibre-gl-worker.mjs?url'
 import 'maplibre-gl/dist/maplibre-gl.css'
-import { BehaviorSubject, firstValueFrom, fromEvent, type Observable, race, Subject, timer } from 'rxjs'
+import { BehaviorSubject, debounceTime, fromEvent, merge, type Observable, Subject } from 'rxjs'
 import { reportFault } from '../kernel/faults'
 import type { Value } from '../kernel/state'
 import { isSameAs, type LocationCoordinates } from '../models/location_coordinates'
@@ -76,6 +76,8 @@ export class MapView {
   readonly base: BaseMap
   readonly taps: Observable<ScreenPoint>
   readonly cameraState: Value<CameraStateModel>
+  /** What features have drawn can be read back now. With a bad signal the map may never be complete. */
+  readonly settled: Observable<unknown>
   readonly #map: MapLibre
   readonly #zoomRanges = new Map<string, ZoomRange>()
 
@@ -101,6 +103,7 @@ export class MapView {
     const taps = new Subject<ScreenPoint>()
     this.cameraState = cameraState
     this.taps = taps
+    this.settled = merge(fromEvent(map, 'idle'), cameraState.pipe(debounceTime(1000)))
     map.on('move', () => cameraState.next(cameraOf(map)))
     map.on('click', ({ point: { x, y } }) => taps.next({ x, y }))
     map.on('error', ({ error }) => reportFault('map', withoutAddress(error)))
@@ -177,12 +180,6 @@ export class MapView {
   async clusterLeaves(sourceId: string, cluster: MapGeoJSONFeature): Promise<Feature[]> {
     const source = this.#map.getSource<GeoJSONSource>(sourceId)
     return (await source?.getClusterLeaves(Number(cluster.properties.cluster_id), Number.MAX_SAFE_INTEGER, 0)) ?? []
-  }
-
-  /** Ends when all that was asked for is drawn, or after a while. */
-  async whenDrawn(limitMs = 1000): Promise<void> {
-    if (!this.#map.loaded() || this.#map.isMoving())
-      await firstValueFrom(race(fromEvent(this.#map, 'idle'), timer(limitMs)))
   }
 
   /** Overlays know only some zooms. While several are shown, the map keeps to what all of them know. */

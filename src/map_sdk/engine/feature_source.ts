@@ -50,18 +50,21 @@ export class FeatureSource<Item extends Identified = Identified> {
     }
     const remove = [...former.keys()].filter(id => !this.#items.has(id))
     for (const id of remove) this.#features.delete(id)
-    if (add.length + remove.length > 0) this.#send(source => source.updateData({ add, remove }))
+    if (add.length + remove.length > 0) void this.#send(source => source.updateData({ add, remove }))
   }
 
-  #send(change: (source: GeoJSONSource) => Promise<void>): void {
+  async #send(change: (source: GeoJSONSource) => Promise<void>): Promise<void> {
     const source = this.#live?.()
     if (!source) {
       this.#hasMissed = true
       return
     }
-    // Clusters are made anew from all points anyway.
-    const sent = this.options.cluster ? source.setData(this.#collection()) : change(source)
-    sent.catch((error: unknown) => reportFault('map data', error))
+    try {
+      // Clusters are made anew from all points anyway.
+      await (this.options.cluster ? source.setData(this.#collection()) : change(source))
+    } catch (error) {
+      reportFault('map data', error)
+    }
   }
 
   #collection() {
@@ -86,6 +89,6 @@ export class FeatureSource<Item extends Identified = Identified> {
   catchUp(): void {
     if (!this.#hasMissed) return
     this.#hasMissed = false
-    this.#send(source => source.setData(this.#collection()))
+    void this.#send(source => source.setData(this.#collection()))
   }
 }

@@ -29,12 +29,12 @@ function paintPin(glyph: string, radius: number, color: string): ImageData {
     canvas.lineWidth = 2
     canvas.strokeStyle = colors.primary
     canvas.stroke()
-    const scale = (radius * 1.1) / 24
+    const scale = (radius * 1.3) / 24
     canvas.scale(scale, scale)
     canvas.translate(-12, -12)
     canvas.lineCap = 'round'
     canvas.lineJoin = 'round'
-    canvas.lineWidth = 2.2
+    canvas.lineWidth = 2
     canvas.stroke(new Path2D(glyph))
   })
 }

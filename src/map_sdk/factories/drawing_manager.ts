@@ -39,12 +39,14 @@ export class DrawingManager<Model = unknown> {
   readonly #state: BehaviorSubject<DrawingState>
   readonly state: Value<DrawingState>
   readonly #undoing = new Throttler(100)
+  /** Somebody draws with the middle of the map, not with a finger. */
+  #hasPreviews = false
 
   constructor(
     readonly kind: 'polygon' | 'polyline',
     options: DrawingOptions,
     private readonly toModel: (state: DrawingState) => Model,
-    private readonly showPoint: (point: LocationCoordinates) => void,
+    private readonly moveMap: (point: LocationCoordinates) => void,
   ) {
     this.#state = new BehaviorSubject<DrawingState>({ points: [], isClosed: false, isFinished: false, options })
     this.state = this.#state
@@ -78,6 +80,7 @@ export class DrawingManager<Model = unknown> {
   previewTo(place: LocationCoordinates): void {
     const { points, isClosed } = this.#open('preview for')
     const last = points.at(-1)
+    this.#hasPreviews = true
     if (!last || isClosed) return
     this.#change({ preview: isSamePoint(last, place) ? undefined : place })
   }
@@ -88,7 +91,7 @@ export class DrawingManager<Model = unknown> {
     if (this.kind === 'polygon' && points.length > 2) this.#change({ isClosed: true, preview: undefined })
   }
 
-  /** Takes back the last step and shows where the drawing goes on. Two taps of one nervous finger are one. */
+  /** Takes back the last step. Two taps of one nervous finger are one. */
   undo(): void {
     this.#open('undo')
     this.#undoing.run(() => {
@@ -97,7 +100,7 @@ export class DrawingManager<Model = unknown> {
       const rest = preview ? points : points.slice(0, -1)
       this.#change({ points: rest, preview: undefined })
       const last = rest.at(-1)
-      if (last) this.showPoint(last)
+      if (last && this.#hasPreviews) this.moveMap(last)
     })
   }
 

@@ -1,7 +1,8 @@
-import { BehaviorSubject, debounceTime, type Subscription } from 'rxjs'
+import { BehaviorSubject, type Subscription } from 'rxjs'
 import { reportFault } from '../../kernel/faults'
 import type { Value } from '../../kernel/state'
 import type { LocationCoordinates } from '../../models/location_coordinates'
+import { sameValue } from '../../utils/same_value'
 import { FeatureSource, toFeature } from '../engine/feature_source'
 import type { HeatMapConeModel } from '../heat_map_utils'
 import { MapFactory, type MapTap } from '../map_factory'
@@ -67,14 +68,13 @@ export class HeatMapFactory extends MapFactory {
       layers: heatMapLayers,
     })
     this.#moves = this.view.cameraState.subscribe(({ zoom }) => zoom >= coneZoom && this.#showCones())
-    this.#moves.add(this.view.cameraState.pipe(debounceTime(150)).subscribe(() => void this.#read()))
+    this.#moves.add(this.view.settled.subscribe(() => void this.#read()))
   }
 
   setHeatMaps(items: readonly HeatMapModel[]): void {
     this.#items = new Map(items.map(item => [item.id, item]))
     this.#rendered.next(this.#rendered.value.filter(({ item }) => this.#items.get(item.id) === item))
     this.#showPoints()
-    void this.#read()
   }
 
   select(id: string | undefined): void {
@@ -106,7 +106,6 @@ export class HeatMapFactory extends MapFactory {
   async #read(): Promise<void> {
     if (this.#items.size === 0) return
     try {
-      await this.view.whenDrawn()
       const points = this.view.renderedFeatures(['heat_map_layer'])
       const found = await Promise.all(
         points.map(async point => {
@@ -116,7 +115,9 @@ export class HeatMapFactory extends MapFactory {
       )
       const seen = found.flat()
       const total = seen.reduce((sum, { item }) => sum + totalOf(item), 0)
-      this.#rendered.next(seen.map(each => ({ ...each, ratio: total > 0 ? totalOf(each.item) / total : 0 })))
+      const rendered = seen.map(each => ({ ...each, ratio: total > 0 ? totalOf(each.item) / total : 0 }))
+      if (sameValue(rendered, this.#rendered.value)) return
+      this.#rendered.next(rendered)
       this.#showPoints()
     } catch (error) {
       reportFault('heat map', error)

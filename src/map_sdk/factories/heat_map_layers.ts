@@ -54,7 +54,7 @@ export const heatMapLayers: readonly LayerSpecification[] = [
         0.8,
         'heat_map_cone_3',
       ],
-      'icon-size': ['get', 'size'],
+      'icon-size': ['+', 0.65, ['*', 0.5, ['get', 'size']]],
       'icon-rotate': ['get', 'angle'],
       'icon-rotation-alignment': 'map',
       'icon-allow-overlap': true,
@@ -96,7 +96,16 @@ export const heatMapLayers: readonly LayerSpecification[] = [
     source: 'heat_map_source',
     paint: {
       'circle-color': color,
-      'circle-radius': ['interpolate', ['linear'], ['get', 'ratio'], 0, 13, 1, 24],
+      // Close up the cones tell more than the point.
+      'circle-radius': [
+        'interpolate',
+        ['linear'],
+        ['zoom'],
+        16.5,
+        ['interpolate', ['linear'], ['get', 'ratio'], 0, 13, 1, 24],
+        17.5,
+        12,
+      ],
       'circle-stroke-color': colors.primary,
       'circle-stroke-width': 2,
     },
@@ -117,7 +126,7 @@ export const heatMapLayers: readonly LayerSpecification[] = [
       'text-size': 12,
       ...always,
     },
-    paint: { 'text-color': colors.surface },
+    paint: { 'text-color': ['case', ['>', ['get', 'ratio'], 0.5], colors.primary, colors.surface] },
   },
   {
     id: 'heat_map_selection_layer',
