@@ -5,6 +5,7 @@ import { benchCameras } from './cameras'
 import { benchDecode } from './decode'
 import { benchFirstVisit } from './first_visit'
 import { benchGallery } from './gallery'
+import { benchMap } from './map'
 import { startBrowser } from './phone'
 
 const only = process.argv[2] ?? ''
@@ -23,6 +24,7 @@ const benches = {
   decode: async () => benchDecode(),
   cameras: () => benchCameras(browser, appUrl),
   gallery: () => benchGallery(browser, appUrl),
+  map: () => benchMap(browser, 4414, 'http://localhost:4412'),
 }
 for (const [name, bench] of Object.entries(benches)) if (name.startsWith(only)) await bench()
 await browser.close()

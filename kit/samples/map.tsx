@@ -1,74 +1,23 @@
 import { useState } from 'react'
-import { settings } from '../../src/kernel/settings'
 import { useValue } from '../../src/kernel/state'
 import { CameraFactory } from '../../src/map_sdk/factories/camera_factory'
 import { DrawingFactory } from '../../src/map_sdk/factories/drawing_factory'
 import type { DrawingManager } from '../../src/map_sdk/factories/drawing_manager'
 import { HeatMapFactory } from '../../src/map_sdk/factories/heat_map_factory'
 import { HuntingLandsStyleFactory, PublicLandsStyleFactory } from '../../src/map_sdk/factories/land_style_factory'
-import { LocationFactory } from '../../src/map_sdk/factories/location_factory'
 import { MarkersFactory } from '../../src/map_sdk/factories/markers_factory'
 import { MonthlySatelliteOverlayFactory } from '../../src/map_sdk/factories/monthly_satellite_overlay_factory'
 import { PolygonFactory } from '../../src/map_sdk/factories/polygon_factory'
 import { PolylineFactory } from '../../src/map_sdk/factories/polyline_factory'
 import { PrivateLandsStyleFactory } from '../../src/map_sdk/factories/private_lands_style_factory'
 import { WeatherOverlayFactory } from '../../src/map_sdk/factories/weather_overlay_factory'
-import type { ConfigModel, MapStyleType } from '../../src/map_sdk/map_configuration'
+import type { MapStyleType } from '../../src/map_sdk/map_configuration'
 import type { MapController } from '../../src/map_sdk/map_controller'
 import { MapWidget } from '../../src/map_sdk/map_widget'
+import { configuration, fill } from '../map_things'
 import styles from './map.module.css'
-import { areas, cameras, camp, heatMaps, lines, markers } from './map_things'
 
 export const title = 'Map'
-
-const host = settings.cloudHosts.dev
-
-const configuration: ConfigModel = {
-  point: camp,
-  style: 'hybrid',
-  services: { host: `${host}/maps`, accessToken: 'local', rasterToken: 'local', logoUrl: `${host}/maps/logo.svg` },
-  features: [
-    { type: 'cameras' },
-    { type: 'heatMap' },
-    { type: 'markers' },
-    { type: 'polyline' },
-    { type: 'polygon' },
-    { type: 'drawing' },
-    { type: 'location' },
-    {
-      type: 'huntingLandsStyle',
-      url: 'mapbox://styles/plotvane/ckvtx3inh277y15mvduulmuuk',
-      infoUrl: `${host}/land/api/v4/hunt/?fmt=wkt&a=1.5`,
-    },
-    {
-      type: 'publicLandsStyle',
-      url: 'mapbox://styles/plotvane/clar5gqfr004214pk3z9nszhh',
-      infoUrl: `${host}/land/api/v4/padus/?fmt=wkt&a=1.5`,
-    },
-    {
-      type: 'privateLandsStyle',
-      url: `${host}/land/styles/parcels/`,
-      infoUrl: `${host}/land/api/v4/parcel_tessend/?fmt=wkt&a=1.5`,
-    },
-    {
-      type: 'commonOverlays',
-      name: 'lidar',
-      url: `${host}/land/geoserver/gwc/service/tms/1.0.0/us:version2@EPSG:900913@png/{z}/{x}/{y}.png?flipY=true`,
-      properties: { order: 1, opacity: 1, minZoom: 12, maxZoom: 18 },
-    },
-    { type: 'hillshadeOverlay', name: 'hillshade', properties: { 'hillshade-exaggeration': 0.5 } },
-    {
-      type: 'weatherOverlay',
-      url: `${host}/weather/key/{params}/{z}/{x}/{y}/{minutes}.png`,
-      properties: { opacity: 0.5, minZoom: 0, maxZoom: 21 },
-    },
-    {
-      type: 'monthlySatelliteOverlay',
-      url: `${host}/land/basemaps/v1/planet-tiles/global_monthly_$yyyy_$mm_mosaic/gmap/{z}/{x}/{y}.png`,
-      properties: { order: 3, minZoom: 0, maxZoom: 18 },
-    },
-  ],
-}
 
 type Land = HuntingLandsStyleFactory | PublicLandsStyleFactory | PrivateLandsStyleFactory
 
@@ -126,16 +75,6 @@ export default function MapSample() {
       <p className={styles.said}>{said}</p>
     </div>
   )
-}
-
-function fill(map: MapController): void {
-  map.ornaments.next({ compass: { top: 16, right: 16 }, scaleBar: 'imperial' })
-  map.getFeature(CameraFactory)?.setCameras(cameras)
-  map.getFeature(LocationFactory)?.setLocation({ ...camp, accuracy: 60 })
-  map.getFeature(MarkersFactory)?.setMarkers(markers)
-  map.getFeature(PolylineFactory)?.setLines(lines)
-  map.getFeature(PolygonFactory)?.setPolygons(areas)
-  map.getFeature(HeatMapFactory)?.setHeatMaps(heatMaps)
 }
 
 function listen(map: MapController, say: (text: string) => void): void {

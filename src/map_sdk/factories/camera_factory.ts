@@ -39,6 +39,10 @@ export class CameraFactory extends MapFactory {
     this.view.scene.draw('cameras', { floor: 'cameras', sources, layers })
   }
 
+  get cameras(): readonly CameraModel[] {
+    return this.#cameras.items
+  }
+
   setCameras(cameras: readonly CameraModel[]): void {
     this.#cameras.show(cameras)
     this.select(this.#selectedId)

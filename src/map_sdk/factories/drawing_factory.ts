@@ -45,6 +45,10 @@ export class DrawingFactory extends MapFactory {
     })
   }
 
+  get current(): DrawingManager | undefined {
+    return this.#drawing
+  }
+
   /** Takes the place of the drawing before. */
   startDrawing(feature: 'polygon', options?: DrawingOptions): DrawingManager<PolygonModel>
   startDrawing(feature: 'polyline', options?: DrawingOptions): DrawingManager<PolylineModel>

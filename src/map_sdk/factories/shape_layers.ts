@@ -19,7 +19,7 @@ export const fillLayer = (id: string, source: string, filter: ExpressionSpecific
   type: 'fill',
   source,
   filter,
-  paint: { 'fill-color': ['get', 'fillColor'], 'fill-outline-color': 'transparent' },
+  paint: { 'fill-color': ['get', 'fillColor'], 'fill-antialias': false },
 })
 
 /** In line widths. The round ends of a dash take up one of them. */
