@@ -18,6 +18,8 @@ export async function benchMap(browser: Browser, port: number, cloudUrl: string)
     page.fillToTheBrim(map)
   })
   await phone.page.waitForTimeout(4000)
+  // The browser translates the code while it first runs.
+  await pan(phone)
   for (const zoom of [13, 15]) {
     await phone.page.evaluate(zoom => map.view.moveCamera({ zoom }), zoom)
     await phone.page.waitForTimeout(2000)
@@ -53,7 +55,9 @@ async function emptyDrawingCalls(phone: Page): Promise<void> {
 
 /** A thumb goes to and fro for three seconds. */
 async function pan({ page: phone, cdp }: Phone): Promise<{ ms: number; frames: number }> {
-  await cdp.send('Performance.enable')
+  // Time of the page's own thread, so that other work on this machine doesn't count.
+  await cdp.send('Performance.disable')
+  await cdp.send('Performance.enable', { timeDomain: 'threadTicks' })
   const scriptMs = async () => {
     const { metrics } = await cdp.send('Performance.getMetrics')
     return (metrics.find(({ name }) => name === 'ScriptDuration')?.value ?? 0) * 1000

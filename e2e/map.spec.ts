@@ -1,4 +1,4 @@
-import { expect, type Page, test } from '@playwright/test'
+import { expect as baseExpect, type Page, test } from '@playwright/test'
 import type { MapController } from '../src/map_sdk/map_controller'
 import type { MapPage } from './map_page/main'
 import { serveMapPage } from './map_page/serve'
@@ -6,6 +6,10 @@ import { ports } from './ports'
 
 declare const page: MapPage
 declare let map: MapController
+
+// Without a graphics chip the first picture takes its time.
+const expect = baseExpect.configure({ timeout: 20_000 })
+test.describe.configure({ timeout: 60_000 })
 
 const mapPort = Number(ports.app) + 3
 const url = `http://localhost:${mapPort}`
@@ -55,6 +59,19 @@ test('opens with the world on board when nobody can be reached, and draws everyt
   await expect.poll(() => phone.evaluate(() => map.view.renderedFeatures(['town']).length)).toBeGreaterThan(2)
 })
 
+test('a style that can’t be loaded leaves the present one and says so', async ({ page: phone }) => {
+  await openMap(phone)
+  await phone.route(/\/maps\/styles\//, route => route.fulfill({ status: 503 }))
+  await phone.evaluate(() => map.applyStyle('light'))
+  await expect(phone.getByRole('status')).toContainText('didn’t load')
+  await expect.poll(() => shownPins(phone)).toContain('feeder')
+  await phone.evaluate(() => map.view.moveCamera({ zoom: 4 }))
+  await expect.poll(() => phone.evaluate(() => map.view.renderedFeatures(['land']).length)).toBeGreaterThan(0)
+  await phone.unroute(/\/maps\/styles\//)
+  await phone.evaluate(() => map.applyStyle('light'))
+  await expect(phone.getByRole('status')).toBeHidden()
+})
+
 test('ten changes of style lose nothing and keep the order', async ({ page: phone }) => {
   await openMap(phone)
   await phone.evaluate(async () => {
@@ -80,7 +97,7 @@ test('ten changes of style lose nothing and keep the order', async ({ page: phon
     cameras.select('0012')
     await map.applyStyle('light')
   })
-  await expect.poll(() => shownPins(phone)).toEqual(['0012', '0012', 'round 9'].slice(1))
+  await expect.poll(() => shownPins(phone)).toEqual(['0012', 'round 9'])
   const { x, y } = await phone.evaluate(() => map.view.screenPointOf(map.view.cameraState.value.center))
   const layers = ['camera_point', 'polygons_fill_layer_0', 'polygons_fill_layer_1', 'location_dot', 'ranch_woods']
   await expect.poll(() => idsAt(phone, x, y, layers)).toEqual(['0012', 'locationIcon', 'area 9', 'below', 'undefined'])

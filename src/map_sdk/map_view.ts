@@ -92,7 +92,6 @@ export class MapView {
       zoom: startZoom,
       ...widest,
       attributionControl: { compact: true },
-      fadeDuration: 150,
       transformRequest: url => ({ url: resolveAddress(url, services) }),
     })
     this.#map = map

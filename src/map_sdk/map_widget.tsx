@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { reportFault } from '../kernel/faults'
 import { useValue } from '../kernel/state'
 import type { ConfigModel } from './map_configuration'
 import { MapController } from './map_controller'
@@ -17,15 +18,17 @@ interface MapWidgetProps {
 /** A map that any page can embed. The page gets the controller as soon as there is something to draw on. */
 export function MapWidget({ configuration, onMapReady, children }: MapWidgetProps) {
   const container = useRef<HTMLDivElement>(null)
-  const [controller, setController] = useState<MapController>()
+  /** Null on phones without the graphics that maps need. */
+  const [controller, setController] = useState<MapController | null>()
   const opening = useRef({ configuration, onMapReady })
 
   useEffect(() => {
     if (!container.current) return
     const { configuration, onMapReady } = opening.current
-    const opened = new MapController(container.current, configuration)
-    let isOpen = true
+    const opened = tryToOpen(container.current, configuration)
     setController(opened)
+    if (!opened) return
+    let isOpen = true
     opened.ready.then(() => isOpen && onMapReady(opened))
     return () => {
       isOpen = false
@@ -36,6 +39,11 @@ export function MapWidget({ configuration, onMapReady, children }: MapWidgetProp
   return (
     <div className={styles.frame} data-testid="mapWidget">
       <section ref={container} className={styles.map} aria-label={mapTexts.map} />
+      {controller === null && (
+        <p role="alert" className={styles.notice}>
+          {mapTexts.impossible}
+        </p>
+      )}
       {controller && (
         <>
           <Ornaments map={controller} />
@@ -47,11 +55,20 @@ export function MapWidget({ configuration, onMapReady, children }: MapWidgetProp
   )
 }
 
+function tryToOpen(container: HTMLElement, configuration: ConfigModel): MapController | null {
+  try {
+    return new MapController(container, configuration)
+  } catch (error) {
+    reportFault('map', error)
+    return null
+  }
+}
+
 function BaseMapNotice({ controller }: { readonly controller: MapController }) {
   const state = useValue(controller.view.base.state)
   if (state !== 'simple' && state !== 'failed') return null
   return (
-    <p role="status" className={styles.notice}>
+    <p role="status" className={`${styles.notice} ${styles[state]}`}>
       {mapTexts[state]}
     </p>
   )

@@ -34,6 +34,8 @@ export class BaseMap {
     this.#wish = new AbortController()
     const { signal } = this.#wish
     const isFirst = this.#state.value === 'loading'
+    // What went wrong before is over.
+    if (this.#state.value === 'failed') this.#state.next('shown')
     const loading = load(this.services, signal)
     try {
       const loaded = await (isFirst ? Promise.race([loading, pause(patienceMs, signal)]) : loading)

@@ -1,6 +1,5 @@
 import type { LayerSpecification, SourceSpecification, StyleSpecification } from 'maplibre-gl'
 import { worldStyle } from '../world/world_style'
-import { fontFaces } from './fonts'
 import { type MapServices, resolveAddress } from './map_services'
 
 /** Gets a style from wherever it comes from. */
@@ -75,7 +74,7 @@ export async function getStyleDocument(
   return document as StyleDocument
 }
 
-/** Leaves out what only the service's own engine knows, and adds the font of our layers. */
+/** Leaves out what only the service's own engine knows. */
 export const styleAt =
   (url: string): LoadStyle =>
   async (services, signal) => {
@@ -84,7 +83,7 @@ export const styleAt =
       version: 8,
       sources,
       layers,
-      'font-faces': fontFaces,
+
       ...(glyphs && { glyphs }),
       ...(sprite && { sprite }),
     }

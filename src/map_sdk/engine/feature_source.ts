@@ -22,12 +22,17 @@ export class FeatureSource<Item extends Identified = Identified> {
   #items: ReadonlyMap<string, Item> = new Map()
   #features = new Map<string, Feature>()
   #live: (() => GeoJSONSource | undefined) | undefined
+  #onFilled: (() => void) | undefined
   #hasMissed = false
 
   constructor(
     private readonly draw: (item: Item) => Feature,
     private readonly options: Options = {},
   ) {}
+
+  get isEmpty(): boolean {
+    return this.#items.size === 0
+  }
 
   get items(): readonly Item[] {
     return [...this.#items.values()]
@@ -51,6 +56,7 @@ export class FeatureSource<Item extends Identified = Identified> {
     const remove = [...former.keys()].filter(id => !this.#items.has(id))
     for (const id of remove) this.#features.delete(id)
     if (add.length + remove.length > 0) void this.#send(source => source.updateData({ add, remove }))
+    if (this.isEmpty !== (former.size === 0)) this.#onFilled?.()
   }
 
   async #send(change: (source: GeoJSONSource) => Promise<void>): Promise<void> {
@@ -77,8 +83,10 @@ export class FeatureSource<Item extends Identified = Identified> {
     return { type: 'geojson', promoteId: 'id', data: this.#collection(), ...this.options }
   }
 
-  connect(live: () => GeoJSONSource | undefined): void {
+  /** `onFilled` hears when there is something to draw, and when there is nothing any more. */
+  connect(live: () => GeoJSONSource | undefined, onFilled: () => void): void {
     this.#live = live
+    this.#onFilled = onFilled
   }
 
   /** The engine's copy may be old. */

@@ -17,7 +17,7 @@ export const mediumFont = ['Montserrat Medium']
 export const boldFont = ['Montserrat SemiBold']
 
 /** The app's font for names and counters on the map. Styles of others bring their own beside it. */
-export const fontFaces: StyleSpecification['font-faces'] = {
+export const fontFaces = (): StyleSpecification['font-faces'] => ({
   'Montserrat Medium': face(latin500, latinExt500),
   'Montserrat SemiBold': face(latin600, latinExt600),
-}
+})

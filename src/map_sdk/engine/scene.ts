@@ -7,6 +7,7 @@ import type {
 } from 'maplibre-gl'
 import { sameValue } from '../../utils/same_value'
 import { FeatureSource } from './feature_source'
+import { fontFaces } from './fonts'
 
 /** What lies above what, from the ground up. */
 const floors = [
@@ -60,7 +61,11 @@ export class Scene {
   draw(name: string, sheet: Sheet): void {
     this.#sheets.set(name, sheet)
     for (const [id, source] of Object.entries(sheet.sources)) {
-      if (source instanceof FeatureSource) source.connect(() => this.#map?.getSource<GeoJSONSource>(id))
+      if (!(source instanceof FeatureSource)) continue
+      source.connect(
+        () => this.#map?.getSource<GeoJSONSource>(id),
+        () => this.#update(),
+      )
     }
     this.#update()
   }
@@ -75,6 +80,7 @@ export class Scene {
     const sources = Object.entries(this.#drawn.sources).map(([id, source]) => [id, specificationOf(source)])
     return {
       ...base,
+      'font-faces': fontFaces(),
       sources: { ...base.sources, ...Object.fromEntries(sources) },
       layers: [...base.layers, anchor, ...this.#drawn.layers],
     }
@@ -128,8 +134,15 @@ export class Scene {
   #picture(): Picture {
     const rankOf = ({ floor, order = 0 }: Sheet) => floors.indexOf(floor) * 1e6 + order
     const sheets = [...this.#sheets.values()].sort((a, b) => rankOf(a) - rankOf(b))
+    const hasContent =
+      ({ sources }: Sheet) =>
+      (layer: LayerSpecification) => {
+        const source = sources[sourceOf(layer)]
+        return !(source instanceof FeatureSource && source.isEmpty)
+      }
     return {
-      layers: sheets.flatMap(({ layers }) => layers),
+      // Layers without content would still take their time in every frame.
+      layers: sheets.flatMap(sheet => sheet.layers.filter(hasContent(sheet))),
       sources: Object.assign({}, ...sheets.map(({ sources }) => sources)),
     }
   }

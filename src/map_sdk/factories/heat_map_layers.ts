@@ -2,6 +2,7 @@ import type { ExpressionSpecification, LayerSpecification } from 'maplibre-gl'
 import { colors } from '../../theme/colors'
 import { boldFont } from '../engine/fonts'
 import { paintImage, type StyleImages } from '../engine/style_images'
+import { coneZoom } from './heat_map_cones'
 
 /** From little to much. */
 const heat = ['#ffd36b', '#ff9a3d', '#ff5a2b', '#d90003'] as const
@@ -34,6 +35,8 @@ function paintCone(color: string): ImageData {
 
 const isPart = (part: string): ExpressionSpecification => ['==', ['get', 'part'], part]
 const cones = { source: 'heat_map_cone_source' }
+/** Drawn on the ground, which only shows from here on. */
+const close = { ...cones, minzoom: coneZoom }
 const always = { 'text-allow-overlap': true, 'text-ignore-placement': true }
 
 export const heatMapLayers: readonly LayerSpecification[] = [
@@ -64,28 +67,28 @@ export const heatMapLayers: readonly LayerSpecification[] = [
   {
     id: 'heat_map_footprint_layer',
     type: 'fill',
-    ...cones,
+    ...close,
     filter: isPart('footprint'),
     paint: { 'fill-color': colors.shadow, 'fill-opacity': 0.35 },
   },
   {
     id: 'heat_map_cone_layer',
     type: 'fill',
-    ...cones,
+    ...close,
     filter: isPart('cone'),
     paint: { 'fill-color': color, 'fill-opacity': 0.75 },
   },
   {
     id: 'heat_map_cone_border_layer',
     type: 'line',
-    ...cones,
+    ...close,
     filter: ['==', ['geometry-type'], 'Polygon'],
     paint: { 'line-color': colors.primary, 'line-width': 1, 'line-opacity': 0.6 },
   },
   {
     id: 'heat_map_cone_number_layer',
     type: 'symbol',
-    ...cones,
+    ...close,
     filter: isPart('number'),
     layout: { 'text-field': ['to-string', ['get', 'value']], 'text-font': boldFont, 'text-size': 13, ...always },
     paint: { 'text-color': colors.primary, 'text-halo-color': colors.shadow, 'text-halo-width': 1 },

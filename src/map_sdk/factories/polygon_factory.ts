@@ -1,4 +1,4 @@
-import type { ExpressionSpecification } from 'maplibre-gl'
+import type { ExpressionSpecification, LayerSpecification } from 'maplibre-gl'
 import { FeatureSource, toFeature } from '../engine/feature_source'
 import { containsPoint, holesInsideOuterRing, polygonArea, toGeoJsonPolygon } from '../geometry/measurer'
 import { distanceToBorder } from '../geometry/nearness'
@@ -26,7 +26,6 @@ export class PolygonFactory extends ShapeFactory<PolygonModel> {
   readonly #areas = new FeatureSource(drawArea)
   readonly #corners = new FeatureSource(drawDot)
   #polygons: readonly Placed[] = []
-  #topLevel = -1
 
   get polygons(): readonly PolygonModel[] {
     return this.#polygons
@@ -39,26 +38,29 @@ export class PolygonFactory extends ShapeFactory<PolygonModel> {
     if (torn) throw new Error(`One or more holes are not within the outer polygon bounds in model ${torn.id}`)
     this.#polygons = this.placed(drawable)
     const levels = [...levelsOf(this.#polygons)]
-    this.#drawLevels(levels.reduce((top, [, level]) => Math.max(top, level), 0))
+    const corners = levels.flatMap(([{ id, points }, level]) => dotsOf(id, points.flat(), level))
+    const top = levels.reduce((highest, [, level]) => Math.max(highest, level), 0)
+    this.#drawLevels(top, new Set(corners.map(({ level }) => level)))
     this.#areas.show(levels.map(([area, level]) => ({ ...area, level })))
-    this.#corners.show(levels.flatMap(([{ id, points }, level]) => dotsOf(id, points.flat(), level)))
+    this.#corners.show(corners)
   }
 
-  #drawLevels(top: number): void {
-    if (top <= this.#topLevel) return
-    this.#topLevel = top
+  /** Each level costs time in every frame, so there are no more than needed. */
+  #drawLevels(top: number, withCorners: ReadonlySet<number>): void {
     const [areas, corners] = [this.idOf('common_polygons_source'), this.idOf('polygons_annotation_points_source')]
+    const layersOf = (level: number): LayerSpecification[] => {
+      const filter: ExpressionSpecification = ['==', ['get', 'level'], level]
+      const dots = dotLayer(this.idOf(`polygons_annotation_points_circle_layer_${level}`), corners, filter)
+      return [
+        fillLayer(this.idOf(`polygons_fill_layer_${level}`), areas, filter),
+        lineLayer(this.idOf(`polygons_line_layer_${level}`), areas, filter),
+        ...(withCorners.has(level) ? [dots] : []),
+      ]
+    }
     this.view.scene.draw(this.idOf('polygons'), {
       floor: 'areas',
       sources: { [areas]: this.#areas, [corners]: this.#corners },
-      layers: Array.from({ length: top + 1 }, (_, level) => {
-        const filter: ExpressionSpecification = ['==', ['get', 'level'], level]
-        return [
-          fillLayer(this.idOf(`polygons_fill_layer_${level}`), areas, filter),
-          lineLayer(this.idOf(`polygons_line_layer_${level}`), areas, filter),
-          dotLayer(this.idOf(`polygons_annotation_points_circle_layer_${level}`), corners, filter),
-        ]
-      }).flat(),
+      layers: Array.from({ length: top + 1 }, (_, level) => layersOf(level)).flat(),
     })
   }
 

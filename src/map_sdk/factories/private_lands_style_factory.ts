@@ -4,7 +4,6 @@ import type { LocationCoordinates } from '../../models/location_coordinates'
 import { colors } from '../../theme/colors'
 import { getStyleDocument, type LoadStyle, type StyleDocument } from '../engine/base_style'
 import { FeatureSource, toFeature } from '../engine/feature_source'
-import { fontFaces } from '../engine/fonts'
 import { rasterTilesOf } from '../engine/map_services'
 import { readWkt } from '../geometry/wkt'
 import { type PrivateLandsInfoModel, toPrivateLand } from '../land_info'
@@ -43,7 +42,6 @@ export class PrivateLandsStyleFactory extends LandStyleFactory {
       const satellite = rasterTilesOf('mapbox://styles/mapbox/satellite-streets-v12', services)
       return {
         version: 8,
-        'font-faces': fontFaces,
         sources: { ...document.sources, background: { type: 'raster', tiles: [satellite], tileSize: 256 } },
         layers: [
           { id: 'background', type: 'raster', source: 'background' },

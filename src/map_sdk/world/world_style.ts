@@ -1,6 +1,6 @@
 import type { ExpressionSpecification, LayerSpecification, StyleSpecification } from 'maplibre-gl'
 import { colors } from '../../theme/colors'
-import { boldFont, fontFaces, mediumFont } from '../engine/fonts'
+import { boldFont, mediumFont } from '../engine/fonts'
 
 const water = '#17222c'
 const land = colors.surfaceContainerHigh
@@ -49,7 +49,6 @@ const lines = (layer: string, color: string, width: number, dash?: number[]): La
 /** The map that needs neither network nor key: coasts, borders, main waters and towns in the app's colours. */
 export const worldStyle: StyleSpecification = {
   version: 8,
-  'font-faces': fontFaces,
   sources: {
     world: { type: 'vector', tiles: ['world://{z}/{x}/{y}'], maxzoom: 4, attribution: 'Natural Earth, GeoNames' },
   },
