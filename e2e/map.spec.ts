@@ -9,7 +9,7 @@ declare let map: MapController
 
 // Without a graphics chip the first picture takes its time.
 const expect = baseExpect.configure({ timeout: 20_000 })
-test.describe.configure({ timeout: 60_000 })
+test.describe.configure({ timeout: 90_000 })
 
 const mapPort = Number(ports.app) + 3
 const url = `http://localhost:${mapPort}`
@@ -182,4 +182,39 @@ test('a tap goes to what lies on top', async ({ page: phone }) => {
     return { lat: found?.lat ?? 0, lon: found?.lon ?? 0 }
   })
   expect(await tap(feeder)).toEqual(['feeder'])
+})
+
+test('the heat map compares what is on the screen, cameras in a cluster too', async ({ page: phone }) => {
+  await openMap(phone)
+  const seen = () =>
+    phone.evaluate(() =>
+      page
+        .featuresOf(map)
+        .heatMap.rendered.value.map(({ item, ratio, clusterId }) => ({ id: item.id, ratio, isAlone: clusterId === '' }))
+        .sort((a, b) => a.id.localeCompare(b.id)),
+    )
+  const show = (values: readonly number[], apart: number) =>
+    phone.evaluate(
+      ({ values, apart }) => {
+        const { lon, lat } = map.view.cameraState.value.center
+        page.featuresOf(map).heatMap.setHeatMaps(
+          values.map((value, index) => {
+            const cones = [{ angle: 0, value, ratio: 1, size: 1 }]
+            return { id: `0${index}`, lon: lon + index * apart, lat, radius: 80, cones }
+          }),
+        )
+      },
+      { values, apart },
+    )
+  await show([3, 1], 0.002)
+  await expect.poll(seen).toEqual([
+    { id: '00', ratio: 0.75, isAlone: true },
+    { id: '01', ratio: 0.25, isAlone: true },
+  ])
+  await show([2, 1, 1], 0.00001)
+  await expect.poll(seen).toEqual([
+    { id: '00', ratio: 0.5, isAlone: false },
+    { id: '01', ratio: 0.25, isAlone: false },
+    { id: '02', ratio: 0.25, isAlone: false },
+  ])
 })

@@ -178,6 +178,6 @@ export function weatherPicture(tile: Tile, kind: string, minutes: number): Promi
   const clouds = sampled(tile, 256, (x, y) => noise((x - drift) / 90_000 + seed, y / 90_000, 5))
   return paint(tile, 256, (_x, _y, column, row) => {
     const cloud = clouds(column, row)
-    return rain[Math.max(0, Math.min(rain.length - 1, Math.floor((cloud - 0.48) * 18)))] ?? clear
+    return rain[Math.max(0, Math.min(rain.length - 1, Math.floor((cloud - 0.55) * 22)))] ?? clear
   })
 }

@@ -1,4 +1,4 @@
-import { BehaviorSubject } from 'rxjs'
+import { BehaviorSubject, fromEvent } from 'rxjs'
 import { Disposables } from '../kernel/disposables'
 import type { LocationCoordinates } from '../models/location_coordinates'
 import { CompassFollow } from './compass_follow'
@@ -22,6 +22,9 @@ export interface MapOrnaments {
   readonly hasCenterTarget?: boolean
 }
 
+/** The phone has changed between day and night. */
+const darkness = fromEvent(matchMedia('(prefers-color-scheme: dark)'), 'change')
+
 type FactoryClass<T extends MapFactory> = abstract new (...base: never[]) => T
 
 /** What a page gets from an open map: the view, and a factory for each kind of thing that may be on it. */
@@ -42,12 +45,14 @@ export class MapController {
     container: HTMLElement,
     private readonly configuration: ConfigModel,
   ) {
-    const { point, services, features, style } = configuration
+    const { point, services, features, style, theme } = configuration
     this.view = this.#opened.add(new MapView(container, point, services))
     this.compassFollow = this.#opened.add(new CompassFollow(compassSensor.bearings, move => this.view.moveCamera(move)))
     this.#factories = makeFactories(this.view, features)
     for (const factory of this.#factories) this.#opened.add(factory)
     this.#opened.add(this.view.taps.subscribe(screen => void this.#tap(screen)))
+    if (theme === 'system')
+      this.#opened.add(darkness.subscribe(() => this.#style === 'light' && this.applyStyle('light')))
     this.#style = style
     this.ready = this.applyStyle(style)
   }
@@ -55,7 +60,8 @@ export class MapController {
   /** One that can't be loaded leaves the present one, and the map tells the user. The latest choice counts. */
   async applyStyle(style: MapStyleType): Promise<void> {
     this.#style = style
-    const load = this.#baseOf(style)
+    const isFirst = this.view.base.state.value === 'loading'
+    const load = this.#baseOf(style) ?? (isFirst ? this.#baseOf('satellite') : undefined)
     if (load) await this.view.base.show(load)
     for (const factory of this.#factories) {
       if (factory instanceof LandStyleFactory) factory.setChosen(factory === this.#landOf(this.#style))
@@ -66,7 +72,7 @@ export class MapController {
 
   #baseOf(style: MapStyleType): LoadStyle | undefined {
     // Bare ground lies over whatever map is there.
-    if (style === 'lidar') return this.view.base.state.value === 'loading' ? this.#baseOf('satellite') : undefined
+    if (style === 'lidar') return undefined
     if (style === 'hunting' || style === 'public' || style === 'private') return this.#landOf(style)?.style
     const { theme = 'light' } = this.configuration
     return commonStyle(style === 'monthlySatellite' ? 'satellite' : style, theme)
