@@ -41,7 +41,8 @@ export async function benchMap(browser: Browser, port: number, cloudUrl: string)
   await openAndClose()
   const afterOne = await heapMib()
   for (let round = 1; round < 10; round += 1) await openAndClose()
-  print('Map: heap after ten maps beside that after one', `+${((await heapMib()) - afterOne).toFixed(1)} MiB`)
+  const more = (await heapMib()) - afterOne
+  print('Map: heap after ten maps, more than after one', `${Math.max(0, more).toFixed(1)} MiB`)
   await phone.page.context().close()
   await server.close()
 }
