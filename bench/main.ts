@@ -9,6 +9,7 @@ import { benchDecode } from './decode'
 import { benchFirstVisit } from './first_visit'
 import { benchGallery } from './gallery'
 import { serveFolder } from './host'
+import { benchMap } from './map'
 import { startBrowser } from './phone'
 import { benchPhoto } from './photo'
 
@@ -18,6 +19,7 @@ const benches = {
   cameras: benchCameras,
   gallery: benchGallery,
   photo: benchPhoto,
+  map: benchMap,
 }
 
 /** Builds a page and serves it. */
@@ -32,10 +34,15 @@ const isBusy = (loadavg()[0] ?? 0) > availableParallelism() / 2
 const only = process.argv[2] ?? ''
 const chosen = Object.entries(benches).filter(([name]) => name.startsWith(only))
 if (chosen.length === 0) throw new Error(`There is no part “${only}”, only ${Object.keys(benches).join(', ')}`)
-const [cloud, app, decodePage] = await Promise.all([startCloud(), open('.'), open('bench/decode_page')])
+const [cloud, app, decodePage, kit] = await Promise.all([
+  startCloud(),
+  open('.'),
+  open('bench/decode_page'),
+  open('kit'),
+])
 const browser = await startBrowser()
 console.log('Processor slowed 4 times. Slow line: 300 ms latency, 200 KB/s. Of several rounds the middle one.')
-for (const [, bench] of chosen) await bench({ browser, cloud, app, decodePage })
+for (const [, bench] of chosen) await bench({ browser, cloud, app, decodePage, kit })
 if (isBusy) console.log('\nThis machine has much else to do: on a quiet one the times are shorter.')
 await browser.close()
 process.exit()

@@ -16,6 +16,7 @@ export interface Stand {
   readonly cloud: { readonly url: string; readonly mediaUrl: string }
   readonly app: Host
   readonly decodePage: Host
+  readonly kit: Host
 }
 
 /** A page of phone size on an old phone. */

@@ -1,5 +1,6 @@
 // Everything that must hold before a change lands. What fails is shown, and the rest goes on: one run tells all.
 import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { resolve } from 'node:path'
 import { endOnSignals, installChromium, installPackages, start } from './tools.mjs'
 
 installPackages()
@@ -24,17 +25,29 @@ async function check(name, tool, args, options) {
   console.log(`  ${code === 0 ? '✓' : '✘'} ${name} (${((Date.now() - startMs) / 1000).toFixed(1)}s)`)
 }
 
-const build = `${folder}/app`
+const builds = { APP_BUILD: `${folder}/app`, KIT_BUILD: `${folder}/kit` }
+const build = (name, root, outDir) =>
+  check(name, 'vite', [
+    'build',
+    root,
+    '--bypass-lock',
+    '--logLevel',
+    'warn',
+    '--outDir',
+    resolve(outDir),
+    '--emptyOutDir',
+  ])
 await Promise.all([
-  check('build', 'vite', ['build', '--bypass-lock', '--logLevel', 'warn', '--outDir', build]),
+  build('build', '.', builds.APP_BUILD),
+  build('build of the kit', 'kit', builds.KIT_BUILD),
   check('types', 'tsc', ['--noEmit', '-p', '.']),
   check('style', 'biome', ['ci', '--error-on-warnings', '.']),
   check('imports', 'node', ['scripts/check_imports.mjs']),
   check('unit tests', 'vitest', ['run', '--reporter=minimal', '--reporter=json', `--outputFile=${unitResults}`]),
 ])
-if (!failed.includes('build')) {
+if (!failed.some(name => name.startsWith('build'))) {
   await check('journeys', 'playwright', ['test', '--reporter=list,json', '--output', `${folder}/journeys`], {
-    env: { APP_BUILD: build, PLAYWRIGHT_JSON_OUTPUT_FILE: journeyResults },
+    env: { ...builds, PLAYWRIGHT_JSON_OUTPUT_FILE: journeyResults },
     isShown: true,
   })
 }

@@ -1,0 +1,210 @@
+import type { Page } from '@playwright/test'
+import type { MapPage } from '../kit/map_page/main'
+import type { MapController } from '../src/map_sdk/map_controller'
+import { test, expect as usualExpect } from './app'
+
+declare const page: MapPage
+declare let map: MapController
+
+// Without a graphics chip every picture takes its time.
+test.use({ deviceScaleFactor: 1 })
+const expect = usualExpect.configure({ timeout: 20_000 })
+const url = `${process.env.KIT_URL}map_page/`
+
+/** Opens a map and puts one of everything on it. */
+async function openMap(browserPage: Page, style: 'none' | 'hybrid' = 'none'): Promise<void> {
+  await browserPage.goto(url)
+  await browserPage.evaluate(async style => {
+    const opened = await page.open({ style })
+    page.fill(opened)
+    Object.assign(globalThis, { map: opened })
+  }, style)
+}
+
+/** Ids of what lies at a place on the screen, the highest first. */
+const idsAt = (browserPage: Page, x: number, y: number, layers: readonly string[]) =>
+  browserPage.evaluate(({ x, y, layers }) => map.view.featuresAt({ x, y }, layers).map(({ id }) => String(id)), {
+    x,
+    y,
+    layers,
+  })
+
+const shownPins = (browserPage: Page) =>
+  browserPage.evaluate(() =>
+    map.view
+      .renderedFeatures(['camera_point', 'camera_selection'])
+      .map(({ id }) => String(id))
+      .sort(),
+  )
+
+test('opens with the world on board when nobody can be reached, and draws everything', async ({ page: phone }) => {
+  await phone.route(
+    address => !url.startsWith(address.origin),
+    route => route.abort(),
+  )
+  await openMap(phone, 'hybrid')
+  await expect(phone.getByRole('status')).toContainText('can’t be reached')
+  await expect.poll(() => shownPins(phone)).toContain('feeder')
+  await phone.evaluate(() => map.view.moveCamera({ zoom: 4 }))
+  await expect.poll(() => phone.evaluate(() => map.view.renderedFeatures(['town']).length)).toBeGreaterThan(2)
+})
+
+test('a style that can’t be loaded leaves the present one and says so', async ({ page: phone }) => {
+  await openMap(phone)
+  await phone.route(/\/maps\/styles\//, route => route.fulfill({ status: 503 }))
+  await phone.evaluate(() => map.applyStyle('light'))
+  await expect(phone.getByRole('status')).toContainText('didn’t load')
+  await expect.poll(() => shownPins(phone)).toContain('feeder')
+  await phone.evaluate(() => map.view.moveCamera({ zoom: 4 }))
+  await expect.poll(() => phone.evaluate(() => map.view.renderedFeatures(['land']).length)).toBeGreaterThan(0)
+  await phone.unroute(/\/maps\/styles\//)
+  await phone.evaluate(() => map.applyStyle('light'))
+  await expect(phone.getByRole('status')).toBeHidden()
+})
+
+test('ten changes of style lose nothing and keep the order', async ({ page: phone }) => {
+  await openMap(phone)
+  await phone.evaluate(async () => {
+    const { cameras, markers, areas } = page.featuresOf(map)
+    const at = map.view.cameraState.value.center
+    const corner = (lon: number, lat: number) => ({ lon: at.lon + lon, lat: at.lat + lat })
+    const square = [corner(-0.001, -0.001), corner(0.001, -0.001), corner(0.001, 0.001), corner(-0.001, 0.001)]
+    const styles = ['satellite', 'light', 'none', 'hybrid', 'private'] as const
+    for (let round = 0; round < 10; round += 1) {
+      const switched = map.applyStyle(styles[round % styles.length] ?? 'none')
+      cameras.setCameras([
+        { id: '0012', ...at, deviceType: 'camera', angle: 90 },
+        { id: `round ${round}`, ...corner(0.003, 0), deviceType: 'feeder' },
+      ])
+      areas.setPolygons([
+        { id: `area ${round}`, points: [square], fillColor: 'red', zIndex: 2 },
+        { id: 'below', points: [square], fillColor: 'green', zIndex: 1 },
+      ])
+      markers.setMarkers(round % 2 ? markers.markers.slice(0, 1) : [])
+      // Some changes come while the style is on its way, some right after.
+      if (round % 3) await switched
+    }
+    cameras.select('0012')
+    await map.applyStyle('light')
+  })
+  await expect.poll(() => shownPins(phone)).toEqual(['0012', 'round 9'])
+  const { x, y } = await phone.evaluate(() => map.view.screenPointOf(map.view.cameraState.value.center))
+  const layers = ['camera_point', 'polygons_fill_layer_0', 'polygons_fill_layer_1', 'location_dot', 'ranch_woods']
+  await expect.poll(() => idsAt(phone, x, y, layers)).toEqual(['0012', 'locationIcon', 'area 9', 'below', 'undefined'])
+  expect(await phone.evaluate(() => page.faults)).toEqual([])
+})
+
+test('what changes while the graphics are lost is there when they return', async ({ page: phone }) => {
+  await openMap(phone)
+  await expect.poll(() => shownPins(phone)).toContain('feeder')
+  await phone.evaluate(async () => {
+    const { cameras } = page.featuresOf(map)
+    const loss = document.querySelector('canvas')?.getContext('webgl2')?.getExtension('WEBGL_lose_context')
+    loss?.loseContext()
+    await new Promise(resolve => setTimeout(resolve, 50))
+    cameras.setCameras([{ id: 'late', ...map.view.cameraState.value.center, deviceType: 'camera' }])
+    loss?.restoreContext()
+  })
+  await expect.poll(() => shownPins(phone)).toEqual(['late'])
+})
+
+test('draws an area with a finger', async ({ page: phone }) => {
+  await openMap(phone)
+  const finger = await phone.context().newCDPSession(phone)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x = 0, y = 0) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchEnd' ? [] : [{ x, y }] })
+  const drawing = () =>
+    phone.evaluate(() => {
+      const { drawing } = page.featuresOf(map)
+      const { points, isClosed } = drawing.current?.state.value ?? { points: [], isClosed: false }
+      return { corners: points.length, isClosed, isSelfCrossing: drawing.current?.measures.isSelfCrossing }
+    })
+  await phone.evaluate(() => void page.featuresOf(map).drawing.startDrawing('polygon'))
+  // Quick taps draw, they don't zoom.
+  for (const [x, y] of [
+    [100, 300],
+    [300, 300],
+    [300, 500],
+    [100, 500],
+  ] as const) {
+    await phone.touchscreen.tap(x, y)
+  }
+  await expect.poll(drawing).toEqual({ corners: 4, isClosed: false, isSelfCrossing: false })
+
+  const center = await phone.evaluate(() => map.view.cameraState.value.center)
+  await touch('touchStart', 100, 500)
+  for (let x = 120; x <= 360; x += 20) await touch('touchMove', x, 400)
+  await touch('touchEnd')
+  await expect.poll(drawing).toEqual({ corners: 4, isClosed: false, isSelfCrossing: true })
+  expect(await phone.evaluate(() => map.view.cameraState.value.center)).toEqual(center)
+
+  await phone.evaluate(() => page.featuresOf(map).drawing.current?.undo())
+  await phone.touchscreen.tap(100, 300)
+  await expect.poll(drawing).toEqual({ corners: 3, isClosed: true, isSelfCrossing: false })
+})
+
+test('a tap goes to what lies on top', async ({ page: phone }) => {
+  await openMap(phone)
+  await phone.evaluate(() => {
+    const { cameras, areas, lines } = page.featuresOf(map)
+    const taps: string[] = []
+    Object.assign(globalThis, { taps })
+    cameras.onCameraTap = ({ id }) => taps.push(id)
+    areas.onPolygonTap = ({ id }) => taps.push(id)
+    lines.onLineTap = ({ id }) => taps.push(id)
+    map.onMapTap = () => taps.push('map')
+  })
+  await expect.poll(() => shownPins(phone)).toContain('feeder')
+  const tap = async (place: { readonly lat: number; readonly lon: number }) => {
+    const { x, y } = await phone.evaluate(place => map.view.screenPointOf(place), place)
+    await phone.touchscreen.tap(x, y)
+    await phone.waitForTimeout(600)
+    return phone.evaluate(() => (globalThis as unknown as { taps: string[] }).taps.splice(0))
+  }
+  const both = { lat: 34.6476, lon: -94.1773 }
+  expect(await tap(both)).toEqual(['field'])
+  await phone.evaluate(() => {
+    page.featuresOf(map).areas.ignoreTapEvents = true
+  })
+  expect(await tap(both)).toEqual(['map'])
+  const feeder = await phone.evaluate(() => {
+    const found = page.featuresOf(map).cameras.cameras.find(({ id }) => id === 'feeder')
+    return { lat: found?.lat ?? 0, lon: found?.lon ?? 0 }
+  })
+  expect(await tap(feeder)).toEqual(['feeder'])
+})
+
+test('the heat map compares what is on the screen, cameras in a cluster too', async ({ page: phone }) => {
+  await openMap(phone)
+  const seen = () =>
+    phone.evaluate(() =>
+      page
+        .featuresOf(map)
+        .heatMap.rendered.value.map(({ item, ratio, clusterId }) => ({ id: item.id, ratio, isAlone: clusterId === '' }))
+        .sort((a, b) => a.id.localeCompare(b.id)),
+    )
+  const show = (values: readonly number[], apart: number) =>
+    phone.evaluate(
+      ({ values, apart }) => {
+        const { lon, lat } = map.view.cameraState.value.center
+        page.featuresOf(map).heatMap.setHeatMaps(
+          values.map((value, index) => {
+            const cones = [{ angle: 0, value, ratio: 1, size: 1 }]
+            return { id: `0${index}`, lon: lon + index * apart, lat, radius: 80, cones }
+          }),
+        )
+      },
+      { values, apart },
+    )
+  await show([3, 1], 0.002)
+  await expect.poll(seen).toEqual([
+    { id: '00', ratio: 0.75, isAlone: true },
+    { id: '01', ratio: 0.25, isAlone: true },
+  ])
+  await show([2, 1, 1], 0.00001)
+  await expect.poll(seen).toEqual([
+    { id: '00', ratio: 0.5, isAlone: false },
+    { id: '01', ratio: 0.25, isAlone: false },
+    { id: '02', ratio: 0.25, isAlone: false },
+  ])
+})

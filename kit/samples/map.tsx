@@ -1,0 +1,129 @@
+import { useState } from 'react'
+import { useValue } from '../../src/kernel/state'
+import { CameraFactory } from '../../src/map_sdk/factories/camera_factory'
+import { DrawingFactory } from '../../src/map_sdk/factories/drawing_factory'
+import type { DrawingManager } from '../../src/map_sdk/factories/drawing_manager'
+import { HeatMapFactory } from '../../src/map_sdk/factories/heat_map_factory'
+import { HuntingLandsStyleFactory, PublicLandsStyleFactory } from '../../src/map_sdk/factories/land_style_factory'
+import { MarkersFactory } from '../../src/map_sdk/factories/markers_factory'
+import { MonthlySatelliteOverlayFactory } from '../../src/map_sdk/factories/monthly_satellite_overlay_factory'
+import { PolygonFactory } from '../../src/map_sdk/factories/polygon_factory'
+import { PolylineFactory } from '../../src/map_sdk/factories/polyline_factory'
+import { PrivateLandsStyleFactory } from '../../src/map_sdk/factories/private_lands_style_factory'
+import { WeatherOverlayFactory } from '../../src/map_sdk/factories/weather_overlay_factory'
+import type { MapStyleType } from '../../src/map_sdk/map_configuration'
+import type { MapController } from '../../src/map_sdk/map_controller'
+import { MapWidget } from '../../src/map_sdk/map_widget'
+import { configuration, fill } from '../map_things'
+import styles from './map.module.css'
+
+export const title = 'Map'
+
+type Land = HuntingLandsStyleFactory | PublicLandsStyleFactory | PrivateLandsStyleFactory
+
+const choices: readonly MapStyleType[] = [
+  'satellite',
+  'hybrid',
+  'light',
+  'hunting',
+  'public',
+  'private',
+  'monthlySatellite',
+  'lidar',
+  'none',
+]
+
+/** Every kind of thing on one map. Tapping one tells what it is. */
+export default function MapSample() {
+  const [map, setMap] = useState<MapController>()
+  const [said, say] = useState('Tap something.')
+  const [drawing, setDrawing] = useState<DrawingManager>()
+
+  const open = (opened: MapController) => {
+    fill(opened)
+    listen(opened, say)
+    setMap(opened)
+    Object.assign(globalThis, { map: opened })
+  }
+
+  return (
+    <div className={styles.sample}>
+      <MapWidget configuration={configuration} onMapReady={open}>
+        {drawing && <Measures drawing={drawing} />}
+      </MapWidget>
+      {map && (
+        <div className={styles.choices}>
+          {choices.map(style => (
+            <button key={style} type="button" onClick={() => choose(map, style)}>
+              {style}
+            </button>
+          ))}
+          <button type="button" onClick={() => toggleRain(map)}>
+            rain
+          </button>
+          <button type="button" onClick={() => setDrawing(draw(map, 'polygon'))}>
+            draw an area
+          </button>
+          <button type="button" onClick={() => setDrawing(draw(map, 'polyline'))}>
+            draw a line
+          </button>
+          <button type="button" onClick={() => drawing?.undo()}>
+            undo
+          </button>
+        </div>
+      )}
+      <p className={styles.said}>{said}</p>
+    </div>
+  )
+}
+
+function listen(map: MapController, say: (text: string) => void): void {
+  const listeners = [
+    [map.getFeature(CameraFactory), 'onCameraTap'],
+    [map.getFeature(MarkersFactory), 'onMarkerTap'],
+    [map.getFeature(PolylineFactory), 'onLineTap'],
+    [map.getFeature(PolygonFactory), 'onPolygonTap'],
+  ] as const
+  for (const [factory, event] of listeners) {
+    Object.assign(factory ?? {}, { [event]: ({ id }: { readonly id: string }) => say(id) })
+  }
+  const tellOf = (land: Land | undefined) => {
+    if (land) land.onLandTap = async point => say(JSON.stringify(await land.getInfo(point)).slice(0, 200))
+  }
+  tellOf(map.getFeature(HuntingLandsStyleFactory))
+  tellOf(map.getFeature(PublicLandsStyleFactory))
+  tellOf(map.getFeature(PrivateLandsStyleFactory))
+  const heatMap = map.getFeature(HeatMapFactory)
+  if (heatMap) heatMap.onHeatMapTap = items => say(items.map(({ id }) => id).join(', '))
+  map.onMapTap = ({ lat, lon }) => say(`${lat.toFixed(5)}, ${lon.toFixed(5)}`)
+}
+
+function choose(map: MapController, style: MapStyleType): void {
+  void map.applyStyle(style)
+  const months = map.getFeature(MonthlySatelliteOverlayFactory)
+  if (style === 'monthlySatellite') months?.setMonth({ year: 2025, month: 1 })
+  else months?.hide()
+}
+
+function toggleRain(map: MapController): void {
+  const weather = map.getFeature(WeatherOverlayFactory)
+  if (weather?.isShown) weather.hide()
+  else weather?.setWeather([])
+}
+
+const look = { lineColor: '#ff3312', lineWidth: 4, fillColor: '#ff331255' }
+
+function draw(map: MapController, kind: 'polygon' | 'polyline'): DrawingManager | undefined {
+  const factory = map.getFeature(DrawingFactory)
+  return kind === 'polygon' ? factory?.startDrawing('polygon', look) : factory?.startDrawing('polyline', look)
+}
+
+function Measures({ drawing }: { readonly drawing: DrawingManager }) {
+  useValue(drawing.state)
+  const { length, area, isSelfCrossing } = drawing.measures
+  return (
+    <p className={styles.measures}>
+      {isSelfCrossing ? 'The outline crosses itself.' : `${Math.round(length)} m, ${Math.round(area)} m²`}
+    </p>
+  )
+}

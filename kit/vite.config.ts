@@ -1,0 +1,12 @@
+import react from '@vitejs/plugin-react'
+import { defineConfig } from 'vite'
+
+/** The pages that show parts of the app by themselves, for journeys and measurements. */
+export default defineConfig({
+  plugins: [react()],
+  build: {
+    target: 'es2022',
+    chunkSizeWarningLimit: 3000,
+    rolldownOptions: { input: ['index.html', 'map_page/index.html'].map(page => `${import.meta.dirname}/${page}`) },
+  },
+})

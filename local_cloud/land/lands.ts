@@ -1,0 +1,132 @@
+import { area, booleanPointInPolygon, polygon } from '@turf/turf'
+import type { Feature, FeatureCollection, Polygon, Position } from 'geojson'
+import { noise } from '../pictures/random'
+import { mileM, roadEastAt, roadNorthAt } from './ground'
+import { type Estate, estates, lonLatOf, type Spot, spotAt } from './places'
+
+interface Land {
+  readonly kind: 'private' | 'public' | 'hunting'
+  readonly id: number
+  readonly name: string
+  readonly color: string
+  /** What the land service tells of it, by label. */
+  readonly facts: Readonly<Record<string, string>>
+}
+
+const owners = [
+  'Hollis Whitcomb',
+  'Tate Family Trust',
+  'June Albright',
+  'Red Oak Timber LLC',
+  'Mercer & Sons',
+  'Lowell Pruitt',
+  'Cedar Knob Hunt Club',
+  'Ada Lindqvist',
+  'Boone Hargrove',
+  'First Baptist Church',
+  'Dale Ruckert',
+  'Silver Fork Ranch',
+]
+
+const halfMile = mileM / 2
+/** Parcels meet where the old survey lines cross. */
+const cornerAt = (column: number, row: number): Position =>
+  lonLatOf({ x: roadNorthAt(row * halfMile, column / 2), y: roadEastAt(column * halfMile, row / 2) })
+
+function parcels({ x, y, reachM }: Estate): Feature<Polygon, Land>[] {
+  const [first, last] = [Math.floor((x - reachM) / halfMile), Math.ceil((x + reachM) / halfMile)]
+  const [top, bottom] = [Math.floor((y - reachM) / halfMile), Math.ceil((y + reachM) / halfMile)]
+  const found: Feature<Polygon, Land>[] = []
+  for (let column = first; column < last; column += 1) {
+    for (let row = top; row < bottom; row += 1) {
+      const owner = Math.floor(noise(column / 1.7, row / 1.7, 1) * 997) % owners.length
+      const ring = [
+        [column, row],
+        [column + 1, row],
+        [column + 1, row + 1],
+        [column, row + 1],
+        [column, row],
+      ].map(([east = 0, south = 0]) => cornerAt(east, south))
+      const address = `${100 + ((column * 37 + row * 11) % 900)} County Road ${101 + (row % 40) * 7}`
+      found.push(
+        land([ring], {
+          kind: 'private',
+          id: column * 100_000 + row,
+          name: owners[owner] ?? '',
+          color: '#ffffff',
+          facts: { County: 'Polk', State: 'Arkansas', 'Property address': address, 'Mailing address': address },
+        }),
+      )
+    }
+  }
+  return found
+}
+
+const publicNames = ['Blue Ridge State Forest', 'Beaver Creek Wildlife Area', 'Old Mill County Park']
+const huntingNames = ['Zone 12: deer, turkey', 'Zone 13: deer, black bear', 'Walk-in hunting area']
+const colors = ['#4f9d69', '#d9a441', '#7f7bd1']
+
+/** Wide areas with natural edges around the estate. */
+function commons(estate: Estate, kind: 'public' | 'hunting'): Feature<Polygon, Land>[] {
+  const names = kind === 'public' ? publicNames : huntingNames
+  return names.map((name, index) => {
+    const turn = ((index + (kind === 'public' ? 0 : 0.4)) / names.length) * 2 * Math.PI
+    const reach = estate.reachM * 0.45
+    const middle = { x: estate.x + Math.cos(turn) * reach, y: estate.y + Math.sin(turn) * reach }
+    const corners = Array.from({ length: 48 }, (_, step) => {
+      const angle = (step / 48) * 2 * Math.PI
+      const far = reach * (0.5 + 0.7 * noise(Math.cos(angle) * 2 + index * 9, Math.sin(angle) * 2 + 50, 3))
+      return lonLatOf({ x: middle.x + Math.cos(angle) * far, y: middle.y + Math.sin(angle) * far })
+    })
+    return land([[...corners, ...corners.slice(0, 1)]], {
+      kind,
+      id: index + 1,
+      name,
+      color: colors[index] ?? '#ffffff',
+      facts:
+        kind === 'public'
+          ? { Manager: 'State', Access: 'Open all year' }
+          : { Season: 'Oct 1 to Jan 31', Bag: '2 deer' },
+    })
+  })
+}
+
+const land = (coordinates: Position[][], properties: Land): Feature<Polygon, Land> => ({
+  type: 'Feature',
+  properties,
+  geometry: { type: 'Polygon', coordinates },
+})
+
+const makers = {
+  private: parcels,
+  public: (estate: Estate) => commons(estate, 'public'),
+  hunting: (estate: Estate) => commons(estate, 'hunting'),
+}
+export type LandKind = keyof typeof makers
+
+export const landsOf = (kind: LandKind): FeatureCollection<Polygon, Land> => ({
+  type: 'FeatureCollection',
+  features: estates.flatMap(makers[kind]),
+})
+
+/** All land of a kind at a place, as the land service writes it. */
+export function describeLands(kind: LandKind, place: { readonly lon: number; readonly lat: number }) {
+  const distanceTo = ({ x, y }: Spot) => Math.hypot(x - spotAt(place).x, y - spotAt(place).y)
+  const [nearest] = estates.toSorted((a, b) => distanceTo(a) - distanceTo(b))
+  const hits = nearest ? makers[kind](nearest) : []
+  return hits
+    .filter(({ geometry }) => booleanPointInPolygon([place.lon, place.lat], geometry))
+    .map(({ geometry, properties: { id, name, color, facts } }) => ({
+      id,
+      label: name,
+      color,
+      area: Math.round(area(polygon(geometry.coordinates)) / 4046.86),
+      geometry: `POLYGON (${geometry.coordinates.map(ring => `(${ring.map(at => at.join(' ')).join(', ')})`).join(', ')})`,
+      fields: Object.entries(facts).map(([label, value]) => ({
+        name: label.toLowerCase().replaceAll(' ', '_'),
+        label,
+        value,
+        display_value: value,
+      })),
+    }))
+}

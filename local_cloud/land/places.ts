@@ -1,0 +1,52 @@
+import { cabin, europe, type Place, ranch } from '../world/estates'
+
+/** Metres on the flat map, from its upper left corner. */
+export interface Spot {
+  readonly x: number
+  readonly y: number
+}
+
+const worldM = 40_075_016.7
+
+export function spotAt({ lon, lat }: { readonly lon: number; readonly lat: number }): Spot {
+  const latitude = (lat * Math.PI) / 180
+  const north = Math.log(Math.tan(Math.PI / 4 + latitude / 2)) / Math.PI
+  return { x: (0.5 + lon / 360) * worldM, y: (0.5 - north / 2) * worldM }
+}
+
+export function lonLatOf({ x, y }: Spot): [lon: number, lat: number] {
+  const lat = (Math.atan(Math.sinh(Math.PI * (1 - (2 * y) / worldM))) * 180) / Math.PI
+  return [(x / worldM - 0.5) * 360, lat]
+}
+
+export interface Tile {
+  readonly z: number
+  readonly x: number
+  readonly y: number
+}
+
+/** A tile's upper left corner and the width of one of its pixels. */
+export function gridOf({ z, x, y }: Tile, pixels: number) {
+  const tileM = worldM / 2 ** z
+  return { left: x * tileM, top: y * tileM, step: tileM / pixels }
+}
+
+/** Where accounts have their land. There is nothing to see elsewhere. */
+export const estates = [
+  { name: 'ranch', reachM: 9000, places: ranch },
+  { name: 'cabin', reachM: 4500, places: cabin },
+  { name: 'revier', reachM: 4500, places: europe },
+].map(({ places, ...estate }) => ({ ...estate, ...middleOf(places) }))
+
+export type Estate = (typeof estates)[number]
+
+function middleOf(places: readonly Place[]): Spot {
+  const mean = (of: (place: Place) => number) => places.reduce((sum, place) => sum + of(place), 0) / places.length
+  return spotAt({ lon: mean(({ longitude }) => longitude), lat: mean(({ latitude }) => latitude) })
+}
+
+/** From 1 on an estate down to 0 some way around it. */
+export function nearness({ x, y }: Spot): number {
+  const beyond = Math.min(...estates.map(each => Math.hypot(each.x - x, each.y - y) / each.reachM))
+  return Math.max(0, Math.min(1, (4 - beyond) / 1.5))
+}

@@ -1,0 +1,196 @@
+import type { ExpressionSpecification, LayerSpecification, SourceSpecification } from 'maplibre-gl'
+import { estates } from './places'
+
+// The styles of the maps service and the land service, drawn with the land of this cloud.
+
+interface StyleParts {
+  readonly sources: Readonly<Record<string, SourceSpecification>>
+  readonly layers: readonly LayerSpecification[]
+}
+
+interface Looks {
+  readonly ground: string
+  readonly woods: string
+  readonly water: string
+  readonly road: string
+  readonly roadEdge: string
+  readonly text: string
+  readonly halo: string
+}
+
+const day: Looks = {
+  ground: '#f1eee4',
+  woods: '#cfe0bb',
+  water: '#9cc7e4',
+  road: '#ffffff',
+  roadEdge: '#cfc8b8',
+  text: '#4a4a4a',
+  halo: '#ffffff',
+}
+const night: Looks = {
+  ground: '#2a2b30',
+  woods: '#2d3a30',
+  water: '#1a2a38',
+  road: '#55565e',
+  roadEdge: '#1b1b1f',
+  text: '#c3c2cd',
+  halo: '#1b1b1f',
+}
+
+/** Beyond the estates: the world as it is on board of the app's maps. */
+function far(land: string, water: string, host: string): StyleParts {
+  return {
+    sources: { world: { type: 'vector', tiles: [`${host}/maps/v4/world/{z}/{x}/{y}.mvt`], maxzoom: 4 } },
+    layers: [
+      { id: 'background', type: 'background', paint: { 'background-color': water } },
+      { id: 'land', type: 'fill', source: 'world', 'source-layer': 'land', paint: { 'fill-color': land } },
+      { id: 'water', type: 'fill', source: 'world', 'source-layer': 'lake', paint: { 'fill-color': water } },
+      { id: 'borders', type: 'line', source: 'world', 'source-layer': 'border', paint: { 'line-color': '#8b8c95' } },
+      { id: 'states', type: 'line', source: 'world', 'source-layer': 'state', paint: { 'line-color': '#8b8c9588' } },
+    ],
+  }
+}
+
+const isKind = (kind: string): ExpressionSpecification => ['==', ['get', 'kind'], kind]
+const nameFont = ['Montserrat Medium']
+
+function near(host: string): StyleParts['sources'] {
+  return Object.fromEntries(
+    estates.map(({ name }) => [name, { type: 'geojson', data: `${host}/land/shapes/${name}.json` } as const]),
+  )
+}
+
+/** Draws the same layers for every estate. */
+const forEstates = (layers: (source: string) => LayerSpecification[]) => estates.flatMap(({ name }) => layers(name))
+
+const roads = (looks: Looks, opacity: number) =>
+  forEstates(source => [
+    {
+      id: `${source}_road_edge`,
+      type: 'line',
+      source,
+      filter: isKind('road'),
+      paint: {
+        'line-color': looks.roadEdge,
+        'line-opacity': opacity,
+        'line-width': ['interpolate', ['exponential', 1.5], ['zoom'], 11, 1.5, 18, 18],
+      },
+    },
+    {
+      id: `${source}_road`,
+      type: 'line',
+      source,
+      filter: isKind('road'),
+      paint: {
+        'line-color': looks.road,
+        'line-opacity': opacity,
+        'line-width': ['interpolate', ['exponential', 1.5], ['zoom'], 11, 0.8, 18, 14],
+      },
+    },
+    {
+      id: `${source}_road_name`,
+      type: 'symbol',
+      source,
+      filter: isKind('road'),
+      minzoom: 13,
+      layout: { 'symbol-placement': 'line', 'text-field': ['get', 'name'], 'text-font': nameFont, 'text-size': 11 },
+      paint: { 'text-color': looks.text, 'text-halo-color': looks.halo, 'text-halo-width': 1.5 },
+    },
+  ])
+
+const ground = (looks: Looks, contourWidth: number) =>
+  forEstates(source => [
+    { id: `${source}_woods`, type: 'fill', source, filter: isKind('woods'), paint: { 'fill-color': looks.woods } },
+    {
+      id: `${source}_contour`,
+      type: 'line',
+      source,
+      filter: isKind('contour'),
+      minzoom: 12,
+      paint: { 'line-color': '#a5804f', 'line-opacity': 0.5, 'line-width': contourWidth },
+    },
+    {
+      id: `${source}_trail`,
+      type: 'line',
+      source,
+      filter: isKind('trail'),
+      minzoom: 12,
+      paint: { 'line-color': '#9a7b4f', 'line-width': 1.5, 'line-dasharray': [3, 2] },
+    },
+    {
+      id: `${source}_stream`,
+      type: 'line',
+      source,
+      filter: isKind('stream'),
+      paint: {
+        'line-color': looks.water,
+        'line-width': ['interpolate', ['exponential', 2], ['zoom'], 11, 1.5, 17, 40],
+      },
+    },
+    { id: `${source}_water`, type: 'fill', source, filter: isKind('water'), paint: { 'fill-color': looks.water } },
+  ])
+
+function street(host: string, looks: Looks, contourWidth = 0.6): StyleParts {
+  const { sources, layers } = far(looks.ground, looks.water, host)
+  return {
+    sources: { ...sources, ...near(host) },
+    layers: [...layers, ...ground(looks, contourWidth), ...roads(looks, 1)],
+  }
+}
+
+function satellite(host: string): StyleParts {
+  const { sources, layers } = far('#57683f', '#1d3547', host)
+  const tiles = [`${host}/maps/v4/satellite/{z}/{x}/{y}.png`]
+  return {
+    sources: { ...sources, satellite: { type: 'raster', tiles, tileSize: 256, minzoom: 9, maxzoom: 17 } },
+    layers: [...layers, { id: 'satellite', type: 'raster', source: 'satellite' }],
+  }
+}
+
+function hybrid(host: string): StyleParts {
+  const { sources, layers } = satellite(host)
+  return { sources: { ...sources, ...near(host) }, layers: [...layers, ...roads({ ...night, road: '#ffffff' }, 0.5)] }
+}
+
+function lands(host: string, kind: 'private' | 'public' | 'hunting', under: StyleParts): StyleParts {
+  const source = kind === 'private' ? 'parcels' : 'lands'
+  const isPrivate = kind === 'private'
+  return {
+    sources: { ...under.sources, [source]: { type: 'geojson', data: `${host}/land/lands/${kind}.json` } },
+    layers: [
+      ...under.layers,
+      {
+        id: `${kind}_area`,
+        type: 'fill',
+        source,
+        paint: { 'fill-color': ['get', 'color'], 'fill-opacity': isPrivate ? 0 : 0.35 },
+      },
+      { id: `${kind}_line`, type: 'line', source, paint: { 'line-color': ['get', 'color'], 'line-width': 1.5 } },
+      {
+        id: `${kind}_name`,
+        type: 'symbol',
+        source,
+        minzoom: isPrivate ? 13 : 10,
+        layout: { 'text-field': ['get', 'name'], 'text-font': nameFont, 'text-size': 12, 'text-max-width': 8 },
+        paint: { 'text-color': '#ffffff', 'text-halo-color': '#000000', 'text-halo-width': 1.2 },
+      },
+    ],
+  }
+}
+
+const styles: Readonly<Record<string, (host: string) => StyleParts>> = {
+  'satellite-v9': satellite,
+  'satellite-streets-v12': hybrid,
+  'streets-v12': host => street(host, day),
+  'dark-v11': host => street(host, night),
+  'outdoors-v12': host => street(host, day, 1.2),
+  parcels: host => lands(host, 'private', { sources: {}, layers: [] }),
+  clar5gqfr004214pk3z9nszhh: host => lands(host, 'public', hybrid(host)),
+  ckvtx3inh277y15mvduulmuuk: host => lands(host, 'hunting', hybrid(host)),
+}
+
+/** A whole style by the name that the service gives it. */
+export function styleNamed(name: string, host: string) {
+  const parts = styles[name]?.(host)
+  return parts && { version: 8, name, ...parts }
+}

@@ -1,0 +1,34 @@
+import { Observable, share } from 'rxjs'
+
+interface CompassEvent extends DeviceOrientationEvent {
+  /** Safari's own, clockwise from north. */
+  readonly webkitCompassHeading?: number
+}
+
+/** Degrees clockwise from north, or nothing when the phone doesn't know. */
+export function headingOf({ alpha, absolute, webkitCompassHeading }: CompassEvent): number | undefined {
+  if (typeof webkitCompassHeading === 'number') return webkitCompassHeading
+  return absolute && alpha !== null ? (360 - alpha) % 360 : undefined
+}
+
+/** The phone's compass. It runs while somebody listens. */
+export class CompassSensor {
+  readonly bearings: Observable<number> = new Observable<number>(subscriber => {
+    const listen = (event: Event) => {
+      const heading = headingOf(event as CompassEvent)
+      if (heading !== undefined) subscriber.next(heading)
+    }
+    const type = 'ondeviceorientationabsolute' in window ? 'deviceorientationabsolute' : 'deviceorientation'
+    addEventListener(type, listen)
+    return () => removeEventListener(type, listen)
+  }).pipe(share())
+
+  /** Some phones ask the user first, and only right after a tap. */
+  static async requestPermission(): Promise<boolean> {
+    const events = globalThis.DeviceOrientationEvent as { requestPermission?(): Promise<string> } | undefined
+    return events?.requestPermission ? (await events.requestPermission()) === 'granted' : events !== undefined
+  }
+}
+
+/** One for all maps and pages. */
+export const compassSensor = new CompassSensor()

@@ -1,0 +1,90 @@
+import type { LayerSpecification, SourceSpecification, StyleSpecification } from 'maplibre-gl'
+import { worldStyle } from '../world/world_style'
+import { type MapServices, resolveAddress } from './map_services'
+
+/** Gets a style from wherever it comes from. */
+export type LoadStyle = (services: MapServices, signal: AbortSignal) => Promise<StyleSpecification>
+
+/** The general looks of the map. `none` asks no service: it's the world on board. */
+export type CommonMapStyles = 'satellite' | 'hybrid' | 'light' | 'terrain' | 'standard' | 'standardSatellite' | 'none'
+export type MapTheme = 'light' | 'dark' | 'system'
+
+export function commonStyle(style: CommonMapStyles, theme: MapTheme): LoadStyle {
+  switch (style) {
+    case 'satellite':
+      return styleAt('mapbox://styles/mapbox/satellite-v9')
+    case 'hybrid':
+      return styleAt('mapbox://styles/mapbox/satellite-streets-v12')
+    case 'light':
+      return styleAt(`mapbox://styles/mapbox/${isDark(theme) ? 'dark-v11' : 'streets-v12'}`)
+    case 'terrain':
+      return async (...where) => withSoftHills(await styleAt('mapbox://styles/mapbox/outdoors-v12')(...where))
+    // The newest two need the service's own engine. These are their closest kin.
+    case 'standard':
+      return async (...where) => withRelief(await commonStyle('light', 'light')(...where))
+    case 'standardSatellite':
+      return async (...where) => withRelief(await commonStyle('hybrid', theme)(...where))
+    case 'none':
+      return async () => worldStyle
+  }
+}
+
+const isDark = (theme: MapTheme) =>
+  theme === 'system' ? matchMedia('(prefers-color-scheme: dark)').matches : theme === 'dark'
+
+const withSoftHills = (style: StyleSpecification): StyleSpecification => ({
+  ...style,
+  layers: style.layers.map(layer =>
+    layer.id === 'hillshade' && layer.type === 'fill'
+      ? { ...layer, paint: { ...layer.paint, 'fill-color': 'hsla(0, 0%, 0%, 0.2)' } }
+      : layer,
+  ),
+})
+
+export const terrainUrl = 'mapbox://mapbox.mapbox-terrain-dem-v1'
+
+const withRelief = (style: StyleSpecification): StyleSpecification => ({
+  ...style,
+  sources: {
+    ...style.sources,
+    'custom-mapbox-dem': { type: 'raster-dem', url: terrainUrl, tileSize: 512, maxzoom: 14 },
+  },
+  terrain: { source: 'custom-mapbox-dem', exaggeration: 2 },
+})
+
+/** Any JSON from a map service. What fails is told without the query, which carries keys. */
+export async function getJson(url: string, services: MapServices, signal: AbortSignal): Promise<unknown> {
+  const response = await fetch(resolveAddress(url, services), { signal })
+  if (!response.ok) throw new Error(`Map service: ${response.status} for ${new URL(response.url).pathname}`)
+  return response.json()
+}
+
+export interface StyleDocument extends StyleSpecification {
+  readonly sources: Record<string, SourceSpecification>
+  readonly layers: LayerSpecification[]
+}
+
+export async function getStyleDocument(
+  url: string,
+  services: MapServices,
+  signal: AbortSignal,
+): Promise<StyleDocument> {
+  const document = (await getJson(url, services, signal)) as Partial<StyleDocument> | null
+  if (!document?.sources || !Array.isArray(document.layers)) throw new Error('Map service: not a style')
+  return document as StyleDocument
+}
+
+/** Leaves out what only the service's own engine knows. */
+export const styleAt =
+  (url: string): LoadStyle =>
+  async (services, signal) => {
+    const { sources, layers, glyphs, sprite } = await getStyleDocument(url, services, signal)
+    return {
+      version: 8,
+      sources,
+      layers,
+
+      ...(glyphs && { glyphs }),
+      ...(sprite && { sprite }),
+    }
+  }

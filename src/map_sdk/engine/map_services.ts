@@ -1,0 +1,36 @@
+/** Where the styles, terrain and imagery of the maps service come from, and the keys that open them. */
+export interface MapServices {
+  readonly host: string
+  /** For styles, fonts and terrain. */
+  readonly accessToken: string
+  /** For tiles that are drawn as pictures. */
+  readonly rasterToken: string
+  /** The service wants its logo on maps that show its data. */
+  readonly logoUrl?: string
+}
+
+/** Turns the service's short addresses into real ones and adds the key for this host only. */
+export function resolveAddress(url: string, { host, accessToken }: MapServices): string {
+  const address = url.replace(/^mapbox:\/\//, '')
+  if (address === url) return url.startsWith(`${host}/`) ? withToken(url, accessToken) : url
+  const [kind = '', ...rest] = address.split('/')
+  const path = rest.join('/')
+  if (kind === 'styles') return withToken(`${host}/styles/v1/${path}`, accessToken)
+  if (kind === 'fonts') return withToken(`${host}/fonts/v1/${path}`, accessToken)
+  if (kind === 'sprites') {
+    const [, sprite = path, suffix = ''] = /^(.*?)((?:@\dx)?\.\w+)?$/.exec(path) ?? []
+    return withToken(`${host}/styles/v1/${sprite}/sprite${suffix}`, accessToken)
+  }
+  return withToken(`${host}/v4/${address}.json?secure`, accessToken)
+}
+
+/** Tiles of a whole style, drawn by the service. */
+export function rasterTilesOf(style: string, { host, rasterToken }: MapServices): string {
+  const path = style.replace('mapbox://styles/', '')
+  return withToken(`${host}/styles/v1/${path}/tiles/{z}/{x}/{y}`, rasterToken)
+}
+
+function withToken(url: string, token: string): string {
+  if (!token || /[?&]access_token=/.test(url)) return url
+  return `${url}${url.includes('?') ? '&' : '?'}access_token=${encodeURIComponent(token)}`
+}

@@ -1,0 +1,38 @@
+import RBush from 'rbush'
+import type { LocationCoordinates } from '../../models/location_coordinates'
+
+interface Area {
+  readonly zIndex: number
+  readonly points: readonly (readonly LocationCoordinates[])[]
+}
+
+interface Placed {
+  readonly minX: number
+  readonly minY: number
+  readonly maxX: number
+  readonly maxY: number
+  readonly level: number
+}
+
+/**
+ * An area lies one level above the highest that it covers, so that a few layers draw any number of areas with their
+ * borders in the right order.
+ */
+export function levelsOf<T extends Area>(areas: readonly T[]): Map<T, number> {
+  const placed = new RBush<Placed>()
+  const sorted = areas.toSorted((a, b) => a.zIndex - b.zIndex)
+  return new Map(
+    sorted.map(area => {
+      const box = boxOf(area)
+      const level = placed.search(box).reduce((highest, below) => Math.max(highest, below.level + 1), 0)
+      placed.insert({ ...box, level })
+      return [area, level]
+    }),
+  )
+}
+
+function boxOf({ points: [outline = []] }: Area) {
+  const lons = outline.map(({ lon }) => lon)
+  const lats = outline.map(({ lat }) => lat)
+  return { minX: Math.min(...lons), maxX: Math.max(...lons), minY: Math.min(...lats), maxY: Math.max(...lats) }
+}

@@ -1,0 +1,35 @@
+import { reportFault } from '../../kernel/faults'
+import { getStyleDocument } from '../engine/base_style'
+import { OverlayFactory } from './overlay_factory'
+import { vectorOverlay } from './vector_overlay'
+
+/** An overlay from a fixed address, such as bare ground from above or contour lines: tiles, or a style of its own. */
+export class CommonOverlaysFactory extends OverlayFactory {
+  #loading = new AbortController()
+
+  setShown(isShown: boolean): void {
+    this.#loading.abort()
+    const { url, name = 'common_overlay' } = this.feature
+    if (!isShown || !url) this.hide()
+    else if (/\{(z|TileMatrix)\}/.test(url)) this.showTiles(name, url)
+    else void this.#showStyle(name, url)
+  }
+
+  async #showStyle(name: string, url: string): Promise<void> {
+    this.#loading = new AbortController()
+    const { signal } = this.#loading
+    const { visible_layers, hidden_layers, order = 1 } = this.feature.properties ?? {}
+    try {
+      const document = await getStyleDocument(url, this.view.services, signal)
+      const parts = vectorOverlay(name, document, { visible_layers, hidden_layers })
+      if (!signal.aborted) this.show(name, { floor: 'vector overlay', order, ...parts })
+    } catch (error) {
+      if (!signal.aborted) reportFault(`map overlay ${name}`, error)
+    }
+  }
+
+  override dispose(): void {
+    this.#loading.abort()
+    super.dispose()
+  }
+}

@@ -1,0 +1,107 @@
+import type { Subscription } from 'rxjs'
+import { FeatureSource, toFeature } from '../engine/feature_source'
+import { positionOf, toGeoJsonPolygon } from '../geometry/measurer'
+import { MapFactory, type MapTap } from '../map_factory'
+import type { ScreenPoint } from '../map_view'
+import { DrawingManager, type DrawingOptions, type DrawingState, pointsOf } from './drawing_manager'
+import { type Dot, dotLayer, dotsOf, drawDot, fillLayer, lineLayer, lineProperties } from './shape_layers'
+import type { AnnotationPoint, PolygonModel, PolylineModel } from './shape_models'
+
+const fallbackColor = '#ff3312'
+const reachPx = 22
+
+interface Outline extends DrawingOptions {
+  readonly id: string
+  readonly points: readonly AnnotationPoint[]
+  readonly isArea: boolean
+}
+
+const drawOutline = ({ id, points, isArea, fillColor = 'transparent', ...line }: Outline) =>
+  toFeature(id, isArea ? toGeoJsonPolygon([points]) : { type: 'LineString', coordinates: points.map(positionOf) }, {
+    ...lineProperties({ lineColor: fallbackColor, ...line }),
+    fillColor,
+    zIndex: 0,
+  })
+
+/** Lets the user draw a line or an area: a tap adds a point, a corner follows the finger, the first one closes. */
+export class DrawingFactory extends MapFactory {
+  readonly #outline = new FeatureSource<Outline>(drawOutline)
+  readonly #corners = new FeatureSource<Dot>(drawDot)
+  readonly #letGo = this.view.onGrab(at => this.#grab(at))
+  #drawing: DrawingManager | undefined
+  #shown: Subscription | undefined
+
+  constructor(...base: ConstructorParameters<typeof MapFactory>) {
+    super(...base)
+    const [outline, corners] = ['polygon_drawing_drawing_source', 'polygon_drawing_drawing_source_points']
+    this.view.scene.draw('drawing', {
+      floor: 'drawing',
+      sources: { [outline]: this.#outline, [corners]: this.#corners },
+      layers: [
+        fillLayer('polygon_drawing_fill', outline, ['==', ['geometry-type'], 'Polygon']),
+        lineLayer('polygon_drawing_line', outline),
+        dotLayer('polygon_drawing_points', corners),
+      ],
+    })
+  }
+
+  get current(): DrawingManager | undefined {
+    return this.#drawing
+  }
+
+  /** Takes the place of the drawing before. */
+  startDrawing(feature: 'polygon', options?: DrawingOptions): DrawingManager<PolygonModel>
+  startDrawing(feature: 'polyline', options?: DrawingOptions): DrawingManager<PolylineModel>
+  startDrawing(feature: 'polygon' | 'polyline', options: DrawingOptions = {}): DrawingManager {
+    this.#drawing?.cancel()
+    this.#shown?.unsubscribe()
+    const id = `${feature === 'polygon' ? 'polygon' : 'line'}_${Date.now()}`
+    const toModel = ({ points, options }: DrawingState) =>
+      feature === 'polygon' ? { ...options, id, points: [points] } : { ...options, id, points }
+    const drawing = new DrawingManager(feature, options, toModel, point => this.view.moveCamera({ point }))
+    this.#drawing = drawing
+    this.#shown = drawing.state.subscribe(state => this.#show(state, feature === 'polygon'))
+    return drawing
+  }
+
+  #show(state: DrawingState, canBeArea: boolean): void {
+    this.view.setDoubleTapZoom(state.isFinished)
+    const points = pointsOf(state)
+    const isArea = canBeArea && points.length > 2
+    const id = isArea ? 'polygon_drawing_polygon' : 'polygon_drawing_preview_line'
+    this.#outline.show(points.length < 2 ? [] : [{ ...state.options, id, points, isArea }])
+    this.#corners.show(dotsOf('drawing', state.points))
+  }
+
+  /** While something is drawn, all taps belong to it. */
+  override onTap({ point, screen }: MapTap): boolean {
+    const drawing = this.#drawing
+    if (!drawing || drawing.state.value.isFinished) return false
+    const { isClosed, options } = drawing.state.value
+    const corner = this.#cornerAt(screen)
+    if (corner === 0) drawing.close()
+    else if (corner === undefined && !isClosed) {
+      drawing.addPoint({ ...point, pointColor: options.lineColor ?? fallbackColor, size: 10 })
+    }
+    return true
+  }
+
+  #cornerAt({ x, y }: ScreenPoint): number | undefined {
+    const corners = this.#drawing?.state.value.points.map(point => this.view.screenPointOf(point)) ?? []
+    const distances = corners.map(corner => Math.hypot(corner.x - x, corner.y - y))
+    const nearest = Math.min(...distances)
+    return nearest <= reachPx ? distances.indexOf(nearest) : undefined
+  }
+
+  #grab(at: ScreenPoint): ((to: ScreenPoint) => void) | undefined {
+    const drawing = this.#drawing
+    const corner = drawing?.state.value.isFinished ? undefined : this.#cornerAt(at)
+    if (!drawing || corner === undefined) return undefined
+    return to => drawing.movePoint(corner, this.view.pointAt(to))
+  }
+
+  override dispose(): void {
+    this.#letGo()
+    this.#shown?.unsubscribe()
+  }
+}

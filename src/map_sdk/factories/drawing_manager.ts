@@ -1,0 +1,134 @@
+import { BehaviorSubject } from 'rxjs'
+import type { Value } from '../../kernel/state'
+import { isSameAs, type LocationCoordinates } from '../../models/location_coordinates'
+import { isSelfCrossing, lineLength, polygonArea } from '../geometry/measurer'
+import { Throttler } from '../throttler'
+import type { AnnotationPoint, LineType } from './shape_models'
+
+export interface DrawingOptions {
+  readonly lineColor?: string
+  readonly lineWidth?: number
+  readonly lineType?: LineType
+  readonly fillColor?: string
+}
+
+/** A line or an area while it grows. */
+export interface DrawingState {
+  readonly points: readonly AnnotationPoint[]
+  /** Where the next point would be. */
+  readonly preview?: LocationCoordinates | undefined
+  /** The user came back to the first corner. Corners can still be moved. */
+  readonly isClosed: boolean
+  readonly isFinished: boolean
+  readonly options: DrawingOptions
+}
+
+export interface DrawingMeasures {
+  /** Along the line or around the area, in metres. */
+  readonly length: number
+  /** In square metres. */
+  readonly area: number
+  /** Its area would mean nothing to anybody. */
+  readonly isSelfCrossing: boolean
+}
+
+const isSamePoint = (a: LocationCoordinates, b: LocationCoordinates) => isSameAs(a, b, 7)
+
+/** One drawing from its first point to its end: what it has become, and all that can be done with it. */
+export class DrawingManager<Model = unknown> {
+  readonly #state: BehaviorSubject<DrawingState>
+  readonly state: Value<DrawingState>
+  readonly #undoing = new Throttler(100)
+  /** Somebody draws with the middle of the map, not with a finger. */
+  #hasPreviews = false
+
+  constructor(
+    readonly kind: 'polygon' | 'polyline',
+    options: DrawingOptions,
+    private readonly toModel: (state: DrawingState) => Model,
+    private readonly moveMap: (point: LocationCoordinates) => void,
+  ) {
+    this.#state = new BehaviorSubject<DrawingState>({ points: [], isClosed: false, isFinished: false, options })
+    this.state = this.#state
+  }
+
+  /** With the point that is still on its way. */
+  get measures(): DrawingMeasures {
+    const points = pointsOf(this.#state.value)
+    const isArea = this.kind === 'polygon' && points.length > 2
+    return {
+      length: lineLength(isArea ? [...points, ...points.slice(0, 1)] : points),
+      area: isArea ? polygonArea([points]) : 0,
+      isSelfCrossing: isArea && isSelfCrossing(points),
+    }
+  }
+
+  /** The same place twice in a row is one point. */
+  addPoint(point: AnnotationPoint): void {
+    const { points } = this.#open('add point to')
+    const last = points.at(-1)
+    const isRepeated = last !== undefined && isSamePoint(last, point)
+    this.#change({ points: isRepeated ? points : [...points, point], preview: undefined, isClosed: false })
+  }
+
+  movePoint(index: number, place: LocationCoordinates): void {
+    const { points } = this.#open('move a point of')
+    this.#change({ points: points.map((point, at) => (at === index ? { ...point, ...place } : point)) })
+  }
+
+  /** Shows where the next point would be, such as under the middle of a map that moves. */
+  previewTo(place: LocationCoordinates): void {
+    const { points, isClosed } = this.#open('preview for')
+    const last = points.at(-1)
+    this.#hasPreviews = true
+    if (!last || isClosed) return
+    this.#change({ preview: isSamePoint(last, place) ? undefined : place })
+  }
+
+  /** An area whose last corner leads back to the first. */
+  close(): void {
+    const { points } = this.#open('close')
+    if (this.kind === 'polygon' && points.length > 2) this.#change({ isClosed: true, preview: undefined })
+  }
+
+  /** Takes back the last step. Two taps of one nervous finger are one. */
+  undo(): void {
+    this.#open('undo')
+    this.#undoing.run(() => {
+      const { points, preview, isClosed } = this.#state.value
+      if (isClosed) return this.#change({ isClosed: false })
+      const rest = preview ? points : points.slice(0, -1)
+      this.#change({ points: rest, preview: undefined })
+      const last = rest.at(-1)
+      if (last && this.#hasPreviews) this.moveMap(last)
+    })
+  }
+
+  setOptions(options: DrawingOptions): void {
+    this.#open('restyle')
+    this.#change({ options })
+  }
+
+  /** What was drawn stays on the map until `cancel`, or until the next drawing. */
+  finish(): Model {
+    this.#open('finish')
+    this.#change({ preview: undefined, isFinished: true })
+    return this.toModel(this.#state.value)
+  }
+
+  cancel(): void {
+    this.#change({ points: [], preview: undefined, isFinished: true })
+  }
+
+  #open(verb: string): DrawingState {
+    if (this.#state.value.isFinished) throw new Error(`Attempting to ${verb} finished drawing model`)
+    return this.#state.value
+  }
+
+  #change(change: Partial<DrawingState>): void {
+    this.#state.next({ ...this.#state.value, ...change })
+  }
+}
+
+export const pointsOf = ({ points, preview }: DrawingState): readonly AnnotationPoint[] =>
+  preview ? [...points, preview] : points

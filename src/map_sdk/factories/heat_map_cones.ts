@@ -1,0 +1,95 @@
+import { destination } from '@turf/turf'
+import type { Feature, Position } from 'geojson'
+import type { LocationCoordinates } from '../../models/location_coordinates'
+import { toFeature } from '../engine/feature_source'
+import { positionOf } from '../geometry/measurer'
+import type { HeatMapConeModel } from '../heat_map_utils'
+
+/** From here on cones are drawn on the ground. Before, a picture tells their direction. */
+export const coneZoom = 17
+
+/** How much cones grow beyond their share, so that they stay readable when the map comes close. */
+interface Growth {
+  readonly cone: number
+  readonly label: number
+  readonly isClose: boolean
+}
+
+export function growthAt(zoom: number, metersPerPixel: number): Growth {
+  const isClose = zoom >= coneZoom
+  const below = 20 - zoom
+  const cone = isClose ? 3 * metersPerPixel + 0.66 + below / (3 - below / 1.3) : 1
+  if (cone <= 1) return { cone: 1, label: 1, isClose }
+  const label = zoom < 18.2 ? cone - (18.2 - zoom) * 0.08 * ((19.2 - zoom) * 2) ** 2 : cone
+  return { cone, label, isClose }
+}
+
+/** In feet, of a cone around a camera that sees as far as `radius`. */
+export function coneReach(radius: number, ratio: number, growth: number): number {
+  if (ratio === 1) return radius
+  if (growth > 7) return radius * ratio
+  const least = Math.min(radius * 0.1 * growth * 1.08, radius * 0.6)
+  return least + Math.max(0, (radius - least) * (ratio - 0.1))
+}
+
+/** A sector of 60° with its tip at the camera. */
+export function sectorRing(tip: LocationCoordinates, reach: number, angle: number): Position[] {
+  const start = positionOf(tip)
+  const arc = Array.from({ length: 21 }, (_, step) => placeAt(tip, reach, angle - 30 + 3 * step))
+  return [start, ...arc, start]
+}
+
+export function labelPoint(tip: LocationCoordinates, radius: number, cone: HeatMapConeModel, growth: number): Position {
+  const inset = 20 * Math.min(1, 2 * cone.ratio)
+  const distance = coneReach(radius, cone.ratio, growth) - 1 - inset
+  return placeAt(tip, cone.ratio >= 0.8 ? distance * 0.88 : distance, cone.angle)
+}
+
+const placeAt = (from: LocationCoordinates, feet: number, bearing: number): Position =>
+  destination(positionOf(from), feet, bearing, { units: 'feet' }).geometry.coordinates
+
+interface Camera extends LocationCoordinates {
+  readonly id: string
+  readonly radius: number
+  readonly cones: readonly HeatMapConeModel[]
+}
+
+/** A thing that is drawn for a cone. */
+interface ConePart extends LocationCoordinates, HeatMapConeModel {
+  readonly id: string
+  readonly part: 'direction' | 'footprint' | 'cone' | 'number'
+  readonly radius: number
+  readonly growth: number
+}
+
+/** A lone cone takes the camera's share; a camera that saw nothing has none. */
+export function coneParts(camera: Camera, share: number, growth: Growth): ConePart[] {
+  const { id, lon, lat, radius, cones } = camera
+  return cones.flatMap((each, index) => {
+    const isLone = cones.length === 1
+    const cone = { lon, lat, radius, ...each, ratio: isLone ? share : each.ratio }
+    const part = (part: ConePart['part'], growth = 1): ConePart => ({
+      ...cone,
+      id: `${id}_${index}_${part}`,
+      part,
+      growth,
+    })
+    if (!growth.isClose) return each.value > 0 ? [part('direction')] : []
+    return [
+      part('footprint'),
+      ...(isLone && each.value === 0 ? [] : [part('cone', growth.cone)]),
+      ...(isLone ? [] : [part('number', growth.label)]),
+    ]
+  })
+}
+
+export function drawConePart(cone: ConePart): Feature {
+  const { id, part, radius, ratio, growth, angle, value, size } = cone
+  const properties = { part, ratio, angle, value, size }
+  if (part === 'direction') return toFeature(id, { type: 'Point', coordinates: positionOf(cone) }, properties)
+  if (part === 'number') {
+    return toFeature(id, { type: 'Point', coordinates: labelPoint(cone, radius, cone, growth) }, properties)
+  }
+  const reach = part === 'cone' ? coneReach(radius, ratio, growth) : radius
+  return toFeature(id, { type: 'Polygon', coordinates: [sectorRing(cone, reach, angle)] }, properties)
+}

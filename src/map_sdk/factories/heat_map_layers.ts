@@ -1,0 +1,145 @@
+import type { ExpressionSpecification, LayerSpecification } from 'maplibre-gl'
+import { colors } from '../../theme/colors'
+import { boldFont } from '../engine/fonts'
+import { paintImage, type StyleImages } from '../engine/style_images'
+import { coneZoom } from './heat_map_cones'
+
+/** From little to much. */
+const heat = ['#ffd36b', '#ff9a3d', '#ff5a2b', '#d90003'] as const
+const color: ExpressionSpecification = [
+  'interpolate',
+  ['linear'],
+  ['get', 'ratio'],
+  ...heat.flatMap((color, index) => [index / (heat.length - 1), color]),
+] as unknown as ExpressionSpecification
+
+export function offerHeatMapImages(images: StyleImages): void {
+  for (const [index, color] of heat.entries()) images.offer(`heat_map_cone_${index}`, () => paintCone(color))
+}
+
+/** Points up. */
+function paintCone(color: string): ImageData {
+  const radius = 46
+  return paintImage(radius * 2, radius * 2, canvas => {
+    canvas.translate(radius, radius)
+    const fade = canvas.createRadialGradient(0, 0, 12, 0, 0, radius)
+    fade.addColorStop(0, color)
+    fade.addColorStop(1, `${color}66`)
+    canvas.fillStyle = fade
+    canvas.beginPath()
+    canvas.moveTo(0, 0)
+    canvas.arc(0, 0, radius, (-Math.PI * 2) / 3, -Math.PI / 3)
+    canvas.fill()
+  })
+}
+
+const isPart = (part: string): ExpressionSpecification => ['==', ['get', 'part'], part]
+const cones = { source: 'heat_map_cone_source' }
+/** Drawn on the ground, which only shows from here on. */
+const close = { ...cones, minzoom: coneZoom }
+const always = { 'text-allow-overlap': true, 'text-ignore-placement': true }
+
+export const heatMapLayers: readonly LayerSpecification[] = [
+  {
+    id: 'heat_map_cone_images_layer',
+    type: 'symbol',
+    ...cones,
+    filter: isPart('direction'),
+    layout: {
+      'icon-image': [
+        'step',
+        ['get', 'ratio'],
+        'heat_map_cone_0',
+        0.26,
+        'heat_map_cone_1',
+        0.55,
+        'heat_map_cone_2',
+        0.8,
+        'heat_map_cone_3',
+      ],
+      'icon-size': ['+', 0.65, ['*', 0.5, ['get', 'size']]],
+      'icon-rotate': ['get', 'angle'],
+      'icon-rotation-alignment': 'map',
+      'icon-allow-overlap': true,
+      'icon-ignore-placement': true,
+    },
+  },
+  {
+    id: 'heat_map_footprint_layer',
+    type: 'fill',
+    ...close,
+    filter: isPart('footprint'),
+    paint: { 'fill-color': colors.shadow, 'fill-opacity': 0.35 },
+  },
+  {
+    id: 'heat_map_cone_layer',
+    type: 'fill',
+    ...close,
+    filter: isPart('cone'),
+    paint: { 'fill-color': color, 'fill-opacity': 0.75 },
+  },
+  {
+    id: 'heat_map_cone_border_layer',
+    type: 'line',
+    ...close,
+    filter: ['==', ['geometry-type'], 'Polygon'],
+    paint: { 'line-color': colors.primary, 'line-width': 1, 'line-opacity': 0.6 },
+  },
+  {
+    id: 'heat_map_cone_number_layer',
+    type: 'symbol',
+    ...close,
+    filter: isPart('number'),
+    layout: { 'text-field': ['to-string', ['get', 'value']], 'text-font': boldFont, 'text-size': 13, ...always },
+    paint: { 'text-color': colors.primary, 'text-halo-color': colors.shadow, 'text-halo-width': 1 },
+  },
+  {
+    id: 'heat_map_layer',
+    type: 'circle',
+    source: 'heat_map_source',
+    paint: {
+      'circle-color': color,
+      // Close up the cones tell more than the point.
+      'circle-radius': [
+        'interpolate',
+        ['linear'],
+        ['zoom'],
+        16.5,
+        ['interpolate', ['linear'], ['get', 'ratio'], 0, 13, 1, 24],
+        17.5,
+        12,
+      ],
+      'circle-stroke-color': colors.primary,
+      'circle-stroke-width': 2,
+    },
+  },
+  {
+    id: 'heat_map_number_layer',
+    type: 'symbol',
+    source: 'heat_map_source',
+    layout: {
+      // Thousands are told in short.
+      'text-field': [
+        'case',
+        ['<', ['get', 'value'], 1000],
+        ['to-string', ['get', 'value']],
+        ['concat', ['to-string', ['/', ['round', ['/', ['get', 'value'], 100]], 10]], 'k'],
+      ],
+      'text-font': boldFont,
+      'text-size': 12,
+      ...always,
+    },
+    paint: { 'text-color': ['case', ['>', ['get', 'ratio'], 0.5], colors.primary, colors.surface] },
+  },
+  {
+    id: 'heat_map_selection_layer',
+    type: 'circle',
+    source: 'heat_map_selection_source',
+    paint: {
+      'circle-color': 'transparent',
+      'circle-radius': ['interpolate', ['linear'], ['get', 'ratio'], 0, 18, 1, 29],
+      'circle-stroke-color': colors.primary,
+      'circle-stroke-width': 3,
+    },
+  },
+]

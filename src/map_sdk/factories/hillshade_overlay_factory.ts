@@ -1,0 +1,50 @@
+import { terrainUrl } from '../engine/base_style'
+import type { ColorSetting, FeatureProperties } from '../map_configuration'
+import { MapFactory } from '../map_factory'
+
+/** Light and shadow of the hills. */
+export class HillshadeOverlayFactory extends MapFactory {
+  setShown(isShown: boolean): void {
+    if (isShown) this.#draw()
+    else this.view.scene.erase('hillshade')
+  }
+
+  #draw(): void {
+    const { url = terrainUrl, properties = {} } = this.feature
+    const { minZoom, maxZoom } = properties
+    this.view.scene.draw('hillshade', {
+      floor: 'overlay',
+      order: 1,
+      sources: { 'hillshade-source': { type: 'raster-dem', url } },
+      layers: [
+        {
+          id: 'hillshade-layer',
+          type: 'hillshade',
+          source: 'hillshade-source',
+          paint: paintOf(properties),
+          ...(minZoom !== undefined && { minzoom: minZoom }),
+          ...(maxZoom !== undefined && { maxzoom: maxZoom }),
+        },
+      ],
+    })
+  }
+}
+
+function paintOf(properties: FeatureProperties): object {
+  const colors = (['accent', 'highlight', 'shadow'] as const).flatMap(part => {
+    const color = properties[`hillshade-${part}-color`]
+    return color === undefined ? [] : [[`hillshade-${part}-color`, cssColor(color)]]
+  })
+  const plain = (['exaggeration', 'illumination-direction'] as const).flatMap(part => {
+    const value = properties[`hillshade-${part}`]
+    return value === undefined ? [] : [[`hillshade-${part}`, value]]
+  })
+  const anchor = properties['hillshade-illumination-anchor']?.toLowerCase()
+  return { ...Object.fromEntries([...colors, ...plain]), ...(anchor && { 'hillshade-illumination-anchor': anchor }) }
+}
+
+/** From "#918989", "0x918989" or a number. A part for transparency in front is dropped. */
+export function cssColor(color: ColorSetting): string {
+  const digits = typeof color === 'number' ? color.toString(16) : color.replace(/^(#|0?x)/i, '')
+  return `#${digits.padStart(6, '0').slice(-6)}`
+}

@@ -1,0 +1,123 @@
+import { distinctUntilChanged, map, type Subscription } from 'rxjs'
+import type { LocationCoordinates } from '../../models/location_coordinates'
+import { colors } from '../../theme/colors'
+import { compassSensor } from '../compass_sensor'
+import { FeatureSource, toFeature } from '../engine/feature_source'
+import { paintImage } from '../engine/style_images'
+import { metersPerPixel } from '../geometry/nearness'
+import { MapFactory } from '../map_factory'
+
+export interface UserLocation extends LocationCoordinates {
+  /** How far off it may be, in metres. */
+  readonly accuracy?: number | undefined
+}
+
+interface Dot extends UserLocation {
+  readonly id: string
+  readonly bearing: number | undefined
+}
+
+const blue = '#3d9bff'
+
+const drawUser = ({ id, lon, lat, accuracy = 0, bearing }: Dot) =>
+  toFeature(
+    id,
+    { type: 'Point', coordinates: [lon, lat] },
+    { reach: accuracy / metersPerPixel(lat, 20), ...(bearing !== undefined && { bearing }) },
+  )
+
+/** Where the user stands and which way the phone points. */
+export class LocationFactory extends MapFactory {
+  readonly #source = new FeatureSource(drawUser)
+  #location: UserLocation | undefined
+  #bearing: number | undefined
+  #turning: Subscription | undefined
+
+  constructor(...base: ConstructorParameters<typeof MapFactory>) {
+    super(...base)
+    this.view.images.offer('location_heading', paintHeading)
+    const source = 'location'
+    this.view.scene.draw('location', {
+      floor: 'location',
+      sources: { [source]: this.#source },
+      layers: [
+        {
+          id: 'location_accuracy',
+          type: 'circle',
+          source,
+          paint: {
+            'circle-color': blue,
+            'circle-opacity': 0.18,
+            'circle-radius': ['interpolate', ['exponential', 2], ['zoom'], 0, 0, 20, ['get', 'reach']],
+          },
+        },
+        {
+          id: 'location_heading',
+          type: 'symbol',
+          source,
+          filter: ['has', 'bearing'],
+          layout: {
+            'icon-image': 'location_heading',
+            'icon-rotate': ['get', 'bearing'],
+            'icon-rotation-alignment': 'map',
+            'icon-allow-overlap': true,
+            'icon-ignore-placement': true,
+          },
+        },
+        {
+          id: 'location_dot',
+          type: 'circle',
+          source,
+          paint: {
+            'circle-color': blue,
+            'circle-radius': 8,
+            'circle-stroke-color': colors.primary,
+            'circle-stroke-width': 3,
+          },
+        },
+      ],
+    })
+  }
+
+  setLocation(location: UserLocation | undefined): void {
+    this.#location = location
+    if (!location) this.#stop()
+    this.#turning ??=
+      location &&
+      compassSensor.bearings.pipe(map(toFewDegrees), distinctUntilChanged()).subscribe(bearing => {
+        this.#bearing = bearing
+        this.#show()
+      })
+    this.#show()
+  }
+
+  #show(): void {
+    this.#source.show(this.#location ? [{ ...this.#location, id: 'locationIcon', bearing: this.#bearing }] : [])
+  }
+
+  #stop(): void {
+    this.#turning?.unsubscribe()
+    this.#turning = undefined
+  }
+
+  override dispose(): void {
+    this.#stop()
+  }
+}
+
+/** Nobody sees finer steps, and the sensor never rests. */
+const toFewDegrees = (bearing: number) => Math.round(bearing / 4) * 4
+
+function paintHeading(): ImageData {
+  const radius = 36
+  return paintImage(radius * 2, radius * 2, canvas => {
+    canvas.translate(radius, radius)
+    const light = canvas.createRadialGradient(0, 0, 6, 0, 0, radius)
+    light.addColorStop(0, blue)
+    light.addColorStop(1, `${blue}00`)
+    canvas.fillStyle = light
+    canvas.moveTo(0, 0)
+    canvas.arc(0, 0, radius, -Math.PI * 0.68, -Math.PI * 0.32)
+    canvas.fill()
+  })
+}

@@ -1,0 +1,80 @@
+import type { ExpressionSpecification, LayerSpecification } from 'maplibre-gl'
+import { FeatureSource, toFeature } from '../engine/feature_source'
+import { containsPoint, holesInsideOuterRing, polygonArea, toGeoJsonPolygon } from '../geometry/measurer'
+import { distanceToBorder } from '../geometry/nearness'
+import type { MapTap } from '../map_factory'
+import { levelsOf } from './area_levels'
+import { ShapeFactory } from './shape_factory'
+import { dotLayer, dotsOf, drawDot, fillLayer, lineLayer, lineProperties } from './shape_layers'
+import { isDrawablePolygon, type PolygonModel } from './shape_models'
+import { orderPrefixes } from './z_index'
+
+type Placed = PolygonModel & { readonly zIndex: number }
+
+const drawArea = ({ level, ...area }: Placed & { readonly level: number }) =>
+  toFeature(area.id, toGeoJsonPolygon(area.points), {
+    ...lineProperties(area),
+    fillColor: area.fillColor ?? 'transparent',
+    zIndex: area.zIndex,
+    level,
+  })
+
+/** Areas with their borders and corners. Where they overlap, the higher one hides the border of the lower one. */
+export class PolygonFactory extends ShapeFactory<PolygonModel> {
+  onPolygonTap: ((area: PolygonModel) => void) | undefined
+  protected readonly prefix = orderPrefixes.polygon
+  readonly #areas = new FeatureSource(drawArea)
+  readonly #corners = new FeatureSource(drawDot)
+  #polygons: readonly Placed[] = []
+
+  get polygons(): readonly PolygonModel[] {
+    return this.#polygons
+  }
+
+  /** Those without three corners are left out. Throws when a hole lies outside its area, and then draws nothing. */
+  setPolygons(polygons: readonly PolygonModel[]): void {
+    const drawable = polygons.filter(isDrawablePolygon)
+    const torn = drawable.find(({ points }) => !holesInsideOuterRing(points))
+    if (torn) throw new Error(`One or more holes are not within the outer polygon bounds in model ${torn.id}`)
+    this.#polygons = this.placed(drawable)
+    const levels = [...levelsOf(this.#polygons)]
+    const corners = levels.flatMap(([{ id, points }, level]) => dotsOf(id, points.flat(), level))
+    const top = levels.reduce((highest, [, level]) => Math.max(highest, level), 0)
+    this.#drawLevels(top, new Set(corners.map(({ level }) => level)))
+    this.#areas.show(levels.map(([area, level]) => ({ ...area, level })))
+    this.#corners.show(corners)
+  }
+
+  /** Each level costs time in every frame, so there are no more than needed. */
+  #drawLevels(top: number, withCorners: ReadonlySet<number>): void {
+    const [areas, corners] = [this.idOf('common_polygons_source'), this.idOf('polygons_annotation_points_source')]
+    const layersOf = (level: number): LayerSpecification[] => {
+      const filter: ExpressionSpecification = ['==', ['get', 'level'], level]
+      const dots = dotLayer(this.idOf(`polygons_annotation_points_circle_layer_${level}`), corners, filter)
+      return [
+        fillLayer(this.idOf(`polygons_fill_layer_${level}`), areas, filter),
+        lineLayer(this.idOf(`polygons_line_layer_${level}`), areas, filter),
+        ...(withCorners.has(level) ? [dots] : []),
+      ]
+    }
+    this.view.scene.draw(this.idOf('polygons'), {
+      floor: 'areas',
+      sources: { [areas]: this.#areas, [corners]: this.#corners },
+      layers: Array.from({ length: top + 1 }, (_, level) => layersOf(level)).flat(),
+    })
+  }
+
+  protected weightOf({ points }: PolygonModel): number {
+    return polygonArea(points)
+  }
+
+  override onTap({ point }: MapTap): boolean {
+    const hits = this.#polygons.filter(area => this.isTappable(area) && containsPoint(area.points, point))
+    const [highest] = hits.sort(
+      (a, b) => b.zIndex - a.zIndex || distanceToBorder(point, a.points) - distanceToBorder(point, b.points),
+    )
+    if (!highest || !this.onPolygonTap) return false
+    this.onPolygonTap(highest)
+    return true
+  }
+}

@@ -1,0 +1,62 @@
+import { FeatureSource, toFeature } from '../engine/feature_source'
+import { lineLength, positionOf } from '../geometry/measurer'
+import { distanceToLine, lineToleranceM } from '../geometry/nearness'
+import type { MapFactory, MapTap } from '../map_factory'
+import { ShapeFactory } from './shape_factory'
+import { dotLayer, dotsOf, drawDot, lineLayer, lineProperties } from './shape_layers'
+import { isDrawableLine, type PolylineModel } from './shape_models'
+import { orderPrefixes } from './z_index'
+
+type Placed = PolylineModel & { readonly zIndex: number }
+
+const drawLine = (line: Placed) =>
+  toFeature(
+    line.id,
+    { type: 'LineString', coordinates: line.points.map(positionOf) },
+    { ...lineProperties({ lineColor: 'black', ...line }), zIndex: line.zIndex },
+  )
+
+/** Lines with their corners. A finger needn't hit one exactly. */
+export class PolylineFactory extends ShapeFactory<PolylineModel> {
+  onLineTap: ((line: PolylineModel) => void) | undefined
+  protected readonly prefix = orderPrefixes.polyline
+  readonly #lines = new FeatureSource(drawLine)
+  readonly #corners = new FeatureSource(drawDot)
+
+  constructor(...base: ConstructorParameters<typeof MapFactory>) {
+    super(...base)
+    const [lines, corners] = [this.idOf('lines_source'), this.idOf('lines_points_source')]
+    this.view.scene.draw(this.idOf('lines'), {
+      floor: 'lines',
+      sources: { [lines]: this.#lines, [corners]: this.#corners },
+      layers: [lineLayer(this.idOf('lines_layer'), lines), dotLayer(this.idOf('lines_points_layer'), corners)],
+    })
+  }
+
+  get lines(): readonly PolylineModel[] {
+    return this.#lines.items
+  }
+
+  /** Those without two points are left out. */
+  setLines(lines: readonly PolylineModel[]): void {
+    const drawn = this.placed(lines.filter(isDrawableLine))
+    this.#lines.show(drawn)
+    this.#corners.show(drawn.flatMap(({ id, points }) => dotsOf(id, points)))
+  }
+
+  protected weightOf({ points }: PolylineModel): number {
+    return lineLength(points)
+  }
+
+  override onTap({ point }: MapTap): boolean {
+    if (!this.onLineTap) return false
+    const reach = lineToleranceM(this.view.cameraState.value.zoom)
+    const near = this.#lines.items
+      .filter(line => this.isTappable(line))
+      .map(line => ({ line, distance: distanceToLine(point, line.points) }))
+      .filter(({ distance }) => distance <= reach)
+    const [nearest] = near.sort((a, b) => a.distance - b.distance)
+    if (nearest) this.onLineTap(nearest.line)
+    return nearest !== undefined
+  }
+}

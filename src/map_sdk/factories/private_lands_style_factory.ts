@@ -1,0 +1,95 @@
+import type { Geometry } from 'geojson'
+import type { LayerSpecification } from 'maplibre-gl'
+import type { LocationCoordinates } from '../../models/location_coordinates'
+import { colors } from '../../theme/colors'
+import { getStyleDocument, type LoadStyle, type StyleDocument } from '../engine/base_style'
+import { FeatureSource, toFeature } from '../engine/feature_source'
+import { rasterTilesOf } from '../engine/map_services'
+import { readWkt } from '../geometry/wkt'
+import { type PrivateLandsInfoModel, toPrivateLand } from '../land_info'
+import type { MapFactory, MapTap } from '../map_factory'
+import { LandStyleFactory } from './land_style_factory'
+import { inAppFont } from './vector_overlay'
+
+interface Selection {
+  readonly id: string
+  readonly geometry: Geometry
+}
+
+const selectable = 'private_selectable_area'
+
+/** Private parcels with their owners, over satellite pictures. The tapped one lights up. */
+export class PrivateLandsStyleFactory extends LandStyleFactory {
+  readonly #selection = new FeatureSource(({ id, geometry }: Selection) => toFeature(id, geometry, {}))
+
+  constructor(...base: ConstructorParameters<typeof MapFactory>) {
+    super(...base)
+    const source = 'private_selection'
+    this.view.scene.draw(source, {
+      floor: 'areas',
+      order: -1,
+      sources: { [source]: this.#selection },
+      layers: [
+        { id: source, type: 'fill', source, paint: { 'fill-color': colors.primary, 'fill-opacity': 0.25 } },
+        { id: `${source}_line`, type: 'line', source, paint: { 'line-color': colors.primary, 'line-width': 3 } },
+      ],
+    })
+  }
+
+  override get style(): LoadStyle {
+    return async (services, signal) => {
+      const document = await getStyleDocument(`${this.styleUrl}style.json`, services, signal)
+      const satellite = rasterTilesOf('mapbox://styles/mapbox/satellite-streets-v12', services)
+      return {
+        version: 8,
+        sources: { ...document.sources, background: { type: 'raster', tiles: [satellite], tileSize: 256 } },
+        layers: [
+          { id: 'background', type: 'raster', source: 'background' },
+          ...document.layers.filter(({ id }) => id !== 'background').map(inAppFont),
+          ...selectableLayers(document),
+        ],
+      }
+    }
+  }
+
+  override setChosen(isChosen: boolean): void {
+    super.setChosen(isChosen)
+    if (!isChosen) this.clearSelection()
+  }
+
+  async getInfo(point: LocationCoordinates): Promise<PrivateLandsInfoModel | undefined> {
+    const [land] = await this.getLands(point)
+    const info = land && toPrivateLand(land, point)
+    // The map knows only the part of a parcel that lies on one tile.
+    if (info && this.#selection.items.length > 0) this.#select(readWkt(land.geometry))
+    return info
+  }
+
+  override onTap(tap: MapTap): boolean {
+    const [parcel] = this.isShown ? this.view.featuresAt(tap.screen, [selectable, `${selectable}_ca`]) : []
+    if (!parcel || !super.onTap(tap)) return false
+    this.#select(parcel.geometry)
+    return true
+  }
+
+  #select(geometry: Geometry): void {
+    this.#selection.show([{ id: 'parcel', geometry }])
+  }
+
+  clearSelection(): void {
+    this.#selection.show([])
+  }
+}
+
+/** Invisible areas that can be tapped: one for each layer of parcels that the provider has, such as one a country. */
+function selectableLayers({ layers }: StyleDocument): LayerSpecification[] {
+  const areas = layers.filter(layer => layer.type === 'fill')
+  const seen = new Map(areas.map(layer => [`${layer.source} ${layer['source-layer']}`, layer]))
+  return [...seen.values()].slice(0, 2).map((layer, index) => ({
+    id: index === 0 ? selectable : `${selectable}_ca`,
+    type: 'fill',
+    source: layer.source,
+    ...(layer['source-layer'] && { 'source-layer': layer['source-layer'] }),
+    paint: { 'fill-opacity': 0 },
+  }))
+}

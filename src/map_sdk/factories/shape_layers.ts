@@ -1,0 +1,81 @@
+import type { DataDrivenPropertyValueSpecification, ExpressionSpecification, LayerSpecification } from 'maplibre-gl'
+import { toFeature } from '../engine/feature_source'
+import type { AnnotationPoint, LineType } from './shape_models'
+
+interface LineStyle {
+  readonly lineColor?: string | undefined
+  readonly lineWidth?: number | undefined
+  readonly lineType?: LineType | undefined
+}
+
+export const lineProperties = ({ lineColor, lineWidth = 1, lineType = 'solid' }: LineStyle) => ({
+  lineColor: lineColor ?? 'transparent',
+  lineWidth: lineColor ? lineWidth : 0,
+  lineType,
+})
+
+export const fillLayer = (id: string, source: string, filter: ExpressionSpecification): LayerSpecification => ({
+  id,
+  type: 'fill',
+  source,
+  filter,
+  paint: { 'fill-color': ['get', 'fillColor'], 'fill-antialias': false },
+})
+
+/** In line widths. The round ends of a dash take up one of them. */
+const dashes: DataDrivenPropertyValueSpecification<number[]> = [
+  'match',
+  ['get', 'lineType'],
+  'dashed',
+  ['literal', [2, 3]],
+  'dotted',
+  ['literal', [0, 2.5]],
+  ['literal', [1, 0]],
+]
+
+export const lineLayer = (id: string, source: string, filter?: ExpressionSpecification): LayerSpecification => ({
+  id,
+  type: 'line',
+  source,
+  filter: filter ? ['all', ['>', ['get', 'lineWidth'], 0], filter] : ['>', ['get', 'lineWidth'], 0],
+  layout: { 'line-join': 'round', 'line-cap': 'round', 'line-sort-key': ['get', 'zIndex'] },
+  paint: { 'line-color': ['get', 'lineColor'], 'line-width': ['get', 'lineWidth'], 'line-dasharray': dashes },
+})
+
+/** A corner that shows. */
+export interface Dot {
+  readonly id: string
+  readonly lon: number
+  readonly lat: number
+  readonly color: string
+  readonly radius: number
+  readonly level: number
+}
+
+export function dotsOf(shapeId: string, points: readonly AnnotationPoint[], level = 0): readonly Dot[] {
+  return points.flatMap(({ lon, lat, pointColor, size = 24 }, index) =>
+    pointColor ? [{ id: `${shapeId}_point_${index}`, lon, lat, color: pointColor, radius: size, level }] : [],
+  )
+}
+
+export const drawDot = ({ id, lon, lat, color, radius, level }: Dot) =>
+  toFeature(id, { type: 'Point', coordinates: [lon, lat] }, { color, radius, level })
+
+/** Dots shrink on the way out. */
+export const dotLayer = (id: string, source: string, filter?: ExpressionSpecification): LayerSpecification => ({
+  id,
+  type: 'circle',
+  source,
+  ...(filter && { filter }),
+  paint: {
+    'circle-color': ['get', 'color'],
+    'circle-radius': [
+      'interpolate',
+      ['exponential', 2],
+      ['zoom'],
+      ...[8, 0.4, 12, 0.6, 16, 0.8, 20, 1].map((value, index) =>
+        index % 2 === 0 ? value : ['*', ['get', 'radius'], value],
+      ),
+    ] as unknown as DataDrivenPropertyValueSpecification<number>,
+  },
+})

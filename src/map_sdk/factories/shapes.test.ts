@@ -1,0 +1,117 @@
+import { describe, expect, it } from 'vitest'
+import { levelsOf } from './area_levels'
+import { DrawingManager } from './drawing_manager'
+import { vectorOverlay } from './vector_overlay'
+import { generateZIndex, nextZIndex, stripPrefix } from './z_index'
+
+const square = (lon: number, lat: number) => [
+  { lon, lat },
+  { lon: lon + 1, lat },
+  { lon: lon + 1, lat: lat + 1 },
+  { lon, lat: lat + 1 },
+]
+
+describe('places above each other', () => {
+  it('new shapes lie above all others in the band of their kind', () => {
+    expect(nextZIndex([], 30, 'none', 0)).toBe(300000001)
+    expect(nextZIndex([{ weight: 0, zIndex: 300000005 }], 30, 'none', 0)).toBe(300000006)
+    expect(nextZIndex([], 40, 'none', 0)).toBe(400000001)
+  })
+
+  it('sorted by weight, the larger one lies below', () => {
+    const small = generateZIndex([], 30, 100)
+    const large = generateZIndex([{ weight: 100, zIndex: small }], 30, 1e6)
+    expect(large).toBeLessThan(small)
+    expect(generateZIndex([{ weight: 100, zIndex: small }], 30, 100)).toBe(small + 1)
+    expect(() => generateZIndex([], 30, -1)).toThrow('negative')
+    expect([stripPrefix(300001234, 30), stripPrefix(1234, 30), stripPrefix(30, 30)]).toEqual([1234, 1234, 30])
+  })
+
+  it('an area lies one level above what it covers; those apart share a level', () => {
+    const areas = [
+      { id: 'low', zIndex: 1, points: [square(0, 0)] },
+      { id: 'far', zIndex: 9, points: [square(50, 50)] },
+      { id: 'top', zIndex: 8, points: [square(0.5, 0.5)] },
+      { id: 'middle', zIndex: 5, points: [square(0.2, 0.2)] },
+    ]
+    const levels = [...levelsOf(areas)].map(([{ id }, level]) => [id, level])
+    expect(Object.fromEntries(levels)).toEqual({ low: 0, far: 0, middle: 1, top: 2 })
+  })
+})
+
+it('of a whole style, only what isn’t ground lies over the map', () => {
+  const document = {
+    version: 8 as const,
+    sources: { mapbox: { type: 'vector' as const }, composite: { type: 'vector' as const } },
+    layers: [
+      { id: 'background', type: 'background' as const },
+      { id: 'hills', type: 'line' as const, source: 'mapbox' },
+      { id: 'roads', type: 'line' as const, source: 'composite' },
+      { id: 'names', type: 'symbol' as const, source: 'composite' },
+    ],
+  }
+  const all = vectorOverlay('v', document, {})
+  expect(Object.keys(all.sources)).toEqual(['v_composite'])
+  expect(all.layers.map(({ id }) => id)).toEqual(['roads', 'names'])
+  expect(vectorOverlay('v', document, { visible_layers: ['names'] }).layers).toHaveLength(1)
+  expect(vectorOverlay('v', document, { hidden_layers: ['composite.'] })).toEqual({ sources: {}, layers: [] })
+})
+
+describe('a drawing', () => {
+  const start = (kind: 'polygon' | 'polyline' = 'polygon') => {
+    const moves: unknown[] = []
+    const drawing = new DrawingManager(
+      kind,
+      {},
+      ({ points }) => points.length,
+      point => moves.push(point),
+    )
+    return { drawing, moves, count: () => drawing.state.value.points.length }
+  }
+  const [a, b, c, d] = [
+    { lon: 0, lat: 0 },
+    { lon: 1, lat: 0 },
+    { lon: 1, lat: 1 },
+    { lon: 0, lat: 1 },
+  ] as const
+
+  it('counts the same place once, and measures to where the next point would be', () => {
+    const { drawing, count } = start()
+    for (const point of [a, a, b]) drawing.addPoint(point)
+    expect(count()).toBe(2)
+    expect(drawing.measures.area).toBe(0)
+    drawing.previewTo(c)
+    expect(drawing.measures.area).toBeGreaterThan(1e9)
+    expect(drawing.finish()).toBe(2)
+  })
+
+  it('tells at once when the outline crosses itself', () => {
+    const { drawing } = start()
+    for (const point of [a, c, b, d]) drawing.addPoint(point)
+    expect(drawing.measures.isSelfCrossing).toBe(true)
+    drawing.movePoint(1, b)
+    drawing.movePoint(2, c)
+    expect(drawing.measures.isSelfCrossing).toBe(false)
+  })
+
+  it('takes back one step for two hasty taps: first the preview, then the point', () => {
+    const { drawing, moves, count } = start()
+    for (const point of [a, b]) drawing.addPoint(point)
+    drawing.previewTo(c)
+    drawing.undo()
+    drawing.undo()
+    expect(count()).toBe(2)
+    expect(drawing.state.value.preview).toBeUndefined()
+    expect(moves).toEqual([b])
+  })
+
+  it('is over when it’s finished', () => {
+    const { drawing } = start('polyline')
+    drawing.addPoint(a)
+    drawing.finish()
+    expect(() => drawing.addPoint(b)).toThrow('finished')
+    expect(() => drawing.finish()).toThrow('finished')
+    drawing.cancel()
+    expect(drawing.state.value.points).toEqual([])
+  })
+})

@@ -1,0 +1,44 @@
+import type { LayerSpecification, SourceSpecification } from 'maplibre-gl'
+import type { StyleDocument } from '../engine/base_style'
+import { mediumFont } from '../engine/fonts'
+import type { FeatureProperties } from '../map_configuration'
+
+/** A provider's style brings these for its own ground, which would cover ours. */
+const groundLayers = ['background', 'satellite', 'hybrid', 'land', 'water', 'hillshade']
+const groundSources = ['mapbox', 'mapbox-satellite', 'satellite', 'hybrid', 'mapbox-terrain', 'custom-mapbox-dem']
+
+const isGroundSource = (id: string) => groundSources.some(ground => id.includes(ground) || ground.includes(id))
+const sourceOf = (layer: LayerSpecification) =>
+  'source' in layer && typeof layer.source === 'string' ? layer.source : ''
+
+type Choice = Pick<FeatureProperties, 'visible_layers' | 'hidden_layers'>
+
+/** What of a whole style lies over our map. A choice names layers, or a source with a full stop for all its layers. */
+export function vectorOverlay(name: string, { sources, layers }: StyleDocument, choice: Choice) {
+  const { visible_layers: visible = [], hidden_layers: hidden = [] } = choice
+  const isNamed = (layer: LayerSpecification, names: readonly string[]) =>
+    names.includes(layer.id) || names.includes(`${sourceOf(layer)}.`)
+  const isWanted = (layer: LayerSpecification) =>
+    !groundLayers.includes(layer.id) &&
+    sourceOf(layer) in sources &&
+    !isGroundSource(sourceOf(layer)) &&
+    !isNamed(layer, hidden) &&
+    (visible.length === 0 || isNamed(layer, visible))
+  const chosen = layers.filter(isWanted)
+  const used = [...new Set(chosen.map(sourceOf))]
+  return {
+    sources: Object.fromEntries(
+      used.flatMap((id): [string, SourceSpecification][] => {
+        const source = sources[id]
+        return source ? [[`${name}_${id}`, source]] : []
+      }),
+    ),
+    layers: chosen.map(layer => ({ ...inAppFont(layer), source: `${name}_${sourceOf(layer)}` }) as LayerSpecification),
+  }
+}
+
+/** Shown, whatever the style says, with letters that are on board. */
+export function inAppFont(layer: LayerSpecification): LayerSpecification {
+  const text = layer.type === 'symbol' && { 'text-font': mediumFont }
+  return { ...layer, layout: { ...layer.layout, ...text, visibility: 'visible' } } as LayerSpecification
+}

@@ -1,0 +1,51 @@
+import { CameraFactory } from './factories/camera_factory'
+import { CommonOverlaysFactory } from './factories/common_overlays_factory'
+import { DrawingFactory } from './factories/drawing_factory'
+import { HeatMapFactory } from './factories/heat_map_factory'
+import { HillshadeOverlayFactory } from './factories/hillshade_overlay_factory'
+import { HuntingLandsStyleFactory, PublicLandsStyleFactory } from './factories/land_style_factory'
+import { LocationFactory } from './factories/location_factory'
+import { MarkersFactory } from './factories/markers_factory'
+import { MonthlySatelliteOverlayFactory } from './factories/monthly_satellite_overlay_factory'
+import { PolygonFactory } from './factories/polygon_factory'
+import { PolylineFactory } from './factories/polyline_factory'
+import { PrivateLandsStyleFactory } from './factories/private_lands_style_factory'
+import { WeatherOverlayFactory } from './factories/weather_overlay_factory'
+import type { FeatureConfigModel, FeatureType } from './map_configuration'
+import type { MapFactory } from './map_factory'
+import type { MapView } from './map_view'
+
+interface Kind {
+  /** Those of a higher group are asked first about a tap. */
+  readonly group: number
+  readonly Factory: new (view: MapView, feature: FeatureConfigModel) => MapFactory
+}
+
+const kinds: Readonly<Record<FeatureType, Kind>> = {
+  drawing: { group: 7, Factory: DrawingFactory },
+  location: { group: 6, Factory: LocationFactory },
+  cameras: { group: 5, Factory: CameraFactory },
+  heatMap: { group: 5, Factory: HeatMapFactory },
+  markers: { group: 5, Factory: MarkersFactory },
+  polyline: { group: 4, Factory: PolylineFactory },
+  polygon: { group: 3, Factory: PolygonFactory },
+  hillshadeOverlay: { group: 2, Factory: HillshadeOverlayFactory },
+  commonOverlays: { group: 1, Factory: CommonOverlaysFactory },
+  weatherOverlay: { group: 1, Factory: WeatherOverlayFactory },
+  monthlySatelliteOverlay: { group: 1, Factory: MonthlySatelliteOverlayFactory },
+  huntingLandsStyle: { group: 0, Factory: HuntingLandsStyleFactory },
+  publicLandsStyle: { group: 0, Factory: PublicLandsStyleFactory },
+  privateLandsStyle: { group: 0, Factory: PrivateLandsStyleFactory },
+}
+
+/** One for each configured feature, in the order in which they are asked about taps. */
+export function makeFactories(view: MapView, features: readonly FeatureConfigModel[]): readonly MapFactory[] {
+  const isFirst = ({ type, name }: FeatureConfigModel, index: number) =>
+    features.findIndex(other => other.type === type && other.name === name) === index
+  const groupOf = ({ type }: FeatureConfigModel) => kinds[type].group
+  const orderOf = ({ properties }: FeatureConfigModel) => properties?.order ?? 1
+  return features
+    .filter(isFirst)
+    .sort((a, b) => groupOf(b) - groupOf(a) || orderOf(b) - orderOf(a))
+    .map(feature => new kinds[feature.type].Factory(view, feature))
+}

@@ -1,0 +1,93 @@
+import { describe, expect, it } from 'vitest'
+import { containsPoint, holesInsideOuterRing, isSelfCrossing, polygonArea } from './measurer'
+import { distanceToBorder, distanceToLine, lineToleranceM, metersPerPixel } from './nearness'
+import { readWkt, writePolygonWkt } from './wkt'
+
+const ring = (...corners: [lon: number, lat: number][]) => corners.map(([lon, lat]) => ({ lon, lat }))
+const square = (from: number, to: number) => ring([from, from], [to, from], [to, to], [from, to])
+
+describe('well-known text', () => {
+  it.each([
+    ['POINT (30 10)', { type: 'Point', coordinates: [30, 10] }],
+    ['MULTILINESTRING ((10 10, 20 20), (40 40, 30 30))', { type: 'MultiLineString' }],
+    ['POLYGON ((35 10, 45 45, 15 40, 35 10),(20 30, 35 35, 30 20, 20 30))', { type: 'Polygon' }],
+    ['MULTIPOLYGON (((30 20, 45 40, 10 40, 30 20)), ((15 5, 40 10, 10 20, 15 5)))', { type: 'MultiPolygon' }],
+    [
+      'GEOMETRYCOLLECTION (POINT (40 10), LINESTRING (10 10, 20 20))',
+      {
+        geometries: [
+          { type: 'Point', coordinates: [40, 10] },
+          {
+            type: 'LineString',
+            coordinates: [
+              [10, 10],
+              [20, 20],
+            ],
+          },
+        ],
+      },
+    ],
+  ])('reads %s', (text, geometry) => expect(readWkt(text)).toMatchObject(geometry))
+
+  it.each([
+    '',
+    'point (1 2)',
+    'POINT Z (1 2 3)',
+    'POINT (1 2 3)',
+    'POINT (1 north)',
+    'POLYGON ((1 2, 3 4)',
+    'POINT (1 2) x',
+  ])('refuses "%s"', text => expect(() => readWkt(text)).toThrow(/^Invalid/))
+
+  it('writes what it can read', () => {
+    const text = writePolygonWkt([square(1, 2.5)])
+    expect(text).toBe('POLYGON ((1.0 1.0, 2.5 1.0, 2.5 2.5, 1.0 2.5))')
+    expect(readWkt(text).type).toBe('Polygon')
+  })
+})
+
+describe('areas', () => {
+  const bowTie = ring([0, 0], [2, 2], [2, 0], [0, 2])
+
+  it('counts both wings of a bow tie, and takes off its hole', () => {
+    expect(polygonArea([bowTie]) / 2.472e10).toBeCloseTo(1, 2)
+    const hole = ring([0.1, 0.9], [0.3, 0.9], [0.3, 1.1], [0.1, 1.1])
+    expect(polygonArea([bowTie, hole])).toBeCloseTo(polygonArea([bowTie]) - polygonArea([hole]), -3)
+  })
+
+  it('knows who crosses itself', () => {
+    expect([bowTie, square(0, 1), ring([0, 0], [1, 1], [1, 0])].map(isSelfCrossing)).toEqual([true, false, false])
+  })
+
+  it('has an inside, an edge and holes', () => {
+    const rings = [square(0, 10), square(4, 6)]
+    const places = [
+      { lon: 1, lat: 1 },
+      { lon: 0, lat: 5 },
+      { lon: 5, lat: 5 },
+      { lon: 11, lat: 5 },
+    ] as const
+    expect(places.map(place => containsPoint(rings, place))).toEqual([true, true, false, false])
+    expect(holesInsideOuterRing(rings)).toBe(true)
+    expect(holesInsideOuterRing([square(4, 6), square(5, 7)])).toBe(false)
+  })
+})
+
+describe('nearness', () => {
+  it('lets a finger miss a line by two metres close up, and by more from afar', () => {
+    const tap = { lon: 0, lat: 0 }
+    const lineAt = (lat: number) => ring([-0.001, lat], [0.001, lat])
+    expect(distanceToLine(tap, lineAt(0.0000135))).toBeLessThan(lineToleranceM(20))
+    expect(distanceToLine(tap, lineAt(0.000027))).toBeGreaterThan(lineToleranceM(20))
+    expect(lineToleranceM(10)).toBeCloseTo(806.9, 1)
+    expect(distanceToLine(tap, [])).toBe(Number.POSITIVE_INFINITY)
+  })
+
+  it('measures to the nearest edge, also the one that closes the ring', () => {
+    expect(distanceToBorder({ lon: 0.001, lat: 0.5 }, [square(0, 1)])).toBeCloseTo(111.3, 0)
+  })
+
+  it('halves the ground under a pixel at 60° north', () => {
+    expect(metersPerPixel(60, 0) / metersPerPixel(0, 0)).toBeCloseTo(0.5)
+  })
+})

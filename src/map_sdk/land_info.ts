@@ -1,0 +1,93 @@
+import * as z from 'zod/mini'
+import { reportFault } from '../kernel/faults'
+import { listOf, optional, whole } from '../models/json'
+import type { LocationCoordinates } from '../models/location_coordinates'
+import { polygonArea } from './geometry/measurer'
+import { readWkt } from './geometry/wkt'
+
+const text = z.pipe(
+  z.nullish(z.union([z.string(), z.number(), z.boolean()])),
+  z.transform(value => (value === undefined || value === null ? undefined : String(value))),
+)
+
+/** One thing that the land service knows of a place. */
+export type LandField = z.infer<typeof LandField>
+export const LandField = z.pipe(
+  z.object({ name: text, label: text, value: z.optional(z.unknown()), display_value: text }),
+  z.transform(({ display_value: displayValue, ...field }) => ({ ...field, displayValue })),
+)
+
+/** A piece of land in the service's answer. */
+export type LandModel = z.infer<typeof LandModel>
+export const LandModel = z.object({
+  id: optional(whole),
+  label: z.string(),
+  /** Well-known text. */
+  geometry: z.string(),
+  color: z.pipe(
+    text,
+    // Anything else isn't a colour to draw with.
+    z.transform(color => (color && /^#[\da-f]{6}$/i.test(color) ? color : undefined)),
+  ),
+  /** In acres. */
+  area: optional(z.number()),
+  fields: listOf(LandField, 'land field'),
+})
+
+export const LandModels = listOf(LandModel, 'piece of land')
+
+/** A private parcel as its sheet shows it. */
+export interface PrivateLandsInfoModel {
+  readonly id: number | undefined
+  readonly owner: string
+  readonly point: LocationCoordinates
+  /** In square metres. */
+  readonly area: number
+  readonly county: string | undefined
+  readonly state: string | undefined
+  readonly province: string | undefined
+  readonly propertyAddress: string | undefined
+  readonly mailingAddress: string | undefined
+  readonly ontarioPropertyId: string | undefined
+  readonly lookupDescription: string | undefined
+  readonly lookupLink: string | undefined
+  /** All that the service tells, by its labels. */
+  readonly displayValues: ReadonlyMap<string, string>
+}
+
+/** Undefined when the parcel's outline can't be read. */
+export function toPrivateLand(
+  { id, label, geometry, fields }: LandModel,
+  point: LocationCoordinates,
+): PrivateLandsInfoModel | undefined {
+  const displayed = (name: string) => fields.find(field => field.name === name)?.displayValue
+  try {
+    return {
+      id,
+      owner: label,
+      point,
+      area: areaOf(geometry),
+      county: displayed('county'),
+      state: displayed('state'),
+      province: fields.find(field => field.label?.toLowerCase() === 'province')?.displayValue,
+      propertyAddress: displayed('property_address'),
+      mailingAddress: displayed('mailing_address'),
+      ontarioPropertyId: displayed('ontario_property_id'),
+      lookupDescription: displayed('lookup_description'),
+      lookupLink: displayed('lookup_link'),
+      displayValues: new Map(fields.map(field => [field.label ?? '', field.displayValue ?? ''])),
+    }
+  } catch (error) {
+    reportFault('a parcel that can’t be read', error)
+    return undefined
+  }
+}
+
+function areaOf(wkt: string): number {
+  const geometry = readWkt(wkt)
+  const polygons = geometry.type === 'MultiPolygon' ? geometry.coordinates : []
+  if (geometry.type === 'Polygon') polygons.push(geometry.coordinates)
+  const toPoints = (rings: (typeof polygons)[number]) =>
+    rings.map(ring => ring.map(([lon = 0, lat = 0]) => ({ lon, lat })))
+  return polygons.reduce((sum, rings) => sum + polygonArea(toPoints(rings)), 0)
+}

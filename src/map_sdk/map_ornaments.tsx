@@ -1,0 +1,94 @@
+import { useValue } from '../kernel/state'
+import { metersPerPixel } from './geometry/nearness'
+import type { MapController } from './map_controller'
+import styles from './map_ornaments.module.css'
+import { mapTexts } from './map_texts'
+import type { CameraStateModel } from './map_view'
+
+interface OrnamentProps {
+  readonly map: MapController
+}
+
+/** Compass, scale, the mark in the middle, and whose map it is. */
+export function Ornaments({ map }: OrnamentProps) {
+  const { compass, scaleBar, hasCenterTarget } = useValue(map.ornaments)
+  return (
+    <>
+      {compass && <Compass map={map} {...compass} />}
+      {hasCenterTarget && <CenterTarget map={map} />}
+      <div className={styles.foot}>
+        <ServiceLogo map={map} />
+        {scaleBar && <ScaleBar map={map} units={scaleBar} />}
+      </div>
+    </>
+  )
+}
+
+const bearingOf = ({ bearing }: CameraStateModel) => Math.round(bearing)
+
+function Compass({ map, top, right }: OrnamentProps & { readonly top: number; readonly right: number }) {
+  const bearing = useValue(map.view.cameraState, bearingOf)
+  if (bearing === 0) return null
+  return (
+    <button
+      type="button"
+      className={styles.compass}
+      style={{ top, right }}
+      aria-label={mapTexts.north}
+      onClick={() => map.view.moveCamera({ bearing: 0, isAnimated: true })}
+    >
+      <svg viewBox="0 0 24 24" width={32} height={32} style={{ rotate: `${-bearing}deg` }} aria-hidden="true">
+        <path d="M12 2l4 10H8z" fill="var(--warning)" />
+        <path d="M12 22l4-10H8z" fill="var(--primary)" />
+      </svg>
+    </button>
+  )
+}
+
+/** Not always the middle of the screen: a sheet may cover its foot. */
+function CenterTarget({ map }: OrnamentProps) {
+  const center = useValue(map.view.cameraState, ({ center }) => map.view.screenPointOf(center))
+  return <div className={styles.target} style={{ left: Math.round(center.x), top: Math.round(center.y) }} />
+}
+
+function ServiceLogo({ map }: OrnamentProps) {
+  const { logoUrl } = map.view.services
+  const isFromService = useValue(map.view.base.state) !== 'simple'
+  return logoUrl && isFromService ? <img className={styles.logo} src={logoUrl} alt={mapTexts.madeBy} /> : null
+}
+
+const longestPx = 130
+const units = {
+  imperial: [
+    { metres: 1609.344, name: 'mi' },
+    { metres: 0.3048, name: 'ft' },
+  ],
+  metric: [
+    { metres: 1000, name: 'km' },
+    { metres: 1, name: 'm' },
+  ],
+} as const
+
+/** The longest round distance that fits. */
+export function scaleOf(metresPerPx: number, system: keyof typeof units) {
+  const longest = longestPx * metresPerPx
+  const unit = units[system].find(({ metres }) => metres <= longest) ?? units[system][1]
+  const most = longest / unit.metres
+  const power = 10 ** Math.floor(Math.log10(most))
+  const value = ([5, 2, 1].find(step => step * power <= most) ?? 1) * power
+  return {
+    widthPx: Math.round((value * unit.metres) / metresPerPx),
+    text: `${value.toLocaleString('en-US')} ${unit.name}`,
+  }
+}
+
+function ScaleBar({ map, units }: OrnamentProps & { readonly units: 'imperial' | 'metric' }) {
+  const { widthPx, text } = useValue(map.view.cameraState, ({ center, zoom }) =>
+    scaleOf(metersPerPixel(center.lat, zoom), units),
+  )
+  return (
+    <div className={styles.scale} style={{ width: widthPx }}>
+      {text}
+    </div>
+  )
+}

@@ -1,0 +1,119 @@
+import { Subject } from 'rxjs'
+import { describe, expect, it } from 'vitest'
+import * as z from 'zod/mini'
+import { CompassFollow } from './compass_follow'
+import { headingOf } from './compass_sensor'
+import { resolveAddress } from './engine/map_services'
+import { coneReach, growthAt, sectorRing } from './factories/heat_map_cones'
+import { scaleCones } from './heat_map_utils'
+import { LandModels, toPrivateLand } from './land_info'
+import { markerSubtypeKeys, readCategory } from './marker_types'
+
+describe('heat map cones', () => {
+  it('compares the directions of one camera in steps', () => {
+    const scaled = (...values: number[]) => scaleCones(values.map(value => ({ angle: 0, value })))
+    expect(scaled(10, 5, 0).map(({ ratio, size }) => [ratio, size])).toEqual([
+      [1, 1],
+      [0.54, 0.678],
+      [0.1, 0.37],
+    ])
+    expect(scaled(7)).toMatchObject([{ ratio: 0.12, size: 0.384 }])
+    expect(scaled(0)).toMatchObject([{ ratio: 0.1, size: 0 }])
+    expect(scaled(0, 0)).toMatchObject([{ ratio: 0.1 }, { ratio: 0.1 }])
+  })
+
+  it('reach as far as their share, and grow when the map comes close', () => {
+    expect(coneReach(100, 0.5, 1)).toBeCloseTo(46.48)
+    expect(coneReach(100, 0.5, 8)).toBe(50)
+    expect(coneReach(100, 1, 1)).toBe(100)
+    expect(growthAt(16.9, 0.6).cone).toBe(1)
+    expect(growthAt(17, 0.6).cone).toBeGreaterThan(1)
+    expect(growthAt(20, 0.05).cone).toBe(1)
+    expect(sectorRing({ lon: 0, lat: 0 }, 80, 90)).toHaveLength(23)
+  })
+})
+
+describe('marker categories', () => {
+  it.each([
+    ['trailCams_standard', 'trailCams', 'trailCam'],
+    ['trailCams_cellularCam', 'trailCams', 'cellularCam'],
+    ['trailCams_trailCam360', 'trailCams', 'trailCam'],
+    ['turkey_tracks', 'turkey', 'turkeyTracks'],
+    ['HARVESTS_BUCK', 'harvests', 'buck'],
+    ['sightings_doe', 'sightings', 'doe'],
+    ['harvests', 'harvests', 'other'],
+    ['pond_x', 'other', 'agricultureField'],
+  ])('%s', (category, type, subtype) => expect(readCategory(category)).toEqual({ type, subtype }))
+
+  it('lists own markers first among all', () => {
+    expect(markerSubtypeKeys('all').all?.slice(0, 3)).toEqual(['custom1', 'agricultureField', 'alligator'])
+  })
+})
+
+describe('the compass', () => {
+  it('turns the map at most every 300 ms, and back north in the end', () => {
+    const bearings = new Subject<number>()
+    const moves: unknown[] = []
+    let now = 0
+    const follow = new CompassFollow(
+      bearings,
+      move => moves.push(move.bearing),
+      () => now,
+    )
+    follow.start({ currentPosition: { lon: 0, lat: 0 } })
+    for (const [time, bearing] of [
+      [0, 10],
+      [300, 20],
+      [301, 30],
+    ] as const) {
+      now = time
+      bearings.next(bearing)
+    }
+    follow.stop()
+    bearings.next(40)
+    expect(moves).toEqual([10, 30, 0])
+  })
+
+  it('counts clockwise from north', () => {
+    const event = (values: object) => values as DeviceOrientationEvent
+    expect(headingOf(event({ alpha: 90, absolute: true }))).toBe(270)
+    expect(headingOf(event({ alpha: 0, absolute: true }))).toBe(0)
+    expect(headingOf(event({ alpha: 90, absolute: false }))).toBeUndefined()
+    expect(headingOf(event({ alpha: 5, absolute: false, webkitCompassHeading: 12 }))).toBe(12)
+  })
+})
+
+describe('addresses of the maps service', () => {
+  const services = { host: 'https://maps.example', accessToken: 'key', rasterToken: 'other' }
+  it.each([
+    ['mapbox://styles/a/b', 'https://maps.example/styles/v1/a/b?access_token=key'],
+    ['mapbox://a.terrain', 'https://maps.example/v4/a.terrain.json?secure&access_token=key'],
+    ['mapbox://sprites/a/b@2x.png', 'https://maps.example/styles/v1/a/b/sprite@2x.png?access_token=key'],
+    ['https://maps.example/v4/1/2/3.png', 'https://maps.example/v4/1/2/3.png?access_token=key'],
+    ['https://maps.example/1?access_token=own', 'https://maps.example/1?access_token=own'],
+    ['https://maps.example.evil.org/1', 'https://maps.example.evil.org/1'],
+  ])('%s', (url, resolved) => expect(resolveAddress(url, services)).toBe(resolved))
+})
+
+it('reads a parcel, whatever the land service adds or leaves out', () => {
+  const [land, plain] = z.parse(LandModels, [
+    {
+      id: 12.0,
+      label: 'Ada Lindqvist',
+      color: 'mauve',
+      geometry: 'POLYGON ((0 0, 0.01 0, 0.01 0.01, 0 0.01, 0 0))',
+      fields: [
+        { name: 'state', label: 'State', display_value: 'Arkansas' },
+        { name: 'state', label: 'State 2', display_value: 'Ohio' },
+        { name: 'x', label: 'PROVINCE', display_value: 5 },
+        { display_value: null },
+      ],
+    },
+    { label: 'No outline', geometry: 'somewhere' },
+  ])
+  if (!land || !plain) throw new Error('Both can be read')
+  const point = { lon: 0, lat: 0 }
+  expect(land.color).toBeUndefined()
+  expect(toPrivateLand(land, point)).toMatchObject({ owner: 'Ada Lindqvist', state: 'Arkansas', province: '5' })
+  expect(toPrivateLand(plain, point)).toBeUndefined()
+})

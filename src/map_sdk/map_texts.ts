@@ -1,0 +1,10 @@
+import { defineTexts } from '../kernel/texts'
+
+export const mapTexts = defineTexts({
+  map: 'Map',
+  simple: 'The full map can’t be reached. It comes back with the signal.',
+  failed: 'That map didn’t load. Check your signal, then try again.',
+  impossible: 'This phone can’t draw maps. An update of its browser may help.',
+  north: 'Turn the map north',
+  madeBy: 'Map service',
+})

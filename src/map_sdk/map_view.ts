@@ -1,0 +1,262 @@
+import { distance } from '@turf/turf'
+import type { Feature } from 'geojson'
+import {
+  type GeoJSONSource,
+  LngLatBounds,
+  type MapGeoJSONFeature,
+  Map as MapLibre,
+  type MapMouseEvent,
+  type MapTouchEvent,
+  setWorkerUrl,
+} from 'maplibre-gl'
+import workerUrl from 'maplibre-gl/dist/maplibre-gl-worker.mjs?url'
+import 'maplibre-gl/dist/maplibre-gl.css'
+import { BehaviorSubject, debounceTime, fromEvent, merge, type Observable, Subject } from 'rxjs'
+import { reportFault } from '../kernel/faults'
+import type { Value } from '../kernel/state'
+import { isSameAs, type LocationCoordinates } from '../models/location_coordinates'
+import { BaseMap } from './engine/base_map'
+import { type MapServices, resolveAddress } from './engine/map_services'
+import { Scene } from './engine/scene'
+import { StyleImages } from './engine/style_images'
+import { positionOf } from './geometry/measurer'
+import { metersPerPixel } from './geometry/nearness'
+import { offerWorldTiles } from './world/world_tiles'
+
+// Its own guess of the address is wrong in a built app.
+setWorkerUrl(workerUrl)
+offerWorldTiles()
+
+export interface CameraStateModel {
+  readonly center: LocationCoordinates
+  readonly zoom: number
+  /** The direction that points up, in degrees clockwise from north. */
+  readonly bearing: number
+}
+
+/** What isn't given stays as it is. Paddings keep the centre clear of a sheet until they are given anew. */
+export interface CameraMove {
+  readonly point?: LocationCoordinates | undefined
+  readonly zoom?: number | undefined
+  readonly bearing?: number | undefined
+  readonly topPadding?: number | undefined
+  readonly leftPadding?: number | undefined
+  readonly bottomPadding?: number | undefined
+  readonly isAnimated?: boolean
+}
+
+export interface ScreenPoint {
+  readonly x: number
+  readonly y: number
+}
+
+export interface GesturesSettingsModel {
+  readonly rotate: boolean
+  readonly scroll: boolean
+  readonly zoom: boolean
+  readonly tilt: boolean
+}
+
+export interface ZoomRange {
+  readonly minZoom?: number | undefined
+  readonly maxZoom?: number | undefined
+}
+
+const startZoom = 15
+const widest = { minZoom: 0, maxZoom: 20 }
+/** A finger covers this much. */
+const touchPx = 44
+const mouse = ['mousemove', 'mouseup'] as const
+const touch = ['touchmove', 'touchend'] as const
+
+/** The map as its features and pages see it: where it looks, what is drawn on it, and what lies under a finger. */
+export class MapView {
+  readonly scene = new Scene()
+  readonly images = new StyleImages()
+  readonly base: BaseMap
+  readonly taps: Observable<ScreenPoint>
+  readonly cameraState: Value<CameraStateModel>
+  /** What features have drawn can be read back now. With a bad signal the map may never be complete. */
+  readonly settled: Observable<unknown>
+  readonly #map: MapLibre
+  readonly #zoomRanges = new Map<string, ZoomRange>()
+
+  constructor(
+    container: HTMLElement,
+    point: LocationCoordinates,
+    readonly services: MapServices,
+  ) {
+    const map = new MapLibre({
+      container,
+      center: [point.lon, point.lat],
+      zoom: startZoom,
+      ...widest,
+      attributionControl: { compact: true },
+      transformRequest: url => ({ url: resolveAddress(url, services) }),
+    })
+    this.#map = map
+    this.scene.attach(map)
+    this.images.attach(map)
+    this.base = new BaseMap(map, this.scene, services)
+    const cameraState = new BehaviorSubject(cameraOf(map))
+    const taps = new Subject<ScreenPoint>()
+    this.cameraState = cameraState
+    this.taps = taps
+    this.settled = merge(fromEvent(map, 'idle'), cameraState.pipe(debounceTime(1000)))
+    map.on('move', () => cameraState.next(cameraOf(map)))
+    map.on('click', ({ point: { x, y } }) => taps.next({ x, y }))
+    map.on('error', ({ error }) => reportFault('map', withoutAddress(error)))
+  }
+
+  moveCamera({ point, zoom, bearing, topPadding, leftPadding, bottomPadding, isAnimated = false }: CameraMove): void {
+    const sides = Object.entries({ top: topPadding, left: leftPadding, bottom: bottomPadding })
+    const padding = Object.fromEntries(sides.filter(([, px]) => px !== undefined))
+    this.#map.easeTo({
+      ...(point && { center: [point.lon, point.lat] }),
+      ...(zoom !== undefined && { zoom }),
+      ...(bearing !== undefined && { bearing }),
+      ...(Object.keys(padding).length > 0 && { padding: { ...this.#map.getPadding(), ...padding } }),
+      animate: isAnimated,
+    })
+  }
+
+  /** Shows all these points with some air around them. */
+  fitToPoints(points: readonly LocationCoordinates[], padding = 24): void {
+    const camera = points.length > 0 && this.#map.cameraForBounds(boundsOf(points), { padding })
+    if (camera) this.#map.jumpTo(camera)
+  }
+
+  /** The zoom at which a point is just seen together with its nearest neighbour. */
+  zoomToShowNearest(point: LocationCoordinates, others: readonly LocationCoordinates[]): number | undefined {
+    const metresTo = (other: LocationCoordinates) => distance(positionOf(point), positionOf(other))
+    const [nearest] = others.filter(other => !isSameAs(other, point, 5)).sort((a, b) => metresTo(a) - metresTo(b))
+    return nearest && this.#map.cameraForBounds(boundsOf([point, nearest]))?.zoom
+  }
+
+  /** Ground metres under a pixel in the middle of the map. */
+  get metersPerPixel(): number {
+    const { center, zoom } = this.cameraState.value
+    return metersPerPixel(center.lat, zoom)
+  }
+
+  pointAt({ x, y }: ScreenPoint): LocationCoordinates {
+    const { lng, lat } = this.#map.unproject([x, y])
+    return { lon: lng, lat }
+  }
+
+  screenPointOf(point: LocationCoordinates): ScreenPoint {
+    const { x, y } = this.#map.project([point.lon, point.lat])
+    return { x, y }
+  }
+
+  /** What these layers show on the screen, or around a place. A feature on the seam of two tiles comes once. */
+  renderedFeatures(layers: readonly string[], around?: ScreenPoint, reach = 0): MapGeoJSONFeature[] {
+    const known = layers.filter(id => this.#map.getLayer(id))
+    if (known.length === 0) return []
+    const options = { layers: known, validate: false }
+    const found = around
+      ? this.#map.queryRenderedFeatures(boxAround(around, reach), options)
+      : this.#map.queryRenderedFeatures(options)
+    return [...new Map(found.map(feature => [feature.id ?? feature, feature])).values()]
+  }
+
+  /** What lies exactly at this place, the highest first. */
+  featuresAt(place: ScreenPoint, layers: readonly string[]): MapGeoJSONFeature[] {
+    return this.renderedFeatures(layers, place)
+  }
+
+  /** What a finger at this place can mean, the nearest first. */
+  featuresNear(place: ScreenPoint, layers: readonly string[]): MapGeoJSONFeature[] {
+    const distanceTo = ({ geometry }: MapGeoJSONFeature) => {
+      if (geometry.type !== 'Point') return 0
+      const [lon = 0, lat = 0] = geometry.coordinates
+      const at = this.screenPointOf({ lon, lat })
+      return Math.hypot(at.x - place.x, at.y - place.y)
+    }
+    return this.renderedFeatures(layers, place, touchPx / 2).sort((a, b) => distanceTo(a) - distanceTo(b))
+  }
+
+  async clusterLeaves(sourceId: string, cluster: MapGeoJSONFeature): Promise<Feature[]> {
+    const source = this.#map.getSource<GeoJSONSource>(sourceId)
+    return (await source?.getClusterLeaves(Number(cluster.properties.cluster_id), Number.MAX_SAFE_INTEGER, 0)) ?? []
+  }
+
+  /** Overlays know only some zooms. While several are shown, the map keeps to what all of them know. */
+  limitZoom(owner: string, range: ZoomRange | undefined): void {
+    if (range) this.#zoomRanges.set(owner, range)
+    else this.#zoomRanges.delete(owner)
+    const ranges = [...this.#zoomRanges.values()]
+    const minZoom = Math.max(widest.minZoom, ...ranges.map(each => each.minZoom ?? widest.minZoom))
+    const maxZoom = Math.min(widest.maxZoom, ...ranges.map(each => each.maxZoom ?? widest.maxZoom))
+    // In between, the old and the new range may have nothing in common.
+    this.#map.setMinZoom(widest.minZoom)
+    this.#map.setMaxZoom(Math.max(minZoom, maxZoom))
+    this.#map.setMinZoom(minZoom)
+  }
+
+  setGestures({ rotate, scroll, zoom, tilt }: Partial<GesturesSettingsModel>): void {
+    const { dragPan, dragRotate, touchZoomRotate, touchPitch, scrollZoom, doubleClickZoom } = this.#map
+    if (scroll !== undefined) set(dragPan, scroll)
+    if (tilt !== undefined) set(touchPitch, tilt)
+    if (zoom !== undefined) for (const handler of [touchZoomRotate, scrollZoom, doubleClickZoom]) set(handler, zoom)
+    if (rotate !== undefined) {
+      set(dragRotate, rotate)
+      if (rotate) touchZoomRotate.enableRotation()
+      else touchZoomRotate.disableRotation()
+    }
+  }
+
+  /** Otherwise a second tap soon after the first zooms and is lost to whoever counts taps. */
+  setDoubleTapZoom(isOn: boolean): void {
+    set(this.#map.doubleClickZoom, isOn)
+  }
+
+  /**
+   * Lets a finger move something on the map instead of the map. `grab` tells whether something lies there, and gets the
+   * way of the finger if so.
+   */
+  onGrab(grab: (at: ScreenPoint) => ((to: ScreenPoint) => void) | undefined): () => void {
+    const start = (event: MapMouseEvent | MapTouchEvent) => {
+      const isOneFinger = !('points' in event) || event.points.length === 1
+      const follow = isOneFinger ? grab(event.point) : undefined
+      if (!follow) return
+      event.preventDefault()
+      const [moved, ended] = event.type === 'mousedown' ? mouse : touch
+      const move = ({ point }: MapMouseEvent | MapTouchEvent) => follow(point)
+      this.#map.on(moved, move)
+      this.#map.once(ended, () => this.#map.off(moved, move))
+    }
+    this.#map.on('mousedown', start)
+    this.#map.on('touchstart', start)
+    return () => {
+      this.#map.off('mousedown', start)
+      this.#map.off('touchstart', start)
+    }
+  }
+
+  dispose(): void {
+    this.base.dispose()
+    this.scene.detach()
+    this.#map.remove()
+  }
+}
+
+const set = (handler: { enable(): void; disable(): void }, isOn: boolean) =>
+  isOn ? handler.enable() : handler.disable()
+
+function cameraOf(map: MapLibre): CameraStateModel {
+  const { lng, lat } = map.getCenter()
+  return { center: { lon: lng, lat }, zoom: map.getZoom(), bearing: map.getBearing() }
+}
+
+const boxAround = ({ x, y }: ScreenPoint, reach: number): [[number, number], [number, number]] => [
+  [x - reach, y - reach],
+  [x + reach, y + reach],
+]
+
+const boundsOf = (points: readonly LocationCoordinates[]) =>
+  points.reduce((bounds, { lon, lat }) => bounds.extend([lon, lat]), new LngLatBounds())
+
+/** What goes wrong is logged, and addresses carry keys. */
+const withoutAddress = (error: { readonly message: string }) =>
+  new Error(error.message.replace(/(https?:\/\/[^/\s]+)\S*/g, '$1/…'))

@@ -1,0 +1,75 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { reportFault } from '../kernel/faults'
+import { useValue } from '../kernel/state'
+import type { ConfigModel } from './map_configuration'
+import { MapController } from './map_controller'
+import { Ornaments } from './map_ornaments'
+import { mapTexts } from './map_texts'
+import styles from './map_widget.module.css'
+
+interface MapWidgetProps {
+  /** Read once, when the map opens. */
+  readonly configuration: ConfigModel
+  readonly onMapReady: (controller: MapController) => void
+  /** Lies over the map. */
+  readonly children?: ReactNode
+}
+
+/** A map that any page can embed. The page gets the controller as soon as there is something to draw on. */
+export function MapWidget({ configuration, onMapReady, children }: MapWidgetProps) {
+  const container = useRef<HTMLDivElement>(null)
+  /** Null on phones without the graphics that maps need. */
+  const [controller, setController] = useState<MapController | null>()
+  const opening = useRef({ configuration, onMapReady })
+
+  useEffect(() => {
+    if (!container.current) return
+    const { configuration, onMapReady } = opening.current
+    const opened = tryToOpen(container.current, configuration)
+    setController(opened)
+    if (!opened) return
+    let isOpen = true
+    opened.ready.then(() => isOpen && onMapReady(opened))
+    return () => {
+      isOpen = false
+      opened.dispose()
+    }
+  }, [])
+
+  return (
+    <div className={styles.frame} data-testid="mapWidget">
+      <section ref={container} className={styles.map} aria-label={mapTexts.map} />
+      {controller === null && (
+        <p role="alert" className={styles.notice}>
+          {mapTexts.impossible}
+        </p>
+      )}
+      {controller && (
+        <>
+          <Ornaments map={controller} />
+          <BaseMapNotice controller={controller} />
+        </>
+      )}
+      {children}
+    </div>
+  )
+}
+
+function tryToOpen(container: HTMLElement, configuration: ConfigModel): MapController | null {
+  try {
+    return new MapController(container, configuration)
+  } catch (error) {
+    reportFault('map', error)
+    return null
+  }
+}
+
+function BaseMapNotice({ controller }: { readonly controller: MapController }) {
+  const state = useValue(controller.view.base.state)
+  if (state !== 'simple' && state !== 'failed') return null
+  return (
+    <p role="status" className={`${styles.notice} ${styles[state]}`}>
+      {mapTexts[state]}
+    </p>
+  )
+}

@@ -1,0 +1,112 @@
+/** Kinds of things that people mark on the map. `all` stands for every kind in filters. */
+export const markerTypes = [
+  'all',
+  'custom',
+  'harvests',
+  'sightings',
+  'propertyAttributes',
+  'weather',
+  'trailCams',
+  'stands',
+  'turkey',
+  'other',
+] as const
+export type MarkerType = (typeof markerTypes)[number]
+
+/** Subtypes under the heading where they are offered. */
+export type SubtypeGroups = Readonly<Record<string, readonly string[]>>
+
+const harvests: SubtypeGroups = {
+  bigGame: ['bear', 'bigGame', 'buck', 'bullElk', 'cowElk', 'doe', 'moose', 'mountainGoat', 'pronghorn', 'sheep'],
+  predatorsAndSmallGame: [
+    'bobcat',
+    'coyote',
+    'fish',
+    'fox',
+    'hog',
+    'mountainLion',
+    'predator',
+    'rabbit',
+    'raccoon',
+    'smallGame',
+    'squirrel',
+  ],
+  waterfowlAndUplandBirds: ['chukar', 'ducks', 'geese', 'grouse', 'pheasant', 'quail', 'turkey', 'waterfowl'],
+  other: ['alligator', 'other'],
+}
+
+const groups: Readonly<Record<Exclude<MarkerType, 'all'>, SubtypeGroups>> = {
+  custom: { custom: ['custom1'] },
+  harvests,
+  sightings: harvests,
+  propertyAttributes: {
+    propertyAttributes: ['clubCamp', 'gate', 'hazard', 'parking', 'structure', 'travelObstacle'],
+  },
+  weather: { weather: ['weatherStation', 'rainStation'] },
+  trailCams: { trailCams: ['trailCam', 'cellularCam', 'trailCam360'] },
+  stands: { stands: ['climberStand', 'groundBlind', 'hangOnStand', 'leanerTripodStand', 'saddieTreeStand'] },
+  turkey: {
+    turkey: [
+      'dustingArea',
+      'feathers',
+      'feedingArea',
+      'gobbleHeard',
+      'roostedGobbler',
+      'roostingArea',
+      'scat',
+      'scratching',
+      'setupLocation',
+      'struttingArea',
+      'turkeyTracks',
+      'wingTipMarks',
+    ],
+  },
+  other: { other: ['agricultureField', 'baitPile', 'feeder', 'foodSource', 'mineralLocation', 'trap'] },
+}
+
+const keysOf = (type: Exclude<MarkerType, 'all'>) => Object.values(groups[type]).flat()
+
+/** Own markers come first in the list of all. */
+export function markerSubtypeKeys(type: MarkerType): SubtypeGroups {
+  if (type !== 'all') return groups[type]
+  const rest = (['harvests', 'stands', 'other', 'trailCams', 'propertyAttributes', 'turkey', 'weather'] as const)
+    .flatMap(keysOf)
+    .sort()
+  return { all: [...keysOf('custom'), ...rest] }
+}
+
+/** How the cloud calls those that the app calls otherwise. */
+const wireNames: Readonly<Record<string, string>> = {
+  trailCam: 'standard',
+  trailCam360: '360TrailCam',
+  turkeyTracks: 'tracks',
+}
+export const wireNameOf = (subtype: string) => wireNames[subtype] ?? subtype
+
+/** What counts when the cloud names a subtype that this app doesn't know. */
+const fallbacks: Readonly<Record<MarkerType, string>> = {
+  all: 'other',
+  custom: 'custom1',
+  harvests: 'other',
+  sightings: 'other',
+  propertyAttributes: 'clubCamp',
+  weather: 'weatherStation',
+  trailCams: 'trailCam',
+  stands: 'other',
+  turkey: 'dustingArea',
+  other: 'agricultureField',
+}
+
+export interface MarkerCategory {
+  readonly type: MarkerType
+  readonly subtype: string
+}
+
+/** Reads a marker's category, such as "harvests_buck", whatever its case. */
+export function readCategory(category: string): MarkerCategory {
+  const parts = category.toLowerCase().split('_')
+  const type = markerTypes.find(each => each.toLowerCase() === parts[0]) ?? 'other'
+  const known = type === 'all' ? [] : keysOf(type)
+  const subtype = known.find(each => wireNameOf(each).toLowerCase() === parts.at(-1))
+  return { type, subtype: subtype ?? fallbacks[type] }
+}

@@ -1,0 +1,15 @@
+/** Runs an action at most once in a while. What comes too early is dropped, never delayed. */
+export class Throttler {
+  #lastMs = Number.NEGATIVE_INFINITY
+
+  constructor(
+    private readonly intervalMs: number,
+    private readonly now: () => number = () => performance.now(),
+  ) {}
+
+  run(action: () => void): void {
+    if (this.now() - this.#lastMs <= this.intervalMs) return
+    action()
+    this.#lastMs = this.now()
+  }
+}

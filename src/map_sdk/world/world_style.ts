@@ -1,0 +1,66 @@
+import type { ExpressionSpecification, LayerSpecification, StyleSpecification } from 'maplibre-gl'
+import { colors } from '../../theme/colors'
+import { boldFont, mediumFont } from '../engine/fonts'
+
+const water = '#17222c'
+const land = colors.surfaceContainerHigh
+const line = '#5d5e66'
+
+/** The names that stand in the tiles for deeper zooms wait until their zoom has come. */
+const isDue: ExpressionSpecification = ['<=', ['get', 'zoom'], ['zoom']]
+
+const names = (
+  layer: string,
+  size: number,
+  color: string,
+  options: { readonly isBold?: boolean; readonly isCapital?: boolean } = {},
+): LayerSpecification => ({
+  id: layer,
+  type: 'symbol',
+  source: 'world',
+  'source-layer': layer,
+  filter: isDue,
+  layout: {
+    'text-field': ['get', 'name'],
+    'text-font': options.isBold ? boldFont : mediumFont,
+    'text-size': ['interpolate', ['linear'], ['zoom'], 3, size, 10, size * 1.4],
+    'text-transform': options.isCapital ? 'uppercase' : 'none',
+    'text-letter-spacing': options.isCapital ? 0.08 : 0,
+    'text-max-width': 7,
+    'text-padding': 6,
+    'symbol-sort-key': ['get', 'zoom'],
+  },
+  paint: { 'text-color': color, 'text-halo-color': land, 'text-halo-width': 1.2 },
+})
+
+const lines = (layer: string, color: string, width: number, dash?: number[]): LayerSpecification => ({
+  id: layer,
+  type: 'line',
+  source: 'world',
+  'source-layer': layer,
+  layout: { 'line-join': 'round' },
+  paint: {
+    'line-color': color,
+    'line-width': ['interpolate', ['linear'], ['zoom'], 2, width * 0.5, 8, width * 1.5],
+    ...(dash && { 'line-dasharray': dash }),
+  },
+})
+
+/** The map that needs neither network nor key: coasts, borders, main waters and towns in the app's colours. */
+export const worldStyle: StyleSpecification = {
+  version: 8,
+  sources: {
+    world: { type: 'vector', tiles: ['world://{z}/{x}/{y}'], maxzoom: 4, attribution: 'Natural Earth, GeoNames' },
+  },
+  layers: [
+    { id: 'background', type: 'background', paint: { 'background-color': water } },
+    { id: 'land', type: 'fill', source: 'world', 'source-layer': 'land', paint: { 'fill-color': land } },
+    { id: 'lake', type: 'fill', source: 'world', 'source-layer': 'lake', paint: { 'fill-color': water } },
+    lines('river', '#2c4152', 1),
+    lines('state', line, 0.8, [3, 2]),
+    lines('border', '#8b8c95', 1.2),
+    names('town', 11, colors.onSurfaceVariant),
+    names('state_name', 11, colors.outline, { isCapital: true }),
+    names('country_name', 12, colors.onSurface, { isBold: true }),
+  ],
+}
