@@ -74,4 +74,10 @@ export async function signIn(page: Page, { email }: { readonly email: string }):
   await page.getByTestId('home_tab').waitFor()
 }
 
+/** Opens the kit's samples of one family: for what no journey through the app reaches in all its states. */
+export async function openKit(page: Page, family: string): Promise<void> {
+  await page.goto(`${process.env.KIT_URL}?family=${family}`)
+  await page.getByRole('heading', { level: 2 }).first().waitFor()
+}
+
 export { accounts, expect, password }

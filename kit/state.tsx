@@ -10,3 +10,8 @@ export function State({ name, children }: { readonly name: string; readonly chil
     </figure>
   )
 }
+
+/** For what reaches from one edge of the screen to the other. */
+export function Bleed({ children }: { readonly children: ReactNode }) {
+  return <div style={{ marginInline: -16 }}>{children}</div>
+}

@@ -20,8 +20,11 @@ export interface Overlay {
   readonly id: number
   readonly kind: 'dialog' | 'sheet'
   readonly page: OpenPage | undefined
-  /** Whether back, or a tap beside it, closes it. */
+  /** Whether back closes it. */
   readonly isClosable: boolean
+  readonly closesOnTapBeside: boolean
+  /** A sheet of its own shape brings its frame along. */
+  readonly frame: 'usual' | 'own'
   readonly Content: AnyDialog
   readonly argument: unknown
   readonly close: (result?: unknown) => void
@@ -48,6 +51,13 @@ export interface MessageOptions {
   readonly force?: boolean
   /** Shown as it is whatever the app's situation. */
   readonly staticText?: boolean
+}
+
+export interface DialogOptions {
+  /** Without it only the dialog's own buttons close it. */
+  readonly isClosable?: boolean
+  /** For an editor, whose changes a stray tap would lose. */
+  readonly closesOnTapBeside?: boolean
 }
 
 const repeatGuardMs = 3000
@@ -131,16 +141,20 @@ export class Feedback {
   dialog<Argument, Result>(
     Content: ComponentType<DialogProps<Argument, Result>>,
     argument: Argument,
-    { isClosable = true } = {},
+    { isClosable = true, closesOnTapBeside = isClosable }: DialogOptions = {},
   ): Promise<Result | undefined> {
-    return this.#open('dialog', Content as AnyDialog, argument, isClosable) as Promise<Result | undefined>
+    const overlay = { kind: 'dialog', frame: 'usual', isClosable, closesOnTapBeside } as const
+    return this.#open(overlay, Content as AnyDialog, argument) as Promise<Result | undefined>
   }
 
+  /** Content that is a `FlexibleBottomSheet` has a frame of its own. */
   sheet<Argument, Result>(
     Content: ComponentType<DialogProps<Argument, Result>>,
     argument: Argument,
+    { frame = 'usual' }: { readonly frame?: Overlay['frame'] } = {},
   ): Promise<Result | undefined> {
-    return this.#open('sheet', Content as AnyDialog, argument, true) as Promise<Result | undefined>
+    const overlay = { kind: 'sheet', frame, isClosable: true, closesOnTapBeside: true } as const
+    return this.#open(overlay, Content as AnyDialog, argument) as Promise<Result | undefined>
   }
 
   showMessage(wanted: string, { type = 'info', force = false, staticText = false }: MessageOptions = {}): void {
@@ -178,17 +192,21 @@ export class Feedback {
     return { text, type }
   }
 
-  #open(kind: Overlay['kind'], Content: AnyDialog, argument: unknown, isClosable: boolean): Promise<unknown> {
+  #open(
+    look: Pick<Overlay, 'kind' | 'frame' | 'isClosable' | 'closesOnTapBeside'>,
+    Content: AnyDialog,
+    argument: unknown,
+  ): Promise<unknown> {
     return new Promise(resolve => {
       const id = ++this.#lastId
-      const removeBackHandler = this.backButton.add(() => isClosable && close())
+      const removeBackHandler = this.backButton.add(() => look.isClosable && close())
       const close = (result?: unknown) => {
         if (!this.#overlays.value.some(overlay => overlay.id === id)) return
         this.#overlays.next(this.#overlays.value.filter(overlay => overlay.id !== id))
         removeBackHandler()
         resolve(result)
       }
-      const overlay: Overlay = { id, kind, page: this.#page, isClosable, Content, argument, close }
+      const overlay: Overlay = { ...look, id, page: this.#page, Content, argument, close }
       this.#overlays.next([...this.#overlays.value, overlay])
     })
   }

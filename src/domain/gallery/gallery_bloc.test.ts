@@ -83,7 +83,10 @@ beforeEach(async () => {
   local.cameras.restore(cameras)
   showMessage.mockClear()
 })
-afterEach(() => vi.unstubAllGlobals())
+afterEach(() => {
+  vi.unstubAllGlobals()
+  local.dispose()
+})
 
 function openGallery(filter: FilterModel = initialFilter): GalleryBloc {
   const flags = new Gatekeeper()
@@ -194,6 +197,8 @@ it('shows photos without a capture time, and one that comes twice once', async (
 })
 
 it('tells of an item’s camera as soon as the camera is known', async () => {
+  local.dispose()
+  await boxes.clear()
   local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
   const gallery = openGallery()
   await gallery.refresh()

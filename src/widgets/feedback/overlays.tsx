@@ -1,12 +1,13 @@
 import { Dialog } from '@base-ui/react/dialog'
 import { Drawer } from '@base-ui/react/drawer'
-import { type ReactNode, Suspense, useState } from 'react'
+import { type ReactNode, Suspense, useRef, useState } from 'react'
 import { Boundary } from '../../kernel/boundary'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback, type Overlay } from '../../kernel/feedback'
 import { PageScope, useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { DialogTextButton, PlainDialog } from '../frames/dialog_frames'
+import { DialogNameContext } from '../frames/dialog_name'
 import styles from './overlays.module.css'
 
 /** Draws the dialogs and sheets that are open, each with what its page holds. */
@@ -34,18 +35,22 @@ interface FrameProps {
 }
 
 function OverlayFrame({ overlay, isOpen, onGone }: FrameProps) {
-  const { kind, isClosable, Content, argument, close } = overlay
-  const Frame = kind === 'sheet' ? SheetFrame : DialogFrame
+  const { kind, frame, isClosable, closesOnTapBeside, Content, argument, close } = overlay
+  const Frame = kind === 'dialog' ? DialogFrame : frame === 'own' ? ScreenFrame : SheetFrame
+  const [name, setName] = useState<string>()
   return (
     <Frame
       open={isOpen}
       onOpenChange={willOpen => !willOpen && isClosable && close()}
       onOpenChangeComplete={hasOpened => !hasOpened && onGone()}
-      disablePointerDismissal={!isClosable}
+      disablePointerDismissal={!closesOnTapBeside}
+      name={name}
     >
       <Boundary where={kind} failed={() => <BrokenDialog close={close} />}>
         <Suspense>
-          <Content argument={argument} close={close} />
+          <DialogNameContext value={setName}>
+            <Content argument={argument} close={close} />
+          </DialogNameContext>
         </Suspense>
       </Boundary>
     </Frame>
@@ -57,35 +62,55 @@ interface RootProps {
   readonly onOpenChange: (willOpen: boolean) => void
   readonly onOpenChangeComplete: (hasOpened: boolean) => void
   readonly disablePointerDismissal: boolean
+  /** Where the content has no title. */
+  readonly name: string | undefined
   readonly children: ReactNode
 }
 
-function DialogFrame({ children, ...root }: RootProps) {
+function DialogFrame({ name, children, ...root }: RootProps) {
   return (
     <Dialog.Root {...root}>
       <Dialog.Portal>
         <Dialog.Backdrop className={styles.barrier} />
         <Dialog.Viewport className={styles.place}>
-          <Dialog.Popup className={styles.dialog}>{children}</Dialog.Popup>
+          <Dialog.Popup className={styles.dialog} aria-label={name}>
+            {children}
+          </Dialog.Popup>
         </Dialog.Viewport>
       </Dialog.Portal>
     </Dialog.Root>
   )
 }
 
-function SheetFrame({ children, ...root }: RootProps) {
+function SheetFrame({ name, children, ...root }: RootProps) {
   return (
     <Drawer.Root {...root}>
       <Drawer.Portal>
         <Drawer.Backdrop className={styles.barrier} />
         <Drawer.Viewport className={styles.foot}>
-          <Drawer.Popup className={styles.sheet}>
+          <Drawer.Popup className={styles.sheet} aria-label={name}>
             <div className={styles.handle} />
             <Drawer.Content className={styles.content}>{children}</Drawer.Content>
           </Drawer.Popup>
         </Drawer.Viewport>
       </Drawer.Portal>
     </Drawer.Root>
+  )
+}
+
+/** The whole screen for what has a shape of its own. Only the shape itself takes taps. */
+function ScreenFrame({ name, children, ...root }: RootProps) {
+  // Focus within would scroll to what it is on, away from where the content wants to start.
+  const screen = useRef<HTMLDivElement>(null)
+  return (
+    <Dialog.Root {...root}>
+      <Dialog.Portal>
+        <Dialog.Backdrop className={styles.barrier} />
+        <Dialog.Popup ref={screen} initialFocus={screen} className={styles.screen} aria-label={name}>
+          {children}
+        </Dialog.Popup>
+      </Dialog.Portal>
+    </Dialog.Root>
   )
 }
 

@@ -1,5 +1,6 @@
 import text from '../../theme/text.module.css'
 import styles from './check_box.module.css'
+import marks from './marks.module.css'
 
 interface CheckBoxProps {
   readonly label: string
@@ -11,7 +12,12 @@ interface CheckBoxProps {
 export function CheckBox({ label, isOn, onChange }: CheckBoxProps) {
   return (
     <label className={`${styles.row} ${text.bodyLarge}`}>
-      <input type="checkbox" className={styles.box} checked={isOn} onChange={event => onChange(event.target.checked)} />
+      <input
+        type="checkbox"
+        className={marks.check}
+        checked={isOn}
+        onChange={event => onChange(event.target.checked)}
+      />
       {label}
     </label>
   )

@@ -2,7 +2,7 @@ import { type ComponentPropsWithRef, type ReactNode, useId } from 'react'
 import text from '../../theme/text.module.css'
 import styles from './text_field.module.css'
 
-export interface TextFieldProps extends Omit<ComponentPropsWithRef<'input'>, 'onChange' | 'value' | 'placeholder'> {
+export interface TextFieldProps extends Omit<ComponentPropsWithRef<'input'>, 'onChange' | 'value'> {
   readonly label: string
   readonly value: string
   readonly onValue: (value: string) => void
@@ -10,25 +10,48 @@ export interface TextFieldProps extends Omit<ComponentPropsWithRef<'input'>, 'on
   readonly error?: string | undefined
   /** What helps to fill it in; an error takes its place. */
   readonly help?: string | undefined
+  /** False where nothing is ever said of the value, as in a search: then no room is kept for it. */
+  readonly hasHelp?: boolean
+  /** What belongs to the value and can't be changed here, such as a dial code. */
+  readonly start?: string | undefined
   /** A button at its end. */
   readonly end?: ReactNode
 }
 
 /** One line of text. Its label moves up when there is something in it. */
-export function TextField({ label, value, onValue, error, help, end, id, disabled, ...input }: TextFieldProps) {
+export function TextField(props: TextFieldProps) {
+  const {
+    label,
+    value,
+    onValue,
+    error,
+    help,
+    hasHelp = true,
+    start,
+    end,
+    id,
+    disabled,
+    placeholder = ' ',
+    ...input
+  } = props
   const ownId = useId()
   const fieldId = id ?? ownId
   const isInvalid = error !== undefined
   return (
     <div>
       <div className={styles.field} data-invalid={isInvalid} data-disabled={disabled}>
+        {start && (
+          <span className={styles.start} aria-hidden="true">
+            {start}
+          </span>
+        )}
         <input
           {...input}
           id={fieldId}
           className={styles.input}
           value={value}
           disabled={disabled}
-          placeholder=" "
+          placeholder={placeholder}
           aria-invalid={isInvalid}
           aria-describedby={`${fieldId}_help`}
           onChange={event => onValue(event.target.value)}
@@ -38,9 +61,11 @@ export function TextField({ label, value, onValue, error, help, end, id, disable
         </label>
         {end}
       </div>
-      <p id={`${fieldId}_help`} className={`${styles.help} ${text.bodySmall}`} data-invalid={isInvalid}>
-        {error ?? help}
-      </p>
+      {hasHelp && (
+        <p id={`${fieldId}_help`} className={`${styles.help} ${text.bodySmall}`} data-invalid={isInvalid}>
+          {error ?? help}
+        </p>
+      )}
     </div>
   )
 }

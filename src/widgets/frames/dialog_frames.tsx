@@ -7,13 +7,15 @@ import styles from './dialog_frames.module.css'
 interface PlainDialogProps {
   readonly title: string
   readonly actions: ReactNode
+  /** With a field to type in, `top` leaves the room below to the keyboard. */
+  readonly place?: 'middle' | 'top'
   readonly children?: ReactNode
 }
 
 /** The usual frame of a question: title, explanation, answers at the end. However long it is, the answers stay in sight. */
-export function PlainDialog({ title, actions, children }: PlainDialogProps) {
+export function PlainDialog({ title, actions, place = 'middle', children }: PlainDialogProps) {
   return (
-    <div className={styles.plain}>
+    <div className={styles.plain} data-place={place}>
       <div className={styles.text}>
         <Dialog.Title className={`${styles.title} ${text.headlineSmall}`}>{title}</Dialog.Title>
         {children && <div className={styles.content}>{children}</div>}
@@ -26,24 +28,38 @@ export function PlainDialog({ title, actions, children }: PlainDialogProps) {
 interface DialogTextButtonProps {
   readonly label: string
   readonly onPressed: () => void
+  readonly isDisabled?: boolean
   /** For an answer that deletes. */
   readonly tone?: 'usual' | 'danger'
 }
 
-export function DialogTextButton({ label, onPressed, tone = 'usual' }: DialogTextButtonProps) {
+export function DialogTextButton({ label, onPressed, isDisabled = false, tone = 'usual' }: DialogTextButtonProps) {
   return (
-    <Button className={tone === 'danger' ? styles.danger : ''} onClick={onPressed}>
+    <Button className={tone === 'danger' ? styles.danger : ''} disabled={isDisabled} onClick={onPressed}>
       {label}
     </Button>
   )
 }
 
-/** The frosted frame, for dialogs over pictures and maps. */
-export function GlassDialog({ children, actions }: { children: ReactNode; actions: ReactNode }) {
+interface GlassDialogProps {
+  readonly title: string
+  /** An icon, a ring that turns, or a photo. */
+  readonly picture?: ReactNode
+  readonly children?: ReactNode
+  /** `DialogTextButton`s. One fills the width, several share it. */
+  readonly actions?: ReactNode
+}
+
+/** The frosted frame, for dialogs over photos, maps and glowing backgrounds. The screen behind it blurs a little. */
+export function GlassDialog({ title, picture, children, actions }: GlassDialogProps) {
   return (
-    <div className={styles.glass}>
-      <div className={`${styles.text} ${styles.glassContent}`}>{children}</div>
-      <div className={styles.glassActions}>{actions}</div>
+    <div className={styles.glass} data-frame="glass">
+      <div className={`${styles.text} ${styles.glassContent} ${text.bodyMedium}`}>
+        {picture}
+        <Dialog.Title className={`${styles.glassTitle} ${text.headlineSmall}`}>{title}</Dialog.Title>
+        {children}
+      </div>
+      {actions && <div className={styles.glassActions}>{actions}</div>}
     </div>
   )
 }

@@ -1,5 +1,5 @@
 import { Menu as BaseMenu } from '@base-ui/react/menu'
-import { type ReactElement, type ReactNode, useCallback, useState } from 'react'
+import { type ReactElement, type ReactNode, useCallback, useEffect, useState } from 'react'
 import { useBackHandler } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
 import styles from './menu.module.css'
@@ -21,6 +21,14 @@ export function Menu({ button, onOpen, look = 'plain', children }: MenuProps) {
     isOpen,
     useCallback(() => setIsOpen(false), []),
   )
+  // Turned by a quarter, the phone shows the button elsewhere. A keyboard changes only the height.
+  useEffect(() => {
+    if (!isOpen) return
+    const width = innerWidth
+    const close = () => innerWidth !== width && setIsOpen(false)
+    addEventListener('resize', close)
+    return () => removeEventListener('resize', close)
+  }, [isOpen])
   const change = (willOpen: boolean) => {
     setIsOpen(willOpen)
     if (willOpen) onOpen?.()
@@ -69,6 +77,15 @@ export function MenuLink({ href, ...props }: ItemProps & { readonly href: string
     <BaseMenu.LinkItem className={styles.item} href={href} onClick={props.onChoose} closeOnClick>
       <Lines {...props} />
     </BaseMenu.LinkItem>
+  )
+}
+
+/** What the choices are about. */
+export function MenuTitle({ label }: { readonly label: string }) {
+  return (
+    <div className={`${styles.title} ${text.titleMedium}`} role="presentation">
+      {label}
+    </div>
   )
 }
 

@@ -5,6 +5,7 @@ import type { IconShape } from './icon'
 
 const filled = { fill: 'currentColor', stroke: 'none' }
 
+/* @__NO_SIDE_EFFECTS__ */
 function battery(share: number): IconShape {
   const level: LucideIconNode = ['rect', { x: 5, y: 9, width: 12 * share, height: 6, rx: 0.5, key: 'level', ...filled }]
   return createLucideIcon(`battery-${share * 100}`, [
@@ -19,7 +20,8 @@ export const Battery75 = battery(0.75)
 export const Battery50 = battery(0.5)
 export const Battery25 = battery(0.25)
 
-/** `right` and `left` are the lit half's far edge and the shadow's, as the north sees it. */
+/** `lit` is the outline of the lit part, as the north sees it. */
+/* @__NO_SIDE_EFFECTS__ */
 function moon(name: string, lit: string): IconShape {
   return createLucideIcon(name, [
     ['circle', { cx: 12, cy: 12, r: 9, key: 'rim' }],
@@ -30,13 +32,22 @@ function moon(name: string, lit: string): IconShape {
 const rightHalf = 'M12 3a9 9 0 0 1 0 18'
 const leftHalf = 'M12 3a9 9 0 0 0 0 18'
 
+export const NewMoon = moon('moon-new', '')
+export const WaxingCrescent = moon('moon-waxing-crescent', `${rightHalf}A5 9 0 0 0 12 3`)
+export const FirstQuarter = moon('moon-first-quarter', `${rightHalf}z`)
+export const WaxingGibbous = moon('moon-waxing-gibbous', `${rightHalf}A5 9 0 0 1 12 3`)
+export const FullMoon = moon('moon-full', `${rightHalf}a9 9 0 0 1 0 -18`)
+export const WaningGibbous = moon('moon-waning-gibbous', `${leftHalf}A5 9 0 0 0 12 3`)
+export const LastQuarter = moon('moon-last-quarter', `${leftHalf}z`)
+export const WaningCrescent = moon('moon-waning-crescent', `${leftHalf}A5 9 0 0 1 12 3`)
+
 export const moonIcons = {
-  newMoon: moon('moon-new', ''),
-  waxingCrescent: moon('moon-waxing-crescent', `${rightHalf}A5 9 0 0 0 12 3`),
-  firstQuarter: moon('moon-first-quarter', `${rightHalf}z`),
-  waxingGibbous: moon('moon-waxing-gibbous', `${rightHalf}A5 9 0 0 1 12 3`),
-  fullMoon: moon('moon-full', `${rightHalf}a9 9 0 0 1 0 -18`),
-  waningGibbous: moon('moon-waning-gibbous', `${leftHalf}A5 9 0 0 0 12 3`),
-  lastQuarter: moon('moon-last-quarter', `${leftHalf}z`),
-  waningCrescent: moon('moon-waning-crescent', `${leftHalf}A5 9 0 0 1 12 3`),
+  newMoon: NewMoon,
+  waxingCrescent: WaxingCrescent,
+  firstQuarter: FirstQuarter,
+  waxingGibbous: WaxingGibbous,
+  fullMoon: FullMoon,
+  waningGibbous: WaningGibbous,
+  lastQuarter: LastQuarter,
+  waningCrescent: WaningCrescent,
 } as const

@@ -1,7 +1,11 @@
-import type { LucideIcon } from 'lucide-react'
+import type { LucideProps } from 'lucide-react'
+import type { ComponentType } from 'react'
 
-/** One drawing of the app's icon set: `import { House } from 'lucide-react'`. */
-export type IconShape = LucideIcon
+/**
+ * One drawing of the app's icon set: `import { House } from 'lucide-react'`. Who knows only the name of an asset finds it
+ * in `assets/`: `gallery/filter_icon.svg` is `FilterIcon` of `assets/gallery.ts`, and a page brings only what it imports.
+ */
+export type IconShape = ComponentType<LucideProps>
 
 interface IconProps {
   readonly of: IconShape

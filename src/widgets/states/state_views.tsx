@@ -23,18 +23,25 @@ interface PlaceholderProps {
   readonly ignoreConnectivity?: boolean
 }
 
-/** Stands where content would be: nothing there yet, or it didn't load. Offline it says so instead. */
+/**
+ * Stands where content would be: nothing there yet, or it didn't load. Offline it says so instead; with a button to try
+ * again it needs no more words for that.
+ */
 export function PlaceholderWidget(props: PlaceholderProps) {
   const { title, message, image, action, secondaryAction, ignoreConnectivity = false } = props
   const isOffline = useIsOffline(ignoreConnectivity)
+  const offlineMessage = action ? undefined : commonTexts.noInternetConnectionMessage
+  const shownMessage = isOffline ? offlineMessage : message
   return (
     <div className={styles.centred}>
       {image && <Icon of={image} size={48} className={styles.image} />}
       <h2 className={text.headlineSmall}>{isOffline ? commonTexts.noInternetConnectionTitle : title}</h2>
-      {(isOffline || message) && (
-        <p className={text.bodyMedium}>{isOffline ? commonTexts.noInternetConnectionMessage : message}</p>
+      {shownMessage && <p className={text.bodyMedium}>{shownMessage}</p>}
+      {action && (
+        <Button className={styles.action} onClick={action.onTap}>
+          {action.label}
+        </Button>
       )}
-      {action && <Button onClick={action.onTap}>{action.label}</Button>}
       {secondaryAction && <Button onClick={secondaryAction.onTap}>{secondaryAction.label}</Button>}
     </div>
   )
@@ -47,14 +54,17 @@ interface FullScreenErrorProps {
   readonly primaryAction: Action
   readonly secondaryAction?: Action
   readonly tertiaryAction?: Action
+  /** For texts that are as true offline. */
+  readonly ignoreConnectivity?: boolean
 }
 
+/** A whole page that tells what went wrong and offers the ways on. */
 export function FullScreenErrorWidget(props: FullScreenErrorProps) {
-  const { title, message, image, primaryAction, secondaryAction, tertiaryAction } = props
-  const isOffline = useIsOffline(false)
+  const { title, message, image, primaryAction, secondaryAction, tertiaryAction, ignoreConnectivity = false } = props
+  const isOffline = useIsOffline(ignoreConnectivity)
   return (
     <div className={styles.fullScreen}>
-      <PlaceholderWidget title={title} message={message} image={image} />
+      <PlaceholderWidget title={title} message={message} image={image} ignoreConnectivity={ignoreConnectivity} />
       <div className={styles.buttons}>
         <Button look="filled" onClick={primaryAction.onTap}>
           {primaryAction.label}

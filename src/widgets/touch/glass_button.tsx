@@ -6,7 +6,8 @@ interface GlassButtonProps {
   /** Without it the button is disabled. */
   readonly onTap?: (() => void) | undefined
   readonly icon?: IconShape
-  readonly look?: 'outline' | 'frosted'
+  /** `tinted` is frosted without the blur, which costs an old phone much over a moving ground. */
+  readonly look?: 'outline' | 'frosted' | 'tinted'
 }
 
 /** The see-through pill that lies on pictures, maps and glowing backgrounds. */

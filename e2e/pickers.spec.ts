@@ -1,0 +1,93 @@
+import type { Locator, Page } from '@playwright/test'
+import { expect, openKit, test } from './app'
+import { drag, type Point } from './fingers'
+
+// What fingers and keys do to the controls that no journey reaches in all their states. The kit's page shows them.
+
+const sample = (page: Page, name: string) => page.getByRole('figure', { name })
+
+async function middleOf(target: Locator): Promise<Point> {
+  await target.scrollIntoViewIfNeeded()
+  const { x, y, width, height } = (await target.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
+  return [x + width / 2, y + height / 2]
+}
+
+test('a wheel follows a finger, a tap and keys, and settles on one item', async ({ page }) => {
+  await openKit(page, 'pickers')
+  const time = sample(page, 'time of day, twelve hours')
+  const minutes = time.getByRole('slider', { name: 'Minute' })
+  const [x, y] = await middleOf(minutes)
+
+  await drag(page, [x, y], [0, -90])
+  await expect(minutes).not.toHaveAttribute('aria-valuetext', '45')
+  await expect.poll(() => minutes.evaluate(slider => (slider.nextElementSibling?.scrollTop ?? 1) % 48)).toBe(0)
+
+  await minutes.press('Home')
+  await page.touchscreen.tap(x, y + 48)
+  await expect(minutes).toHaveAttribute('aria-valuetext', '01')
+  await time.getByRole('slider', { name: 'Morning or afternoon' }).press('End')
+  await expect(time).toContainText('18:01:00')
+})
+
+test('a wheel keeps within what another one allows', async ({ page }) => {
+  await openKit(page, 'pickers')
+  const duration = sample(page, 'seconds, from 5 s to 30 min')
+  await duration.getByRole('slider', { name: 'Seconds' }).press('Home')
+  await duration.getByRole('slider', { name: 'Minutes' }).press('Home')
+  await expect(duration).toContainText(': 5')
+  await duration.getByRole('slider', { name: 'Minutes' }).press('End')
+  await expect(duration).toContainText(': 1800')
+})
+
+test('the calendar turns by finger and key and tells a week by its first day', async ({ page }) => {
+  await openKit(page, 'pickers')
+  await page.getByRole('button', { name: 'Week', exact: true }).tap()
+  const dialog = page.getByRole('dialog')
+  const month = dialog.getByRole('button', { name: /choose a year/ })
+
+  await drag(page, await middleOf(dialog.getByRole('button', { name: 'Thursday, November 12, 2026' })), [-200, 0])
+  await expect(month).toHaveText('December 2026')
+  await dialog.getByRole('button', { name: 'Tuesday, December 1, 2026' }).press('ArrowUp')
+  await expect(month).toHaveText('November 2026')
+  await expect(dialog.getByRole('button', { name: 'Tuesday, November 24, 2026' })).toBeFocused()
+
+  await page.keyboard.press('Enter')
+  await expect(dialog).toContainText('Nov 24 - Nov 30')
+  await dialog.getByRole('button', { name: 'OK' }).tap()
+  await expect(sample(page, 'dialogs')).toContainText('2026-11-24')
+})
+
+test('the clock asks for the hour, then for the minute', async ({ page }) => {
+  await openKit(page, 'pickers')
+  await page.getByRole('button', { name: 'Clock', exact: true }).tap()
+  const dialog = page.getByRole('dialog')
+  const [x, y] = await middleOf(dialog.getByRole('slider', { name: 'Hour' }))
+  await page.touchscreen.tap(x + 100, y)
+  await expect(dialog.getByRole('button', { name: 'Minute 32' })).toHaveAttribute('aria-pressed', 'true')
+  await page.touchscreen.tap(x, y + 100)
+  await dialog.getByRole('button', { name: 'OK' }).tap()
+  await expect(sample(page, 'dialogs')).toContainText('15:30:00')
+})
+
+test('the zone flower hears a finger once, and keys too', async ({ page }) => {
+  await openKit(page, 'drawn')
+  const flower = sample(page, 'six zones, looking east')
+  const zone = (name: string) => flower.getByRole('button', { name })
+  await zone('Zone 4').tap()
+  await expect(zone('Zone 4')).toHaveAttribute('aria-pressed', 'true')
+  await zone('Zone 6').press('Enter')
+  await expect(zone('Zone 6')).toHaveAttribute('aria-pressed', 'true')
+})
+
+test('pages that lie back in time are turned by finger and by their selector', async ({ page }) => {
+  await openKit(page, 'drawn')
+  const pages = sample(page, 'pages that lie back in time')
+  const label = pages.getByRole('button', { name: /Today|ago/ })
+  const [x, y] = await middleOf(label)
+  await drag(page, [x - 100, y + 80], [200, 0])
+  await expect(label).toHaveText('1 days ago')
+  await pages.getByRole('button', { name: 'Earlier' }).tap()
+  await expect(label).toHaveText('2 days ago')
+  await label.tap()
+  await expect(label).toHaveText('Today')
+})

@@ -1,0 +1,163 @@
+import { type ReactNode, useState } from 'react'
+import { BottomCompassWidget } from '../../src/widgets/drawn/bottom_compass_widget'
+import { CameraSeriesIconWidget } from '../../src/widgets/drawn/camera_series_icon_widget'
+import { ChamomileWidget } from '../../src/widgets/drawn/chamomile_widget'
+import { CompassWidget } from '../../src/widgets/drawn/compass_widget'
+import { cornerTriangle, roundedPolygon } from '../../src/widgets/drawn/geometry'
+import { HexagonSectionWidget } from '../../src/widgets/drawn/hexagon_section_widget'
+import { HorizontalDotsIndicatorWidget } from '../../src/widgets/drawn/horizontal_dots_indicator_widget'
+import { PageController } from '../../src/widgets/drawn/page_controller'
+import { Pages } from '../../src/widgets/drawn/pages'
+import { RulerWidget } from '../../src/widgets/drawn/ruler_widget'
+import { WrapCounterWidget } from '../../src/widgets/drawn/wrap_counter_widget'
+import { TrailCamera } from '../../src/widgets/icons/drawn_device_icons'
+import { CalendarDateSelectorWidget } from '../../src/widgets/pickers/calendar_date_selector_widget'
+import { State } from '../state'
+
+export const title = 'Drawn controls'
+
+export default function Drawn() {
+  return (
+    <>
+      <Flowers />
+      <Compass mode="manual" />
+      <Compass mode="magnetometer" />
+      <State name="map compass, ruler">
+        <MapSample unit="imperial" yardsPerPixel={5} bearing={-28} />
+        <MapSample unit="metric" yardsPerPixel={0.6} bearing={0} />
+      </State>
+      <State name="sections of a camera">
+        <Row>
+          <HexagonSectionWidget count={6} selectedIndex={2} />
+          <HexagonSectionWidget count={3} selectedIndex={0} />
+        </Row>
+      </State>
+      <State name="devices">
+        <Row>
+          <CameraSeriesIconWidget model={0} />
+          <CameraSeriesIconWidget model={410} badge="success" />
+          <CameraSeriesIconWidget model={527} badge="error" />
+        </Row>
+      </State>
+      <State name="dots">
+        <HorizontalDotsIndicatorWidget currentIndex={1} count={3} />
+        <HorizontalDotsIndicatorWidget currentIndex={0} count={10} />
+        <HorizontalDotsIndicatorWidget currentIndex={5} count={10} />
+      </State>
+      <State name="chips on one line">
+        <Chips names={['North stand', 'Creek']} />
+        <Chips names={['North stand', 'Creek', 'Food plot', 'Old oak', 'Gate']} />
+      </State>
+      <State name="clip shapes">
+        <Row>
+          <div style={{ width: 36, height: 36, background: 'var(--success)', clipPath: cornerTriangle }} />
+          <svg width={36} height={20} fill="var(--panel)" aria-hidden="true">
+            <path
+              d={roundedPolygon([
+                { x: 0, y: 20 },
+                { x: 18, y: 0 },
+                { x: 36, y: 20 },
+              ])}
+            />
+          </svg>
+        </Row>
+      </State>
+      <Periods />
+    </>
+  )
+}
+
+function Flowers() {
+  const [zone, setZone] = useState(1)
+  return (
+    <>
+      <State name={`six zones, looking east: ${zone}`}>
+        <Narrow>
+          <ChamomileWidget
+            labels={['1', '2', '3', '4', '5', '6']}
+            activeIndexes={[zone]}
+            onZoneSelected={setZone}
+            direction={90}
+          />
+        </Narrow>
+      </State>
+      <State name="three zones, turning">
+        <Narrow>
+          <ChamomileWidget
+            labels={['1', '2', '3']}
+            activeIndexes={[zone]}
+            onZoneSelected={setZone}
+            enabled={false}
+            showProgress
+            progress={0.4}
+          />
+        </Narrow>
+      </State>
+    </>
+  )
+}
+
+function Compass({ mode }: { readonly mode: 'manual' | 'magnetometer' }) {
+  const [direction, setDirection] = useState(62)
+  return (
+    <State name={`direction, ${mode}`}>
+      <CompassWidget direction={direction} mode={mode} onChange={setDirection} icon={TrailCamera} />
+    </State>
+  )
+}
+
+interface MapSampleProps {
+  readonly unit: 'imperial' | 'metric'
+  readonly yardsPerPixel: number
+  readonly bearing: number
+}
+
+function MapSample({ unit, yardsPerPixel, bearing }: MapSampleProps) {
+  return (
+    <div style={{ background: 'linear-gradient(#5d6b4a, #8a8f66)', overflow: 'hidden' }}>
+      <div style={{ height: 420, paddingTop: 16 }}>
+        <RulerWidget unit={unit} yardsPerPixel={yardsPerPixel} />
+      </div>
+      <div style={{ marginBottom: -49 }}>
+        <BottomCompassWidget bearing={bearing} />
+      </div>
+    </div>
+  )
+}
+
+function Chips({ names }: { readonly names: readonly string[] }) {
+  return (
+    <WrapCounterWidget>
+      {names.map(name => (
+        <span key={name} style={{ padding: '4px 12px', borderRadius: 100, background: 'var(--panel)' }}>
+          {name}
+        </span>
+      ))}
+    </WrapCounterWidget>
+  )
+}
+
+function Periods() {
+  const [controller] = useState(() => new PageController())
+  return (
+    <State name="pages that lie back in time, with their selector">
+      <CalendarDateSelectorWidget
+        controller={controller}
+        labelForPage={page => (page === 0 ? 'Today' : `${page} days ago`)}
+        maxPage={400}
+        onDateTap={() => controller.turnTo(0)}
+      />
+      <Pages controller={controller} count={401} next="left">
+        {page => <div style={{ height: 120, background: `hsl(${page * 40} 20% 30%)`, padding: 16 }}>{page}</div>}
+      </Pages>
+    </State>
+  )
+}
+
+const Narrow = ({ children }: { readonly children: ReactNode }) => (
+  <div style={{ width: 250, marginInline: 'auto' }}>{children}</div>
+)
+
+const Row = ({ children }: { readonly children: ReactNode }) => (
+  <div style={{ display: 'flex', gap: 16 }}>{children}</div>
+)

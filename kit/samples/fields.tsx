@@ -1,0 +1,78 @@
+import { useState } from 'react'
+import { validateAll } from '../../src/utils/text_field_validator'
+import { CheckBox } from '../../src/widgets/fields/check_box'
+import { HintBox } from '../../src/widgets/fields/hint_box'
+import { PhoneField } from '../../src/widgets/fields/phone_field'
+import { SearchField } from '../../src/widgets/fields/search_field'
+import { TagField } from '../../src/widgets/fields/tag_field'
+import { TextField } from '../../src/widgets/fields/text_field'
+import { LinkRow } from '../../src/widgets/setting_rows/link_row'
+import { KitScope } from '../kit_scope'
+import { Bleed, State } from '../state'
+
+export const title = 'Fields'
+
+const animals = ['White-tailed deer', 'Wild boar', 'Coyote', 'Wild turkey', 'Black bear']
+const people = ['anna@creek.example', 'ben@ridge.example']
+
+export default function Fields() {
+  const [name, setName] = useState('')
+  const [tag, setTag] = useState('')
+  const [email, setEmail] = useState('')
+  const [added, setAdded] = useState<readonly string[]>([])
+  const [phone, setPhone] = useState('')
+  const [isOn, setIsOn] = useState(true)
+  const add = (text: string) => setAdded([...added, text])
+  return (
+    <KitScope>
+      <State name={`phone number, kept as "${phone}"`}>
+        <PhoneField onNumber={setPhone} />
+        <PhoneField initialNumber="+447400123456" onNumber={setPhone} />
+      </State>
+      <State name={`with suggestions, added: ${added.join(', ')}`}>
+        <TagField
+          label="Add a tag"
+          value={tag}
+          onValue={setTag}
+          suggestions={tag.trim().length < 2 ? [] : animals}
+          onAdd={add}
+        />
+        <SearchField
+          label="Email"
+          type="email"
+          value={email}
+          onValue={setEmail}
+          suggestions={people}
+          onAdd={add}
+          problemOf={text => validateAll(['email'], text) && 'Enter a whole email address.'}
+        />
+      </State>
+      <State name="text, with help, wrong, off">
+        <TextField label="Camera name" value={name} onValue={setName} help="Up to 20 letters" />
+        <TextField
+          label="Camera name"
+          value="CREEK?"
+          onValue={setName}
+          error="Use letters, digits, blanks, “.”, “-” and “_”."
+        />
+        <TextField label="Camera name" value="CREEK" onValue={setName} disabled />
+      </State>
+      <State name="check box">
+        <CheckBox label="Keep me logged in" isOn={isOn} onChange={setIsOn} />
+      </State>
+      <State name="hints">
+        <Bleed>
+          <HintBox hint="This camera has no location, so there is no weather for it." />
+        </Bleed>
+        <Bleed>
+          <HintBox
+            hint="The camera sends its photos once a day at this time."
+            details="Between two uploads it sleeps, which makes its batteries last for months. You can still ask for a photo at any time."
+          >
+            <LinkRow name="Upload time" value="7:30 AM" onOpen={() => {}} />
+          </HintBox>
+        </Bleed>
+      </State>
+    </KitScope>
+  )
+}

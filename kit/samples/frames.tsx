@@ -1,0 +1,85 @@
+import { CreditCard, Plus, Settings } from 'lucide-react'
+import { type ReactNode, useEffect, useState } from 'react'
+import { AppFailure } from '../../src/kernel/failure'
+import { failed, type Loadable, loading, ready } from '../../src/kernel/state'
+import { BarAction } from '../../src/widgets/frames/app_bar'
+import { PageFrame } from '../../src/widgets/frames/page_frame'
+import { LinkRow } from '../../src/widgets/setting_rows/link_row'
+import { LoadableView } from '../../src/widgets/states/loadable_view'
+import { ThreeBlockLoadingWidget } from '../../src/widgets/states/skeletons'
+import { Button } from '../../src/widgets/touch/button'
+import { KitScope } from '../kit_scope'
+import { Bleed, State } from '../state'
+
+export const title = 'Pages'
+
+const cards = ready<readonly string[]>(['Visa 4242', 'Mastercard 1881'])
+const broken = new AppFailure('refused', 'The kit refuses')
+
+function Screen({ children }: { readonly children: ReactNode }) {
+  return (
+    <Bleed>
+      <div style={{ display: 'flex', height: 480, outline: '1px solid var(--surface-container-highest)' }}>
+        {children}
+      </div>
+    </Bleed>
+  )
+}
+
+function Cards({ value }: { readonly value: Loadable<readonly string[]> }) {
+  const [now, setNow] = useState(value)
+  useEffect(() => {
+    if (now === value || now.status !== 'loading') return
+    const timer = setTimeout(() => setNow(cards), 1500)
+    return () => clearTimeout(timer)
+  }, [now, value])
+  return (
+    <LoadableView
+      value={now}
+      skeleton={<ThreeBlockLoadingWidget />}
+      failed="Your cards didn’t load"
+      failedIcon={CreditCard}
+      onRetry={() => setNow(loading(now))}
+    >
+      {names => names.map(name => <LinkRow key={name} name="Payment card" value={name} onOpen={() => {}} />)}
+    </LoadableView>
+  )
+}
+
+export default function Frames() {
+  const edit = <BarAction icon={Plus} label="Add card" onTap={() => {}} />
+  return (
+    <KitScope>
+      <State name="title, action, main button">
+        <Screen>
+          <PageFrame title="Cards" actions={edit} bottom={<Button look="filled">Pay</Button>}>
+            <Cards value={cards} />
+          </PageFrame>
+        </Screen>
+      </State>
+      <State name="the button gives up its words; then the title takes two lines">
+        <Screen>
+          <PageFrame title="Payment settings" hasBack={false} actions={edit}>
+            <Cards value={failed(broken, cards)} />
+          </PageFrame>
+        </Screen>
+        <Screen>
+          <PageFrame
+            title="The old oak at the far end of the meadow"
+            isName
+            actions={<BarAction icon={Settings} label="Settings" onTap={() => {}} />}
+          >
+            <Cards value={failed(broken)} />
+          </PageFrame>
+        </Screen>
+      </State>
+      <State name="on its way">
+        <Screen>
+          <PageFrame title="Cards">
+            <Cards value={loading()} />
+          </PageFrame>
+        </Screen>
+      </State>
+    </KitScope>
+  )
+}

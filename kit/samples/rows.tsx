@@ -1,0 +1,146 @@
+import { CreditCard } from 'lucide-react'
+import { useState } from 'react'
+import { AppFailure } from '../../src/kernel/failure'
+import { Feedback } from '../../src/kernel/feedback'
+import { useInstance } from '../../src/kernel/page_context'
+import { InternalTimePickerDialog } from '../../src/widgets/pickers/time_dialogs'
+import { ActionRow } from '../../src/widgets/setting_rows/action_row'
+import { ChoiceRow, ChoicesRow } from '../../src/widgets/setting_rows/choice_row'
+import { EditRow } from '../../src/widgets/setting_rows/edit_row'
+import { LinkRow } from '../../src/widgets/setting_rows/link_row'
+import { NumberRow } from '../../src/widgets/setting_rows/number_row'
+import { SliderRow } from '../../src/widgets/setting_rows/slider_row'
+import { SwitchRow } from '../../src/widgets/setting_rows/switch_row'
+import { KitScope } from '../kit_scope'
+import { Bleed, State } from '../state'
+
+export const title = 'Setting rows'
+
+const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
+const refuse = async () => {
+  await pause(800)
+  throw new AppFailure('refused', 'The kit refuses')
+}
+const days = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
+
+/** Keeps a value as a cloud would: after a while. */
+function useKept<T>(first: T) {
+  const [value, setValue] = useState(first)
+  const onChange = async (next: T) => {
+    await pause(1200)
+    setValue(next)
+  }
+  return { value, onChange }
+}
+
+/** A value with an editor of its own. */
+function Delay() {
+  const feedback = useInstance(Feedback)
+  const delay = useKept(75)
+  const textOf = (seconds: number) => `${Math.floor(seconds / 60)} min ${seconds % 60} sec`
+  return (
+    <EditRow
+      name="Delay between photos"
+      {...delay}
+      textOf={textOf}
+      edit={value => {
+        const range = { title: 'Delay between photos', minValue: 5, maxValue: 600, value, valueText: textOf }
+        return feedback.dialog(InternalTimePickerDialog, range)
+      }}
+    />
+  )
+}
+
+export default function Rows() {
+  const sound = useKept(true)
+  const upload = useKept<string>('Every hour')
+  const feeding = useKept(8)
+  const hopper = useKept(350)
+  const sensitivity = useKept(7)
+  const active = useKept<readonly string[]>(['Monday', 'Friday'])
+  return (
+    <KitScope>
+      <State name="kept after a second">
+        <Bleed>
+          <SwitchRow name="Record sound" isOn={sound.value} onChange={sound.onChange} />
+          <SwitchRow
+            name="Quick connect"
+            hint="The camera answers within a minute. This uses more battery."
+            isOn={sound.value}
+            onChange={sound.onChange}
+          />
+          <ChoiceRow
+            name="Upload photos"
+            {...upload}
+            options={['Right away', 'Every hour', 'Twice a day', 'Once a day']}
+            textOf={each => each}
+            hintOf={each =>
+              each === 'Right away' ? 'You see each photo within minutes. Uses the most battery.' : 'Saves battery.'
+            }
+          />
+          <ChoicesRow
+            name="Active days"
+            {...active}
+            options={days}
+            textOf={day => day}
+            shortTextOf={day => day.slice(0, 3)}
+          />
+          <SliderRow
+            name="Sensitivity"
+            {...sensitivity}
+            min={1}
+            max={10}
+            textOf={level => (level > 5 ? 'High' : 'Low')}
+            longTextOf={String}
+            ends={['Low', 'High']}
+          />
+          <Delay />
+          <NumberRow name="Feeding time" {...feeding} min={5} max={60} unit="sec" longUnit="seconds" />
+          <NumberRow
+            name="Hopper size"
+            {...hopper}
+            min={100}
+            max={1250}
+            values={[100, 125, 150, 175, 200, 225, 250, 275, 300, 350, 400, 450, 500, 750, 1000, 1250]}
+            unit="lbs"
+          />
+          <LinkRow name="Payment cards" value="Visa 4242" icon={CreditCard} onOpen={() => {}} />
+          <LinkRow name="Help" onOpen={() => {}} />
+          <ActionRow name="Memory card" action="Erase" onTap={() => pause(1200)} />
+          <ActionRow name="Network of the camera" value="Verizon" action="Change" isPending onTap={() => pause(1200)} />
+        </Bleed>
+      </State>
+      <State name="refused">
+        <Bleed>
+          <SwitchRow
+            name="Information bar"
+            hint="Date and temperature under each photo"
+            isOn={false}
+            onChange={refuse}
+          />
+          <ChoiceRow
+            name="Photo size"
+            value="8 MP"
+            options={['4 MP', '8 MP']}
+            textOf={each => each}
+            onChange={refuse}
+            explain={() => 'Your plan doesn’t include this size.'}
+          />
+        </Bleed>
+      </State>
+      <State name="can’t be changed, long names">
+        <Bleed>
+          <SwitchRow name="Buck spotting" isOn isEnabled={false} onChange={refuse} />
+          <ChoiceRow
+            name="Time zone of the camera at the far end of the old oak meadow"
+            value="Mountain time, which is two hours behind"
+            options={[]}
+            textOf={each => each}
+            isEnabled={false}
+            onChange={refuse}
+          />
+        </Bleed>
+      </State>
+    </KitScope>
+  )
+}

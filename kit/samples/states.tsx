@@ -1,0 +1,106 @@
+import { Camera, CameraOff } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { Icon } from '../../src/widgets/icons/icon'
+import { AnimatedImageWidget } from '../../src/widgets/states/animated_image_widget'
+import { RadialGradientErrorWidget } from '../../src/widgets/states/glow_views'
+import { CommonErrorWidget, ErrorBar } from '../../src/widgets/states/loadable_view'
+import { PopUpMessageWidget } from '../../src/widgets/states/pop_up_message_widget'
+import { MessageCenterLoadingWidget } from '../../src/widgets/states/skeletons'
+import { SlideUpSwitcher } from '../../src/widgets/states/slide_up_switcher'
+import { FullScreenErrorWidget, PlaceholderWidget } from '../../src/widgets/states/state_views'
+import { Button } from '../../src/widgets/touch/button'
+import { KitScope } from '../kit_scope'
+import { Bleed, State } from '../state'
+
+export const title = 'States'
+
+const again = { label: 'Try again', onTap: () => {} }
+const help = { label: 'Get help', onTap: () => {} }
+const close = { label: 'Close', onTap: () => {} }
+const prices = ['$9.99 a month', '$99 a year']
+
+function Screen({ children }: { readonly children: ReactNode }) {
+  return (
+    <Bleed>
+      <div style={{ display: 'flex', height: 440, background: 'var(--surface-container)' }}>{children}</div>
+    </Bleed>
+  )
+}
+
+export default function States() {
+  const [price, setPrice] = useState(0)
+  return (
+    <>
+      <KitScope>
+        <State name="nothing there yet, didn’t load">
+          <Screen>
+            <PlaceholderWidget
+              image={CameraOff}
+              title="No photos yet"
+              message="They show up here when a camera sees something."
+            />
+          </Screen>
+          <Screen>
+            <PlaceholderWidget image={CameraOff} title="Your cameras didn’t load" action={again} />
+          </Screen>
+        </State>
+        <State name="whole page">
+          <Screen>
+            <FullScreenErrorWidget
+              image={CameraOff}
+              title="This plan isn’t there any more"
+              message="Choose another one."
+              primaryAction={again}
+              secondaryAction={help}
+              tertiaryAction={close}
+            />
+          </Screen>
+          <Screen>
+            <RadialGradientErrorWidget
+              header={<Icon of={Camera} size={132} />}
+              title="Your camera didn’t answer"
+              message="Switch it off and on."
+              primaryAction={again}
+              tertiaryAction={close}
+            />
+          </Screen>
+        </State>
+        <State name="a part of a page, a list that kept its data, a message">
+          <CommonErrorWidget onReload={() => {}} />
+          <Bleed>
+            <ErrorBar message="New photos didn’t load." onRetry={() => {}} />
+          </Bleed>
+          <PopUpMessageWidget message="Photos are kept for 30 days with your plan." onClose={() => {}} />
+        </State>
+        <State name="a price that changes, photos that take turns">
+          <Button look="outlined" onClick={() => setPrice(1 - price)}>
+            <SlideUpSwitcher of={price}>{prices[price]}</SlideUpSwitcher>
+          </Button>
+          <AnimatedImageWidget
+            count={3}
+            image={index => (
+              <div style={{ display: 'grid', placeItems: 'center', background: 'var(--panel)' }}>{index + 1}</div>
+            )}
+          />
+        </State>
+        <State name="on its way">
+          <Screen>
+            <div style={{ flex: 1 }}>
+              <MessageCenterLoadingWidget />
+            </div>
+          </Screen>
+        </State>
+      </KitScope>
+      <KitScope isOnline={false}>
+        <State name="offline, without and with a button">
+          <Screen>
+            <PlaceholderWidget image={CameraOff} title="Nothing" message="Nothing" />
+          </Screen>
+          <Screen>
+            <PlaceholderWidget image={CameraOff} title="Nothing" action={again} />
+          </Screen>
+        </State>
+      </KitScope>
+    </>
+  )
+}

@@ -1,0 +1,61 @@
+export interface Point {
+  readonly x: number
+  readonly y: number
+}
+
+/** A point around the origin, seen as on a compass: 0 degrees is up, and the angle grows clockwise. */
+export function polar(degrees: number, radius: number): Point {
+  const angle = (degrees * Math.PI) / 180
+  return { x: Math.sin(angle) * radius, y: -Math.cos(angle) * radius }
+}
+
+/** In which direction a point lies, from 0 to 360 degrees. The origin itself lies in none. */
+export function bearingOf({ x, y }: Point): number | undefined {
+  if (x === 0 && y === 0) return undefined
+  return ((Math.atan2(x, -y) * 180) / Math.PI + 360) % 360
+}
+
+/** Where a finger is, measured from the middle of the element that it touches. */
+export function fromMiddle(event: { clientX: number; clientY: number; currentTarget: Element }): Point {
+  const { left, top, width, height } = event.currentTarget.getBoundingClientRect()
+  return { x: event.clientX - left - width / 2, y: event.clientY - top - height / 2 }
+}
+
+/** The outline of a part of a ring, for the `d` of a path. */
+export function ringPart(fromDegrees: number, toDegrees: number, innerRadius: number, outerRadius: number): string {
+  const at = (degrees: number, radius: number) => {
+    const { x, y } = polar(degrees, radius)
+    return `${x.toFixed(2)} ${y.toFixed(2)}`
+  }
+  const isLong = toDegrees - fromDegrees > 180 ? 1 : 0
+  return [
+    `M${at(fromDegrees, innerRadius)}L${at(fromDegrees, outerRadius)}`,
+    `A${outerRadius} ${outerRadius} 0 ${isLong} 1 ${at(toDegrees, outerRadius)}L${at(toDegrees, innerRadius)}`,
+    `A${innerRadius} ${innerRadius} 0 ${isLong} 0 ${at(fromDegrees, innerRadius)}Z`,
+  ].join('')
+}
+
+const largestRounding = 3
+
+/** A polygon whose corners are rounded a little, as far as its edges leave room: the arrow of a bubble, for example. */
+export function roundedPolygon(points: readonly Point[]): string {
+  const corners = points.map((corner, at) => {
+    const before = points.at(at - 1) ?? corner
+    const after = points[(at + 1) % points.length] ?? corner
+    const [toBefore, toAfter] = [distance(corner, before), distance(corner, after)]
+    const radius = Math.min(largestRounding, Math.min(toBefore, toAfter) / 2)
+    const towards = (other: Point, way: number) => {
+      const share = way === 0 ? 0 : radius / way
+      return `${round(corner.x + (other.x - corner.x) * share)} ${round(corner.y + (other.y - corner.y) * share)}`
+    }
+    const isClockwise = (corner.x - before.x) * (after.y - corner.y) > (corner.y - before.y) * (after.x - corner.x)
+    return `${towards(before, toBefore)}A${radius} ${radius} 0 0 ${isClockwise ? 1 : 0} ${towards(after, toAfter)}`
+  })
+  return `M${corners.join('L')}Z`
+}
+
+/** For `clip-path`: the upper right half of a box, cut along its diagonal. */
+export const cornerTriangle = 'polygon(0 0, 100% 0, 100% 100%)'
+
+const distance = (a: Point, b: Point): number => Math.hypot(a.x - b.x, a.y - b.y)
+const round = (value: number): number => Math.round(value * 100) / 100

@@ -1,0 +1,32 @@
+import { drawnTexts } from './drawn_texts'
+import styles from './hexagon_section_widget.module.css'
+
+interface HexagonProps {
+  readonly count: number
+  readonly selectedIndex: number
+}
+
+const corner = (at: number) => {
+  const angle = (at * Math.PI) / 3 + Math.PI
+  return `${(Math.cos(angle) * 9).toFixed(2)} ${(Math.sin(angle) * 9).toFixed(2)}`
+}
+
+/** Which of a camera's sections is shown, clockwise from the left. */
+export function HexagonSectionWidget({ count, selectedIndex }: HexagonProps) {
+  return (
+    <svg
+      className={styles.hexagon}
+      viewBox="-9 -9 18 18"
+      role="img"
+      aria-label={drawnTexts.sectionOf(selectedIndex + 1, count)}
+    >
+      {Array.from({ length: Math.min(count, 6) }, (_, section) => (
+        <path
+          key={corner(section)}
+          d={`M0 0L${corner(section)}L${corner(section + 1)}Z`}
+          data-selected={section === selectedIndex}
+        />
+      ))}
+    </svg>
+  )
+}

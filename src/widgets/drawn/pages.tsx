@@ -1,0 +1,91 @@
+import { type ReactNode, useDeferredValue, useLayoutEffect, useRef } from 'react'
+import { useValue } from '../../kernel/state'
+import { type PageController, toPage } from './page_controller'
+import styles from './pages.module.css'
+
+interface PagesProps {
+  readonly controller: PageController
+  readonly count: number
+  readonly children: (page: number) => ReactNode
+  /** Where the next page lies. Periods that count back from today lie on the left. */
+  readonly next?: 'right' | 'left'
+  /** Whether a fling turns one page or runs on over several. Either way a page comes to rest whole. */
+  readonly fling?: 'one' | 'many'
+}
+
+/**
+ * Pages side by side that follow the finger and settle on one. Only the page in view and its neighbours exist, so there
+ * may be thousands.
+ */
+export function Pages({ controller, count, children, next = 'right', fling = 'one' }: PagesProps) {
+  const row = useRef<HTMLDivElement>(null)
+  const page = Math.min(useValue(controller.position, toPage), count - 1)
+  // The neighbours come when there is time, not while the finger is between two pages. Who jumps needs them at once.
+  const former = useDeferredValue(page)
+  const centre = Math.abs(page - former) > 1 ? page : Math.min(former, count - 1)
+  const first = Math.max(centre - 1, 0)
+  const last = Math.min(centre + 1, count - 1)
+  useTurning(row, controller)
+
+  const shown = Array.from({ length: last - first + 1 }, (_, index) => first + index)
+  return (
+    <div ref={row} className={styles.row} dir={next === 'left' ? 'rtl' : 'ltr'} data-fling={fling} tabIndex={-1}>
+      <div className={styles.gap} style={{ inlineSize: `${first * 100}%` }} />
+      {shown.map(each => (
+        <div key={each} className={styles.page} dir="ltr" inert={each !== page}>
+          {children(each)}
+        </div>
+      ))}
+      <div className={styles.gap} style={{ inlineSize: `${(count - 1 - last) * 100}%` }} />
+    </div>
+  )
+}
+
+function useTurning(row: { readonly current: HTMLElement | null }, controller: PageController): void {
+  useLayoutEffect(() => {
+    const pages = row.current
+    if (!pages) return
+    // Towards the left the browser counts down from zero.
+    const side = getComputedStyle(pages).direction === 'rtl' ? -1 : 1
+    /** Where the pages slide to by themselves. */
+    let aim: number | undefined
+    const turn = (page: number, isSmooth: boolean) => {
+      aim = isSmooth ? page : undefined
+      // Pages that come and go on the way would make the browser snap, and stay, at the first it passes.
+      if (isSmooth) pages.style.scrollSnapType = 'none'
+      pages.scrollTo({ left: side * page * pages.clientWidth, behavior: isSmooth ? 'smooth' : 'instant' })
+    }
+    const letGo = () => {
+      aim = undefined
+      pages.style.removeProperty('scroll-snap-type')
+    }
+    const arrive = () => {
+      // Pages that still glided from a finger may have ended the slide.
+      if (aim !== undefined && aim !== controller.page) turn(aim, false)
+      letGo()
+    }
+    const onScroll = () => {
+      if (pages.clientWidth > 0) controller.moved(Math.abs(pages.scrollLeft) / pages.clientWidth)
+    }
+    // Turning the phone changes the width of what lies before the page. Its height changes while a finger drags it.
+    let width = pages.clientWidth
+    const resized = new ResizeObserver(() => {
+      if (pages.clientWidth === width) return
+      width = pages.clientWidth
+      turn(controller.page, false)
+    })
+    resized.observe(pages)
+    turn(controller.page, false)
+    pages.addEventListener('scroll', onScroll, { passive: true })
+    pages.addEventListener('scrollend', arrive)
+    pages.addEventListener('pointerdown', letGo)
+    const detach = controller.attach(turn)
+    return () => {
+      detach()
+      pages.removeEventListener('scroll', onScroll)
+      pages.removeEventListener('scrollend', arrive)
+      pages.removeEventListener('pointerdown', letGo)
+      resized.disconnect()
+    }
+  }, [row, controller])
+}

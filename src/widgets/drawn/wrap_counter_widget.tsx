@@ -1,0 +1,40 @@
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import text from '../../theme/text.module.css'
+import { drawnTexts } from './drawn_texts'
+import { countFitting } from './wrap_counter_rules'
+import styles from './wrap_counter_widget.module.css'
+
+/** Chips on one line, as many as fit, and how many more there are. */
+export function WrapCounterWidget({ children }: { readonly children: readonly ReactNode[] }) {
+  const line = useRef<HTMLDivElement>(null)
+  const [shown, setShown] = useState(children.length)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other chips have other widths
+  useLayoutEffect(() => {
+    const box = line.current
+    if (!box) return
+    const measure = () => {
+      const widths = [...box.children].map(child => child.getBoundingClientRect().width)
+      const counter = widths.pop() ?? 0
+      setShown(countFitting(widths, box.getBoundingClientRect().width, counter))
+    }
+    const resized = new ResizeObserver(measure)
+    for (const each of [box, ...box.children]) resized.observe(each)
+    measure()
+    return () => resized.disconnect()
+  }, [children])
+
+  const hidden = children.length - shown
+  return (
+    <div ref={line} className={styles.line}>
+      {children.map((child, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: only their place counts here; the chips keep their own keys
+        <div key={at} className={styles.chip} data-hidden={at >= shown}>
+          {child}
+        </div>
+      ))}
+      <span className={`${styles.counter} ${text.bodyLarge}`} data-hidden={hidden === 0}>
+        {drawnTexts.more(hidden || children.length)}
+      </span>
+    </div>
+  )
+}

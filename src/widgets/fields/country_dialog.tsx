@@ -1,0 +1,74 @@
+import { useId, useMemo, useState } from 'react'
+import type { UserRegion } from '../../kernel/app_config'
+import type { DialogProps } from '../../kernel/feedback'
+import { findCountries, type PhoneCountry } from '../../utils/phone_countries'
+import { EditorDialog } from '../frames/editor_dialog'
+import styles from './country_dialog.module.css'
+import { fieldTexts as texts } from './field_texts'
+import { Flag } from './flag'
+import { RadioRow } from './option_row'
+import { TextField } from './text_field'
+
+interface Countries {
+  readonly region: UserRegion
+  readonly chosen: PhoneCountry['code']
+}
+
+/** All 245 at once would keep an old phone busy for half a second. */
+const portion = 24
+
+/** Asks for a country. It is found by its name, its people or the digits of its dial code. */
+export function CountryDialog({ argument, close }: DialogProps<Countries, PhoneCountry['code']>) {
+  const [chosen, setChosen] = useState(argument.chosen)
+  const [query, setQuery] = useState('')
+  const [count, setCount] = useState(portion)
+  const found = useMemo(() => countriesFor(argument.region, query), [argument.region, query])
+  const name = useId()
+  return (
+    <EditorDialog title={texts.chooseCountry} place="top" onCancel={() => close()} onSave={() => close(chosen)}>
+      <div className={styles.search}>
+        <TextField
+          label={texts.search}
+          type="search"
+          autoComplete="off"
+          hasHelp={false}
+          value={query}
+          onValue={setQuery}
+        />
+      </div>
+      <div className={styles.countries} role="radiogroup" aria-label={texts.chooseCountry}>
+        {found.slice(0, count).map(country => (
+          <RadioRow
+            key={country.code}
+            name={name}
+            label={country.name}
+            second={country.dialCode}
+            lead={<Flag country={country.code} />}
+            isOn={country.code === chosen}
+            onChoose={() => setChosen(country.code)}
+          />
+        ))}
+        {count < found.length && <EndOfList key={count} onSeen={() => setCount(count + portion)} />}
+        {found.length === 0 && <p className={styles.none}>{texts.noCountry}</p>}
+      </div>
+    </EditorDialog>
+  )
+}
+
+function EndOfList({ onSeen }: { readonly onSeen: () => void }) {
+  const watch = (end: HTMLElement | null) => {
+    if (!end) return
+    const observer = new IntersectionObserver(([entry]) => entry?.isIntersecting && onSeen(), { scrollMargin: '800px' })
+    observer.observe(end)
+    return () => observer.disconnect()
+  }
+  return <div ref={watch} className={styles.end} />
+}
+
+/** In the US region its own two countries come first, elsewhere there is only the alphabet. */
+function countriesFor(region: UserRegion, query: string): readonly PhoneCountry[] {
+  const found = findCountries(query)
+  if (region === 'us') return found
+  const { compare } = new Intl.Collator('en')
+  return [...found].sort((a, b) => compare(a.name, b.name))
+}

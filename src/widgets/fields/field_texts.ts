@@ -1,0 +1,15 @@
+import { defineTexts } from '../../kernel/texts'
+
+export const fieldTexts = defineTexts({
+  phoneNumber: 'Phone number',
+  country: (name: string) => `Country: ${name}`,
+  chooseCountry: 'Choose your country',
+  search: 'Search',
+  noCountry: 'No country has this name or code.',
+  validatorNonEmpty: 'Enter your phone number.',
+  validatorNonValidPhone: 'This number doesn’t fit the country. Check both.',
+  add: 'Add',
+  suggestions: 'Suggestions',
+  showMore: 'Tell me more',
+  showLess: 'Show less',
+})

@@ -1,0 +1,20 @@
+import styles from './suggestion_field.module.css'
+
+interface HighlightTextProps {
+  readonly text: string
+  readonly query: string
+}
+
+/** A text with the place emphasised where it holds what the user has typed. Nothing when it doesn't hold it. */
+export function HighlightText({ text, query }: HighlightTextProps) {
+  const at = text.toLowerCase().indexOf(query.toLowerCase())
+  if (at < 0) return null
+  const end = at + query.length
+  return (
+    <span className={styles.text}>
+      {text.slice(0, at)}
+      <mark className={styles.match}>{text.slice(at, end)}</mark>
+      {text.slice(end)}
+    </span>
+  )
+}

@@ -1,0 +1,40 @@
+import { getCountries, getExampleNumber } from 'libphonenumber-js'
+import examples from 'libphonenumber-js/mobile/examples'
+import { expect, it } from 'vitest'
+import { digitsOf, enterPhone, formatNational, phoneProblem, readPhone, writePhone } from './phone_number'
+
+it.each([
+  ['US', '4155552671', '(415) 555-2671', '+14155552671'],
+  ['US', '41555526719', '(415) 555-2671', '+14155552671'],
+  ['US', 'tel. 415 555-2671', '(415) 555-2671', '+14155552671'],
+  ['US', '+1 415 555 2671', '(415) 555-2671', '+14155552671'],
+  ['GB', '07400123456', '7400 123456', '+447400123456'],
+  ['GB', '740', '740', '+44740'],
+  ['US', '', '', ''],
+  ['US', '+44740', '+44740', '+44740'],
+] as const)('%s: "%s" shows "%s" and is kept as "%s"', (country, typed, shown, kept) => {
+  const entry = enterPhone(typed, country)
+  expect(entry.text).toBe(shown)
+  expect(writePhone(entry)).toBe(kept)
+})
+
+it('takes the country from a number that brings one', () => {
+  expect(enterPhone('+447400123456', 'US')).toEqual({ country: 'GB', text: '7400 123456' })
+  expect(readPhone('+16045551234')?.country).toBe('CA')
+  expect(readPhone('4155552671')).toBeUndefined()
+})
+
+it('tells an empty number from a wrong one', () => {
+  expect(phoneProblem({ country: 'US', text: '' })).toBe('validatorNonEmpty')
+  expect(phoneProblem({ country: 'US', text: '(415) 555-26' })).toBe('validatorNonValidPhone')
+  expect(phoneProblem({ country: 'US', text: '(415) 555-2671' })).toBeUndefined()
+})
+
+it('loses no digit in any country, however often a number is formatted again', () => {
+  for (const country of getCountries()) {
+    const digits = String(getExampleNumber(country, examples)?.nationalNumber ?? '')
+    const once = formatNational(digits, country)
+    expect([country, digitsOf(once)]).toEqual([country, digits])
+    expect(formatNational(digitsOf(once), country)).toBe(once)
+  }
+})

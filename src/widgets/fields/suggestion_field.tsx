@@ -1,0 +1,105 @@
+import { Plus } from 'lucide-react'
+import { type KeyboardEvent, useId, useRef, useState } from 'react'
+import { Icon } from '../icons/icon'
+import { IconButton } from '../touch/button'
+import { fieldTexts as texts } from './field_texts'
+import { HighlightText } from './highlight_text'
+import styles from './suggestion_field.module.css'
+import { TextField, type TextFieldProps } from './text_field'
+
+export interface SuggestionFieldProps extends Omit<TextFieldProps, 'end'> {
+  /** What fits the text so far. The owner finds it anew with each `onValue`. */
+  readonly suggestions: readonly string[]
+  /** Gets a suggestion or the field's own text, without blanks around it. The field is empty afterwards. */
+  readonly onAdd: (text: string) => void
+  /** Whether the field's own text may be added. */
+  readonly canAdd: boolean
+}
+
+/** A text field that grows a list: what the user types is added to something, or one of the suggestions is. */
+export function SuggestionField({ suggestions, onAdd, canAdd, value, onValue, ...field }: SuggestionFieldProps) {
+  const id = useId()
+  const input = useRef<HTMLInputElement>(null)
+  const [isOpen, setIsOpen] = useState(false)
+  const [marked, setMarked] = useState(-1)
+  const query = value.trim()
+  // The list may still be the one of the last letter.
+  const fitting = query === '' ? [] : suggestions.filter(each => each.toLowerCase().includes(query.toLowerCase()))
+  const isShown = isOpen && fitting.length > 0
+
+  const add = (text: string) => {
+    if (text.trim() !== '') onAdd(text.trim())
+    onValue('')
+    setMarked(-1)
+    input.current?.blur()
+  }
+  const press = (event: KeyboardEvent) => {
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+    if (step && isShown) {
+      event.preventDefault()
+      setMarked(Math.min(fitting.length - 1, Math.max(-1, marked + step)))
+    }
+    if (event.key === 'Escape' && isShown) {
+      event.stopPropagation()
+      setIsOpen(false)
+    }
+    if (event.key !== 'Enter') return
+    event.preventDefault()
+    const suggestion = isShown ? fitting[marked] : undefined
+    if (suggestion !== undefined) add(suggestion)
+    else if (canAdd) add(value)
+  }
+  return (
+    <div className={styles.place}>
+      <TextField
+        {...field}
+        ref={input}
+        value={value}
+        onValue={typed => {
+          setMarked(-1)
+          setIsOpen(true)
+          onValue(typed)
+        }}
+        autoComplete="off"
+        enterKeyHint="done"
+        role="combobox"
+        aria-expanded={isShown}
+        aria-controls={id}
+        aria-autocomplete="list"
+        aria-activedescendant={isShown && marked >= 0 ? `${id}_${marked}` : undefined}
+        onFocus={() => setIsOpen(true)}
+        onBlur={() => setIsOpen(false)}
+        onKeyDown={press}
+        end={
+          <IconButton
+            icon={Plus}
+            className={styles.add}
+            aria-label={texts.add}
+            disabled={!canAdd}
+            onClick={() => add(value)}
+          />
+        }
+      />
+      <div id={id} className={styles.list} role="listbox" aria-label={texts.suggestions} hidden={!isShown}>
+        {fitting.map((suggestion, index) => (
+          <div
+            key={suggestion}
+            id={`${id}_${index}`}
+            className={styles.suggestion}
+            role="option"
+            tabIndex={-1}
+            aria-selected={index === marked}
+            // The field keeps the focus, and with it the list, until the tap is done.
+            onPointerDown={event => event.preventDefault()}
+            onMouseDown={event => event.preventDefault()}
+            onClick={() => add(suggestion)}
+            onKeyDown={press}
+          >
+            <HighlightText text={suggestion} query={query} />
+            <Icon of={Plus} size={20} />
+          </div>
+        ))}
+      </div>
+    </div>
+  )
+}

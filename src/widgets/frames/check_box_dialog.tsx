@@ -1,0 +1,62 @@
+import { type ReactNode, useState } from 'react'
+import type { DialogProps } from '../../kernel/feedback'
+import { CheckRow } from '../fields/option_row'
+import styles from './choice_dialog.module.css'
+import { EditorDialog } from './editor_dialog'
+import { frameTexts } from './frame_texts'
+
+export interface CheckBoxes<T> {
+  readonly title: string
+  readonly options: readonly T[]
+  readonly value: readonly T[]
+  readonly textOf: (option: T) => string
+  readonly leadOf?: ((option: T) => ReactNode) | undefined
+  /** For a proposal that isn't anyone's choice yet: it can be saved as it is. */
+  readonly isProposal?: boolean
+  readonly onSelectAll?: (() => void) | undefined
+}
+
+/** Asks for one or more of several values. Gives them when the user saves, in the order of the list. */
+export function CheckBoxDialog<T>({ argument, close }: DialogProps<CheckBoxes<T>, readonly T[]>) {
+  const { title, options, value, textOf, leadOf, isProposal = false, onSelectAll } = argument
+  const [chosen, setChosen] = useState<ReadonlySet<T>>(() => new Set(value))
+  const areAllOn = options.every(option => chosen.has(option))
+  const isChanged = isProposal || chosen.size !== new Set(value).size || value.some(option => !chosen.has(option))
+
+  const toggle = (option: T) => {
+    const next = new Set(chosen)
+    if (!next.delete(option)) next.add(option)
+    setChosen(next)
+  }
+  const toggleAll = () => {
+    if (!areAllOn) onSelectAll?.()
+    setChosen(new Set(areAllOn ? [] : options))
+  }
+  return (
+    <EditorDialog
+      title={title}
+      canSave={chosen.size > 0 && isChanged}
+      onCancel={() => close()}
+      onSave={() => close(options.filter(option => chosen.has(option)))}
+    >
+      <fieldset className={styles.options} aria-label={title}>
+        <CheckRow
+          label={frameTexts.selectAll}
+          isStrong
+          isOn={areAllOn}
+          isPartly={chosen.size > 0 && !areAllOn}
+          onChange={toggleAll}
+        />
+        {options.map(option => (
+          <CheckRow
+            key={textOf(option)}
+            label={textOf(option)}
+            lead={leadOf?.(option)}
+            isOn={chosen.has(option)}
+            onChange={() => toggle(option)}
+          />
+        ))}
+      </fieldset>
+    </EditorDialog>
+  )
+}

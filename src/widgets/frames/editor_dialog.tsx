@@ -1,0 +1,31 @@
+import type { ReactNode } from 'react'
+import { commonTexts } from '../../kernel/common_texts'
+import { DialogTextButton, PlainDialog } from './dialog_frames'
+import { frameTexts } from './frame_texts'
+
+interface EditorDialogProps {
+  readonly title: string
+  readonly place?: 'middle' | 'top'
+  readonly canSave?: boolean
+  readonly onSave: () => void
+  readonly onCancel: () => void
+  readonly children: ReactNode
+}
+
+/** The frame of a dialog that changes a value: nothing happens until it is saved. */
+export function EditorDialog({ title, place, canSave = true, onSave, onCancel, children }: EditorDialogProps) {
+  return (
+    <PlainDialog
+      title={title}
+      place={place}
+      actions={
+        <>
+          <DialogTextButton label={commonTexts.actionCancel} onPressed={onCancel} />
+          <DialogTextButton label={frameTexts.actionSave} isDisabled={!canSave} onPressed={onSave} />
+        </>
+      }
+    >
+      {children}
+    </PlainDialog>
+  )
+}

@@ -1,0 +1,9 @@
+import { defineTexts } from '../../kernel/texts'
+
+export const frameTexts = defineTexts({
+  actionSave: 'Save',
+  selectAll: 'Select all',
+  makeLarger: 'Show the whole sheet',
+  makeSmaller: 'Show less of the sheet',
+  pageOf: (page: number, count: number) => `Page ${page} of ${count}`,
+})

@@ -1,0 +1,38 @@
+import type { ReactNode, Ref } from 'react'
+import { AppBar } from './app_bar'
+import styles from './page_frame.module.css'
+
+interface PageFrameProps {
+  /** In plain words: the frame writes it in capitals. */
+  readonly title: string
+  /** What people have named stays as they typed it. */
+  readonly isName?: boolean
+  readonly hasBack?: boolean
+  /** `BarAction`s, `IconButton`s or a `Menu`. */
+  readonly actions?: ReactNode
+  /** Between the bar and the content, such as a `ModeBanner`. */
+  readonly banner?: ReactNode
+  /** The page's main button, or a few. It stays in sight. */
+  readonly bottom?: ReactNode
+  /** `fills` is for content that scrolls by itself, such as a long list or a map. */
+  readonly content?: 'scrolls' | 'fills'
+  readonly scroller?: Ref<HTMLDivElement>
+  readonly children: ReactNode
+}
+
+/** A page from its title to its foot. */
+export function PageFrame(props: PageFrameProps) {
+  const { title, isName, hasBack, actions, banner, bottom, content = 'scrolls', scroller, children } = props
+  return (
+    <main className={styles.page}>
+      <AppBar title={title} isName={isName} hasBack={hasBack}>
+        {actions}
+      </AppBar>
+      {banner}
+      <div ref={scroller} className={styles.content} data-content={content}>
+        {children}
+      </div>
+      {bottom && <footer className={styles.bottom}>{bottom}</footer>}
+    </main>
+  )
+}

@@ -1,0 +1,1 @@
+export { Hopper100 as HopperFull } from '../drawn_device_icons'

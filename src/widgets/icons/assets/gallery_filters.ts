@@ -1,0 +1,40 @@
+export {
+  ArrowDown as South,
+  ArrowDownLeft as Southwest,
+  ArrowDownRight as Southeast,
+  ArrowLeft as West,
+  ArrowRight as East,
+  ArrowUp as North,
+  ArrowUpLeft as Northwest,
+  ArrowUpRight as Northeast,
+  CalendarRange as DateRangeIcon,
+  Clock as TimeOfDayIcon,
+  Gauge as PressureTendency,
+  Group,
+  Heart as FavoriteIcon,
+  LayoutGrid as Cameras,
+  Minus as Dash,
+  Moon as MoonPhaseIcon,
+  MoveRight as Steady,
+  Pointer as OnDemand,
+  ScanSearch as AiDetection,
+  Tag as TagsIcon,
+  Thermometer as TemperatureIcon,
+  TrendingDown as Falling,
+  TrendingUp as Rising,
+  Video,
+  Wind as WindDirection,
+} from 'lucide-react'
+
+export {
+  FirstQuarter as MoonFirstQuater,
+  FullMoon as MoonFull,
+  LastQuarter as MoonThirdQuater,
+  NewMoon as MoonNew,
+  WaningCrescent as MoonWaningCrescent,
+  WaningGibbous as MoonWaningGibbous,
+  WaxingCrescent as MoonWaxingCrescent,
+  WaxingGibbous as MoonWaxingGibbous,
+} from '../drawn_icons'
+
+export { Hd as HdIcon } from '../drawn_sign_icons'

@@ -1,0 +1,4 @@
+export {
+  Lock as LockClose,
+  LockOpen,
+} from 'lucide-react'

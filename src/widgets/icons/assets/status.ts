@@ -1,0 +1,48 @@
+export {
+  Battery as BatteryNo,
+  Battery as TimerBatteryNo,
+  BatteryExclamationPoint as Battery5,
+  BatteryExclamationPoint as TimerBattery0,
+  Plug as AuxPending,
+  PlugZap as Aux0,
+  PlugZap as Aux100,
+  PlugZap as Aux25,
+  PlugZap as Aux50,
+  PlugZap as Aux75,
+  Signal as SignalExcellent,
+  SignalHigh as SignalGood,
+  SignalLow as SignalPoor,
+  SignalMedium as SignalFair,
+  SignalZero as SignalNo,
+} from 'lucide-react'
+
+export {
+  Hopper5,
+  Hopper10,
+  Hopper20,
+  Hopper40,
+  Hopper60,
+  Hopper80,
+  Hopper100,
+  HopperPending,
+  SdCard10 as SdCard1d24,
+  SdCard25 as SdCard24d29,
+  SdCard50 as SdCard50d74,
+  SdCard75 as SdCard74d89,
+  SdCard90 as SdCard90d99,
+  SdCard100 as SdCardFull,
+  SdCardDvr,
+  SdCardErase,
+  SdCardPending,
+} from '../drawn_device_icons'
+
+export {
+  Battery25,
+  Battery25 as TimerBattery25,
+  Battery50 as Battery55,
+  Battery50 as TimerBattery50,
+  Battery75,
+  Battery75 as TimerBattery75,
+  Battery100,
+  Battery100 as TimerBattery100,
+} from '../drawn_icons'

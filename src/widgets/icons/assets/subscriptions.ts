@@ -1,0 +1,4 @@
+export {
+  Lightbulb as LightBulbEmojiIcon,
+  TriangleExclamationPoint as WarningEmojiIcon,
+} from 'lucide-react'

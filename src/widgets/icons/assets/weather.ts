@@ -1,0 +1,47 @@
+export {
+  ArrowDown as ArrowSmallDown,
+  ArrowDownToLine as Underfoot,
+  ArrowUp as ArrowSmallUp,
+  ArrowUpToLine as Overhead,
+  ChevronDown as DownArrow,
+  ChevronUp as UpArrow,
+  CircleQuestionMark as Na,
+  Cloud as Cloudy,
+  CloudHail as Sleet,
+  CloudLightning as Tstorm,
+  CloudRain as Rain,
+  CloudSnow as Flurries,
+  CloudSun as Pcloudy,
+  CloudSunRain as Pcloudyr,
+  Cloudy as Mcloudy,
+  Droplet as Drop,
+  Droplets as Humidity,
+  Droplets as Raindrops,
+  Gauge as Pressure,
+  Haze as Hazy,
+  Snowflake as Snow,
+  Sun as Clear,
+  Sun as Sunny,
+  Sunrise,
+  SunSnow as Pcloudys,
+  Sunset,
+  Wind,
+} from 'lucide-react'
+
+export { WeatherStation as RwsIcon } from '../drawn_device_icons'
+
+export {
+  FirstQuarter,
+  FullMoon,
+  LastQuarter as ThirdQuarter,
+  NewMoon,
+  WaningCrescent,
+  WaningGibbous,
+  WaxingCrescent,
+  WaxingGibbous,
+} from '../drawn_icons'
+
+export {
+  Moonrise,
+  Moonset,
+} from '../drawn_sign_icons'

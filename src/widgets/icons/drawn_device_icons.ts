@@ -1,0 +1,62 @@
+import { draw, ring } from './draw'
+
+// Cameras, feeders and weather stations, and what they hold.
+
+const strap = 'M2 8h3M19 8h3'
+export const TrailCamera = draw(
+  'trail-camera',
+  `M7 3h10a2 2 0 0 1 2 2v14a2 2 0 0 1-2 2H7a2 2 0 0 1-2-2V5a2 2 0 0 1 2-2M9 17h6${strap}${ring(12, 10, 3)}`,
+)
+export const TrailCamera360 = draw(
+  'trail-camera-360',
+  `M6 6a6 3 0 0 0 12 0a6 3 0 0 0-12 0v12a6 3 0 0 0 12 0V6M9 14h.01M12 15h.01M15 14h.01`,
+)
+
+const hopper = 'M6 3h12v8l-4 4h-4l-4-4z'
+const legs = 'M8 13l-3 8M16 13l3 8'
+export const Feeder = draw('feeder', `${hopper}${legs}M12 15v3M10 18h4`)
+
+/** The level within a larger hopper. */
+/* @__NO_SIDE_EFFECTS__ */
+function hopperLevel(percent: number) {
+  const height = 0.1 * percent
+  return draw(`hopper-${percent}`, 'M5 3h14v13l-4 5H9l-4-5z', `M8 ${16 - height}h8v${height}l-2 2h-4l-2-2z`)
+}
+
+export const Hopper5 = hopperLevel(5)
+export const Hopper10 = hopperLevel(10)
+export const Hopper20 = hopperLevel(20)
+export const Hopper40 = hopperLevel(40)
+export const Hopper60 = hopperLevel(60)
+export const Hopper80 = hopperLevel(80)
+export const Hopper100 = hopperLevel(100)
+export const HopperPending = draw('hopper-pending', 'M5 3h14v13l-4 5H9l-4-5zM9 11h.01M12 11h.01M15 11h.01')
+
+export const WeatherStation = draw(
+  'weather-station',
+  `M12 6v15M8 21h8M7 6h10M12 13h6v4h-6${ring(5, 6, 2)}${ring(19, 6, 2)}`,
+)
+
+const card = 'M7 2h7l5 5v13a2 2 0 0 1-2 2H7a2 2 0 0 1-2-2V4a2 2 0 0 1 2-2'
+
+/** How much of the card is taken. */
+/* @__NO_SIDE_EFFECTS__ */
+function sdCard(percent: number) {
+  const height = 0.1 * percent
+  return draw(`sd-card-${percent}`, card, `M8 ${19 - height}h8v${height}h-8z`)
+}
+
+export const SdCard10 = sdCard(10)
+export const SdCard25 = sdCard(25)
+export const SdCard50 = sdCard(50)
+export const SdCard75 = sdCard(75)
+export const SdCard90 = sdCard(90)
+export const SdCard100 = sdCard(100)
+export const SdCardPending = draw('sd-card-pending', `${card}M9 14h.01M12 14h.01M15 14h.01`)
+export const SdCardErase = draw('sd-card-erase', `${card}M9.5 11.5l5 5M14.5 11.5l-5 5`)
+/** Goes round: the oldest photos give way. */
+export const SdCardDvr = draw('sd-card-dvr', `${card}M15 13a3 3 0 1 0 0 3M15.5 11v2.5H13`)
+
+const pin = 'M20 10c0 5-5.5 10-8 12c-2.5-2-8-7-8-12a8 8 0 0 1 16 0'
+export const FeederPin = draw('feeder-pin', `${pin}M9 7h6v3l-2 2h-2l-2-2z`)
+export const WeatherStationPin = draw('weather-station-pin', `${pin}M12 7v7M9 7h6`)

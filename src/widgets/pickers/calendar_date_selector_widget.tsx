@@ -1,0 +1,65 @@
+import { CalendarDays, ChevronLeft, ChevronRight } from 'lucide-react'
+import { useLayoutEffect, useRef } from 'react'
+import { useValue } from '../../kernel/state'
+import text from '../../theme/text.module.css'
+import { type PageController, toPage } from '../drawn/page_controller'
+import { Icon } from '../icons/icon'
+import { IconButton } from '../touch/button'
+import styles from './calendar_date_selector_widget.module.css'
+import { pickerTexts } from './picker_texts'
+
+interface SelectorProps {
+  /** Of the pages below. Page 0 is the latest period. */
+  readonly controller: PageController
+  readonly labelForPage: (page: number) => string
+  /** The oldest page. */
+  readonly maxPage: number
+  /** How many pages an arrow turns, for periods that overlap. */
+  readonly pageStep?: number
+  readonly onDateTap: () => void
+  readonly onBack?: () => void
+  readonly onForward?: () => void
+}
+
+/** Says which period the pages below show, and steps through time. The label fades while a finger is between two. */
+export function CalendarDateSelectorWidget(props: SelectorProps) {
+  const { controller, labelForPage, maxPage, onDateTap, onBack, onForward } = props
+  const page = useValue(controller.position, toPage)
+  const step = Math.max(props.pageStep ?? 1, 1)
+  const label = useRef<HTMLSpanElement>(null)
+  useLayoutEffect(() => {
+    const subscription = controller.position.subscribe(position => {
+      if (label.current) label.current.style.opacity = `${1 - Math.abs(position - toPage(position))}`
+    })
+    return () => subscription.unsubscribe()
+  }, [controller])
+
+  return (
+    <div className={styles.row}>
+      <IconButton
+        icon={ChevronLeft}
+        aria-label={pickerTexts.older}
+        disabled={page >= maxPage}
+        onClick={() => {
+          onBack?.()
+          controller.turnTo(Math.min(page + step, maxPage))
+        }}
+      />
+      <button type="button" className={`${styles.period} ${text.titleMedium}`} onClick={onDateTap}>
+        <Icon of={CalendarDays} size={20} />
+        <span ref={label} aria-live="polite">
+          {labelForPage(page)}
+        </span>
+      </button>
+      <IconButton
+        icon={ChevronRight}
+        aria-label={pickerTexts.newer}
+        disabled={page <= 0}
+        onClick={() => {
+          onForward?.()
+          controller.turnTo(Math.max(page - step, 0))
+        }}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,132 @@
+import { type KeyboardEvent, type MouseEvent, memo, useLayoutEffect, useRef, useState } from 'react'
+import text from '../../theme/text.module.css'
+import { weekdayNames } from '../../utils/format_texts'
+import type { BoundedDateRange } from '../../utils/periods'
+import type { PageController } from '../drawn/page_controller'
+import { Pages } from '../drawn/pages'
+import styles from './calendar_dates.module.css'
+import type { CalendarGrid } from './calendar_grid'
+import { type Cell, clampDate, firstDayOfWeek, selectionTypeOf } from './calendar_rules'
+import { pickerTexts } from './picker_texts'
+
+interface DatesProps {
+  readonly grid: CalendarGrid
+  readonly controller: PageController
+  readonly range: BoundedDateRange | undefined
+  readonly today: Temporal.PlainDate
+  readonly todayLook: 'marked' | 'highlighted'
+  readonly onPick: (date: Temporal.PlainDate) => void
+}
+
+/** The pages of a calendar. Arrow keys go from date to date, over the ends of a page as well. */
+export function CalendarDates({ grid, controller, range, today, todayLook, onPick }: DatesProps) {
+  const [reached, setReached] = useState<Cell>()
+  const dates = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    if (reached) dates.current?.querySelector<HTMLElement>(`[data-date="${reached}"]`)?.focus({ preventScroll: true })
+  }, [reached])
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    const step = grid.steps[event.key]
+    const from = dateOf(event)
+    if (!step || !from) return
+    event.preventDefault()
+    const next = clampDate(from.add(step), grid.bounds)
+    controller.jumpTo(grid.pageOf(next))
+    setReached(grid.cellOf(next))
+  }
+  const onClick = (event: MouseEvent) => {
+    const date = dateOf(event)
+    if (date) onPick(date)
+  }
+  const entrance = reached ?? grid.cellOf(range?.start ?? today)
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: each date is a button; they only share their handlers
+    <div ref={dates} onKeyDown={onKeyDown} onClick={onClick}>
+      {grid.unit === 'day' && <Weekdays />}
+      <Pages controller={controller} count={grid.count}>
+        {page => (
+          <Page
+            grid={grid}
+            page={page}
+            range={range}
+            today={grid.cellOf(today)}
+            todayLook={todayLook}
+            entrance={entrance}
+          />
+        )}
+      </Pages>
+    </div>
+  )
+}
+
+function dateOf({ target }: { readonly target: EventTarget }): Temporal.PlainDate | undefined {
+  const cell = target instanceof Element && target.closest<HTMLElement>('[data-date]')?.dataset.date
+  return cell ? Temporal.PlainDate.from(cell) : undefined
+}
+
+function Weekdays() {
+  const start = firstDayOfWeek() - 1
+  return (
+    <div className={`${styles.weekdays} ${text.bodySmall}`} aria-hidden="true">
+      {[...weekdayNames.slice(start), ...weekdayNames.slice(0, start)].map(name => (
+        <span key={name}>{name.slice(0, 1)}</span>
+      ))}
+    </div>
+  )
+}
+
+interface PageProps {
+  readonly grid: CalendarGrid
+  readonly page: number
+  readonly range: BoundedDateRange | undefined
+  readonly today: Cell
+  readonly todayLook: 'marked' | 'highlighted'
+  /** Of each page only one date is reached by tabulator: this, or the first that can be picked. */
+  readonly entrance: Cell
+}
+
+/** Drawn again only when something on it changes: pages come and go while a finger drags them. */
+const Page = memo(function Page({ grid, page, range, today, todayLook, entrance }: PageProps) {
+  const cells = grid.cellsOf(page, range)
+  const [first, last] = [grid.cellOf(grid.bounds.first), grid.cellOf(grid.bounds.last)]
+  const [start, end] = range ? [grid.cellOf(range.start), grid.cellOf(range.end)] : []
+  const canPick = (cell: Cell | undefined) => cell !== undefined && cell >= first && cell <= last
+  const reachable = cells.includes(entrance) && canPick(entrance) ? entrance : cells.find(canPick)
+  return (
+    <div className={styles.page} data-unit={grid.unit}>
+      {cells.map((cell, at) => {
+        // biome-ignore lint/suspicious/noArrayIndexKey: blanks differ only in their place
+        if (!cell) return <span key={at} />
+        const selection = selectionTypeOf(cell, start, end)
+        const spoken = grid.spoken(cell, at)
+        return (
+          <div key={cell} className={styles.cell} data-selection={selection}>
+            <button
+              type="button"
+              className={styles.date}
+              data-date={cell}
+              data-today={cell === today ? todayLook : undefined}
+              aria-label={cell === today ? pickerTexts.today(spoken) : spoken}
+              aria-pressed={selection !== 'none'}
+              disabled={!canPick(cell)}
+              tabIndex={cell === reachable ? 0 : -1}
+            >
+              {grid.unit === 'day' ? grid.textOf(cell) : <MonthName name={grid.textOf(cell)} />}
+            </button>
+          </div>
+        )
+      })}
+    </div>
+  )
+})
+
+/** Cut to three letters where large text leaves no room for more. */
+function MonthName({ name }: { readonly name: string }) {
+  return (
+    <>
+      {name.slice(0, 3)}
+      <span className={styles.restOfName}>{name.slice(3)}</span>
+    </>
+  )
+}

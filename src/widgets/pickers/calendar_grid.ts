@@ -1,0 +1,85 @@
+import { monthName } from '../../utils/date_formats'
+import { weekdayNames } from '../../utils/format_texts'
+import {
+  type BoundedDateRange,
+  type CalendarType,
+  type DayBounds,
+  firstOfMonth,
+  monthsBetween,
+} from '../../utils/periods'
+import { type Cell, daysOf, firstDayOfWeek, monthsOf, showsDays } from './calendar_rules'
+import { pickerTexts } from './picker_texts'
+
+/** What the calendar's pages hold: a month of days or a year of months. */
+export interface CalendarGrid {
+  readonly unit: 'day' | 'month'
+  readonly count: number
+  readonly pageOf: (date: Temporal.PlainDate) => number
+  readonly firstOf: (page: number) => Temporal.PlainDate
+  readonly titleOf: (page: number) => string
+  readonly cellsOf: (page: number, range: BoundedDateRange | undefined) => readonly (Cell | undefined)[]
+  readonly cellOf: (date: Temporal.PlainDate) => Cell
+  readonly textOf: (cell: Cell) => string
+  /** What those hear who see neither the heading nor in which column a cell stands. */
+  readonly spoken: (cell: Cell, column: number) => string
+  /** The first and last cell that can be picked. */
+  readonly bounds: DayBounds
+  /** How far each key goes. */
+  readonly steps: Readonly<Record<string, Temporal.DurationLike>>
+  readonly previous: string
+  readonly next: string
+}
+
+export function calendarGrid(type: CalendarType, bounds: DayBounds): CalendarGrid {
+  return showsDays(type) ? gridOfDays(bounds) : gridOfMonths(bounds)
+}
+
+function gridOfDays(bounds: DayBounds): CalendarGrid {
+  const start = firstOfMonth(bounds.first)
+  const weekStart = firstDayOfWeek()
+  const firstOf = (page: number) => start.add({ months: page })
+  return {
+    unit: 'day',
+    count: monthsBetween(start, bounds.last) + 1,
+    pageOf: date => monthsBetween(start, date),
+    firstOf,
+    titleOf: page => monthAndYear(firstOf(page)),
+    cellsOf: page => daysOf(firstOf(page), weekStart),
+    cellOf: date => `${date}`,
+    textOf: cell => `${Number(cell.slice(-2))}`,
+    spoken: (cell, column) => {
+      const weekday = weekdayNames[(weekStart - 1 + column) % 7]
+      return `${weekday}, ${monthOf(cell)} ${Number(cell.slice(-2))}, ${cell.slice(0, 4)}`
+    },
+    bounds,
+    steps: { ...arrows({ days: 1 }, { days: 7 }), PageUp: { months: -1 }, PageDown: { months: 1 } },
+    previous: pickerTexts.previousMonth,
+    next: pickerTexts.nextMonth,
+  }
+}
+
+function gridOfMonths({ first, last }: DayBounds): CalendarGrid {
+  return {
+    unit: 'month',
+    count: last.year - first.year + 1,
+    pageOf: date => date.year - first.year,
+    firstOf: page => new Temporal.PlainDate(first.year + page, 1, 1),
+    titleOf: page => `${first.year + page}`,
+    cellsOf: (page, range) => monthsOf(first.year + page, range),
+    cellOf: date => `${firstOfMonth(date)}`,
+    textOf: monthOf,
+    spoken: cell => `${monthOf(cell)} ${cell.slice(0, 4)}`,
+    bounds: { first: firstOfMonth(first), last: firstOfMonth(last) },
+    steps: { ...arrows({ months: 1 }, { months: 3 }), PageUp: { years: -1 }, PageDown: { years: 1 } },
+    previous: pickerTexts.previousYear,
+    next: pickerTexts.nextYear,
+  }
+}
+
+const monthOf = (cell: Cell): string => monthName({ month: Number(cell.slice(5, 7)) })
+const monthAndYear = (date: Temporal.PlainDate): string => `${monthName(date)} ${date.year}`
+
+function arrows(step: Temporal.DurationLike, row: Temporal.DurationLike): Record<string, Temporal.DurationLike> {
+  const back = (way: Temporal.DurationLike) => Temporal.Duration.from(way).negated()
+  return { ArrowLeft: back(step), ArrowRight: step, ArrowUp: back(row), ArrowDown: row }
+}

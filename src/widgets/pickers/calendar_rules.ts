@@ -1,0 +1,93 @@
+import { twoDigits } from '../../utils/date_formats'
+import {
+  BoundedDateRange,
+  type CalendarType,
+  type DayBounds,
+  earliest,
+  firstOfMonth,
+  isAfter,
+  latest,
+  startOfWeek,
+} from '../../utils/periods'
+
+export const showsDays = (type: CalendarType): boolean => type === 'day' || type === 'week'
+
+export function clampDate(date: Temporal.PlainDate, { first, last }: DayBounds): Temporal.PlainDate {
+  return latest(earliest(date, last), first)
+}
+
+/**
+ * What a tap on a day or a month picks; longer periods are told by their first day. Near the end they begin earlier, so
+ * that they are as long as the others. With `extendToWeekEnd` a week may reach on to the Sunday of the last date's week.
+ */
+export function pickedDate(
+  type: CalendarType,
+  bounds: DayBounds,
+  tapped: Temporal.PlainDate,
+  extendToWeekEnd = false,
+): Temporal.PlainDate {
+  if (type === 'quarter') {
+    const lastStart = firstOfMonth(bounds.last).subtract({ months: 2 })
+    return latest(earliest(firstOfMonth(tapped), lastStart), firstOfMonth(bounds.first))
+  }
+  if (type !== 'week') return tapped
+  const monday = startOfWeek(tapped)
+  const isInLastWeek = isAfter(tapped.add({ days: 6 }), bounds.last) && monday.equals(startOfWeek(bounds.last))
+  if (extendToWeekEnd && isInLastWeek) return latest(monday, bounds.first)
+  return BoundedDateRange.forPeriod('week', tapped, bounds).start
+}
+
+export function selectedRange(type: CalendarType, bounds: DayBounds, selected: Temporal.PlainDate): BoundedDateRange {
+  return BoundedDateRange.forPeriod(type, pickedDate(type, bounds, selected), bounds)
+}
+
+/**
+ * A day or a month on a page of the calendar, as "2024-05-31"; a month by its first day. These compare like dates, and a
+ * page of them is made in a moment while a finger drags it in.
+ */
+export type Cell = string
+
+/** Where a cell lies in what is selected. */
+export type SelectionType = 'none' | 'single' | 'first' | 'selected' | 'last'
+
+export function selectionTypeOf(cell: Cell, start: Cell | undefined, end: Cell | undefined): SelectionType {
+  if (start === undefined || end === undefined || cell < start || cell > end) return 'none'
+  if (start === end) return 'single'
+  if (cell === start) return 'first'
+  return cell === end ? 'last' : 'selected'
+}
+
+type Cells = readonly (Cell | undefined)[]
+
+/** The days of a month, with a blank for each day of its first week that belongs to the month before. */
+export function daysOf(month: Temporal.PlainDate, firstDayOfWeek: number): Cells {
+  const start = `${month}`.slice(0, -2)
+  const days = Array.from({ length: month.daysInMonth }, (_, index) => start + twoDigits(index + 1))
+  return [...blanks((month.dayOfWeek - firstDayOfWeek + 7) % 7), ...days]
+}
+
+/**
+ * The months of a year. Three selected months that reach over New Year are shown whole in both years, below each other
+ * as in the year where they begin.
+ */
+export function monthsOf(year: number, range: BoundedDateRange | undefined): Cells {
+  const all = monthsBetween(year, 1, 12)
+  if (!range || range.start.year === range.end.year) return all
+  const monthsAfter = range.end.month
+  if (year === range.start.year) return [...all, ...monthsBetween(year + 1, 1, monthsAfter)]
+  if (year !== range.end.year) return all
+  return [...blanks(monthsAfter), ...monthsBetween(year - 1, range.start.month, 12), ...all]
+}
+
+const blanks = (count: number): undefined[] => new Array<undefined>(count).fill(undefined)
+
+function monthsBetween(year: number, first: number, last: number): Cell[] {
+  return Array.from({ length: last - first + 1 }, (_, index) => `${year}-${twoDigits(first + index)}-01`)
+}
+
+/** Which day a week begins with where the phone's language is spoken: 1 is Monday, 7 is Sunday. */
+export function firstDayOfWeek(): number {
+  const locale: Intl.Locale & { weekInfo?: { firstDay: number }; getWeekInfo?: () => { firstDay: number } } =
+    new Intl.Locale(new Intl.DateTimeFormat().resolvedOptions().locale)
+  return (locale.getWeekInfo?.() ?? locale.weekInfo)?.firstDay ?? 1
+}

@@ -1,0 +1,137 @@
+import { ChevronDown, ChevronLeft, ChevronRight } from 'lucide-react'
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useValue } from '../../kernel/state'
+import text from '../../theme/text.module.css'
+import { type CalendarType, type DayBounds, phoneToday } from '../../utils/periods'
+import { PageController, toPage } from '../drawn/page_controller'
+import { Icon } from '../icons/icon'
+import { IconButton } from '../touch/button'
+import { CalendarDates } from './calendar_dates'
+import { calendarGrid } from './calendar_grid'
+import { clampDate, pickedDate, selectedRange, showsDays } from './calendar_rules'
+import styles from './custom_calendar_date_picker.module.css'
+import { pickerTexts } from './picker_texts'
+
+interface CalendarProps {
+  readonly calendarType: CalendarType
+  readonly selectedDate: Temporal.PlainDate | undefined
+  /** The days that can be picked, or whose months can. */
+  readonly bounds: DayBounds
+  /** A week, month or quarter is told by its first day. */
+  readonly onDateChanged: (date: Temporal.PlainDate) => void
+  /** Today where the dates belong, when that isn't where the phone is. */
+  readonly currentDate?: Temporal.PlainDate | undefined
+  readonly extendToWeekEnd?: boolean
+  readonly showTodayHighlight?: boolean
+}
+
+/** A calendar from which one tap picks a day, a week, a month or three months. */
+export function CustomCalendarDatePicker(props: CalendarProps) {
+  return <Calendar key={showsDays(props.calendarType) ? 'days' : 'months'} {...props} />
+}
+
+function Calendar(props: CalendarProps) {
+  const { calendarType, selectedDate, bounds, onDateChanged, extendToWeekEnd } = props
+  const today = props.currentDate ?? phoneToday()
+  const grid = useMemo(() => calendarGrid(calendarType, bounds), [calendarType, bounds])
+  const range = useMemo(
+    () => selectedDate && selectedRange(calendarType, bounds, selectedDate),
+    [calendarType, bounds, selectedDate],
+  )
+  const shownFirst = clampDate(selectedDate ?? today, bounds)
+  const [controller] = useState(() => new PageController(grid.pageOf(shownFirst)))
+  const page = useValue(controller.position, toPage)
+  const [isChoosingYear, setChoosingYear] = useState(false)
+
+  // The page follows what is selected, which needn't lie where it was tapped.
+  const selectedPage = selectedDate && grid.pageOf(clampDate(selectedDate, bounds))
+  useEffect(() => {
+    if (selectedPage !== undefined) controller.turnTo(selectedPage)
+  }, [controller, selectedPage])
+
+  const pick = (date: Temporal.PlainDate) => onDateChanged(pickedDate(calendarType, bounds, date, extendToWeekEnd))
+  const pickYear = (year: number) => {
+    setChoosingYear(false)
+    const month = grid.firstOf(page).with({ year })
+    if (showsDays(calendarType)) pick(clampDate(month.with({ day: selectedDate?.day ?? 1 }), bounds))
+    controller.jumpTo(grid.pageOf(clampDate(month, bounds)))
+  }
+
+  const title = grid.titleOf(page)
+  return (
+    <div className={styles.calendar}>
+      <div className={styles.head}>
+        <button
+          type="button"
+          className={`${styles.title} ${text.titleMedium}`}
+          aria-expanded={isChoosingYear}
+          aria-label={pickerTexts.chooseYear(title)}
+          onClick={() => setChoosingYear(!isChoosingYear)}
+        >
+          {title}
+          <Icon of={ChevronDown} size={20} />
+        </button>
+        {!isChoosingYear && (
+          <>
+            <IconButton
+              icon={ChevronLeft}
+              aria-label={grid.previous}
+              disabled={page === 0}
+              onClick={() => controller.turnTo(page - 1)}
+            />
+            <IconButton
+              icon={ChevronRight}
+              aria-label={grid.next}
+              disabled={page === grid.count - 1}
+              onClick={() => controller.turnTo(page + 1)}
+            />
+          </>
+        )}
+      </div>
+      {isChoosingYear ? (
+        <Years from={bounds.first.year} to={bounds.last.year} shown={grid.firstOf(page).year} onPick={pickYear} />
+      ) : (
+        <CalendarDates
+          grid={grid}
+          controller={controller}
+          range={range}
+          today={today}
+          todayLook={props.showTodayHighlight ? 'highlighted' : 'marked'}
+          onPick={pick}
+        />
+      )}
+    </div>
+  )
+}
+
+interface YearsProps {
+  readonly from: number
+  readonly to: number
+  readonly shown: number
+  readonly onPick: (year: number) => void
+}
+
+function Years({ from, to, shown, onPick }: YearsProps) {
+  const list = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    const year = list.current?.querySelector<HTMLElement>('[aria-pressed="true"]')
+    if (!list.current || !year) return
+    list.current.scrollTop = year.offsetTop - (list.current.clientHeight - year.offsetHeight) / 2
+    year.focus({ preventScroll: true })
+  }, [])
+  return (
+    <div ref={list} className={styles.years}>
+      {Array.from({ length: to - from + 1 }, (_, index) => from + index).map(year => (
+        <button
+          key={year}
+          type="button"
+          className={`${styles.year} ${text.titleMedium}`}
+          aria-pressed={year === shown}
+          onClick={() => onPick(year)}
+        >
+          {year}
+        </button>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,69 @@
+import { Dialog } from '@base-ui/react/dialog'
+import { useState } from 'react'
+import { commonTexts } from '../../kernel/common_texts'
+import type { DialogProps, Feedback } from '../../kernel/feedback'
+import text from '../../theme/text.module.css'
+import { selectionLabel } from '../../utils/period_labels'
+import type { CalendarType, DayBounds } from '../../utils/periods'
+import { DialogTextButton } from '../frames/dialog_frames'
+import { Button } from '../touch/button'
+import { selectedRange } from './calendar_rules'
+import { CustomCalendarDatePicker } from './custom_calendar_date_picker'
+import styles from './picker_dialog.module.css'
+import { pickerTexts } from './picker_texts'
+
+interface DatePickerOptions {
+  /** The days that can be picked, or whose months can. */
+  readonly bounds: DayBounds
+  readonly initialDate?: Temporal.PlainDate | undefined
+  readonly calendarType?: CalendarType
+  /** Today where the dates belong, when that isn't where the phone is. */
+  readonly currentDate?: Temporal.PlainDate
+  readonly headerHelpText?: string
+  /** Hears of every pick, also of those that are cancelled afterwards. */
+  readonly onDateChange?: (date: Temporal.PlainDate) => void
+}
+
+/** Gives the day, or the first day of the week, month or three months; undefined when the user goes back. */
+export function showCustomDatePicker(
+  feedback: Feedback,
+  options: DatePickerOptions,
+): Promise<Temporal.PlainDate | undefined> {
+  return feedback.dialog(CustomDatePickerDialog, options)
+}
+
+/** Asks for a day or a period of the calendar and says it in words above. */
+export function CustomDatePickerDialog({ argument, close }: DialogProps<DatePickerOptions, Temporal.PlainDate>) {
+  const { calendarType = 'day', initialDate, headerHelpText, onDateChange, ...calendar } = argument
+  const [selected, setSelected] = useState(initialDate)
+  const pick = (date: Temporal.PlainDate) => {
+    onDateChange?.(date)
+    setSelected(date)
+  }
+  return (
+    <div className={styles.frame}>
+      <div className={styles.scroller}>
+        <div className={styles.header}>
+          <Dialog.Title className={text.labelLarge}>{headerHelpText ?? pickerTexts.title[calendarType]}</Dialog.Title>
+          <p className={text.headlineSmall} aria-live="polite">
+            {selected
+              ? selectionLabel(calendarType, selectedRange(calendarType, calendar.bounds, selected))
+              : pickerTexts.hint[calendarType]}
+          </p>
+        </div>
+        <CustomCalendarDatePicker
+          {...calendar}
+          calendarType={calendarType}
+          selectedDate={selected}
+          onDateChanged={pick}
+        />
+      </div>
+      <div className={styles.actions}>
+        <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close()} />
+        <Button disabled={!selected} onClick={() => close(selected)}>
+          {pickerTexts.actionOk}
+        </Button>
+      </div>
+    </div>
+  )
+}

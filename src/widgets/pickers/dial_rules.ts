@@ -1,0 +1,73 @@
+import { twoDigits } from '../../utils/date_formats'
+
+/** Which of the two numbers of a time the dial shows. */
+export type DialMode = 'hour' | 'minute'
+
+/** A place on the dial, from its centre and in shares of its radius; x to the right, y down. */
+export interface DialPoint {
+  readonly x: number
+  readonly y: number
+}
+
+/** On a dial of 24 hours the afternoon lies on a ring further in. */
+export const outerRing = 0.79
+export const innerRing = 0.5
+
+/** A tap means one of the twelve numbers, a drag any minute. */
+export function timeAt(
+  { x, y }: DialPoint,
+  mode: DialMode,
+  touch: 'tap' | 'drag',
+  use12HourFormat: boolean,
+  time: Temporal.PlainTime,
+): Temporal.PlainTime {
+  const turn = (Math.atan2(x, -y) / (2 * Math.PI) + 1) % 1
+  const twelfth = Math.round(turn * 12) % 12
+  if (mode === 'minute') return time.with({ minute: touch === 'tap' ? twelfth * 5 : Math.round(turn * 60) % 60 })
+  const isInner = Math.hypot(x, y) < (outerRing + innerRing) / 2
+  const isAfternoon = use12HourFormat ? time.hour >= 12 : isInner
+  return time.with({ hour: twelfth + (isAfternoon ? 12 : 0) })
+}
+
+/** How far the hand has turned from the top, in shares of a whole turn, and how far it reaches. */
+export function handOf(
+  time: Temporal.PlainTime,
+  mode: DialMode,
+  use12HourFormat: boolean,
+): { turn: number; reach: number } {
+  if (mode === 'minute') return { turn: time.minute / 60, reach: outerRing }
+  return { turn: (time.hour % 12) / 12, reach: use12HourFormat || time.hour < 12 ? outerRing : innerRing }
+}
+
+export interface DialLabel {
+  readonly text: string
+  readonly turn: number
+  readonly reach: number
+}
+
+export function labelsOf(mode: DialMode, use12HourFormat: boolean): readonly DialLabel[] {
+  const ring = (reach: number, text: (twelfth: number) => string | number) =>
+    Array.from({ length: 12 }, (_, twelfth) => ({ text: `${text(twelfth)}`, turn: twelfth / 12, reach }))
+  if (mode === 'minute') return ring(outerRing, twelfth => twoDigits(twelfth * 5))
+  if (use12HourFormat) return ring(outerRing, twelfth => twelfth || 12)
+  return [...ring(outerRing, twelfth => twelfth || '00'), ...ring(innerRing, twelfth => twelfth + 12)]
+}
+
+/** The hour as the dial and its field write it. */
+export function hourText({ hour }: Temporal.PlainTime, use12HourFormat: boolean): string {
+  return use12HourFormat ? `${hour % 12 || 12}` : twoDigits(hour)
+}
+
+/** What was typed into a field, or undefined while it is no hour or minute. */
+export function typedTime(
+  typed: string,
+  mode: DialMode,
+  use12HourFormat: boolean,
+  time: Temporal.PlainTime,
+): Temporal.PlainTime | undefined {
+  if (!/^\d{1,2}$/.test(typed)) return undefined
+  const value = Number(typed)
+  if (mode === 'minute') return value < 60 ? time.with({ minute: value }) : undefined
+  if (!use12HourFormat) return value < 24 ? time.with({ hour: value }) : undefined
+  return value >= 1 && value <= 12 ? time.with({ hour: (value % 12) + (time.hour < 12 ? 0 : 12) }) : undefined
+}

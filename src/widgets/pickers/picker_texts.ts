@@ -1,0 +1,42 @@
+import { defineTexts } from '../../kernel/texts'
+
+/** What the pickers say. */
+export const pickerTexts = defineTexts({
+  hour: 'Hour',
+  minute: 'Minute',
+  minutes: 'Minutes',
+  seconds: 'Seconds',
+  halfOfDay: 'Morning or afternoon',
+  day: 'Day',
+  month: 'Month',
+  year: 'Year',
+  am: 'AM',
+  pm: 'PM',
+  actionOk: 'OK',
+  actionNext: 'Next',
+  actionSave: 'Save',
+  actionSetToDefault: 'Set to default',
+  title: {
+    day: 'Select a day',
+    week: 'Select a week',
+    month: 'Select a month',
+    quarter: 'Select three months',
+  },
+  hint: {
+    day: 'No day yet',
+    week: 'No week yet',
+    month: 'No month yet',
+    quarter: 'No months yet',
+  },
+  chooseYear: (shown: string) => `${shown}, choose a year`,
+  previousMonth: 'Previous month',
+  nextMonth: 'Next month',
+  previousYear: 'Previous year',
+  nextYear: 'Next year',
+  today: (date: string) => `${date}, today`,
+  older: 'Earlier',
+  newer: 'Later',
+  typeTime: 'Type the time',
+  turnClock: 'Use the clock',
+  invalidTime: 'Enter a valid time.',
+})

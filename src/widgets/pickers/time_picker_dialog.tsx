@@ -1,0 +1,140 @@
+import { Dialog } from '@base-ui/react/dialog'
+import { Clock, Keyboard } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { commonTexts } from '../../kernel/common_texts'
+import type { DialogProps } from '../../kernel/feedback'
+import text from '../../theme/text.module.css'
+import { twoDigits, usesTwelveHours } from '../../utils/date_formats'
+import { DialogTextButton } from '../frames/dialog_frames'
+import { IconButton } from '../touch/button'
+import { ClockDial } from './clock_dial'
+import { type DialMode, hourText } from './dial_rules'
+import frame from './picker_dialog.module.css'
+import { pickerTexts } from './picker_texts'
+import styles from './time_picker_dialog.module.css'
+import { TypedTime } from './typed_time'
+
+interface TimePickerOptions {
+  readonly helpText: string
+  readonly initialTime: Temporal.PlainTime
+  readonly use12HourFormat?: boolean
+  /** What stands under the clock and wants to know what it shows. */
+  readonly panel?: (time: Temporal.PlainTime) => ReactNode
+}
+
+/** Asks for a time of day on a clock face, or typed. */
+export function TimePickerDialog({ argument, close }: DialogProps<TimePickerOptions, Temporal.PlainTime>) {
+  const { helpText, initialTime, use12HourFormat = usesTwelveHours(), panel } = argument
+  const [time, setTime] = useState(initialTime)
+  const [mode, setMode] = useState<DialMode>('hour')
+  const [entry, setEntry] = useState<'dial' | 'input'>('dial')
+  const [isValid, setValid] = useState(true)
+  const [isChecked, setChecked] = useState(false)
+  const isTyped = entry === 'input'
+  const confirm = () => {
+    setChecked(true)
+    if (isValid) close(time)
+  }
+  return (
+    <div className={`${frame.frame} ${styles.clock}`}>
+      <div className={frame.scroller}>
+        <Dialog.Title className={`${styles.help} ${text.labelLarge}`}>{helpText}</Dialog.Title>
+        <div className={styles.time}>
+          {isTyped ? (
+            <TypedTime
+              time={time}
+              use12HourFormat={use12HourFormat}
+              onChange={setTime}
+              onValid={setValid}
+              showsFault={isChecked}
+            />
+          ) : (
+            <>
+              <Field mode="hour" shown={mode} onShow={setMode} value={hourText(time, use12HourFormat)} />
+              <span aria-hidden="true">:</span>
+              <Field mode="minute" shown={mode} onShow={setMode} value={twoDigits(time.minute)} />
+            </>
+          )}
+          {use12HourFormat && <HalfOfDay time={time} onChange={setTime} />}
+        </div>
+        {isTyped && isChecked && !isValid && (
+          <p className={`${styles.fault} ${text.bodyMedium}`} role="alert">
+            {pickerTexts.invalidTime}
+          </p>
+        )}
+        {!isTyped && (
+          <ClockDial
+            time={time}
+            mode={mode}
+            use12HourFormat={use12HourFormat}
+            onChange={setTime}
+            onChosen={() => setMode('minute')}
+          />
+        )}
+        {panel?.(time)}
+      </div>
+      <div className={frame.actions}>
+        <IconButton
+          icon={isTyped ? Clock : Keyboard}
+          className={styles.entry}
+          aria-label={isTyped ? pickerTexts.turnClock : pickerTexts.typeTime}
+          onClick={() => {
+            setEntry(isTyped ? 'dial' : 'input')
+            setValid(true)
+            setChecked(false)
+          }}
+        />
+        <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close()} />
+        <DialogTextButton label={pickerTexts.actionOk} onPressed={confirm} />
+      </div>
+    </div>
+  )
+}
+
+interface FieldProps {
+  readonly mode: DialMode
+  readonly shown: DialMode
+  readonly value: string
+  readonly onShow: (mode: DialMode) => void
+}
+
+function Field({ mode, shown, value, onShow }: FieldProps) {
+  return (
+    <button
+      type="button"
+      className={`${styles.field} ${styles.shownField}`}
+      aria-label={`${pickerTexts[mode]} ${value}`}
+      aria-pressed={mode === shown}
+      onClick={() => onShow(mode)}
+    >
+      {value}
+    </button>
+  )
+}
+
+interface HalfProps {
+  readonly time: Temporal.PlainTime
+  readonly onChange: (time: Temporal.PlainTime) => void
+}
+
+function HalfOfDay({ time, onChange }: HalfProps) {
+  const halves = [
+    { name: pickerTexts.am, from: 0 },
+    { name: pickerTexts.pm, from: 12 },
+  ]
+  return (
+    <div className={styles.halves}>
+      {halves.map(({ name, from }) => (
+        <button
+          key={name}
+          type="button"
+          className={`${styles.half} ${text.titleMedium}`}
+          aria-pressed={time.hour >= from && time.hour < from + 12}
+          onClick={() => onChange(time.with({ hour: (time.hour % 12) + from }))}
+        >
+          {name}
+        </button>
+      ))}
+    </div>
+  )
+}

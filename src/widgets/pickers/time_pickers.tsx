@@ -1,0 +1,95 @@
+import { useMemo } from 'react'
+import { twoDigits, usesTwelveHours } from '../../utils/date_formats'
+import { DurationRange, type WheelRange } from './duration_range'
+import { pickerTexts } from './picker_texts'
+import { Wheel, WheelSign, Wheels } from './wheel'
+
+const upTo60 = Array.from({ length: 61 }, (_, number) => twoDigits(number))
+const hours = upTo60.slice(0, 24)
+const hoursOfHalf = upTo60.slice(1, 13)
+const minutes = upTo60.slice(0, 60)
+const halves = [pickerTexts.am, pickerTexts.pm]
+
+interface TimeOfDayProps {
+  readonly time: Temporal.PlainTime
+  readonly onChange: (time: Temporal.PlainTime) => void
+  /** As the phone's language has it, unless a camera's own clock is meant. */
+  readonly use12HourFormat?: boolean | undefined
+}
+
+/** Turns to a time of day. */
+export function TimeOfDayPickerWidget({ time, onChange, use12HourFormat = usesTwelveHours() }: TimeOfDayProps) {
+  const half = time.hour < 12 ? 0 : 1
+  return (
+    <Wheels>
+      {use12HourFormat ? (
+        <Wheel
+          label={pickerTexts.hour}
+          items={hoursOfHalf}
+          index={(time.hour + 11) % 12}
+          onChange={index => onChange(time.with({ hour: ((index + 1) % 12) + 12 * half }))}
+        />
+      ) : (
+        <Wheel
+          label={pickerTexts.hour}
+          items={hours}
+          index={time.hour}
+          onChange={hour => onChange(time.with({ hour }))}
+        />
+      )}
+      <WheelSign>:</WheelSign>
+      <Wheel
+        label={pickerTexts.minute}
+        items={minutes}
+        index={time.minute}
+        onChange={minute => onChange(time.with({ minute }))}
+      />
+      {use12HourFormat && (
+        <Wheel
+          label={pickerTexts.halfOfDay}
+          items={halves}
+          index={half}
+          onChange={chosen => onChange(time.with({ hour: (time.hour % 12) + 12 * chosen }))}
+        />
+      )}
+    </Wheels>
+  )
+}
+
+interface DurationProps {
+  readonly seconds: number
+  readonly minSeconds: number
+  readonly maxSeconds: number
+  readonly onChange: (seconds: number) => void
+}
+
+/** Turns to a length of time in minutes and seconds. */
+export function MinutesAndSecondsPicker({ seconds, minSeconds, maxSeconds, onChange }: DurationProps) {
+  const range = useMemo(() => new DurationRange(minSeconds, maxSeconds), [minSeconds, maxSeconds])
+  const shown = range.clamp(seconds)
+  const minute = Math.floor(shown / 60)
+  const second = shown % 60
+  const ofMinute = range.secondsOf(minute)
+  const secondItems = useItems(ofMinute)
+  return (
+    <Wheels>
+      <Wheel
+        label={pickerTexts.minutes}
+        items={useItems(range.minutes)}
+        index={minute - range.minutes.first}
+        onChange={index => onChange(range.fit(range.minutes.first + index, second))}
+      />
+      <WheelSign>:</WheelSign>
+      <Wheel
+        label={pickerTexts.seconds}
+        items={secondItems}
+        index={second - ofMinute.first}
+        onChange={index => onChange(range.fit(minute, ofMinute.first + index))}
+      />
+    </Wheels>
+  )
+}
+
+function useItems({ first, last }: WheelRange): readonly string[] {
+  return useMemo(() => upTo60.slice(first, last + 1), [first, last])
+}

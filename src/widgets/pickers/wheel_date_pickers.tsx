@@ -1,0 +1,70 @@
+import { useMemo } from 'react'
+import { monthNames } from '../../utils/format_texts'
+import { pickerTexts } from './picker_texts'
+import { Wheel, Wheels } from './wheel'
+
+interface MonthAndYearProps {
+  readonly date: Temporal.PlainDate
+  /** The months of both bounds can be chosen, whatever their day. */
+  readonly minDate: Temporal.PlainDate
+  readonly maxDate: Temporal.PlainDate
+  readonly onChange: (date: Temporal.PlainDate) => void
+}
+
+/** Turns to a month of a year. The day stays, as far as the month has it. */
+export function CustomWheelDatePicker({ date, minDate, maxDate, onChange }: MonthAndYearProps) {
+  const years = useMemo(() => numbers(minDate.year, maxDate.year), [minDate.year, maxDate.year])
+  const [firstMonth, lastMonth] = monthsIn(date.year, minDate, maxDate)
+  const months = useMemo(() => monthNames.slice(firstMonth - 1, lastMonth), [firstMonth, lastMonth])
+
+  const turnYear = (index: number) => {
+    const year = minDate.year + index
+    const [first, last] = monthsIn(year, minDate, maxDate)
+    onChange(date.with({ year, month: Math.min(Math.max(date.month, first), last) }))
+  }
+  return (
+    <Wheels>
+      <Wheel
+        label={pickerTexts.month}
+        items={months}
+        index={date.month - firstMonth}
+        onChange={index => onChange(date.with({ month: firstMonth + index }))}
+      />
+      <Wheel label={pickerTexts.year} items={years} index={date.year - minDate.year} onChange={turnYear} />
+    </Wheels>
+  )
+}
+
+function monthsIn(year: number, min: Temporal.PlainDate, max: Temporal.PlainDate): readonly [number, number] {
+  return [year === min.year ? min.month : 1, year === max.year ? max.month : 12]
+}
+
+interface MonthAndDayProps {
+  readonly date: Temporal.PlainDate
+  readonly onChange: (date: Temporal.PlainDate) => void
+}
+
+/** Turns to a day that comes back each year. The date's own year only tells how long February is. */
+export function MonthAndDayPicker({ date, onChange }: MonthAndDayProps) {
+  const days = useMemo(() => numbers(1, date.daysInMonth), [date.daysInMonth])
+  return (
+    <Wheels>
+      <Wheel
+        label={pickerTexts.month}
+        items={monthNames}
+        index={date.month - 1}
+        onChange={index => onChange(date.with({ month: index + 1 }))}
+      />
+      <Wheel
+        label={pickerTexts.day}
+        items={days}
+        index={date.day - 1}
+        onChange={index => onChange(date.with({ day: index + 1 }))}
+      />
+    </Wheels>
+  )
+}
+
+function numbers(from: number, to: number): string[] {
+  return Array.from({ length: to - from + 1 }, (_, index) => `${from + index}`)
+}

@@ -1,0 +1,46 @@
+import { useId } from 'react'
+import text from '../../theme/text.module.css'
+import { Button } from '../touch/button'
+import { Refusal } from './setting_row'
+import styles from './setting_row.module.css'
+import { useChange } from './use_change'
+
+interface ActionRowProps {
+  readonly name: string
+  readonly value?: string | undefined
+  /** What the button does, or that it is being done. */
+  readonly action: string
+  /** The device has yet to do what was asked of it. */
+  readonly isPending?: boolean
+  readonly onTap: () => Promise<unknown>
+  readonly testId?: string
+}
+
+/** A setting that isn't chosen but done, such as erasing a memory card. */
+export function ActionRow({ name, value, action, isPending = false, onTap, testId }: ActionRowProps) {
+  const id = useId()
+  const { isWaiting, refusal, change } = useChange(false, { onChange: onTap })
+  return (
+    <div>
+      <div className={styles.action}>
+        <span className={styles.words}>
+          {value && <span className={text.bodyLarge}>{value}</span>}
+          <span id={id} className={value ? `${styles.second} ${text.bodyMedium}` : text.bodyLarge}>
+            {name}
+          </span>
+        </span>
+        <Button
+          look="outlined"
+          disabled={isPending}
+          isWorking={isWaiting}
+          aria-describedby={`${id} ${id}_refusal`}
+          data-testid={testId}
+          onClick={() => void change(true)}
+        >
+          {action}
+        </Button>
+      </div>
+      <Refusal id={`${id}_refusal`} sentence={refusal} />
+    </div>
+  )
+}

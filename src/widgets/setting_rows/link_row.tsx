@@ -1,0 +1,16 @@
+import { Icon, type IconShape } from '../icons/icon'
+import { SettingRow } from './setting_row'
+
+interface LinkRowProps {
+  readonly name: string
+  readonly value?: string | undefined
+  readonly hint?: string | undefined
+  readonly icon?: IconShape
+  readonly onOpen: () => void
+  readonly testId?: string
+}
+
+/** Leads to a page of its own. */
+export function LinkRow({ icon, ...row }: LinkRowProps) {
+  return <SettingRow {...row} lead={icon && <Icon of={icon} />} />
+}

@@ -1,0 +1,59 @@
+import { type ReactNode, useMemo, useState } from 'react'
+import { type DialogProps, Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import { EditorDialog } from '../frames/editor_dialog'
+import { Wheel, Wheels } from '../pickers/wheel'
+import { type EditableProps, EditRow } from './edit_row'
+import { type NumberRange, nearest, numbersOf } from './number_range'
+
+interface NumberRowProps extends EditableProps<number>, NumberRange {
+  readonly description?: ReactNode
+  readonly unit: string
+  readonly longUnit?: string
+}
+
+/** A setting that is a number with its unit. */
+export function NumberRow(props: NumberRowProps) {
+  const { name, min, description, unit, longUnit = unit } = props
+  const feedback = useInstance(Feedback)
+  const values = numbersOf(props)
+  return (
+    <EditRow
+      {...props}
+      textOf={value => `${value} ${unit}`}
+      edit={(start = min, panel) => {
+        const numbers = { name, values, value: nearest(values, start), description, unit: longUnit }
+        return feedback.dialog(NumberDialog, { ...numbers, footer: panel?.view }, { closesOnTapBeside: false })
+      }}
+    />
+  )
+}
+
+interface Numbers {
+  readonly name: string
+  readonly values: readonly number[]
+  readonly value: number
+  readonly description: ReactNode
+  readonly unit: string
+  readonly footer: ((chosen: number) => ReactNode) | undefined
+}
+
+function NumberDialog({ argument, close }: DialogProps<Numbers, number>) {
+  const { name, values, value, description, unit, footer } = argument
+  const [chosen, setChosen] = useState(value)
+  const items = useMemo(() => values.map(each => `${each} ${unit}`), [values, unit])
+  return (
+    <EditorDialog title={name} onCancel={() => close()} onSave={() => close(chosen)}>
+      {description}
+      <Wheels>
+        <Wheel
+          label={name}
+          items={items}
+          index={values.indexOf(chosen)}
+          onChange={index => setChosen(values[index] ?? chosen)}
+        />
+      </Wheels>
+      {footer?.(chosen)}
+    </EditorDialog>
+  )
+}

@@ -1,0 +1,86 @@
+import { Minus, Plus } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { type DialogProps, Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import text from '../../theme/text.module.css'
+import { TickSlider } from '../fields/tick_slider'
+import { EditorDialog } from '../frames/editor_dialog'
+import { IconButton } from '../touch/button'
+import { type EditableProps, EditRow } from './edit_row'
+import { type NumberRange, nearest, numbersOf } from './number_range'
+import { settingTexts as texts } from './setting_texts'
+import styles from './slider_row.module.css'
+
+interface SliderRowProps extends EditableProps<number>, NumberRange {
+  readonly description?: ReactNode
+  readonly textOf: (value: number) => string
+  /** In the editor, where there is more room and more to tell. */
+  readonly longTextOf?: (value: number) => string
+  /** What the two ends mean, where the numbers mean nothing to the user. */
+  readonly ends?: readonly [string, string]
+}
+
+/** A setting on a scale, such as the sensitivity of a sensor. */
+export function SliderRow(props: SliderRowProps) {
+  const { name, min, description, textOf, longTextOf = textOf, ends } = props
+  const feedback = useInstance(Feedback)
+  const values = numbersOf(props)
+  return (
+    <EditRow
+      {...props}
+      edit={(start = min, panel) => {
+        const scale = { name, values, value: nearest(values, start), description, textOf: longTextOf, ends }
+        return feedback.dialog(ScaleDialog, { ...scale, footer: panel?.view }, { closesOnTapBeside: false })
+      }}
+    />
+  )
+}
+
+interface Scale {
+  readonly name: string
+  readonly values: readonly number[]
+  readonly value: number
+  readonly description: ReactNode
+  readonly textOf: (value: number) => string
+  readonly ends: readonly [string, string] | undefined
+  readonly footer: ((chosen: number) => ReactNode) | undefined
+}
+
+/** The slider for the way, the buttons at its ends for the last step. */
+function ScaleDialog({ argument, close }: DialogProps<Scale, number>) {
+  const { name, values, value, description, textOf, ends, footer } = argument
+  const [chosen, setChosen] = useState(value)
+  const at = values.indexOf(chosen)
+  const less = values[at - 1]
+  const greater = values[at + 1]
+  return (
+    <EditorDialog title={name} onCancel={() => close()} onSave={() => close(chosen)}>
+      {description}
+      <div className={styles.scale}>
+        <div className={styles.value}>
+          <IconButton
+            icon={Minus}
+            aria-label={texts.less}
+            disabled={less === undefined}
+            onClick={() => setChosen(less ?? chosen)}
+          />
+          <output className={text.headlineSmall}>{textOf(chosen)}</output>
+          <IconButton
+            icon={Plus}
+            aria-label={texts.greater}
+            disabled={greater === undefined}
+            onClick={() => setChosen(greater ?? chosen)}
+          />
+        </div>
+        <TickSlider label={name} values={values} value={chosen} onValue={setChosen} textOf={textOf} />
+        {ends && (
+          <div className={`${styles.ends} ${text.bodyMedium}`} aria-hidden="true">
+            <span>{ends[0]}</span>
+            <span>{ends[1]}</span>
+          </div>
+        )}
+      </div>
+      {footer?.(chosen)}
+    </EditorDialog>
+  )
+}

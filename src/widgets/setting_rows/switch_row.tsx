@@ -1,0 +1,104 @@
+import { EllipsisVertical } from 'lucide-react'
+import { useId, useState } from 'react'
+import { type DialogProps, Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import text from '../../theme/text.module.css'
+import { Switch } from '../fields/switch'
+import { EditorDialog } from '../frames/editor_dialog'
+import { IconButton } from '../touch/button'
+import { Ring } from '../touch/ring'
+import type { EditorPanel } from './edit_row'
+import { Refusal } from './setting_row'
+import styles from './setting_row.module.css'
+import { settingTexts as texts } from './setting_texts'
+import { type Changing, useChange } from './use_change'
+
+interface SwitchRowProps extends Changing<boolean> {
+  readonly name: string
+  readonly isOn: boolean
+  readonly hint?: string | undefined
+  readonly isEnabled?: boolean
+  /** Asked before it is switched on; false leaves it off. Switching off never asks. */
+  readonly confirm?: (() => Promise<boolean | undefined>) | undefined
+  /** With it, a button opens an editor that holds the panel. */
+  readonly panel?: (() => EditorPanel<boolean> | undefined) | undefined
+  readonly testId?: string | undefined
+}
+
+/** A setting that is on or off, changed on the spot. */
+export function SwitchRow(props: SwitchRowProps) {
+  const { name, isOn, hint, isEnabled = true, confirm, panel, testId } = props
+  const feedback = useInstance(Feedback)
+  const { shown, isWaiting, refusal, change } = useChange(isOn, props)
+  const id = useId()
+
+  const turn = async (willBeOn: boolean) => {
+    if (isWaiting || (willBeOn && confirm && !(await confirm()))) return
+    await change(willBeOn)
+  }
+  const openPanel = async () => {
+    const opened = panel?.()
+    if (!opened) return
+    const saved = await feedback.dialog(
+      SwitchDialog,
+      { name, isOn: shown, panel: opened },
+      { closesOnTapBeside: false },
+    )
+    if (saved === undefined || (saved && confirm && !(await confirm()))) return opened.onCancel()
+    if (saved !== isOn) void change(saved)
+    opened.onSave(saved)
+  }
+  return (
+    <div>
+      <div className={styles.ends}>
+        <label htmlFor={id} className={styles.row} data-lines={hint ? 2 : 1} data-disabled={!isEnabled || undefined}>
+          <span className={`${styles.words} ${isEnabled ? '' : styles.off}`}>
+            <span id={`${id}_name`} className={text.bodyLarge}>
+              {name}
+            </span>
+            {hint && (
+              <span id={`${id}_hint`} className={`${styles.second} ${text.bodyMedium}`}>
+                {hint}
+              </span>
+            )}
+          </span>
+          <span className={`${styles.switch} ${isEnabled ? '' : styles.off}`} data-on={shown}>
+            <Switch
+              id={id}
+              isOn={shown}
+              disabled={!isEnabled}
+              aria-busy={isWaiting || undefined}
+              aria-labelledby={`${id}_name`}
+              aria-describedby={`${id}_hint ${id}_refusal`}
+              data-testid={testId}
+              onChange={willBeOn => void turn(willBeOn)}
+            />
+            {isWaiting && <Ring />}
+          </span>
+        </label>
+        {panel && <IconButton icon={EllipsisVertical} aria-label={texts.more(name)} onClick={() => void openPanel()} />}
+      </div>
+      <Refusal id={`${id}_refusal`} sentence={refusal} />
+    </div>
+  )
+}
+
+interface SwitchEditor {
+  readonly name: string
+  readonly isOn: boolean
+  readonly panel: EditorPanel<boolean>
+}
+
+function SwitchDialog({ argument: { name, isOn, panel }, close }: DialogProps<SwitchEditor, boolean>) {
+  const [chosen, setChosen] = useState(isOn)
+  const id = useId()
+  return (
+    <EditorDialog title={name} onCancel={() => close()} onSave={() => close(chosen)}>
+      <label htmlFor={id} className={styles.inDialog}>
+        <span className={text.bodyLarge}>{chosen ? texts.on : texts.off}</span>
+        <Switch id={id} isOn={chosen} aria-label={name} onChange={setChosen} />
+      </label>
+      {panel.view(chosen)}
+    </EditorDialog>
+  )
+}

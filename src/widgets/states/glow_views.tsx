@@ -1,0 +1,88 @@
+import type { ReactNode } from 'react'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import text from '../../theme/text.module.css'
+import { Button } from '../touch/button'
+import styles from './glow_views.module.css'
+
+/** A soft light around something, such as a camera's sign. */
+export function RadialGradientBackgroundWidget({ children }: { readonly children?: ReactNode }) {
+  return (
+    <div className={styles.glow}>
+      <div>{children}</div>
+    </div>
+  )
+}
+
+interface GlowPageProps {
+  /** What the light falls on. */
+  readonly header: ReactNode
+  readonly children: ReactNode
+  /** Stays in sight below what scrolls. */
+  readonly bottom?: ReactNode
+  readonly isCentred?: boolean
+}
+
+/** A page with a light at its top, for the steps of setting up a device and of buying a plan. */
+export function RadialGradientBackground({ header, children, bottom, isCentred = false }: GlowPageProps) {
+  return (
+    <div className={styles.page}>
+      <div className={styles.scroller}>
+        <div className={styles.content} data-centred={isCentred}>
+          <div className={styles.header}>
+            <RadialGradientBackgroundWidget />
+            {header}
+          </div>
+          {children}
+        </div>
+      </div>
+      {bottom && <div className={styles.bottom}>{bottom}</div>}
+    </div>
+  )
+}
+
+interface Action {
+  readonly label: string
+  readonly onTap: () => void
+}
+
+interface GlowErrorProps {
+  readonly header: ReactNode
+  readonly title: string
+  readonly message?: string
+  readonly card?: ReactNode
+  readonly primaryAction: Action
+  readonly secondaryAction?: Action
+  /** The way out. It needs no connection. */
+  readonly tertiaryAction: Action
+}
+
+/** Such a page for a step that didn't work. */
+export function RadialGradientErrorWidget(props: GlowErrorProps) {
+  const { header, title, message, card, primaryAction, secondaryAction, tertiaryAction } = props
+  const feedback = useInstance(Feedback)
+  const online = (action: () => void) => () => void feedback.runIfConnected(action)
+  return (
+    <RadialGradientBackground
+      header={header}
+      isCentred
+      bottom={
+        <>
+          <Button look="filled" onClick={online(primaryAction.onTap)}>
+            {primaryAction.label}
+          </Button>
+          {secondaryAction && (
+            <Button look="outlined" onClick={online(secondaryAction.onTap)}>
+              {secondaryAction.label}
+            </Button>
+          )}
+          <Button onClick={tertiaryAction.onTap}>{tertiaryAction.label}</Button>
+        </>
+      }
+    >
+      <h2 className={`${styles.words} ${text.headlineSmall}`}>{title}</h2>
+      {message && <p className={`${styles.words} ${text.bodyLarge}`}>{message}</p>}
+      {card}
+    </RadialGradientBackground>
+  )
+}

@@ -1,0 +1,70 @@
+import type { ReactNode } from 'react'
+import { commonTexts } from '../../kernel/common_texts'
+import type { Loadable } from '../../kernel/state'
+import text from '../../theme/text.module.css'
+import type { IconShape } from '../icons/icon'
+import { Button } from '../touch/button'
+import styles from './loadable_view.module.css'
+import { stateTexts as texts } from './state_texts'
+import { PlaceholderWidget } from './state_views'
+
+interface LoadableViewProps<T> {
+  readonly value: Loadable<T>
+  /** Blocks in the places of what comes. They show when it takes longer than a moment. */
+  readonly skeleton: ReactNode
+  /** What didn't load, in a few words: "Your cards didn’t load". */
+  readonly failed: string
+  readonly failedIcon?: IconShape
+  readonly onRetry: () => void
+  readonly children: (data: T) => ReactNode
+}
+
+/** Data on its way, there, or not there. What is known stays in sight while it is loaded anew, and when that fails. */
+export function LoadableView<T>(props: LoadableViewProps<T>) {
+  const { value, skeleton, failed, failedIcon, onRetry, children } = props
+  const { data, status } = value
+  if (data !== undefined) {
+    return (
+      <>
+        {status === 'failed' && <ErrorBar message={`${failed}.`} onRetry={onRetry} />}
+        {children(data)}
+      </>
+    )
+  }
+  if (status === 'failed') {
+    const action = { label: commonTexts.actionTryAgain, onTap: onRetry }
+    return <PlaceholderWidget title={failed} image={failedIcon} action={action} />
+  }
+  return (
+    <div className={styles.waiting} role="progressbar" aria-label={commonTexts.loading}>
+      {skeleton}
+    </div>
+  )
+}
+
+interface ErrorBarProps {
+  readonly message: string
+  readonly onRetry: () => void
+}
+
+/** Stands over a list that has kept its data. */
+export function ErrorBar({ message, onRetry }: ErrorBarProps) {
+  return (
+    <div className={styles.bar} role="alert">
+      <span className={text.bodyMedium}>{message}</span>
+      <Button onClick={onRetry}>{commonTexts.actionTryAgain}</Button>
+    </div>
+  )
+}
+
+/** Stands in the place of one part of a page that didn't load. */
+export function CommonErrorWidget({ onReload }: { readonly onReload: () => void }) {
+  return (
+    <div className={styles.common} role="alert">
+      <p className={text.bodyLarge}>{texts.trackerErrorSubtitle}</p>
+      <Button look="outlined" onClick={onReload}>
+        {texts.actionReload}
+      </Button>
+    </div>
+  )
+}

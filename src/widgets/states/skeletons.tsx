@@ -1,0 +1,29 @@
+import styles from './skeletons.module.css'
+import { ShaderProgressWidget } from './state_views'
+
+/** Messages that are on their way. */
+export function MessageCenterLoadingWidget() {
+  return <Blocks heights={Array.from({ length: 12 }, () => '96px')} />
+}
+
+/** A heading, a photo and a text that are on their way. */
+export function ThreeBlockLoadingWidget() {
+  return <Blocks heights={['48px', 'photo', '216px']} />
+}
+
+function Blocks({ heights }: { readonly heights: readonly string[] }) {
+  return (
+    <div className={styles.blocks}>
+      <ShaderProgressWidget>
+        {heights.map((height, index) => (
+          <div
+            // biome-ignore lint/suspicious/noArrayIndexKey: blocks are all the same
+            key={index}
+            className={styles.block}
+            style={height === 'photo' ? { aspectRatio: '16 / 9' } : { height }}
+          />
+        ))}
+      </ShaderProgressWidget>
+    </div>
+  )
+}

@@ -1,0 +1,7 @@
+import { defineTexts } from '../../kernel/texts'
+
+export const stateTexts = defineTexts({
+  trackerErrorSubtitle: 'This didn’t load.',
+  actionReload: 'Reload',
+  close: 'Close message',
+})
