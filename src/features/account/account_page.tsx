@@ -7,10 +7,10 @@ import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
-import { AppBar } from '../../widgets/frames/app_bar'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import { Logo } from '../../widgets/frames/logo'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { PageFrame } from '../../widgets/frames/page_frame'
 import { Icon } from '../../widgets/icons/icon'
 import { Button } from '../../widgets/touch/button'
 import styles from './account_page.module.css'
@@ -30,22 +30,18 @@ export default function AccountPage() {
   }
 
   return (
-    <main className={styles.page}>
-      <AppBar title={texts.accountTitle.toUpperCase()} hasBack={false} />
-      <ModeBanner />
-      <div className={styles.content}>
-        <button type="button" className={styles.row} onClick={() => void feedback.dialog(AboutDialog, undefined)}>
-          <Icon of={Info} />
-          <span>
-            <span className={text.bodyLarge}>{texts.about}</span>
-            <span className={`${styles.second} ${text.bodyMedium}`}>{AppConfig.versionLabel}</span>
-          </span>
-        </button>
-        <Button className={styles.logOut} onClick={() => void logOut()} {...marked('accountLogOut')}>
-          {texts.accountLogOut}
-        </Button>
-      </div>
-    </main>
+    <PageFrame title={texts.accountTitle} hasBack={false} banner={<ModeBanner />}>
+      <button type="button" className={styles.row} onClick={() => void feedback.dialog(AboutDialog, undefined)}>
+        <Icon of={Info} />
+        <span>
+          <span className={text.bodyLarge}>{texts.about}</span>
+          <span className={`${styles.second} ${text.bodyMedium}`}>{AppConfig.versionLabel}</span>
+        </span>
+      </button>
+      <Button className={styles.logOut} onClick={() => void logOut()} {...marked('accountLogOut')}>
+        {texts.accountLogOut}
+      </Button>
+    </PageFrame>
   )
 }
 

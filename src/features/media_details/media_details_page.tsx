@@ -192,7 +192,7 @@ function Position() {
   const { items, index } = useValue(useInstance(MediaDetailsBloc).place)
   if (index >= items.length) return null
   const position = groupThousands(index + 1)
-  return total === undefined ? position : texts.title(position, groupThousands(total)).toUpperCase()
+  return total === undefined ? position : texts.title(position, groupThousands(total))
 }
 
 function BoxesButton() {

@@ -51,7 +51,7 @@ export const MediaPage = memo(function MediaPage({ item, offset, stage, hasBoxes
   }
 
   return (
-    <PageFrame offset={offset}>
+    <SlidingPage offset={offset}>
       <div
         className={styles.zoomable}
         style={{ '--ratio': ratio }}
@@ -65,7 +65,7 @@ export const MediaPage = memo(function MediaPage({ item, offset, stage, hasBoxes
         </div>
       </div>
       {isFilm && isCurrent && <VideoPlayer item={item} ratio={ratio} onSize={onSize} stage={stage} />}
-    </PageFrame>
+    </SlidingPage>
   )
 })
 
@@ -138,15 +138,15 @@ function Picture({ item, isCurrent, onSize, onExpired }: PictureProps) {
 /** The page behind the last item, while more are on their way. */
 export function WaitingPage({ offset }: { offset: number }) {
   return (
-    <PageFrame offset={offset}>
+    <SlidingPage offset={offset}>
       <div className={styles.waiting} {...marked('mediaDetails_waiting')}>
         <LoadingView />
       </div>
-    </PageFrame>
+    </SlidingPage>
   )
 }
 
-function PageFrame({ offset, children }: { offset: number; children: ReactNode }) {
+function SlidingPage({ offset, children }: { offset: number; children: ReactNode }) {
   return (
     <div className={styles.page} style={{ transform: `translateX(${offset * 100}%)` }} aria-hidden={offset !== 0}>
       {children}

@@ -36,7 +36,7 @@ export default function ForgotPasswordPage() {
 
   return (
     <>
-      <AppBar title={texts.loginForgotTitle.toUpperCase()} hasBack={!isSent}>
+      <AppBar title={texts.loginForgotTitle} hasBack={!isSent}>
         <PopUpHelpAction page={isSent ? 'forgotPassword' : 'resetPassword'} />
       </AppBar>
       {isSent ? (

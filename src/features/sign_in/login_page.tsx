@@ -74,7 +74,7 @@ export default function LoginPage() {
 
   return (
     <>
-      <AppBar title={texts.launchLogin.toUpperCase()}>
+      <AppBar title={texts.launchLogin}>
         <PopUpHelpAction page="login" />
       </AppBar>
       <form className={styles.form} onSubmit={event => void login(event)} noValidate>

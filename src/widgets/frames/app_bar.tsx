@@ -8,7 +8,7 @@ import { Button, IconButton } from '../touch/button'
 import styles from './app_bar.module.css'
 
 interface AppBarProps {
-  /** A text is written in capitals; readers hear it as it is. */
+  /** Written in capitals; readers hear a text as it is. */
   readonly title: ReactNode
   /** What people have named stays as they typed it. */
   readonly isName?: boolean
@@ -39,7 +39,7 @@ export function AppBar({ title, isName = false, hasBack = true, children }: AppB
         <IconButton icon={ArrowLeft} aria-label={commonTexts.actionBack} onClick={() => void router.maybePop()} />
       )}
       <h1 className={`${styles.title} ${text.titleLarge}`} aria-label={isText ? title : undefined}>
-        {isText && !isName ? <span className={styles.capitals}>{title}</span> : title}
+        {isName ? title : <span className={styles.capitals}>{title}</span>}
       </h1>
       {children}
     </header>
