@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, openApp, signIn, test } from './app'
 import { drag } from './fingers'
+import { stored } from './stores'
 
 const cards = /^deviceList_device_card/
 const card = (page: Page, name: string) => page.getByTestId(`deviceList_device_card|${name}`)
@@ -21,6 +22,7 @@ test('sixty devices, flat and in groups, each with its condition', async ({ page
   const group = page.getByTestId(/^deviceList_group_header\|Creek Bottom/)
   await group.tap()
   await expect(card(page, 'Creek Crossing')).toHaveCount(0)
+  await stored(page)
   await page.reload()
   await expect(group).toHaveAttribute('aria-expanded', 'false')
 

@@ -24,3 +24,8 @@ export function readStores(page: Page): Promise<Record<string, string>> {
     return found
   })
 }
+
+/** Ends when what the app is storing just now stands there: the browser lets us read only after that. */
+export async function stored(page: Page): Promise<void> {
+  await readStores(page)
+}
