@@ -20,12 +20,14 @@ test('a photo is opened from far down, looked at closely, and left at the same p
   await openGallery(page, accounts.ranch)
   for (let screen = 0; screen < 4; screen++) await drag(page, [195, 700], [0, -550])
   await atRest(page.getByTestId('gallery_scroller'))
-  const guid = (await photos(page).nth(12).getAttribute('data-testid'))?.split('id=')[1]
+  const names = await photos(page).evaluateAll(all =>
+    all.filter(tile => tile.getBoundingClientRect().top > 300).map(tile => tile.getAttribute('data-testid')),
+  )
+  const guid = names[0]?.split('id=')[1]
   const photo = page.getByTestId(`gallery_page_media_item|id=${guid}`)
-  await photo.scrollIntoViewIfNeeded()
   const before = await photo.boundingBox()
   await photo.getByRole('button').first().tap()
-  await expect(title(page)).toHaveText(/^\d+ OF 20,000$/)
+  await expect(title(page)).toHaveText(/^\d+ of 20,000$/)
   const opened = await place(page)
 
   await drag(page, middle, [-170, 5])
