@@ -115,6 +115,7 @@ function Devices({ container }: { container: GroupContainer }) {
               scroller={scroller}
               rows={rows}
               layout={layout}
+              hasAllGroups={container.selectedGroups.length === 0}
               topPx={isGrouped ? 52 : 8}
               place={bloc}
               onOpen={open}

@@ -10,7 +10,7 @@ export interface SortHost {
   /** What the entry can trade places with, itself included. Without an answer it stays where it is. */
   lift(key: string): readonly Entry[] | undefined
   show(sorting: Sorting): void
-  /** It lies still again, in another place if it was `moved`. */
+  /** It lies still again, and still marked with `data-held`. It has another place if it was `moved`. */
   end(moved: Moved | undefined): void
 }
 
@@ -99,7 +99,12 @@ export class SortGesture {
       addEventListener('mouseup', () => this.#letGo('dropped'), options)
     } else {
       // Where the finger came down hears of it also when it has left the page meanwhile.
-      target.addEventListener('touchmove', event => follow((event as TouchEvent).touches[0]), options)
+      const followTouch = (event: Event) => {
+        follow((event as TouchEvent).touches[0])
+        // Nobody else shall take it for a pull or a swipe.
+        if (this.#held) event.stopPropagation()
+      }
+      target.addEventListener('touchmove', followTouch, options)
       target.addEventListener('touchend', () => this.#letGo('dropped'), options)
       target.addEventListener('touchcancel', () => this.#letGo('cancelled'), options)
     }
@@ -191,10 +196,10 @@ export class SortGesture {
       clearTimeout(timer)
       this.#settling = undefined
       this.#isClickDue = false
-      delete element.dataset.held
-      element.style.translate = ''
       const isMoved = moved && to !== from
       this.host.end(isMoved ? { key: moved.key, before: entries[to > from ? to + 1 : to]?.key } : undefined)
+      delete element.dataset.held
+      element.style.translate = ''
     }
     const timer = setTimeout(end, settleMs)
     this.#settling = end
