@@ -10,6 +10,7 @@ import styles from './camera_card.module.css'
 import { camerasTexts as texts } from './cameras_texts'
 import { lastSyncText, noticeOf } from './device_condition'
 import { LatestImageWidget } from './latest_image_widget'
+import { RemoveSharedButton } from './remove_shared_button'
 import { StatusWidget } from './status_widget'
 
 export interface CameraCardProps {
@@ -31,6 +32,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
       className={styles.card}
       data-layout={layout}
       data-text={textSize}
+      data-shared={camera.isForeign}
       {...marked('deviceList_device_card', { value: name })}
     >
       <div className={styles.picture}>
@@ -67,6 +69,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
           onClick={() => onOpen(camera)}
         />
       )}
+      {camera.isForeign && <RemoveSharedButton camera={camera} className={styles.corner} />}
     </article>
   )
 })

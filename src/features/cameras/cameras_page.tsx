@@ -24,6 +24,7 @@ import { CameraGroupChips } from './camera_group_chips'
 import { CameraList } from './camera_list'
 import styles from './cameras_page.module.css'
 import { camerasTexts as texts } from './cameras_texts'
+import { ShareInvites } from './share_invites'
 import { camerasViewMode, closedGroups, viewModeOf } from './view_modes'
 
 const ViewModeSheet = lazy(() => import('./view_mode_sheet'))
@@ -93,6 +94,7 @@ function Devices({ container }: { container: GroupContainer }) {
   const { layout, isGrouped } = viewModeOf(useChoice(camerasViewMode)[0])
   const rows = useMemo(() => toRows(container, isGrouped, closed), [container, isGrouped, closed])
   const scroller = useRef<HTMLDivElement>(null)
+  const [invitesPx, setInvitesPx] = useState(0)
   const open = useCallback((camera: AppCameraModel) => void router.push(innerGalleryRoute, { camera }), [router])
   const toggle = useCallback(
     ({ id }: CameraGroupModel) =>
@@ -104,6 +106,7 @@ function Devices({ container }: { container: GroupContainer }) {
   return (
     <div className={styles.content}>
       <div ref={scroller} className={styles.scroller} data-testid="camerasPage-list-container">
+        <ShareInvites onHeight={setInvitesPx} />
         {container.cameras.length === 0 ? (
           <div className={styles.empty}>
             <PlaceholderWidget image={CameraOff} title={texts.camerasEmptyTitle} message={texts.camerasEmptyHint} />
@@ -116,7 +119,7 @@ function Devices({ container }: { container: GroupContainer }) {
               rows={rows}
               layout={layout}
               hasAllGroups={container.selectedGroups.length === 0}
-              topPx={isGrouped ? 52 : 8}
+              topPx={invitesPx + (isGrouped ? 52 : 8)}
               place={bloc}
               onOpen={open}
               onToggle={toggle}
