@@ -21,6 +21,7 @@ import { IconButton } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { innerGalleryRoute } from '../gallery/gallery_routes'
 import { CameraGroupChips } from './camera_group_chips'
+import { CameraImageCacheManager } from './camera_image_cache_manager'
 import { CameraList } from './camera_list'
 import styles from './cameras_page.module.css'
 import { camerasTexts as texts } from './cameras_texts'
@@ -37,6 +38,7 @@ export default function CamerasPage() {
   const bloc = useInstance(CamerasBloc)
   const lifeCycle = useInstance(LifeCycle)
   const { status, data } = useValue(bloc.container)
+  useInstance(CameraImageCacheManager)
 
   useEffect(() => {
     // Also when the user comes back to the app after a while.
