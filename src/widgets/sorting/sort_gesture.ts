@@ -23,6 +23,7 @@ export interface Moved {
 const pressMs = 500
 /** Below that a finger rests. */
 const slackPx = 8
+const decidedPx = 32
 const settleMs = 150
 /** The outer parts of the list that make it scroll, slowly at first and four times as fast at the very edge. */
 const edgeShare = 0.2
@@ -135,9 +136,12 @@ export class SortGesture {
   }
 
   #moveTo(y: number): void {
-    if (!this.#held) return
-    this.#held.y = y
-    this.#follow(this.#held)
+    const held = this.#held
+    if (!held) return
+    held.y = y
+    this.#follow(held)
+    // Browsers decide at a finger's first steps what it scrolls. Then the list may scroll again, on the graphics chip.
+    if (Math.abs(y - held.startY) > decidedPx) this.host.scroller.style.overflowY = ''
   }
 
   #follow(held: Held): void {
@@ -154,19 +158,23 @@ export class SortGesture {
     requestAnimationFrame(nowMs => {
       if (this.#held !== held) return
       const { view, y, reach } = held
-      const { scroller } = this.host
+      const { scroller, list } = this.host
       const edge = view.height * edgeShare
       const intoTop = (view.top + edge - y) / edge
       const intoBottom = (y - view.bottom + edge) / edge
       const depth = Math.min(1, Math.max(intoTop, intoBottom))
       const hasMoved = Math.abs(y - held.startY) > slackPx
+      let isScrolling = false
       if (depth > 0 && hasMoved) {
         const step = Math.max(1, Math.round(edgePxPerMs * (1 + 3 * depth) * Math.min(nowMs - formerMs, 100)))
         const former = scroller.scrollTop
         if (intoTop > 0) scroller.scrollTop = Math.min(former, Math.max(former - step, reach[0]))
         else scroller.scrollTop = Math.max(former, Math.min(former + step, reach[1]))
-        if (scroller.scrollTop !== former) this.#follow(held)
+        isScrolling = scroller.scrollTop !== former
+        if (isScrolling) this.#follow(held)
       }
+      // What flies past needn't make room softly, which old phones can't draw in time.
+      list.toggleAttribute('data-scrolling', isScrolling)
       this.#scrollAtEdges(held, nowMs)
     })
   }
@@ -180,6 +188,7 @@ export class SortGesture {
     this.#held = undefined
     this.#isClickDue = true
     this.host.scroller.style.overflowY = ''
+    this.host.list.removeAttribute('data-scrolling')
     const sorting = how === 'dropped' ? held.sorting : { ...held.sorting, to: held.sorting.from }
     if (sorting !== held.sorting) this.host.show(sorting)
     this.#settle(held.element, sorting)
