@@ -4,6 +4,7 @@ import type { CameraRow } from '../../domain/devices/group_container'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
+import { Announcement } from '../../widgets/sorting/announcement'
 import { landingOf, shiftOf } from '../../widgets/sorting/sorted'
 import { sortingTexts } from '../../widgets/sorting/sorting_texts'
 import { CameraCard } from './camera_card'
@@ -112,6 +113,7 @@ export function CameraList(props: CameraListProps) {
       style={{ height: virtualizer.getTotalSize() }}
       data-sorting={sorting !== undefined}
     >
+      <Announcement text={sort.said} />
       {landing && <div className={styles.landing} style={{ top: landing.start, height: landing.size - gapPx }} />}
       {items.map(({ index, key, start, size }) => {
         const row = rows[index]
@@ -133,7 +135,7 @@ export function CameraList(props: CameraListProps) {
                 <CameraGroupHeader group={row.group} count={row.count} isOpen={row.isOpen} onToggle={onToggle} />
               )}
               {offerMoves && (
-                <button type="button" className={styles.move} onClick={offerMoves}>
+                <button type="button" className={styles.move} data-moves onClick={offerMoves}>
                   {sortingTexts.move(nameOf(row))}
                 </button>
               )}

@@ -38,6 +38,7 @@ export default function CamerasPage() {
   const bloc = useInstance(CamerasBloc)
   const lifeCycle = useInstance(LifeCycle)
   const { status, data } = useValue(bloc.container)
+  // It does its work by itself, as soon as there is a list.
   useInstance(CameraImageCacheManager)
 
   useEffect(() => {

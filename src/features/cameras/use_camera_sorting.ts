@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { DeviceOrderBloc } from '../../domain/devices/device_order_bloc'
 import type { CameraRow } from '../../domain/devices/group_container'
@@ -6,6 +6,7 @@ import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import { MoveSheet } from '../../widgets/sorting/move_sheet'
 import type { Entry, Sorting } from '../../widgets/sorting/sorted'
+import { sortingTexts as texts } from '../../widgets/sorting/sorting_texts'
 import { useSorting } from '../../widgets/sorting/use_sorting'
 import { sectionOf } from './sortable_section'
 
@@ -35,6 +36,8 @@ interface CameraSorting extends Pick<Lifted, 'rows' | 'roomPx'> {
   readonly places: RefObject<(index: number) => Entry>
   /** For those who can't drag. Undefined where a row has no order. */
   readonly offerMoves: (row: CameraRow) => (() => void) | undefined
+  /** What came of it, for readers. */
+  readonly said: string
 }
 
 const noRoom = { above: 0, below: 0 }
@@ -50,6 +53,8 @@ export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
   const feedback = useInstance(Feedback)
   const places = useRef(nowhere)
   const [lifted, setLifted] = useState<Lifted>()
+  const [said, setSaid] = useState('')
+  const followed = useRef<string>(undefined)
   const landed = useRef<{ readonly key: string; readonly y: number }>(undefined)
 
   const canMove = (key: string) => {
@@ -107,13 +112,29 @@ export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
     scroller.current.scrollTop = places.current(rows.findIndex(row => row.key === key)).start + topPx - y
   })
 
+  // Whoever moved it by its menu goes with it, however far that was.
+  useEffect(() => {
+    const key = followed.current
+    const place = key === undefined ? undefined : places.current(rows.findIndex(row => row.key === key))
+    if (!key || !place || !scroller.current) return
+    const row = list.current?.querySelector<HTMLElement>(`[data-sort-key="${CSS.escape(key)}"]`)
+    if (row) {
+      followed.current = undefined
+      row.scrollIntoView({ block: 'nearest' })
+      row.querySelector<HTMLElement>('[data-moves]')?.focus()
+    } else scroller.current.scrollTop = place.start + topPx - scroller.current.clientHeight / 2
+  })
+
   const offerMoves = (row: CameraRow) => {
     const section = canMove(row.key)
     if (!section || section.rows.length < 2) return undefined
     return async () => {
       const at = section.rows.indexOf(row)
       const place = await feedback.sheet(MoveSheet, { name: nameOf(row), at, count: section.rows.length })
-      if (place !== undefined) move(row.key, section.rows[place > at ? place + 1 : place]?.key)
+      if (place === undefined) return
+      move(row.key, section.rows[place > at ? place + 1 : place]?.key)
+      followed.current = row.key
+      setSaid(texts.place(nameOf(row), place + 1, section.rows.length))
     }
   }
   return {
@@ -123,6 +144,7 @@ export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
     sorting,
     places,
     offerMoves,
+    said,
   }
 }
 

@@ -3,6 +3,7 @@ import { type ReactNode, type RefObject, useRef, useState } from 'react'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import { IconButton } from '../touch/button'
+import { Announcement } from './announcement'
 import { MoveSheet } from './move_sheet'
 import styles from './sortable_rows.module.css'
 import { type Entry, shiftOf } from './sorted'
@@ -64,9 +65,7 @@ export function SortableRows<T>({ scroller, items, keyOf, nameOf, onMove, childr
           )
         })}
       </ul>
-      <p className={styles.said} role="status">
-        {said}
-      </p>
+      <Announcement text={said} />
     </>
   )
 }
