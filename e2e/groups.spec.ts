@@ -82,7 +82,7 @@ test('a group is made, filled, renamed and deleted', async ({ page }) => {
   await signIn(page, accounts.cabin)
   await page.getByRole('button', { name: 'Account' }).tap()
   await page.getByTestId('account_my_groups').tap()
-  const name = page.getByLabel('Name of a new group')
+  const name = page.getByLabel('New group')
   await name.fill('Cabin')
   await expect(page.getByText('You have a group with this name')).toBeVisible()
   await name.fill(' Lake ')
