@@ -9,7 +9,8 @@ import {
   useRef,
   useState,
 } from 'react'
-import type { GalleryBloc, ImageLists } from '../../domain/gallery/gallery_bloc'
+import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
+import type { ImageLists } from '../../domain/gallery/gallery_list'
 import { useValue } from '../../kernel/state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { GalleryDay } from './gallery_day'
