@@ -16,6 +16,7 @@ import { galleryDomainTexts as texts } from './gallery_domain_texts'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
 import { GalleryList, type ImageLists } from './gallery_list'
 import { GalleryNewMediaUseCase, type LastSeen } from './gallery_new_media_use_case'
+import { GallerySelection } from './gallery_selection'
 
 /** How far the list reaches: whether more items follow the last one. */
 export type Paging = 'idle' | 'loading' | 'failed' | 'complete'
@@ -52,6 +53,8 @@ export class GalleryBloc {
 
   readonly #opened = new Disposables()
   readonly #list: GalleryList
+  /** What the user has chosen to do something with. */
+  readonly selection: GallerySelection
   readonly #paging = new BehaviorSubject<Paging>('idle')
   readonly #topWanted = new Subject<void>()
   readonly #filter: BehaviorSubject<FilterModel>
@@ -59,6 +62,9 @@ export class GalleryBloc {
   #run = new AbortController()
   #hasStarted = false
   #loadedAt = Number.NEGATIVE_INFINITY
+  /** How often the cloud's list has changed in ways that nobody can follow here, now and when it was loaded. */
+  #upheavals = 0
+  #loadedUpheavals = 0
   #reportedCount = 0
   readonly #renewedAt = new Map<number, number>()
   /** Where the grid stands, so that it comes back there. Nobody draws it, so nobody is told of a change. */
@@ -77,6 +83,9 @@ export class GalleryBloc {
   ) {
     this.#filter = new BehaviorSubject(filter)
     this.#list = new GalleryList(cloud.devices)
+    this.selection = new GallerySelection(this.#list)
+    this.#opened.add(cloud.deleted.subscribe(guids => this.#drop(guids)))
+    this.#opened.add(cloud.rearranged.subscribe(() => this.#upheavals++))
     this.#opened.add(cloud.devices.subscribe(devices => devices && this.#list.tellDevices(devices)))
     this.#opened.add(() => this.#run.abort())
   }
@@ -84,6 +93,10 @@ export class GalleryBloc {
   /** Loading without data: nothing is known yet. A failed load keeps what was there. */
   get imageLists(): Value<Loadable<ImageLists>> {
     return this.#list.lists
+  }
+
+  get items(): readonly GalleryItemModel[] {
+    return this.#list.items
   }
 
   /** How many media there are in the cloud, as soon as it is known. */
@@ -107,18 +120,21 @@ export class GalleryBloc {
   /** Who comes to look, or comes back, wants to see what is new. Those who were further down keep their place. */
   open(): void {
     const isUnderWay = this.#hasStarted && this.imageLists.value.status === 'loading'
-    if (!isUnderWay && (!this.place || ageMs(this.#loadedAt) > freshForMs)) void this.refresh()
+    // What the user has chosen must stay before their eyes.
+    if (isUnderWay || this.selection.chosen.value) return
+    if (!this.place || this.#isOutdated || ageMs(this.#loadedAt) > freshForMs) void this.refresh()
   }
 
   /** The user, who is at the gallery, has asked for it again. */
   backToTop(): void {
     this.#topWanted.next()
-    void this.refresh({ isPull: true })
+    if (!this.selection.chosen.value) void this.refresh({ isPull: true })
   }
 
   /** Shows other media. */
   setFilter(filter: FilterModel): void {
     if (isSameFilter(filter, this.#filter.value)) return
+    this.selection.end()
     this.#filter.next(filter)
     this.#list.clear()
     this.place = undefined
@@ -132,6 +148,8 @@ export class GalleryBloc {
     this.#run = new AbortController()
     const { signal } = this.#run
     const filter = this.#filter.value
+    const askedAt = new Date().toISOString()
+    const upheavals = this.#upheavals
     const wasComplete = this.#paging.value === 'complete'
     this.#list.wait()
     this.#paging.next('loading')
@@ -144,9 +162,10 @@ export class GalleryBloc {
       if (signal.aborted) return
       this.#loadedAt = Date.now()
       this.#renewedAt.clear()
-      this.#list.show(lists, { lastSeen, loadedUntil: latestUpload(page) })
+      this.#loadedUpheavals = upheavals
+      this.#list.show(lists, { lastSeen, loadedUntil: latestUpload(page) ?? askedAt })
       this.#paging.next(page.length === 0 ? 'complete' : 'idle')
-      void this.#keep(lists.items.slice(0, pageSize), filter, signal)
+      void this.#keep(this.items.slice(0, pageSize), filter, signal)
     } catch (error) {
       // Without a network a request fails sooner than the phone has read what it kept.
       await stored
@@ -227,7 +246,7 @@ export class GalleryBloc {
     let saved = item.isFavorite ?? false
     try {
       for (let wanted = isFavorite; wanted !== saved; wanted = this.#list.favoriteOf(imageGuid)?.isFavorite ?? saved) {
-        await this.cloud.updateFavorite(item, wanted)
+        await this.cloud.updateFavorites([item], wanted)
         saved = wanted
       }
     } catch (error) {
@@ -235,8 +254,26 @@ export class GalleryBloc {
       this.feedback.showMessage(texts.galleryUpdateError, { type: 'error' })
     }
     this.#list.setFavorite(imageGuid, saved, { isSaved: true })
-    void this.firstPages.updateItem({ ...item, isFavorite: saved }, deviceIdsOf(item))
+    void this.firstPages.updateItem({ ...item, isFavorite: saved })
     if (this.#filter.value.onlyFavorites && !saved) this.#list.drop(new Set([imageGuid]))
+  }
+
+  /** Says whether the cloud has taken them. Those that are favorites already stay so. */
+  async addFavorites(chosen: readonly GalleryItemModel[]): Promise<boolean> {
+    const items = chosen.filter(item => !item.isFavorite)
+    if (items.length === 0) return true
+    try {
+      await this.cloud.updateFavorites(items, true)
+    } catch (error) {
+      AppLogger.e('Failed to update favorite items', error)
+      this.feedback.showMessage(texts.galleryUpdateError, { type: 'error' })
+      return false
+    }
+    for (const item of items) {
+      this.#list.setFavorite(item.imageGuid, true, { isSaved: true })
+      void this.firstPages.updateItem({ ...item, isFavorite: true })
+    }
+    return true
   }
 
   /** The user opens an item. The marks of new media have then been seen, or this one's if they last for the session. */
@@ -277,6 +314,10 @@ export class GalleryBloc {
   dispose(): void {
     this.#opened.dispose()
     this.#topWanted.complete()
+  }
+
+  get #isOutdated(): boolean {
+    return this.#upheavals !== this.#loadedUpheavals
   }
 
   async #count(filter: FilterModel, isPull: boolean, signal: AbortSignal): Promise<void> {
@@ -333,7 +374,7 @@ export class GalleryBloc {
       const used = known.find(item => item.imageGuid === (this.revealed ?? this.place?.guid))
       const last = lists.items.at(-1)
       if (!used || !last || lists.items.some(item => item.imageGuid === used.imageGuid)) return lists
-      const joint = known.findIndex(item => item.imageGuid === last.imageGuid)
+      const joint = this.#isOutdated ? -1 : known.findIndex(item => item.imageGuid === last.imageGuid)
       if (joint >= 0 && joint < known.indexOf(used)) return appendPage(lists, known.slice(joint + 1))
       // Older than the item and without it: the cloud doesn't have it any more.
       if (!(timeOf(last) > timeOf(used))) return lists
@@ -345,23 +386,25 @@ export class GalleryBloc {
     }
   }
 
+  #drop(guids: ReadonlySet<string>): void {
+    const hadItems = this.items.length > 0
+    this.#list.drop(guids)
+    // There may be more in the cloud: it would look as if everything had gone.
+    if (hadItems && this.items.length === 0 && this.#paging.value !== 'complete') void this.refresh()
+  }
+
   #forget(guid: string): void {
     const item = this.itemAt(this.indexOf(guid))
-    this.#list.drop(new Set([guid]))
-    if (item) void this.firstPages.removeItem(guid, deviceIdsOf(item))
+    this.#drop(new Set([guid]))
+    if (item) void this.firstPages.removeItems([item])
   }
 }
 
 const timeOf = ({ createdDateTime, uploadedTime }: GalleryItemModel): number =>
   Date.parse(createdDateTime ?? uploadedTime ?? '')
 
-const deviceIdsOf = ({ device }: GalleryItemModel): readonly string[] =>
-  device ? [device.physicalDeviceIdentifier] : []
-
 /** By the cloud's clock. The phone's own may be wrong. */
 function latestUpload(items: readonly GalleryItemModel[]): string | undefined {
   const times = items.flatMap(({ uploadedTime }) => uploadedTime ?? [])
-  return (
-    times.reduce((latest, time) => (Date.parse(time) > Date.parse(latest) ? time : latest), times[0] ?? '') || undefined
-  )
+  return times.sort((one, other) => Date.parse(other) - Date.parse(one))[0]
 }
