@@ -19,6 +19,8 @@ export const galleryTexts = defineTexts({
   panorama: 'Panorama',
   addFavorite: 'Add to favorites',
   removeFavorite: 'Remove from favorites',
+  more: 'More',
+  galleryMenuDeletedMedia: 'Deleted photos',
   select: 'Select photos',
   selectedCount: groupThousands,
   selectedOf: (total: number) => `of ${groupThousands(total)} selected`,

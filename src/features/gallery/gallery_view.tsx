@@ -18,10 +18,11 @@ import { Button } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { mediaDetailsRoute } from '../media_details/media_details_routes'
 import { GalleryGrid } from './gallery_grid'
+import { GalleryMenu } from './gallery_menu'
 import { galleryTexts } from './gallery_texts'
 import styles from './gallery_view.module.css'
 import { columnsOf } from './grid_layout'
-import { SelectButton, SelectionBar } from './selection_bar'
+import { SelectionBar } from './selection_bar'
 import { TileSizeToggle } from './tile_size_toggle'
 import { galleryViewMode } from './tile_sizes'
 import { useLongPress } from './use_long_press'
@@ -66,7 +67,7 @@ export function GalleryView({ title, hasBack, camera, children }: GalleryViewPro
           }
         >
           <TileSizeToggle />
-          <SelectButton gallery={gallery} />
+          <GalleryMenu gallery={gallery} />
         </AppBar>
       )}
       <ModeBanner />
