@@ -109,6 +109,12 @@ export class CloudGalleryUseCase {
     return (await this.cloud.send(getMediaCount(toFilterRequest(filter), { ignoreCache }), { signal })) ?? 0
   }
 
+  /** How many have been uploaded after that moment. */
+  async countNewer(filter: FilterModel, than: string, signal: AbortSignal): Promise<number> {
+    const startUploadedDate = new Date(Date.parse(than) + 1).toISOString()
+    return (await this.cloud.send(getMediaCount({ ...toFilterRequest(filter), startUploadedDate }), { signal })) ?? 0
+  }
+
   /** With all details. Undefined when the cloud doesn't have the item any more. */
   async loadItem(guid: string, deviceId: number, signal?: AbortSignal): Promise<GalleryItemModel | undefined> {
     try {

@@ -131,6 +131,13 @@ export class GalleryBloc {
     if (!this.selection.chosen.value) void this.refresh({ isPull: true })
   }
 
+  /** How many media have come since the list was loaded. None when that can't be told. */
+  async countNewer(): Promise<number> {
+    const { loadedUntil } = this.imageLists.value.data ?? {}
+    if (!loadedUntil) return 0
+    return this.cloud.countNewer(this.#filter.value, loadedUntil, this.#run.signal).catch(() => 0)
+  }
+
   /** Shows other media. */
   setFilter(filter: FilterModel): void {
     if (isSameFilter(filter, this.#filter.value)) return

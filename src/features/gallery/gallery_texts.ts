@@ -19,6 +19,7 @@ export const galleryTexts = defineTexts({
   panorama: 'Panorama',
   addFavorite: 'Add to favorites',
   removeFavorite: 'Remove from favorites',
+  galleryNewImageBubble: 'New photos',
   more: 'More',
   galleryMenuDeletedMedia: 'Deleted photos',
   select: 'Select photos',

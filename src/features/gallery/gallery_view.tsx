@@ -22,6 +22,7 @@ import { GalleryMenu } from './gallery_menu'
 import { galleryTexts } from './gallery_texts'
 import styles from './gallery_view.module.css'
 import { columnsOf } from './grid_layout'
+import { NewImagesBubble } from './new_images_bubble'
 import { SelectionBar } from './selection_bar'
 import { TileSizeToggle } from './tile_size_toggle'
 import { galleryViewMode } from './tile_sizes'
@@ -150,6 +151,7 @@ function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
           />
         </div>
       )}
+      {!chosen && <NewImagesBubble gallery={gallery} mode={mode} />}
       {/* With another element to scroll it has to begin anew. */}
       {!chosen && (
         <PullToRefresh key={String(hasGrid)} scroller={scroller} onRefresh={() => gallery.refresh({ isPull: true })} />
