@@ -396,6 +396,7 @@ export class GalleryBloc {
   #drop(guids: ReadonlySet<string>): void {
     const hadItems = this.items.length > 0
     this.#list.drop(guids)
+    if (this.total.value !== undefined) this.firstPages.setPageCount(this.total.value, this.#filter.value)
     // There may be more in the cloud: it would look as if everything had gone.
     if (hadItems && this.items.length === 0 && this.#paging.value !== 'complete') void this.refresh()
   }

@@ -4,6 +4,7 @@ import type { Operation } from '../../cloud/operation'
 import { type ImageIdModel, restoreAll, restoreImages, trashAll, trashImages } from '../../cloud/operations/gallery'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import type { ContinualOperation } from '../../domain/gallery/continual_operation'
 import { datedItems } from '../../domain/gallery/dated_items'
@@ -38,7 +39,13 @@ const calls: Readonly<Record<TrashAction, TrashCalls>> = {
 /** The media that the user has deleted, as long as the cloud keeps them. Lives with the page. */
 export class TrashBloc implements GridSource {
   static readonly make = (get: Get) =>
-    new TrashBloc(get(CloudGalleryUseCase), get(CloudProvider), get(NetworkImageLoader), get(Gatekeeper))
+    new TrashBloc(
+      get(CloudGalleryUseCase),
+      get(CloudProvider),
+      get(CamerasBloc),
+      get(NetworkImageLoader),
+      get(Gatekeeper),
+    )
 
   readonly selection: GallerySelection
   readonly topWanted = NEVER
@@ -53,6 +60,7 @@ export class TrashBloc implements GridSource {
   constructor(
     private readonly media: CloudGalleryUseCase,
     private readonly cloud: CloudProvider,
+    private readonly cards: Pick<CamerasBloc, 'outdate'>,
     private readonly pictures: Pick<NetworkImageLoader, 'forget'>,
     private readonly gatekeeper: Gatekeeper,
   ) {
@@ -149,7 +157,10 @@ export class TrashBloc implements GridSource {
       }
     } finally {
       // Also without an answer the cloud may have done it.
-      if (action === 'restore') this.media.rearranged.next()
+      if (action === 'restore') {
+        this.media.rearranged.next()
+        this.cards.outdate()
+      }
     }
     // Deleting all that was loaded must not look as if nothing were left.
     if (this.#list.items.length === 0 && this.total.value !== 0) void this.load()
