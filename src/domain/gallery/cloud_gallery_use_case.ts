@@ -160,6 +160,10 @@ export class CloudGalleryUseCase {
     throw new AppFailure('unexpected', 'The list has changed in the cloud')
   }
 
+  async countListed(request: FilterRequestModel): Promise<number> {
+    return (await this.cloud.send(getMediaCount(request, { ignoreCache: true }))) ?? 0
+  }
+
   /** Moves to the trash whatever the request would list. */
   async deleteListed(request: FilterRequestModel, signal?: AbortSignal): Promise<void> {
     try {
