@@ -14,6 +14,8 @@ export interface Choice<T> {
 }
 
 const userPrefix = 'user.'
+const lastingPrefix = 'lasting.'
+const lastingOwnerKey = 'lasting_owner'
 
 /** Stays on the phone, whoever uses it: `const viewMode = phoneChoice('view', z.enum(['list', 'grid']), 'list')` */
 export function phoneChoice<T>(key: string, kind: z.ZodMiniType<T>, byDefault: NoInfer<T>): Choice<T> {
@@ -23,6 +25,14 @@ export function phoneChoice<T>(key: string, kind: z.ZodMiniType<T>, byDefault: N
 /** Belongs to the signed-in user, and goes with them. */
 export function userChoice<T>(key: string, kind: z.ZodMiniType<T>, byDefault: NoInfer<T>): Choice<T> {
   return { key: userPrefix + key, kind, byDefault }
+}
+
+/**
+ * Belongs to the user as well, who has made it with some care: it waits for them while they are signed out, and goes when
+ * someone else signs in.
+ */
+export function lastingChoice<T>(key: string, kind: z.ZodMiniType<T>, byDefault: NoInfer<T>): Choice<T> {
+  return { key: lastingPrefix + key, kind, byDefault }
 }
 
 /** The one place where choices are remembered. Each is known at once; one that can't be read any more is the default. */
@@ -35,7 +45,7 @@ export class Choices {
     private readonly store: Preferences,
     clearCache: ClearCacheUseCase,
   ) {
-    clearCache.register('choices', () => this.#forgetUser())
+    clearCache.register('choices', () => this.#forget(userPrefix))
   }
 
   of<T>(choice: Choice<T>): Value<T> {
@@ -47,13 +57,21 @@ export class Choices {
     this.#subjectOf(choice).next(value)
   }
 
+  /** From what is stored by then: another window may have added something. */
   change<T>(choice: Choice<T>, change: (former: T) => T): void {
-    this.set(choice, change(this.of(choice).value))
+    this.set(choice, change(this.#read(choice)))
   }
 
-  #forgetUser(): void {
-    this.store.clear(userPrefix)
-    for (const [key, { choice, value }] of this.#known) if (key.startsWith(userPrefix)) value.next(choice.byDefault)
+  /** What lasts is for one user alone, known by the cloud's number: whoever else comes finds nothing of it. */
+  giveLastingTo(userId: number | undefined): void {
+    const owner = userId === undefined ? undefined : String(userId)
+    if (owner === undefined || this.store.get(lastingOwnerKey) !== owner) this.#forget(lastingPrefix)
+    this.store.set(lastingOwnerKey, owner)
+  }
+
+  #forget(prefix: string): void {
+    this.store.clear(prefix)
+    for (const [key, { choice, value }] of this.#known) if (key.startsWith(prefix)) value.next(choice.byDefault)
   }
 
   #subjectOf<T>(choice: Choice<T>): BehaviorSubject<T> {

@@ -7,11 +7,13 @@ import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { type Get, inHome } from '../../kernel/scope'
 import { failed, type Loadable, loading, ready, type Value } from '../../kernel/state'
+import { filterMatches } from '../../models/gallery/filter_matches'
 import { type FilterModel, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { appendPage, type DatedItems, datedItems, removeItems, replaceItems, withDevices } from './dated_items'
+import { FilterBloc } from './filter_bloc'
 import { galleryDomainTexts as texts } from './gallery_domain_texts'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
 import { GalleryNewMediaUseCase, type LastSeen } from './gallery_new_media_use_case'
@@ -46,7 +48,7 @@ const freshForMs = 60_000
  */
 export class GalleryBloc {
   /** The one of the gallery's tab. A page with a list of its own binds `GalleryBloc.of(filter)`. */
-  static readonly provided = inHome(get => GalleryBloc.of(initialFilter)(get))
+  static readonly provided = inHome(get => GalleryBloc.of(initialFilter)(get).follow(get(FilterBloc)))
 
   static readonly of = (filter: FilterModel) => (get: Get) =>
     new GalleryBloc(
@@ -129,11 +131,17 @@ export class GalleryBloc {
     void this.refresh({ isPull: true })
   }
 
+  /** From now on it shows what passes the filter of its place. */
+  follow(filters: Pick<FilterBloc, 'appliedFilter'>): this {
+    this.#opened.add(filters.appliedFilter.subscribe(({ filter }) => this.setFilter(filter)))
+    return this
+  }
+
   /** Shows other media. */
   setFilter(filter: FilterModel): void {
     if (isSameFilter(filter, this.#filter.value)) return
     this.#filter.next(filter)
-    this.#imageLists.next({ status: 'loading' })
+    this.#imageLists.next({ status: 'loading', ...this.#knownMatches(filter) })
     this.#total.next(undefined)
     this.place = undefined
     if (this.#hasStarted) void this.refresh()
@@ -303,6 +311,15 @@ export class GalleryBloc {
     } catch (error) {
       if (!signal.aborted) AppLogger.w(`Gallery: the media were not counted. ${error}`)
     }
+  }
+
+  /** Until the cloud answers, what was on the screen and is wanted still. Without a filter the stored page is better. */
+  #knownMatches(filter: FilterModel): { readonly data?: ImageLists } {
+    const { data } = this.#imageLists.value
+    const isFiltered = !isSameFilter(filter, initialFilter, { considerCamera: false })
+    const known = isFiltered ? data?.items.filter(item => filterMatches(filter, item)) : undefined
+    if (!data || !known?.length) return {}
+    return { data: { ...data, ...datedItems(known), source: 'cache', expectedNew: 0 } }
   }
 
   /** Until the cloud answers, the last visit's first page, with free places for what has come since. */

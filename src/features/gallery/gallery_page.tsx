@@ -1,10 +1,9 @@
 import { X } from 'lucide-react'
 import { useEffect } from 'react'
-import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
+import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
-import { initialFilter } from '../../models/gallery/filter_model'
 import { LaunchScreen } from '../../platform/launch_screen'
 import text from '../../theme/text.module.css'
 import { Icon } from '../../widgets/icons/icon'
@@ -15,8 +14,8 @@ import { GalleryView } from './gallery_view'
 
 /** The gallery's tab. Its list outlives it, so that it comes back as it was left. */
 export default function GalleryPage({ argument }: PageProps<GalleryArgument | undefined>) {
-  const gallery = useInstance(GalleryBloc)
-  const { cameras } = useValue(gallery.filter)
+  const filters = useInstance(FilterBloc)
+  const { cameras } = useValue(filters.appliedFilter).filter
 
   useEffect(() => LaunchScreen.release(), [])
 
@@ -29,7 +28,7 @@ export default function GalleryPage({ argument }: PageProps<GalleryArgument | un
               key={camera.id}
               type="button"
               className={`${styles.chip} ${text.labelLarge}`}
-              onClick={() => gallery.setFilter(initialFilter)}
+              onClick={() => filters.clearFilters()}
             >
               {camera.name}
               <Icon of={X} size={16} />

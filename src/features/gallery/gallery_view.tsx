@@ -2,6 +2,7 @@ import { CircleExclamationPoint, Images } from 'lucide-react'
 import { type ReactNode, useCallback, useEffect, useRef } from 'react'
 import { filter } from 'rxjs'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
+import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { commonTexts } from '../../kernel/common_texts'
 import { useInstance, useRouter } from '../../kernel/page_context'
@@ -38,14 +39,15 @@ export function GalleryView({ title, hasBack, camera, children }: GalleryViewPro
   const gallery = useInstance(GalleryBloc)
   const lifeCycle = useInstance(LifeCycle)
   const total = useValue(gallery.total)
+  const filters = useInstance(FilterBloc)
   const isOpened = useRef(false)
   useEffect(() => {
     // The wish is for the first look only: the page also wakes when a page above it has closed.
-    if (camera && !isOpened.current) gallery.setFilter({ ...initialFilter, cameras: [camera] })
+    if (camera && !isOpened.current) filters.applyFilter({ ...initialFilter, cameras: [camera] })
     isOpened.current = true
     const looking = lifeCycle.state.pipe(filter(state => state === 'resumed')).subscribe(() => gallery.open())
     return () => looking.unsubscribe()
-  }, [gallery, camera, lifeCycle])
+  }, [gallery, filters, camera, lifeCycle])
   return (
     <main className={styles.page}>
       <AppBar
