@@ -13,6 +13,10 @@ export const galleryTexts = defineTexts({
   galleryLoadMoreError: 'Older photos didn’t load.',
   emptyTitle: 'No photos yet',
   emptyHint: 'They show up here when a camera sees something.',
+  filter: 'Filter',
+  nothingFoundTitle: 'No photos match',
+  nothingFoundHint: 'Take something off the filter, or clear it.',
+  clearFilter: 'Clear filter',
 
   photo: 'Photo',
   video: 'Video',

@@ -1,5 +1,5 @@
-import { CircleExclamationPoint, Images } from 'lucide-react'
-import { type ReactNode, useCallback, useEffect, useRef } from 'react'
+import { CircleExclamationPoint } from 'lucide-react'
+import { useCallback, useEffect, useRef } from 'react'
 import { filter } from 'rxjs'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
@@ -18,6 +18,7 @@ import { GalleryShaderProgressWidget, PlaceholderWidget } from '../../widgets/st
 import { Button } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { mediaDetailsRoute } from '../media_details/media_details_routes'
+import { FilterButton, GalleryFilterChips, NothingFound } from './gallery_filter_bar'
 import { GalleryGrid } from './gallery_grid'
 import { galleryTexts } from './gallery_texts'
 import styles from './gallery_view.module.css'
@@ -30,12 +31,10 @@ interface GalleryViewProps {
   readonly hasBack: boolean
   /** Whose media are wanted, when the list could also show others. */
   readonly camera?: FilterCamera | undefined
-  /** Between the bar and the pictures. */
-  readonly children?: ReactNode
 }
 
 /** A gallery, of all cameras or of one: its bar, and below it the pictures or what there is to say instead. */
-export function GalleryView({ title, hasBack, camera, children }: GalleryViewProps) {
+export function GalleryView({ title, hasBack, camera }: GalleryViewProps) {
   const gallery = useInstance(GalleryBloc)
   const lifeCycle = useInstance(LifeCycle)
   const total = useValue(gallery.total)
@@ -61,10 +60,11 @@ export function GalleryView({ title, hasBack, camera, children }: GalleryViewPro
           </>
         }
       >
+        <FilterButton />
         <TileSizeToggle />
       </AppBar>
       <ModeBanner />
-      {children}
+      <GalleryFilterChips />
       <GalleryBody gallery={gallery} />
     </main>
   )
@@ -123,12 +123,7 @@ function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
         />
       ) : (
         <div ref={scroller} className={styles.empty}>
-          <PlaceholderWidget
-            title={galleryTexts.emptyTitle}
-            message={galleryTexts.emptyHint}
-            image={Images}
-            ignoreConnectivity
-          />
+          <NothingFound />
         </div>
       )}
       {/* With another element to scroll it has to begin anew. */}

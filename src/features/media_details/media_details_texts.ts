@@ -1,4 +1,5 @@
 import { defineTexts } from '../../kernel/texts'
+import { weatherTexts } from '../../models/gallery/weather_texts'
 
 export const mediaDetailsTexts = defineTexts({
   title: (position: string, total: string) => `${position} of ${total}`,
@@ -41,14 +42,5 @@ export const mediaDetailsTexts = defineTexts({
     panoramic180: '180°',
     panoramic360: '360°',
   },
-  moonPhase: {
-    newMoon: 'New moon',
-    waxingCrescent: 'Waxing crescent',
-    firstQuarter: 'First quarter',
-    waxingGibbous: 'Waxing gibbous',
-    fullMoon: 'Full moon',
-    waningGibbous: 'Waning gibbous',
-    lastQuarter: 'Last quarter',
-    waningCrescent: 'Waning crescent',
-  },
+  moonPhase: weatherTexts.moonPhase,
 })
