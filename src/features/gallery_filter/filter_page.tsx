@@ -27,7 +27,7 @@ import { SavedFiltersTab } from './saved_filters_tab'
 export default function FilterPage({ argument, close }: PageProps<FilterPageArgument>) {
   const { source, filters: kinds = defaultFilterKinds, creationDate, initialTab = 'filters', matching } = argument
   const filters = useInstance(FilterBloc)
-  const { filter } = useValue(filters.appliedFilter)
+  const { filter, preset } = useValue(filters.appliedFilter)
   const analytics = useInstance(AnalyticsUseCase)
   const offers = useInstance(FilterUseCase)
   const tags = useInstance(TagsUseCase)
@@ -51,9 +51,9 @@ export default function FilterPage({ argument, close }: PageProps<FilterPageArgu
     filters.clearFilters()
   }
   const saveFilter = async (wanted: FilterModel) => {
-    const preset = await save(wanted)
-    if (!preset) return
-    filters.applySavedPreset(preset)
+    const saved = await save(wanted)
+    if (!saved) return
+    filters.applySavedPreset(saved)
     setTab('saved')
   }
   const sections = (
@@ -77,7 +77,7 @@ export default function FilterPage({ argument, close }: PageProps<FilterPageArgu
             <BarAction
               icon={Bookmark}
               label={texts.saveFilterPreset}
-              isDisabled={!isFiltered}
+              isDisabled={!isFiltered || preset !== undefined}
               testId="save_filter"
               onTap={() => void saveFilter(filter)}
             />

@@ -13,7 +13,7 @@ import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
 import type { FilterSource } from '../../widgets/filters/filter_analytics'
-import { filterParts } from '../../widgets/filters/filter_parts'
+import { type FilterPart, filterParts } from '../../widgets/filters/filter_parts'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import { PlaceholderWidget } from '../../widgets/states/state_views'
 import { IconButton } from '../../widgets/touch/button'
@@ -103,13 +103,7 @@ function SavedFilterListItem({ preset, isOn, isOutOfDate, onApply, onEdit, onDel
       >
         <span className={text.bodyLarge}>{name}</span>
         <span className={`${styles.summary} ${text.bodyMedium}`} data-old={isOutOfDate || undefined}>
-          {isOutOfDate
-            ? texts.outOfDate
-            : summaryOf(
-                filterParts(filter, unit)
-                  .map(({ label }) => label)
-                  .reverse(),
-              )}
+          {isOutOfDate ? texts.outOfDate : <Summary parts={filterParts(filter, unit)} />}
         </span>
       </button>
       <IconButton icon={Pencil} aria-label={texts.edit(name)} onClick={onEdit} />
@@ -120,9 +114,17 @@ function SavedFilterListItem({ preset, isOn, isOutOfDate, onApply, onEdit, onDel
 
 const mostParts = 3
 
-function summaryOf(parts: readonly string[]): string {
-  const more = parts.length - mostParts
-  return [...parts.slice(0, mostParts), ...(more > 0 ? [texts.moreItems(more)] : [])].join(' · ')
+/** The first few things that it filters by: animals, cameras and weather tell more of it than the time of day. */
+function Summary({ parts }: { readonly parts: readonly FilterPart[] }) {
+  const told = parts.toReversed().slice(0, mostParts)
+  const more = parts.length - told.length
+  const words = [...told.map(({ label }) => label), ...(more > 0 ? [texts.moreItems(more)] : [])]
+  return words.map((word, at) => (
+    <span key={word}>
+      {word}
+      {at < words.length - 1 && <>&nbsp;·&nbsp;</>}
+    </span>
+  ))
 }
 
 function FilterOutOfDateDialog({ close }: DialogProps<void, boolean>) {
