@@ -44,7 +44,7 @@ export function FilterButton() {
 }
 
 /** What the gallery is filtered by. It makes room for the photos while the user scrolls on, and is back with the first step back. */
-export function GalleryFilterChips() {
+export function GalleryFilterChips({ isInert }: { readonly isInert: boolean }) {
   const filters = useInstance(FilterBloc)
   const open = useOpenFilter()
   const save = useSaveFilter()
@@ -56,7 +56,7 @@ export function GalleryFilterChips() {
     open('saved')
   }
   return (
-    <FloatingHeader>
+    <FloatingHeader isInert={isInert}>
       <FilterChipsWidget filters={filters} source="gallery" onBookmark={hasSaved ? () => void bookmark() : undefined} />
     </FloatingHeader>
   )

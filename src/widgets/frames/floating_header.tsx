@@ -1,12 +1,18 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import styles from './floating_header.module.css'
 
+interface FloatingHeaderProps {
+  /** In sight, but out of use for now. */
+  readonly isInert?: boolean
+  readonly children: ReactNode
+}
+
 /**
  * Lies over the top of a list that stands below it in the same page. It goes up with the list, and comes back as soon as
  * the list is pulled down, wherever that stands. What must not lie under it keeps off by `--header`, its height, and
  * `--header-shown`, as much of it as is in sight.
  */
-export function FloatingHeader({ children }: { readonly children: ReactNode }) {
+export function FloatingHeader({ isInert = false, children }: FloatingHeaderProps) {
   const place = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     const page = place.current?.parentElement
@@ -44,7 +50,7 @@ export function FloatingHeader({ children }: { readonly children: ReactNode }) {
     }
   }, [])
   return (
-    <div ref={place} className={styles.place}>
+    <div ref={place} className={styles.place} inert={isInert}>
       <div className={styles.header}>{children}</div>
     </div>
   )
