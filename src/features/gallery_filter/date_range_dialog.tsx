@@ -35,7 +35,7 @@ export function DateRangeDialog({ argument, close }: DialogProps<DateRangeOption
       <div className={frame.scroller}>
         <div className={frame.header}>
           <Dialog.Title className={text.labelLarge}>
-            {start && !end ? texts.chooseLastDate : texts.chooseDates}
+            {end ? texts.filterDate : start ? texts.chooseLastDate : texts.chooseDates}
           </Dialog.Title>
           <p className={text.headlineSmall} aria-live="polite">
             {range ? [range.start, ...(isOneDay ? [] : [range.end])].map(formatDate).join(' – ') : texts.all}

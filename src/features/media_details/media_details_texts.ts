@@ -33,7 +33,6 @@ export const mediaDetailsTexts = defineTexts({
   weatherUnavailableData: 'There’s no weather for this photo.',
   weatherUnavailableLocation: 'Set the camera’s location to see the weather with its next photos.',
   pressure: { rising: 'rising', steady: 'steady', falling: 'falling' },
-  tags: 'Tags',
   badges: {
     video: 'Video preview',
     hd: 'HD',

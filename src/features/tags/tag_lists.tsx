@@ -40,6 +40,7 @@ interface TagListsProps {
 export function TagLists({ offered, chosen, onAdd }: TagListsProps) {
   const tags = useInstance(TagsUseCase)
   const known = useValue(tags.tags)
+  const unchosen = (list: readonly string[]) => list.filter(tag => !isChosen(chosen, tag))
   const skeleton = (
     <ShaderProgressWidget>
       {['a', 'b', 'c'].map(line => (
@@ -56,17 +57,14 @@ export function TagLists({ offered, chosen, onAdd }: TagListsProps) {
     >
       {all => {
         const { common, custom } = offered(all)
-        return [
-          { title: texts.tagCommon, list: common },
-          { title: texts.tagsCustom, list: custom },
-        ].map(({ title, list }) => (
+        const lists = [
+          { title: texts.tagCommon, list: unchosen(common) },
+          { title: texts.tagsCustom, list: unchosen(custom) },
+        ].filter(({ list }) => list.length > 0)
+        return lists.map(({ title, list }) => (
           <section key={title} className={styles.list}>
             <h2 className={text.titleMedium}>{title}</h2>
-            <TagsWrapperWidget
-              tags={byLabel(list.filter(tag => !isChosen(chosen, tag)))}
-              empty={texts.tagsEmpty}
-              onTap={onAdd}
-            />
+            <TagsWrapperWidget tags={byLabel(list)} onTap={onAdd} />
           </section>
         ))
       }}

@@ -9,7 +9,6 @@ export const tagsTexts = defineTexts({
   tagsChosenEmpty: 'Tap a tag to choose it.',
   tagsCustom: 'Your tags',
   tagCommon: 'Animals',
-  tagsEmpty: 'No more tags here.',
   tagsCountReached: 'A photo can have 10 tags.',
   tagsFailed: 'Your tags didn’t load',
   actionAdd: 'Add tags',
