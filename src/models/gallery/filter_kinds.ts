@@ -1,4 +1,4 @@
-import { BoundedDateRange, phoneToday } from '../../utils/periods'
+import { BoundedDateRange, phoneToday, type TrackerType } from '../../utils/periods'
 import { type FilterModel, initialFilter } from './filter_model'
 
 /** What a filter page can offer, in the order in which it stands there. `type` has no row: it comes with the dates. */
@@ -101,6 +101,18 @@ export function datesOfToday(today = phoneToday()): Pick<FilterModel, 'startDate
 }
 
 export const initialForToday = (today = phoneToday()): FilterModel => ({ ...initialFilter, ...datesOfToday(today) })
+
+/** The period that a calendar opens with for a filter's dates: the one that shows them best. */
+export function heatMapCalendarPeriod(
+  current: TrackerType,
+  start: Temporal.PlainDateTime,
+  end: Temporal.PlainDateTime,
+): TrackerType {
+  const { days } = start.until(end, { largestUnit: 'days' })
+  if (days > 40) return 'quarter'
+  if (days > 20) return 'month'
+  return days < 5 ? current : 'week'
+}
 
 /** Parts of a filter that restrict as one: a range has two ends, a set any number of members. */
 const isRestricted = (filter: FilterModel, ...fields: readonly (keyof FilterModel)[]): boolean =>

@@ -1,4 +1,4 @@
-import { X } from 'lucide-react'
+import { ChevronDown, X } from 'lucide-react'
 import type { CSSProperties } from 'react'
 import { marked } from '../../kernel/labels'
 import text from '../../theme/text.module.css'
@@ -9,6 +9,21 @@ import { filterTexts as texts } from './filter_texts'
 
 interface FilterChipProps extends Pick<FilterPart, 'label' | 'icon' | 'marks' | 'tag'> {
   readonly onRemove: () => void
+}
+
+interface OpenerChipProps extends Pick<FilterPart, 'label' | 'icon'> {
+  readonly onOpen: () => void
+}
+
+/** Something that there is always a choice of. A tap leads to the others. */
+export function OpenerChip({ label, icon, onOpen }: OpenerChipProps) {
+  return (
+    <button type="button" className={`${styles.chip} ${text.labelLarge}`} onClick={onOpen}>
+      {icon && <Icon of={icon} size={18} />}
+      <span className={styles.label}>{label}</span>
+      <Icon of={ChevronDown} size={16} />
+    </button>
+  )
 }
 
 /** Something that is filtered by. A tap anywhere on it takes it away. */
