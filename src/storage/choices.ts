@@ -39,6 +39,8 @@ export function lastingChoice<T>(key: string, kind: z.ZodMiniType<T>, byDefault:
 export class Choices {
   static readonly provided = inApp(get => new Choices(get(Preferences), get(ClearCacheUseCase)))
 
+  /** Nothing is written of a user who has left nothing to find again. */
+  #owner: string | undefined
   readonly #known = new Map<string, { readonly choice: Choice<unknown>; readonly value: BehaviorSubject<unknown> }>()
 
   constructor(
@@ -53,6 +55,7 @@ export class Choices {
   }
 
   set<T>(choice: Choice<T>, value: T): void {
+    if (this.#owner !== undefined && choice.key.startsWith(lastingPrefix)) this.store.set(lastingOwnerKey, this.#owner)
     this.store.set(choice.key, JSON.stringify(value))
     this.#subjectOf(choice).next(value)
   }
@@ -64,9 +67,10 @@ export class Choices {
 
   /** What lasts is for one user alone, known by the cloud's number: whoever else comes finds nothing of it. */
   giveLastingTo(userId: number | undefined): void {
-    const owner = userId === undefined ? undefined : String(userId)
-    if (owner === undefined || this.store.get(lastingOwnerKey) !== owner) this.#forget(lastingPrefix)
-    this.store.set(lastingOwnerKey, owner)
+    this.#owner = userId === undefined ? undefined : String(userId)
+    if (this.#owner !== undefined && this.store.get(lastingOwnerKey) === this.#owner) return
+    this.#forget(lastingPrefix)
+    this.store.set(lastingOwnerKey, undefined)
   }
 
   #forget(prefix: string): void {

@@ -93,8 +93,11 @@ export class AuthUseCase {
 
   /** Takes up the stored session. Credentials that the cloud has refused are forgotten, others are kept. */
   async restoreSession(): Promise<void> {
+    const { tokens, choices } = this.services
     // Another region's cloud must not get to see it.
-    if (!(await this.services.tokens.read('hostUrl'))) throw new AuthError('error')
+    if (!(await tokens.read('hostUrl'))) throw new AuthError('error')
+    const userId = await tokens.getStoredUserId()
+    if (userId !== undefined) choices.giveLastingTo(userId)
     try {
       await this.services.session.restore()
     } catch (error) {
