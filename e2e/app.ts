@@ -24,6 +24,9 @@ export const cloud = {
   /** Ends what was given out so far: `access`, `refresh` or `media` tokens, or signed `link`s. */
   expire: (kind: 'access' | 'refresh' | 'media' | 'link') => control('POST', `expire/${kind}`),
   setOldestAppVersion: (version: string) => control('PUT', 'oldest-app-version', version),
+  /** The user's cameras send photos now. Gives their guids. */
+  takePhotos: async ({ email }: { readonly email: string }, count: number) =>
+    (await (await control('POST', 'photos', { email, count })).json()) as string[],
   requests: async () => (await (await control('GET', 'requests')).json()) as string[],
 }
 

@@ -139,6 +139,13 @@ export class GalleryBloc {
     return this
   }
 
+  /** How many media have come since the list was loaded. None when that can't be told. */
+  async countNewer(): Promise<number> {
+    const { loadedUntil } = this.imageLists.value.data ?? {}
+    if (!loadedUntil) return 0
+    return this.cloud.countNewer(this.#filter.value, loadedUntil, this.#run.signal).catch(() => 0)
+  }
+
   /** Shows other media. */
   setFilter(filter: FilterModel): void {
     if (isSameFilter(filter, this.#filter.value)) return
@@ -405,6 +412,7 @@ export class GalleryBloc {
   #drop(guids: ReadonlySet<string>): void {
     const hadItems = this.items.length > 0
     this.#list.drop(guids)
+    if (this.total.value !== undefined) this.firstPages.setPageCount(this.total.value, this.#filter.value)
     // There may be more in the cloud: it would look as if everything had gone.
     if (hadItems && this.items.length === 0 && this.#paging.value !== 'complete') void this.refresh()
   }

@@ -95,7 +95,7 @@ beforeEach(async () => {
   const useCase = new CloudGalleryUseCase(new CloudProvider([]), flags, local)
   const feedback = { showMessage() {} } as unknown as Feedback
   firstPages = new GalleryInitialPageCacheUseCase(choices, new GalleryInitialPageDBProvider(boxes))
-  deletion = new MediaDeletion(useCase, firstPages, feedback)
+  deletion = new MediaDeletion(useCase, firstPages, { outdate() {} }, feedback)
   openGallery = () =>
     new GalleryBloc(
       useCase,

@@ -6,6 +6,7 @@ import type { Device } from '../../models/gallery/device'
 import { type FilterModel, filterDeviceIds } from '../../models/gallery/filter_model'
 import { toFilterRequest } from '../../models/gallery/filter_request_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { CamerasBloc } from '../devices/cameras_bloc'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import type { ContinualOperation } from './continual_operation'
 import type { GalleryBloc } from './gallery_bloc'
@@ -22,12 +23,14 @@ const mostExceptions = 100
  */
 export class MediaDeletion {
   static readonly provided = inHome(
-    get => new MediaDeletion(get(CloudGalleryUseCase), get(GalleryInitialPageCacheUseCase), get(Feedback)),
+    get =>
+      new MediaDeletion(get(CloudGalleryUseCase), get(GalleryInitialPageCacheUseCase), get(CamerasBloc), get(Feedback)),
   )
 
   constructor(
     private readonly cloud: CloudGalleryUseCase,
     private readonly firstPages: GalleryInitialPageCacheUseCase,
+    private readonly cards: Pick<CamerasBloc, 'outdate'>,
     private readonly feedback: Feedback,
   ) {}
 
@@ -56,6 +59,7 @@ export class MediaDeletion {
 
   async #delete(items: readonly GalleryItemModel[], signal?: AbortSignal): Promise<void> {
     await this.cloud.deleteItems(items, signal)
+    this.cards.outdate()
     await this.firstPages.removeItems(items)
   }
 
@@ -75,6 +79,7 @@ export class MediaDeletion {
     const kept = items.filter(item => !isGoing.has(item) && !isLater(item, allUntil) && isAllowed(item, 'removePhoto'))
     const request = { ...toFilterRequest(allowed, { imageOrder: 'createdTime' }), endUploadedDate: allUntil }
     const { signal } = operation
+    this.cards.outdate()
     if (kept.length <= mostExceptions) {
       await this.cloud.deleteListed({ ...request, exceptGuids: kept.map(item => item.imageGuid) }, signal)
       this.cloud.deleted.next(new Set(chosen.filter(item => !isLater(item, allUntil)).map(item => item.imageGuid)))

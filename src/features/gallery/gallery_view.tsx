@@ -20,10 +20,12 @@ import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { mediaDetailsRoute } from '../media_details/media_details_routes'
 import { FilterButton, GalleryFilterChips, NothingFound } from './gallery_filter_bar'
 import { GalleryGrid } from './gallery_grid'
+import { GalleryMenu } from './gallery_menu'
 import { galleryTexts } from './gallery_texts'
 import styles from './gallery_view.module.css'
 import { columnsOf } from './grid_layout'
-import { SelectButton, SelectionBar } from './selection_bar'
+import { NewImagesBubble } from './new_images_bubble'
+import { SelectionBar } from './selection_bar'
 import { TileSizeToggle } from './tile_size_toggle'
 import { galleryViewMode } from './tile_sizes'
 import { useLongPress } from './use_long_press'
@@ -68,7 +70,7 @@ export function GalleryView({ title, hasBack, camera }: GalleryViewProps) {
         >
           <FilterButton />
           <TileSizeToggle />
-          <SelectButton gallery={gallery} />
+          <GalleryMenu gallery={gallery} />
         </AppBar>
       )}
       <ModeBanner />
@@ -144,6 +146,7 @@ function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
           <NothingFound />
         </div>
       )}
+      {!chosen && <NewImagesBubble gallery={gallery} mode={mode} />}
       {/* With another element to scroll it has to begin anew. */}
       {!chosen && (
         <PullToRefresh key={String(hasGrid)} scroller={scroller} onRefresh={() => gallery.refresh({ isPull: true })} />
