@@ -77,6 +77,15 @@ export async function signIn(page: Page, { email }: { readonly email: string }):
   await page.getByTestId('home_tab').waitFor()
 }
 
+export async function signOut(page: Page): Promise<void> {
+  await page.getByTestId('profile_tab').click()
+  await page.getByTestId('accountLogOut').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click()
+  await page.getByTestId('login-button').waitFor()
+  // The launch page is there before all is cleared, but can't be used yet.
+  await expect(page.getByRole('progressbar')).toHaveCount(0)
+}
+
 /** Opens the kit's samples of one family: for what no journey through the app reaches in all its states. */
 export async function openKit(page: Page, family: string): Promise<void> {
   await page.goto(`${process.env.KIT_URL}?family=${family}`)

@@ -7,11 +7,13 @@ import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { type Get, inHome } from '../../kernel/scope'
 import type { Loadable, Value } from '../../kernel/state'
+import { filterMatches } from '../../models/gallery/filter_matches'
 import { type FilterModel, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { appendPage, type DatedItems, datedItems } from './dated_items'
+import { FilterBloc } from './filter_bloc'
 import { galleryDomainTexts as texts } from './gallery_domain_texts'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
 import { GalleryList, type ImageLists } from './gallery_list'
@@ -38,7 +40,7 @@ const freshForMs = 60_000
  */
 export class GalleryBloc {
   /** The one of the gallery's tab. A page with a list of its own binds `GalleryBloc.of(filter)`. */
-  static readonly provided = inHome(get => GalleryBloc.of(initialFilter)(get))
+  static readonly provided = inHome(get => GalleryBloc.of(initialFilter)(get).follow(get(FilterBloc)))
 
   static readonly of = (filter: FilterModel) => (get: Get) =>
     new GalleryBloc(
@@ -132,6 +134,12 @@ export class GalleryBloc {
     if (!this.selection.chosen.value) void this.refresh({ isPull: true })
   }
 
+  /** From now on it shows what passes the filter of its place. */
+  follow(filters: Pick<FilterBloc, 'appliedFilter'>): this {
+    this.#opened.add(filters.appliedFilter.subscribe(({ filter }) => this.setFilter(filter)))
+    return this
+  }
+
   /** How many media have come since the list was loaded. None when that can't be told. */
   async countNewer(): Promise<number> {
     const { loadedUntil } = this.imageLists.value.data ?? {}
@@ -144,7 +152,9 @@ export class GalleryBloc {
     if (isSameFilter(filter, this.#filter.value)) return
     this.selection.end()
     this.#filter.next(filter)
+    const known = this.#knownMatches(filter)
     this.#list.clear()
+    if (known.length > 0) this.#list.showStored(known, 0, this.newMedia.getLastSeen())
     this.place = undefined
     if (this.#hasStarted) void this.refresh()
   }
@@ -341,6 +351,12 @@ export class GalleryBloc {
     } catch (error) {
       if (!signal.aborted) AppLogger.w(`Gallery: the media were not counted. ${error}`)
     }
+  }
+
+  /** Until the cloud answers, what was on the screen and is wanted still. Without a filter the stored page is better. */
+  #knownMatches(filter: FilterModel): readonly GalleryItemModel[] {
+    const isFiltered = !isSameFilter(filter, initialFilter, { considerCamera: false })
+    return isFiltered ? this.items.filter(item => filterMatches(filter, item)) : []
   }
 
   /** Until the cloud answers, the last visit's first page, with free places for what has come since. */

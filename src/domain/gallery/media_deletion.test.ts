@@ -224,7 +224,7 @@ it('never asks for what a shared camera’s owner alone may delete', () => {
     ({ physicalDeviceIdentifier, isForeign: accessRights !== undefined, accessRights }) as Device
   const devices = [device('mine'), device('other'), device('shared', 'viewOnly')]
   const camera = (id: string) => ({ id, name: id, isForeign: false })
-  const group = (...devicePhysicalIds: string[]) => ({ id: 1, groupName: 'Creek', devicePhysicalIds })
+  const group = (...devices: string[]) => ({ id: 1, name: 'Creek', devices })
   const cases = [
     [{}, ['mine', 'other']],
     [{ cameras: [camera('mine')] }, ['mine']],

@@ -13,6 +13,16 @@ export const galleryTexts = defineTexts({
   galleryLoadMoreError: 'Older photos didn’t load.',
   emptyTitle: 'No photos yet',
   emptyHint: 'They show up here when a camera sees something.',
+  addTags: 'Add tags',
+  taggingNeedsFewer: 'Not all of these photos are loaded yet. Select fewer to tag them.',
+  taggingNotAllowed: 'Photos from a shared camera can only be tagged by its owner.',
+  tagsAdded: (count: number) =>
+    count === 1 ? '1 photo has new tags' : `${groupThousands(count)} photos have new tags`,
+  addTagsError: 'The tags weren’t saved. Try again.',
+  filter: 'Filter',
+  nothingFoundTitle: 'No photos match',
+  nothingFoundHint: 'Take something off the filter, or clear it.',
+  clearFilter: 'Clear filter',
 
   photo: 'Photo',
   video: 'Video',
