@@ -228,6 +228,16 @@ export class GalleryBloc {
     }
   }
 
+  /** Fresh copies take the places of the items that they belong to. */
+  replace(fresh: readonly GalleryItemModel[]): void {
+    this.#change(lists => replaceItems(lists, this.#asKnown(fresh)))
+  }
+
+  /** They are no longer there. */
+  drop(guids: ReadonlySet<string>): void {
+    for (const guid of guids) this.#forget(guid)
+  }
+
   /** Shows at once, and is taken back when the cloud refuses. */
   async updateFavorite(item: GalleryItemModel, isFavorite: boolean): Promise<void> {
     const { imageGuid } = item

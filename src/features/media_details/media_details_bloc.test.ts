@@ -27,6 +27,7 @@ class Gallery implements ViewedGallery {
   loadMore = vi.fn(async () => this.paging.next('loading'))
   reloadItem = vi.fn(async (given: GalleryItemModel): Promise<GalleryItemModel | undefined> => given)
   revealIndex = vi.fn()
+  drop = (guids: ReadonlySet<string>) => this.show(this.items.filter(each => !guids.has(each.imageGuid)))
   indexOf = (guid: string) => this.items.findIndex(({ imageGuid }) => imageGuid === guid)
 
   get items() {

@@ -8,7 +8,7 @@ import type { MediaDetailsArgs } from './media_details_routes'
 /** The part of the gallery's list that this view lives on. */
 export type ViewedGallery = Pick<
   GalleryBloc,
-  'imageLists' | 'total' | 'paging' | 'loadMore' | 'reloadItem' | 'revealIndex' | 'indexOf'
+  'imageLists' | 'total' | 'paging' | 'loadMore' | 'reloadItem' | 'revealIndex' | 'indexOf' | 'drop'
 >
 
 export interface MediaPlace {
@@ -17,6 +17,9 @@ export interface MediaPlace {
   readonly items: readonly GalleryItemModel[]
   readonly hasNext: boolean
 }
+
+/** Undefined on the page that waits for more. */
+export const itemShown = ({ items, index }: MediaPlace): GalleryItemModel | undefined => items[index]
 
 /** `vanished`: the cloud no longer has the item on the screen. `noMore`: the user waited for more in vain. */
 export type MediaDetailsEvent = 'vanished' | 'noMore'
@@ -78,6 +81,12 @@ export class MediaDetailsBloc {
     this.#place.next({ items, hasNext, index: index + by })
     this.#guid = items[index + by]?.imageGuid
     this.#arrive()
+  }
+
+  /** The user has deleted it: that it is gone is no news to them. */
+  drop({ imageGuid }: GalleryItemModel): void {
+    this.gallery.drop(new Set([imageGuid]))
+    this.#lost = undefined
   }
 
   /** The list has changed: more has come, something has gone, an item knows more. */
