@@ -1,7 +1,7 @@
 import { type Call, type Family, ok, ownState, Refusal } from '../family'
 
-/** The flag service knows no flag until one is set, so the app's defaults count. */
-const flags = ownState(() => new Map<string, boolean>())
+/** What the maker has switched on for everyone. For the others the app's defaults count until one is set. */
+const flags = ownState(() => new Map([['buck_scoring', true]]))
 
 const listFlags = (call: Call) => {
   if (!call.headers['x-environment-key']) throw new Refusal(401, 'NoEnvironmentKey')

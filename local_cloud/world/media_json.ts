@@ -146,7 +146,7 @@ export function boxesOf(media: Media) {
         tag: { imageGuid: guid, tagId: scene.tags.indexOf(tagNames[animal]) + 1, name: tagNames[animal] },
         imageZone: zone,
         recognitionProducer: 1,
-        scoreRecognitionStatus: 'NotApplicable',
+        scoreRecognitionStatus: (animal === 'whiteTailBuck' && media.buckScoring) || 'NotApplicable',
       })),
     ),
   )

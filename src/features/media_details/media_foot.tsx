@@ -5,6 +5,7 @@ import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
 import { Icon } from '../../widgets/icons/icon'
+import { BuckScoreButton } from './buck_score/buck_score_button'
 import { HqStatus } from './hq_status'
 import { itemShown, MediaDetailsBloc } from './media_details_bloc'
 import { mediaDetailsTexts as texts } from './media_details_texts'
@@ -46,6 +47,7 @@ export function MediaFoot({ stage }: { readonly stage: Stage }) {
           </button>
           <div className={styles.actions}>
             <HqStatus item={item} />
+            <BuckScoreButton item={item} />
           </div>
         </div>
       )}
