@@ -21,8 +21,10 @@ import { GalleryGrid } from './gallery_grid'
 import { galleryTexts } from './gallery_texts'
 import styles from './gallery_view.module.css'
 import { columnsOf } from './grid_layout'
+import { SelectButton, SelectionBar } from './selection_bar'
 import { TileSizeToggle } from './tile_size_toggle'
 import { galleryViewMode } from './tile_sizes'
+import { useLongPress } from './use_long_press'
 
 interface GalleryViewProps {
   readonly title: string
@@ -38,6 +40,7 @@ export function GalleryView({ title, hasBack, camera, children }: GalleryViewPro
   const gallery = useInstance(GalleryBloc)
   const lifeCycle = useInstance(LifeCycle)
   const total = useValue(gallery.total)
+  const isChoosing = useValue(gallery.selection.chosen, chosen => chosen !== undefined)
   const isOpened = useRef(false)
   useEffect(() => {
     // The wish is for the first look only: the page also wakes when a page above it has closed.
@@ -48,21 +51,29 @@ export function GalleryView({ title, hasBack, camera, children }: GalleryViewPro
   }, [gallery, camera, lifeCycle])
   return (
     <main className={styles.page}>
-      <AppBar
-        hasBack={hasBack}
-        title={
-          <>
-            <span className={styles.title}>{title}</span>
-            {total ? (
-              <span className={`${styles.count} ${text.labelMedium}`}>{galleryTexts.mediaCount(total)}</span>
-            ) : null}
-          </>
-        }
-      >
-        <TileSizeToggle />
-      </AppBar>
+      {isChoosing ? (
+        <SelectionBar gallery={gallery} />
+      ) : (
+        <AppBar
+          hasBack={hasBack}
+          title={
+            <>
+              <span className={styles.title}>{title}</span>
+              {total ? (
+                <span className={`${styles.count} ${text.labelMedium}`}>{galleryTexts.mediaCount(total)}</span>
+              ) : null}
+            </>
+          }
+        >
+          <TileSizeToggle />
+          <SelectButton gallery={gallery} />
+        </AppBar>
+      )}
       <ModeBanner />
-      {children}
+      {/* What is chosen is chosen of these media: others only come afterwards. */}
+      <div className={styles.wishes} inert={isChoosing}>
+        {children}
+      </div>
       <GalleryBody gallery={gallery} />
     </main>
   )
@@ -77,6 +88,7 @@ function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
   const scroller = useRef<HTMLDivElement>(null)
   const open = useCallback(
     (item: GalleryItemModel) => {
+      if (gallery.selection.chosen.value) return gallery.selection.toggle(item)
       gallery.markSeen(item)
       void router.push(mediaDetailsRoute, { position: gallery.indexOf(item.imageGuid), guid: item.imageGuid })
     },
@@ -86,6 +98,11 @@ function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
     (item: GalleryItemModel) => void gallery.updateFavorite(item, !item.isFavorite),
     [gallery],
   )
+  const chosen = useValue(gallery.selection.chosen)
+  const longPress = useLongPress(state.data?.source === 'cloud', guid => {
+    const item = gallery.itemAt(gallery.indexOf(guid))
+    if (item) gallery.selection.toggle(item)
+  })
   const refresh = () => void gallery.refresh()
   const lists = state.data
 
@@ -99,7 +116,9 @@ function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
       />
     )
   }
-  if (!lists) {
+  // The last loaded photo was deleted, and more are on their way.
+  const isBetweenPages = lists?.items.length === 0 && state.status === 'loading' && Boolean(gallery.total.value)
+  if (!lists || isBetweenPages) {
     return (
       <div className={styles.waiting}>
         <GalleryShaderProgressWidget crossAxisCount={columnsOf[mode]} rows={12} />
@@ -108,15 +127,16 @@ function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
   }
   const hasGrid = lists.items.length > 0 || lists.expectedNew > 0
   return (
-    <div className={styles.body}>
+    <div className={styles.body} {...longPress}>
       {hasGrid ? (
         <GalleryGrid
           gallery={gallery}
           lists={lists}
           mode={mode}
           scroller={scroller}
+          chosen={chosen}
           onOpen={open}
-          onFavorite={lists.source === 'cloud' && areCamerasKnown ? toggleFavorite : undefined}
+          onFavorite={!chosen && lists.source === 'cloud' && areCamerasKnown ? toggleFavorite : undefined}
           pagingFailed={<PagingFailed onRetry={() => void gallery.loadMore()} />}
         />
       ) : (
@@ -130,7 +150,9 @@ function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
         </div>
       )}
       {/* With another element to scroll it has to begin anew. */}
-      <PullToRefresh key={String(hasGrid)} scroller={scroller} onRefresh={() => gallery.refresh({ isPull: true })} />
+      {!chosen && (
+        <PullToRefresh key={String(hasGrid)} scroller={scroller} onRefresh={() => gallery.refresh({ isPull: true })} />
+      )}
       {state.status === 'failed' && (
         <div className={styles.problem} role="alert">
           <span className={text.bodyMedium}>{galleryTexts.galleryRefreshError}</span>

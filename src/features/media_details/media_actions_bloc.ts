@@ -8,6 +8,7 @@ import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { type HqOutcome, HqUseCase } from '../../domain/gallery/hq_use_case'
 import { mediaAnalyticsProperties } from '../../domain/gallery/media_analytics_properties'
+import { MediaDeletion } from '../../domain/gallery/media_deletion'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import type { Get } from '../../kernel/scope'
@@ -15,7 +16,6 @@ import type { Value } from '../../kernel/state'
 import { type ColorizationType, hasVersion, nextColorization } from '../../models/gallery/colorization'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { normalizePanoramicSegments } from '../../models/gallery/panorama'
-import { deleteItem } from './delete_item'
 import { MediaDetailsBloc } from './media_details_bloc'
 
 /** The version in which the user sees an item. All others are shown as they are. */
@@ -38,6 +38,7 @@ export class MediaActionsBloc {
       get(MediaDetailsBloc),
       get(CloudProvider),
       get(HqUseCase),
+      get(MediaDeletion),
       get(Gatekeeper),
       get(LocalCamerasUseCase),
       get(AnalyticsUseCase),
@@ -49,9 +50,10 @@ export class MediaActionsBloc {
 
   constructor(
     private readonly gallery: Pick<GalleryBloc, 'replace' | 'reloadItem' | 'updateFavorite' | 'itemAt' | 'indexOf'>,
-    private readonly details: Pick<MediaDetailsBloc, 'place' | 'drop'>,
+    private readonly details: Pick<MediaDetailsBloc, 'place' | 'letGo'>,
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly hq: Pick<HqUseCase, 'request' | 'cancel'>,
+    private readonly deletion: Pick<MediaDeletion, 'deleteItem'>,
     private readonly gatekeeper: Gatekeeper,
     private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
     private readonly analytics: AnalyticsUseCase,
@@ -101,10 +103,9 @@ export class MediaActionsBloc {
     }
   }
 
-  /** Fails when the cloud still has it afterwards. */
+  /** Tells the user when it doesn't work. */
   async delete(item: GalleryItemModel): Promise<void> {
-    await deleteItem(this.cloud, item, { oldApi: this.gatekeeper.isOn('oldFileManagerApi') })
-    this.details.drop(item)
+    if (await this.deletion.deleteItem(item)) this.details.letGo(item)
   }
 
   async requestHq(item: GalleryItemModel): Promise<HqOutcome> {

@@ -10,11 +10,6 @@ export const mediaActionsTexts = defineTexts({
   deleteTitle: 'Delete this one?',
   deleteForGood: 'You can’t get it back.',
   deleteToTrash: 'It goes to the trash, where you can get it back.',
-  deleteError: 'It wasn’t deleted. Try again.',
-
-  sharingError: 'It couldn’t be shared. Try again.',
-  preparingShare: 'Getting it ready',
-  readyToShare: 'Ready to share',
 
   colorizationError: 'No colors for this photo right now. Try again later.',
 

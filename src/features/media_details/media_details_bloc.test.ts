@@ -1,6 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import type { ImageLists, Paging } from '../../domain/gallery/gallery_bloc'
+import type { Paging } from '../../domain/gallery/gallery_bloc'
+import type { ImageLists } from '../../domain/gallery/gallery_list'
 import { expectNoLeaks } from '../../kernel/expect_no_leaks'
 import { type Loadable, ready } from '../../kernel/state'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
@@ -27,7 +28,6 @@ class Gallery implements ViewedGallery {
   loadMore = vi.fn(async () => this.paging.next('loading'))
   reloadItem = vi.fn(async (given: GalleryItemModel): Promise<GalleryItemModel | undefined> => given)
   revealIndex = vi.fn()
-  drop = (guids: ReadonlySet<string>) => this.show(this.items.filter(each => !guids.has(each.imageGuid)))
   indexOf = (guid: string) => this.items.findIndex(({ imageGuid }) => imageGuid === guid)
 
   get items() {

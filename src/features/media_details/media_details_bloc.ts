@@ -8,7 +8,7 @@ import type { MediaDetailsArgs } from './media_details_routes'
 /** The part of the gallery's list that this view lives on. */
 export type ViewedGallery = Pick<
   GalleryBloc,
-  'imageLists' | 'total' | 'paging' | 'loadMore' | 'reloadItem' | 'revealIndex' | 'indexOf' | 'drop'
+  'imageLists' | 'total' | 'paging' | 'loadMore' | 'reloadItem' | 'revealIndex' | 'indexOf'
 >
 
 export interface MediaPlace {
@@ -84,9 +84,8 @@ export class MediaDetailsBloc {
   }
 
   /** The user has deleted it: that it is gone is no news to them. */
-  drop({ imageGuid }: GalleryItemModel): void {
-    this.gallery.drop(new Set([imageGuid]))
-    this.#lost = undefined
+  letGo({ imageGuid }: GalleryItemModel): void {
+    if (this.#lost === imageGuid) this.#lost = undefined
   }
 
   /** The list has changed: more has come, something has gone, an item knows more. */

@@ -20,21 +20,6 @@ export function DeleteDialog({ argument, close }: DialogProps<{ readonly hasTras
   )
 }
 
-/** The phone shares only what a finger has just asked for, and this took longer. */
-export function ReadyToShareDialog({ close }: DialogProps<void, boolean>) {
-  return (
-    <PlainDialog
-      title={texts.readyToShare}
-      actions={
-        <>
-          <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close(false)} />
-          <DialogTextButton label={texts.share} onPressed={() => close(true)} />
-        </>
-      }
-    />
-  )
-}
-
 interface Notice {
   readonly title: string
   readonly text: string

@@ -1,24 +1,23 @@
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
-import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
-import { NetworkImageLoader } from '../../media/network_image_loader'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { ColorizationType } from '../../models/gallery/colorization'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { isVideo, videoUrl } from '../../models/gallery/media_url'
 import text from '../../theme/text.module.css'
 import { Colorized, Enhanced, Standard } from '../../widgets/icons/assets/gallery'
 import { Delete, FavoriteFilled, FavoriteLine, ShareDots } from '../../widgets/icons/assets/media_details'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
+import { useShareMedia } from '../../widgets/sharing/use_share_media'
 import { MediaActionsBloc } from './media_actions_bloc'
 import { mediaActionsTexts as texts } from './media_actions_texts'
 import { itemShown, MediaDetailsBloc } from './media_details_bloc'
-import { DeleteDialog, ReadyToShareDialog } from './media_dialogs'
+import { DeleteDialog } from './media_dialogs'
 import styles from './media_tools.module.css'
-import { filesToShare, handOver, loadFiles } from './share_item'
 
 interface Tool {
   readonly key: string
@@ -64,9 +63,6 @@ function Tools({ item }: { readonly item: GalleryItemModel }) {
       </button>
     ))
 }
-
-/** Who has stopped waiting needn't be told. */
-const isGivenUp = (error: unknown): boolean => AppFailure.from(error).kind === 'cancelled'
 
 const may = ({ device }: GalleryItemModel, permission: 'favoritePhoto' | 'removePhoto'): boolean =>
   !device || hasPermission(device, permission)
@@ -123,32 +119,19 @@ export function useVersion({ imageGuid }: GalleryItemModel): ColorizationType {
 
 function useShare(item: GalleryItemModel): Tool {
   const actions = useInstance(MediaActionsBloc)
-  const feedback = useInstance(Feedback)
-  const loader = useInstance(NetworkImageLoader)
-  const hasShortUrls = useInstance(Gatekeeper).isOn('cloudFrontShortenURL')
+  const shareMedia = useShareMedia()
   const version = useVersion(item)
-  const urls = filesToShare(item, version)
-  const share = async () => {
+  const share = () => {
     actions.track('Gallery Media Detail_Share', item, { 'Nocterra State': version === 'none' ? 'off' : version })
-    const waiting = new AbortController()
-    try {
-      const files = await feedback.whileLoading(
-        loadFiles(loader, urls, hasShortUrls, waiting.signal),
-        texts.preparingShare,
-      )
-      const isHandedOver = (await handOver(files)) === 'done'
-      if (!isHandedOver && (await feedback.dialog(ReadyToShareDialog, undefined))) await handOver(files)
-    } catch (error) {
-      waiting.abort()
-      if (!isGivenUp(error)) feedback.showMessage(texts.sharingError, { type: 'error' })
-    }
+    void shareMedia([item], version)
   }
   return {
     key: 'media_detail_share',
     icon: ShareDots,
     label: texts.share,
-    isDisabled: urls.length === 0,
-    onTap: () => void share(),
+    // A video without its file has nothing to hand on.
+    isDisabled: isVideo(item) && !videoUrl(item),
+    onTap: share,
   }
 }
 
@@ -162,11 +145,8 @@ function useDelete(item: GalleryItemModel): Tool | false {
     const isSure = await feedback.dialog(DeleteDialog, { hasTrash }, { closesOnTapBeside: false })
     actions.track(`Gallery Media Detail_Delete ${isSure ? 'confirm' : 'cancel'}`, item)
     if (!isSure) return
-    try {
-      await feedback.whileLoading(actions.delete(item))
-    } catch (error) {
-      if (!isGivenUp(error)) feedback.showMessage(texts.deleteError, { type: 'error' })
-    }
+    // Who has stopped waiting needn't be told.
+    await feedback.whileLoading(actions.delete(item)).catch(() => {})
   }
   return (
     may(item, 'removePhoto') && {
