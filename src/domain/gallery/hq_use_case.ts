@@ -51,10 +51,11 @@ export class HqUseCase {
       await this.cloud.send(requestHq(item, force && isVideo, this.#version))
       return 'done'
     } catch (error) {
-      AppLogger.e(`HQ request of ${item.imageGuid} failed`, error)
       if (!item.is4KSupported) this.#track(item, 'Download Error')
       const { code = '', message } = AppFailure.from(error)
-      return limits.find(([limit]) => `${code} ${message}`.includes(limit))?.[1] ?? 'failed'
+      const outcome = limits.find(([limit]) => `${code} ${message}`.includes(limit))?.[1]
+      if (!outcome) AppLogger.e(`HQ request of ${item.imageGuid} failed`, error)
+      return outcome ?? 'failed'
     }
   }
 

@@ -12,6 +12,7 @@ import { mediaDetailsTexts as texts } from './media_details_texts'
 import styles from './media_foot.module.css'
 import { MediaTools } from './media_tools'
 import type { Stage } from './stage'
+import { ZoneMenu } from './zone_menu'
 
 /** The foot of an upright view: the way to the information, what can be asked of the camera, and the tool bar. */
 export function MediaFoot({ stage }: { readonly stage: Stage }) {
@@ -48,6 +49,7 @@ export function MediaFoot({ stage }: { readonly stage: Stage }) {
           <div className={styles.actions}>
             <HqStatus item={item} />
             <BuckScoreButton item={item} />
+            <ZoneMenu item={item} />
           </div>
         </div>
       )}

@@ -16,6 +16,10 @@ export class ZoneInView {
     return segmentOffsetForZone(item, this.#zone.value)
   }
 
+  zoneOf(item: GalleryItemModel): number {
+    return zoneOfSegment(item, Math.round(this.partOf(item)))
+  }
+
   look(item: GalleryItemModel, part: number): void {
     const zone = zoneOfSegment(item, Math.round(part))
     if (zone !== this.#zone.value) this.#zone.next(zone)
