@@ -2,7 +2,7 @@ import type { Box } from '../pictures/manifest'
 import { dayMs, isoIn } from './clock'
 import { deviceReference } from './device'
 import { type Media, uploadedAt } from './media'
-import { type Scene, tagNames } from './scenes'
+import { tagNames } from './scenes'
 import type { User } from './user'
 
 /** Makes an address of a path on the media host. */
@@ -108,19 +108,26 @@ export function mediaToJson(media: Media, user: User, link: Link) {
     hqImageUrls,
     colorizedImageUrls,
     lastUpdatedTime: iso(media.changedAt ?? uploadedAt(media)),
-    fileExtension: type === 'CameraVideo' ? extensionOf(scene) : 'jpg',
+    fileExtension: type === 'CameraVideo' ? extensionOf(media) : 'jpg',
     is4KSupported: device.model.typeName.includes('4K'),
     isGrayscale: scene.isNight,
   }
 }
 
 /** The number after the file name's underscore tells the app which part of a panorama it is. */
-export function pathOf({ guid, device, scene, type }: Media, variant: Variant, part = 1): string {
+export function pathOf(media: Media, variant: Variant, part = 1): string {
+  const { guid, device, scene, type } = media
   const isVideo = variant === 'hq' ? scene.kind === 'video' : variant === 'image' && type === 'CameraVideo'
-  return `media/${device.id}/${scene.name}/${variant}/${guid}_${part}.${isVideo ? extensionOf(scene) : 'jpg'}`
+  return `media/${device.id}/${scene.name}/${variant}/${guid}_${part}.${isVideo ? extensionOf(media) : 'jpg'}`
 }
 
-const extensionOf = ({ pictures: [picture] }: Scene) => picture?.file.split('.').at(-1) ?? ''
+/** There from the oldest cameras too, which film in a way that browsers don't know. */
+const filmedOldStyle = 'trail_video_01'
+
+function extensionOf({ scene: { name, pictures }, device, type }: Media): string {
+  if (name === filmedOldStyle && type === 'CameraVideo' && device.model.code.startsWith('3')) return 'avi'
+  return pictures[0]?.file.split('.').at(-1) ?? ''
+}
 
 const directionAt = (angle: number) => directions[Math.round((angle % 360) / 22.5) % 16]
 

@@ -23,6 +23,7 @@ import { PlaceholderWidget } from '../../widgets/states/state_views'
 import { Button } from '../../widgets/touch/button'
 import { areBoxesShown } from './boxes_choice'
 import { BuckScoringBloc } from './buck_score/buck_scoring_bloc'
+import { ConvertVideoBloc } from './convert_video_bloc'
 import { leaveFullScreen } from './full_screen'
 import { InformationPanel } from './information_panel'
 import { MediaActionsBloc } from './media_actions_bloc'
@@ -40,6 +41,7 @@ export function binds(scope: Scope, argument: MediaDetailsArgs): void {
   scope.bind(MediaDetailsBloc, get => new MediaDetailsBloc(get(GalleryBloc), argument))
   scope.bind(MediaActionsBloc, MediaActionsBloc.of)
   scope.bind(BuckScoringBloc, BuckScoringBloc.of)
+  scope.bind(ConvertVideoBloc, ConvertVideoBloc.of)
   scope.bind(ZoneInView, () => new ZoneInView())
 }
 

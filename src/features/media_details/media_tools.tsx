@@ -101,7 +101,8 @@ function useColors(item: GalleryItemModel): Tool | false {
     }
   }
   return (
-    item.isGrayscale && {
+    item.isGrayscale &&
+    !isVideo(item) && {
       key: 'colorization_Icon',
       icon: versionIcons[version],
       label: texts.colors[version],
