@@ -254,6 +254,11 @@ export class GalleryBloc {
     }
   }
 
+  /** Fresh copies take the places of the items that they belong to. */
+  replace(fresh: readonly GalleryItemModel[]): void {
+    this.#list.replace(fresh)
+  }
+
   /** Shows at once, and is taken back when the cloud refuses. */
   async updateFavorite(item: GalleryItemModel, isFavorite: boolean): Promise<void> {
     const { imageGuid } = item
