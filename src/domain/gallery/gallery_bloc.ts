@@ -123,6 +123,11 @@ export class GalleryBloc {
     if (!isUnderWay && (!this.place || ageMs(this.#loadedAt) > freshForMs)) void this.refresh()
   }
 
+  /** There is something new: whoever comes to look next must find it. */
+  expire(): void {
+    this.#loadedAt = Number.NEGATIVE_INFINITY
+  }
+
   /** The user, who is at the gallery, has asked for it again. */
   backToTop(): void {
     this.#topWanted.next()

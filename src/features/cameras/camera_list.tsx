@@ -1,12 +1,17 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { BreadCrumbProvider } from '../../domain/devices/bread_crumb_provider'
 import type { CameraRow } from '../../domain/devices/group_container'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { CameraCard } from './camera_card'
 import { CameraGroupHeader } from './camera_group_header'
 import styles from './camera_list.module.css'
+import { actionsHeight, actionsOf } from './card_actions'
+import { OpenedCards } from './opened_cards'
 
 interface CameraListProps {
   readonly scroller: RefObject<HTMLElement | null>
@@ -36,6 +41,9 @@ const largeTextScale = 1.15
 export function CameraList(props: CameraListProps) {
   const { scroller, rows, layout, topPx, place, onOpen, onToggle, onImageExpired } = props
   const { width, textScale } = useScreen()
+  const opened = useInstance(OpenedCards)
+  const openedCards = useValue(opened.ids)
+  const events = useValue(useInstance(BreadCrumbProvider).eventsByDevice)
 
   const heightOf = useCallback(
     (index: number) => {
@@ -43,12 +51,14 @@ export function CameraList(props: CameraListProps) {
       if (row?.kind !== 'camera') return groupPx * textScale
       const card = Math.min(width, widestPx) - 2 * edgePx
       const isLarge = textScale > largeTextScale
+      const open = openedCards.has(row.camera.id) ? actionsOf(row.camera, events.get(row.camera.id) ?? []).length : 0
+      const actions = actionsHeight(open, textScale)
       if (layoutFor(row.camera, layout) === 'list') {
-        return Math.max(Math.min(card / 3, tallestRowPx), (isLarge ? 112 : 100) * textScale) + gapPx
+        return Math.max(Math.min(card / 3, tallestRowPx), (isLarge ? 112 : 100) * textScale) + gapPx + actions
       }
-      return ((card - 24) * 9) / 16 + (isLarge ? 112 : 100) * textScale + gapPx
+      return ((card - 24) * 9) / 16 + (isLarge ? 112 : 100) * textScale + gapPx + actions
     },
-    [rows, layout, width, textScale],
+    [rows, layout, width, textScale, openedCards, events],
   )
   const keyOf = useCallback((index: number) => rows[index]?.key ?? index, [rows])
   const virtualizer = useVirtualizer({
@@ -75,6 +85,21 @@ export function CameraList(props: CameraListProps) {
     const at = rows.findIndex(row => row.kind === 'camera' && row.camera.id === cameraAt(former.rows, first)?.id)
     if (at >= 0) virtualizer.scrollToIndex(at, { align: 'start' })
   }, [virtualizer, heightOf])
+  const justOpened = useRef<string>(undefined)
+  const expand = useCallback(
+    ({ id }: AppCameraModel) => {
+      opened.toggle(id)
+      if (opened.ids.value.has(id)) justOpened.current = id
+    },
+    [opened],
+  )
+  // What a card has to offer must not open below the edge of the screen.
+  useEffect(() => {
+    const id = justOpened.current
+    justOpened.current = undefined
+    const at = id && openedCards.has(id) ? rows.findIndex(row => row.kind === 'camera' && row.camera.id === id) : -1
+    if (at >= 0) virtualizer.scrollToIndex(at, { align: 'auto' })
+  }, [virtualizer, openedCards, rows])
   useEffect(
     () => () => {
       place.scrollOffset = virtualizer.scrollOffset ?? 0
@@ -94,7 +119,9 @@ export function CameraList(props: CameraListProps) {
                   camera={row.camera}
                   layout={layoutFor(row.camera, layout)}
                   textSize={textScale > largeTextScale ? 'large' : 'usual'}
+                  isExpanded={openedCards.has(row.camera.id)}
                   onOpen={onOpen}
+                  onExpand={expand}
                   onImageExpired={onImageExpired}
                 />
               ) : (

@@ -4,6 +4,7 @@ import { filter } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { type GroupContainer, toRows } from '../../domain/devices/group_container'
+import { OnDemandUseCase } from '../../domain/devices/on_demand_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
@@ -22,8 +23,10 @@ import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { innerGalleryRoute } from '../gallery/gallery_routes'
 import { CameraGroupChips } from './camera_group_chips'
 import { CameraList } from './camera_list'
+import { CameraSdIssueController } from './camera_sd_issue_controller'
 import styles from './cameras_page.module.css'
 import { camerasTexts as texts } from './cameras_texts'
+import { deviceAnalyticsProperties } from './device_analytics_properties'
 import { camerasViewMode, closedGroups, viewModeOf } from './view_modes'
 
 const ViewModeSheet = lazy(() => import('./view_mode_sheet'))
@@ -43,6 +46,11 @@ export default function CamerasPage() {
     const visits = looking.subscribe(() => void bloc.refreshIfOld())
     return () => visits.unsubscribe()
   }, [bloc, lifeCycle])
+
+  const requests = useInstance(OnDemandUseCase)
+  useEffect(() => requests.watch(), [requests])
+  const storageIssues = useInstance(CameraSdIssueController)
+  useEffect(() => storageIssues.start(), [storageIssues])
 
   const hasContent = data !== undefined || status === 'failed'
   useEffect(() => {
@@ -93,7 +101,14 @@ function Devices({ container }: { container: GroupContainer }) {
   const { layout, isGrouped } = viewModeOf(useChoice(camerasViewMode)[0])
   const rows = useMemo(() => toRows(container, isGrouped, closed), [container, isGrouped, closed])
   const scroller = useRef<HTMLDivElement>(null)
-  const open = useCallback((camera: AppCameraModel) => void router.push(innerGalleryRoute, { camera }), [router])
+  const analytics = useInstance(AnalyticsUseCase)
+  const open = useCallback(
+    (camera: AppCameraModel) => {
+      analytics.track('Homepage_Device Selected', deviceAnalyticsProperties(camera, { isUserTypeRequired: true }))
+      void router.push(innerGalleryRoute, { camera })
+    },
+    [router, analytics],
+  )
   const toggle = useCallback(
     ({ id }: CameraGroupModel) =>
       choices.change(closedGroups, ids => (ids.includes(id) ? ids.filter(other => other !== id) : [...ids, id])),

@@ -41,7 +41,10 @@ export const camerasTexts = defineTexts({
   memoryCard: (level: string) => `Memory card ${level} full`,
   storage: (level: string) => `Storage ${level} full`,
   storageUnknown: 'Storage unknown',
-  full: 'FULL',
+  camerasSdStatus: { full: 'FULL', erase: 'ERASE', dvr: 'DVR' },
+  storageErase: 'Storage has to be formatted',
+  storageDvr: 'Storage overwrites the oldest photos',
+  updateAvailable: 'New firmware is ready',
 
   onboarding: 'Still being set up',
   onboardTimeout: 'Setup didn’t finish',

@@ -22,13 +22,14 @@ const devices = { feeder: Wheat, weatherStation: CloudSun, camera: ImageOff }
 const partStaysMs = 1000
 
 /**
- * What the device saw last. In a large frame the small picture shows until the large one has come, which takes its time
+ * What the device saw last. The small or the former picture shows until the new one has come, which takes its time
  * outdoors; the parts of a panorama take turns.
  */
 export function LatestImageWidget({ camera, size, onImageExpired }: LatestImageProps) {
   const { imagePaths = [], thumbnailPaths = imagePaths } = camera
   const paths = size === 'large' ? imagePaths : thumbnailPaths.slice(0, 1)
-  const preview = thumbnailPaths.find(path => !paths.includes(path))
+  const former = useFormer(paths[0])
+  const preview = (size === 'large' && thumbnailPaths.find(path => !paths.includes(path))) || former
   const turn = useTurns(paths.length)
   if (paths.length === 0) {
     const type = deviceTypeOf(camera.model)
@@ -41,7 +42,7 @@ export function LatestImageWidget({ camera, size, onImageExpired }: LatestImageP
   }
   return (
     <span className={styles.parts}>
-      {size === 'large' && preview && (
+      {preview && (
         <span className={styles.part}>
           <MockableImageWidget source={preview} alt="" priority={previewPriority} />
         </span>
@@ -52,7 +53,7 @@ export function LatestImageWidget({ camera, size, onImageExpired }: LatestImageP
             source={path}
             alt={texts.latestPhoto(camera.name)}
             priority={priority}
-            failed={size === 'large' && preview ? <span /> : undefined}
+            failed={preview ? <span /> : undefined}
             onImageExpired={onImageExpired}
           />
         </span>
@@ -60,6 +61,18 @@ export function LatestImageWidget({ camera, size, onImageExpired }: LatestImageP
       {camera.isVideo && <Icon of={CirclePlay} size={size === 'small' ? 28 : 48} className={styles.play} />}
     </span>
   )
+}
+
+const pictureOf = (path: string | undefined) => path?.split('?')[0]
+
+/** The last picture stays until the next one has come. Another signature alone doesn't make another picture. */
+function useFormer(path: string | undefined): string | undefined {
+  const [shown, setShown] = useState<{ readonly path?: string | undefined; readonly former?: string | undefined }>({
+    path,
+  })
+  if (pictureOf(shown.path) === pictureOf(path)) return shown.former
+  setShown({ path, former: shown.path })
+  return shown.path
 }
 
 function useTurns(count: number): number {

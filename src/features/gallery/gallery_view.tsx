@@ -23,6 +23,7 @@ import styles from './gallery_view.module.css'
 import { columnsOf } from './grid_layout'
 import { TileSizeToggle } from './tile_size_toggle'
 import { galleryViewMode } from './tile_sizes'
+import { useSeenPhotos } from './use_seen_photos'
 
 interface GalleryViewProps {
   readonly title: string
@@ -38,6 +39,7 @@ export function GalleryView({ title, hasBack, camera, children }: GalleryViewPro
   const gallery = useInstance(GalleryBloc)
   const lifeCycle = useInstance(LifeCycle)
   const total = useValue(gallery.total)
+  useSeenPhotos(gallery)
   const isOpened = useRef(false)
   useEffect(() => {
     // The wish is for the first look only: the page also wakes when a page above it has closed.
