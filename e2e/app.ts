@@ -23,6 +23,11 @@ export const cloud = {
   setFlag: (key: string, isOn: boolean) => control('PUT', `flags/${key}`, isOn),
   /** Ends what was given out so far: `access`, `refresh` or `media` tokens, or signed `link`s. */
   expire: (kind: 'access' | 'refresh' | 'media' | 'link') => control('POST', `expire/${kind}`),
+  /** Milliseconds that a device takes for one step. */
+  setPace: (paceMs: number) => control('PUT', 'pace', paceMs),
+  /** What a device reports from now on, by the cloud's words. */
+  letReport: (device: string, events: readonly string[]) =>
+    control('PUT', `devices/${encodeURIComponent(device)}/reports`, events),
   setOldestAppVersion: (version: string) => control('PUT', 'oldest-app-version', version),
   requests: async () => (await (await control('GET', 'requests')).json()) as string[],
 }

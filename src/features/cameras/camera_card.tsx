@@ -10,19 +10,18 @@ import { Icon } from '../../widgets/icons/icon'
 import { IconButton } from '../../widgets/touch/button'
 import styles from './camera_card.module.css'
 import { camerasTexts as texts } from './cameras_texts'
-import { ActionsWidget, actionsOf } from './card_actions'
 import { cardActionsTexts } from './card_actions_texts'
+import { CardDetailsWidget, detailsOf } from './card_details'
 import { lastSyncText, noticeOf } from './device_condition'
 import { LatestImageWidget } from './latest_image_widget'
 import { useRequestMoment } from './on_demand_button'
 import { OnDemandWidget, onDemandStep } from './on_demand_widget'
 import { StatusWidget } from './status_widget'
+import { weatherTexts } from './weather_texts'
 
 export interface CameraCardProps {
   readonly camera: AppCameraModel
   readonly layout: 'list' | 'item'
-  /** Large words need lines of their own. */
-  readonly textSize: 'usual' | 'large'
   /** Whether it shows what the device can do. */
   readonly isExpanded: boolean
   readonly onOpen: (camera: AppCameraModel) => void
@@ -32,13 +31,13 @@ export interface CameraCardProps {
 
 /** One device of the list: a compact row, or a large picture with its condition below. */
 export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
-  const { camera, layout, textSize, isExpanded, onOpen, onExpand, onImageExpired } = props
+  const { camera, layout, isExpanded, onOpen, onExpand, onImageExpired } = props
   const { id, name, newPhotoCounter = 0 } = camera
   const events = useChangedEvents(id)
-  const actions = actionsOf(camera, events)
+  const details = detailsOf(camera, events)
   return (
     <article className={styles.card} {...marked('deviceList_device_card', { value: name })}>
-      <div className={styles.body} data-layout={layout} data-text={textSize} data-expandable={actions.length > 0}>
+      <div className={styles.body} data-layout={layout} data-expandable={details !== undefined}>
         <div className={styles.picture}>
           <LatestImageWidget
             camera={camera}
@@ -71,18 +70,18 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
             onClick={() => onOpen(camera)}
           />
         )}
-        {actions.length > 0 && (
+        {details && (
           <IconButton
             icon={ChevronDown}
             className={styles.expand}
             aria-expanded={isExpanded}
             onClick={() => onExpand(camera)}
             {...marked('deviceList_expand', { value: name })}
-            aria-label={cardActionsTexts.expand(name)}
+            aria-label={(details.weather ? weatherTexts : cardActionsTexts).expand(name)}
           />
         )}
       </div>
-      {isExpanded && actions.length > 0 && <ActionsWidget camera={camera} actions={actions} />}
+      {isExpanded && details && <CardDetailsWidget camera={camera} details={details} />}
     </article>
   )
 })

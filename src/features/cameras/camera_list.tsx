@@ -10,7 +10,7 @@ import { deviceTypeOf } from '../../models/camera/device_kind'
 import { CameraCard } from './camera_card'
 import { CameraGroupHeader } from './camera_group_header'
 import styles from './camera_list.module.css'
-import { actionsHeight, actionsOf } from './card_actions'
+import { detailsHeight, detailsOf } from './card_details'
 import { OpenedCards } from './opened_cards'
 
 interface CameraListProps {
@@ -51,12 +51,13 @@ export function CameraList(props: CameraListProps) {
       if (row?.kind !== 'camera') return groupPx * textScale
       const card = Math.min(width, widestPx) - 2 * edgePx
       const isLarge = textScale > largeTextScale
-      const open = openedCards.has(row.camera.id) ? actionsOf(row.camera, events.get(row.camera.id) ?? []).length : 0
-      const actions = actionsHeight(open, textScale)
+      const isOpen = openedCards.has(row.camera.id)
+      const details = isOpen ? detailsOf(row.camera, events.get(row.camera.id) ?? []) : undefined
+      const more = details ? detailsHeight(details, textScale) : 0
       if (layoutFor(row.camera, layout) === 'list') {
-        return Math.max(Math.min(card / 3, tallestRowPx), (isLarge ? 112 : 100) * textScale) + gapPx + actions
+        return Math.max(Math.min(card / 3, tallestRowPx), (isLarge ? 128 : 100) * textScale) + gapPx + more
       }
-      return ((card - 24) * 9) / 16 + (isLarge ? 112 : 100) * textScale + gapPx + actions
+      return ((card - 24) * 9) / 16 + 112 * textScale + gapPx + more
     },
     [rows, layout, width, textScale, openedCards, events],
   )
@@ -118,7 +119,6 @@ export function CameraList(props: CameraListProps) {
                 <CameraCard
                   camera={row.camera}
                   layout={layoutFor(row.camera, layout)}
-                  textSize={textScale > largeTextScale ? 'large' : 'usual'}
                   isExpanded={openedCards.has(row.camera.id)}
                   onOpen={onOpen}
                   onExpand={expand}

@@ -1,4 +1,4 @@
-import { CirclePlay, CloudSun, ImageOff, Wheat } from 'lucide-react'
+import { CirclePlay, ImageOff } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { MockableImageWidget } from '../../media/mockable_image_widget'
 import type { RequestPriority } from '../../media/request_priority'
@@ -6,6 +6,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { Icon } from '../../widgets/icons/icon'
 import { camerasTexts as texts } from './cameras_texts'
+import { FeederSign, WeatherSign } from './device_sign'
 import styles from './latest_image_widget.module.css'
 
 interface LatestImageProps {
@@ -16,8 +17,6 @@ interface LatestImageProps {
 
 const priority: RequestPriority = { group: 'home', order: 0 }
 const previewPriority: RequestPriority = { group: 'home', order: 1 }
-
-const devices = { feeder: Wheat, weatherStation: CloudSun, camera: ImageOff }
 
 const partStaysMs = 1000
 
@@ -35,7 +34,9 @@ export function LatestImageWidget({ camera, size, onImageExpired }: LatestImageP
     const type = deviceTypeOf(camera.model)
     return (
       <span className={styles.none}>
-        <Icon of={devices[type]} size={32} />
+        {type === 'feeder' && <FeederSign camera={camera} />}
+        {type === 'weatherStation' && <WeatherSign weather={camera.weatherData} />}
+        {type === 'camera' && <Icon of={ImageOff} size={32} />}
         {type === 'camera' && <span>{texts.noPhotoYet}</span>}
       </span>
     )
