@@ -45,7 +45,12 @@ export function LatestImageWidget({ camera, size, onImageExpired }: LatestImageP
     <span className={styles.parts}>
       {preview && (
         <span className={styles.part}>
-          <MockableImageWidget source={preview} alt="" priority={previewPriority} />
+          <MockableImageWidget
+            source={preview}
+            alt=""
+            fit={size === 'large' ? 'cover' : 'small'}
+            priority={previewPriority}
+          />
         </span>
       )}
       {paths.map((path, index) => (
@@ -54,6 +59,7 @@ export function LatestImageWidget({ camera, size, onImageExpired }: LatestImageP
             source={path}
             alt={texts.latestPhoto(camera.name)}
             priority={priority}
+            fit={size === 'large' ? 'cover' : 'small'}
             failed={preview ? <span /> : undefined}
             onImageExpired={onImageExpired}
           />
