@@ -28,6 +28,7 @@ export const cloud = {
   /** What a device reports from now on, by the cloud's words. */
   letReport: (device: string, events: readonly string[]) =>
     control('PUT', `devices/${encodeURIComponent(device)}/reports`, events),
+  runOutOfPhotos: (device: string) => control('POST', `devices/${encodeURIComponent(device)}/low-photos`),
   setOldestAppVersion: (version: string) => control('PUT', 'oldest-app-version', version),
   requests: async () => (await (await control('GET', 'requests')).json()) as string[],
 }

@@ -57,3 +57,17 @@ test('a camera without photos left says so; one that can’t store any is format
   await expect(page.getByRole('dialog')).toBeHidden()
   expect(await cloud.requests()).toContainEqual(expect.stringMatching(/sd-card-format$/))
 })
+
+test('who opens the app hears once of each camera that runs out of photos', async ({ page }) => {
+  await cloud.runOutOfPhotos('Cabin Trail')
+  await cloud.runOutOfPhotos('Pine Hollow')
+  await signIn(page, accounts.cabin)
+  await expect(page.getByText('12 photos left for Cabin Trail')).toBeVisible()
+  await page.getByRole('button', { name: 'Got it' }).tap()
+  await expect(page.getByText('12 photos left for Pine Hollow')).toBeVisible()
+  await page.goBack()
+  await expect(card(page, 'Pine Hollow')).toBeVisible()
+  await page.reload()
+  await expect(card(page, 'Pine Hollow')).toBeVisible()
+  await expect(page.getByText('photos left for')).toBeHidden()
+})

@@ -11,6 +11,7 @@ import { deviceStateFields } from '../../models/camera/app_camera_model'
 import type { OnDemandType } from '../../models/camera/on_demand'
 import { isAwaited, isFollowed } from '../../models/camera/on_demand_offer'
 import { LifeCycle } from '../../platform/life_cycle'
+import { sameValue } from '../../utils/same_value'
 import { GalleryInitialPageCacheUseCase } from '../gallery/gallery_initial_page_cache_use_case'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
@@ -44,6 +45,7 @@ export class OnDemandUseCase {
   readonly #watchers = new BehaviorSubject(0)
   readonly #poller = new Poller(everyMs, signal => this.#poll(signal))
   #askedAt = Date.now()
+  #counts: readonly (readonly [string, number])[] = []
 
   constructor(
     private readonly cloud: CloudProvider,
@@ -112,10 +114,11 @@ export class OnDemandUseCase {
 
   /** The gallery keeps places free for them. */
   #countNewPhotos(): void {
-    const counts = (this.local.cameras.records.value ?? []).map(
-      ({ id, newPhotoCounter = 0 }) => [id, newPhotoCounter] as const,
-    )
+    const cameras = this.local.cameras.records.value ?? []
+    const counts = cameras.map(({ id, newPhotoCounter = 0 }) => [id, newPhotoCounter] as const)
     const sum = counts.reduce((all, [, count]) => all + count, 0)
+    if (sameValue(counts, this.#counts)) return
+    this.#counts = counts
     this.firstPages.addNewImageCounts(new Map<string | undefined, number>([...counts, [undefined, sum]]))
   }
 }

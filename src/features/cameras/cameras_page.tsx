@@ -4,7 +4,6 @@ import { filter } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { type GroupContainer, toRows } from '../../domain/devices/group_container'
-import { OnDemandUseCase } from '../../domain/devices/on_demand_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
@@ -23,10 +22,11 @@ import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { innerGalleryRoute } from '../gallery/gallery_routes'
 import { CameraGroupChips } from './camera_group_chips'
 import { CameraList } from './camera_list'
-import { CameraSdIssueController } from './camera_sd_issue_controller'
 import styles from './cameras_page.module.css'
 import { camerasTexts as texts } from './cameras_texts'
 import { deviceAnalyticsProperties } from './device_analytics_properties'
+import { useDeviceWatch } from './use_device_watch'
+import { useLowPhotosNotice } from './use_low_photos_notice'
 import { camerasViewMode, closedGroups, viewModeOf } from './view_modes'
 
 const ViewModeSheet = lazy(() => import('./view_mode_sheet'))
@@ -47,10 +47,8 @@ export default function CamerasPage() {
     return () => visits.unsubscribe()
   }, [bloc, lifeCycle])
 
-  const requests = useInstance(OnDemandUseCase)
-  useEffect(() => requests.watch(), [requests])
-  const storageIssues = useInstance(CameraSdIssueController)
-  useEffect(() => storageIssues.start(), [storageIssues])
+  useDeviceWatch()
+  useLowPhotosNotice(status === 'ready')
 
   const hasContent = data !== undefined || status === 'failed'
   useEffect(() => {

@@ -21,6 +21,14 @@ export const camerasTexts = defineTexts({
   openGallery: (name: string) => `Photos from ${name}`,
   noPhotoYet: 'No photo yet',
   latestPhoto: (name: string) => `Latest photo from ${name}`,
+  badges: {
+    video: 'video',
+    hq: 'high quality',
+    fourK: '4K',
+    onDemand: 'asked for',
+    panoramic180: '180°',
+    panoramic360: '360°',
+  },
   sharedWithYou: 'shared with you',
   newPhotos: (count: number) => plural(count, 'new photo', 'new photos'),
 

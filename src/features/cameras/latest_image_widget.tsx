@@ -8,6 +8,7 @@ import { Icon } from '../../widgets/icons/icon'
 import { camerasTexts as texts } from './cameras_texts'
 import { FeederSign, WeatherSign } from './device_sign'
 import styles from './latest_image_widget.module.css'
+import { PictureBadges } from './picture_badges'
 
 interface LatestImageProps {
   readonly camera: AppCameraModel
@@ -66,6 +67,7 @@ export function LatestImageWidget({ camera, size, onImageExpired }: LatestImageP
         </span>
       ))}
       {camera.isVideo && <Icon of={CirclePlay} size={size === 'small' ? 28 : 48} className={styles.play} />}
+      <PictureBadges camera={camera} />
     </span>
   )
 }
