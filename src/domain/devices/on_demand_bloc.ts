@@ -88,7 +88,8 @@ export class OnDemandBloc {
     const former = this.#states.get(id)
     this.#states.set(id, onDemandState)
     if (isNew || former === onDemandState) return
-    if (isTimeout(onDemandState) && isAwaited(former)) this.#tellTimeout(id, name)
+    const hasGivenUp = isTimeout(onDemandState) || onDemandState === 'disconnect'
+    if (hasGivenUp && isAwaited(former)) this.#tellTimeout(id, name)
     // Between two answers a camera may have been through several states.
     else if (onDemandState === 'photoUploaded' || (isAwaited(former) && !isAwaited(onDemandState))) void this.#show(id)
   }

@@ -7,11 +7,12 @@ import { useValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
+import { Choices } from '../../storage/choices'
 import { CameraCard } from './camera_card'
 import { CameraGroupHeader } from './camera_group_header'
 import styles from './camera_list.module.css'
 import { detailsHeight, detailsOf } from './card_details'
-import { OpenedCards } from './opened_cards'
+import { openedCards } from './opened_cards'
 
 interface CameraListProps {
   readonly scroller: RefObject<HTMLElement | null>
@@ -41,8 +42,8 @@ const largeTextScale = 1.15
 export function CameraList(props: CameraListProps) {
   const { scroller, rows, layout, topPx, place, onOpen, onToggle, onImageExpired } = props
   const { width, textScale } = useScreen()
-  const opened = useInstance(OpenedCards)
-  const openedCards = useValue(opened.ids)
+  const choices = useInstance(Choices)
+  const opened = useValue(choices.of(openedCards))
   const events = useValue(useInstance(BreadCrumbProvider).eventsByDevice)
 
   const heightOf = useCallback(
@@ -51,7 +52,7 @@ export function CameraList(props: CameraListProps) {
       if (row?.kind !== 'camera') return groupPx * textScale
       const card = Math.min(width, widestPx) - 2 * edgePx
       const isLarge = textScale > largeTextScale
-      const isOpen = openedCards.has(row.camera.id)
+      const isOpen = opened.includes(row.camera.id)
       const details = isOpen ? detailsOf(row.camera, events.get(row.camera.id) ?? []) : undefined
       const more = details ? detailsHeight(details, textScale) : 0
       if (layoutFor(row.camera, layout) === 'list') {
@@ -59,7 +60,7 @@ export function CameraList(props: CameraListProps) {
       }
       return ((card - 24) * 9) / 16 + 112 * textScale + gapPx + more
     },
-    [rows, layout, width, textScale, openedCards, events],
+    [rows, layout, width, textScale, opened, events],
   )
   const keyOf = useCallback((index: number) => rows[index]?.key ?? index, [rows])
   const virtualizer = useVirtualizer({
@@ -88,19 +89,22 @@ export function CameraList(props: CameraListProps) {
   }, [virtualizer, heightOf])
   const justOpened = useRef<string>(undefined)
   const expand = useCallback(
-    ({ id }: AppCameraModel) => {
-      opened.toggle(id)
-      if (opened.ids.value.has(id)) justOpened.current = id
-    },
-    [opened],
+    ({ id }: AppCameraModel) =>
+      choices.change(openedCards, ids => {
+        const isOpen = ids.includes(id)
+        justOpened.current = isOpen ? undefined : id
+        return isOpen ? ids.filter(other => other !== id) : [...ids, id]
+      }),
+    [choices],
   )
   // What a card has to offer must not open below the edge of the screen.
   useEffect(() => {
     const id = justOpened.current
+    if (!id || !opened.includes(id)) return
     justOpened.current = undefined
-    const at = id && openedCards.has(id) ? rows.findIndex(row => row.kind === 'camera' && row.camera.id === id) : -1
+    const at = rows.findIndex(row => row.kind === 'camera' && row.camera.id === id)
     if (at >= 0) virtualizer.scrollToIndex(at, { align: 'auto' })
-  }, [virtualizer, openedCards, rows])
+  }, [virtualizer, opened, rows])
   useEffect(
     () => () => {
       place.scrollOffset = virtualizer.scrollOffset ?? 0
@@ -119,7 +123,7 @@ export function CameraList(props: CameraListProps) {
                 <CameraCard
                   camera={row.camera}
                   layout={layoutFor(row.camera, layout)}
-                  isExpanded={openedCards.has(row.camera.id)}
+                  isExpanded={opened.includes(row.camera.id)}
                   onOpen={onOpen}
                   onExpand={expand}
                   onImageExpired={onImageExpired}

@@ -1,20 +1,5 @@
-import { BehaviorSubject } from 'rxjs'
-import { inHome } from '../../kernel/scope'
-import type { Value } from '../../kernel/state'
+import * as z from 'zod/mini'
+import { userChoice } from '../../storage/choices'
 
-/** The cards that show what their device can do. They stay open while the user is elsewhere in the app. */
-export class OpenedCards {
-  static readonly provided = inHome(() => new OpenedCards())
-
-  readonly #ids = new BehaviorSubject<ReadonlySet<string>>(new Set())
-
-  get ids(): Value<ReadonlySet<string>> {
-    return this.#ids
-  }
-
-  toggle(id: string): void {
-    const ids = new Set(this.#ids.value)
-    if (!ids.delete(id)) ids.add(id)
-    this.#ids.next(ids)
-  }
-}
+/** The devices whose cards show what they can do. */
+export const openedCards = userChoice('expand_devices', z.array(z.string()), [])

@@ -39,7 +39,6 @@ export function GalleryView({ title, hasBack, camera, children }: GalleryViewPro
   const gallery = useInstance(GalleryBloc)
   const lifeCycle = useInstance(LifeCycle)
   const total = useValue(gallery.total)
-  useSeenPhotos(gallery)
   const isOpened = useRef(false)
   useEffect(() => {
     // The wish is for the first look only: the page also wakes when a page above it has closed.
@@ -48,6 +47,7 @@ export function GalleryView({ title, hasBack, camera, children }: GalleryViewPro
     const looking = lifeCycle.state.pipe(filter(state => state === 'resumed')).subscribe(() => gallery.open())
     return () => looking.unsubscribe()
   }, [gallery, camera, lifeCycle])
+  useSeenPhotos(gallery)
   return (
     <main className={styles.page}>
       <AppBar
