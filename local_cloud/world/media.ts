@@ -21,12 +21,14 @@ export interface Media {
   tags: readonly string[]
   isColorized: boolean
   isTrashed: boolean
+  /** How far the measuring of the buck's antlers is, once somebody has asked for it. */
+  buckScoring?: 'InProgress' | 'Completed'
   changedAt?: number
 }
 
 export const uploadedAt = ({ takenAt, sendingMs }: Media): number => takenAt + sendingMs
 
-interface Order {
+export interface Order {
   readonly devices: readonly Device[]
   readonly scenes: readonly Scene[]
   readonly count: number

@@ -25,7 +25,10 @@ import { CameraImageCacheManager } from './camera_image_cache_manager'
 import { CameraList } from './camera_list'
 import styles from './cameras_page.module.css'
 import { camerasTexts as texts } from './cameras_texts'
+import { deviceAnalyticsProperties } from './device_analytics_properties'
 import { ShareInvites } from './share_invites'
+import { useDeviceWatch } from './use_device_watch'
+import { useLowPhotosNotice } from './use_low_photos_notice'
 import { camerasViewMode, closedGroups, viewModeOf } from './view_modes'
 
 const ViewModeSheet = lazy(() => import('./view_mode_sheet'))
@@ -47,6 +50,9 @@ export default function CamerasPage() {
     const visits = looking.subscribe(() => void bloc.refreshIfOld())
     return () => visits.unsubscribe()
   }, [bloc, lifeCycle])
+
+  useDeviceWatch()
+  useLowPhotosNotice(status === 'ready')
 
   const hasContent = data !== undefined || status === 'failed'
   useEffect(() => {
@@ -98,7 +104,14 @@ function Devices({ container }: { container: GroupContainer }) {
   const rows = useMemo(() => toRows(container, isGrouped, closed), [container, isGrouped, closed])
   const scroller = useRef<HTMLDivElement>(null)
   const [invitesPx, setInvitesPx] = useState(0)
-  const open = useCallback((camera: AppCameraModel) => void router.push(innerGalleryRoute, { camera }), [router])
+  const analytics = useInstance(AnalyticsUseCase)
+  const open = useCallback(
+    (camera: AppCameraModel) => {
+      analytics.track('Homepage_Device Selected', deviceAnalyticsProperties(camera, { isUserTypeRequired: true }))
+      void router.push(innerGalleryRoute, { camera })
+    },
+    [router, analytics],
+  )
   const toggle = useCallback(
     ({ id }: CameraGroupModel) =>
       choices.change(closedGroups, ids => (ids.includes(id) ? ids.filter(other => other !== id) : [...ids, id])),

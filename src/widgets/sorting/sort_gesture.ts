@@ -23,7 +23,6 @@ export interface Moved {
 const pressMs = 500
 /** Below that a finger rests. */
 const slackPx = 8
-const decidedPx = 32
 const settleMs = 150
 const glideMs = 100
 /** The outer parts of the list that make it scroll, slowly at first and four times as fast at the very edge. */
@@ -149,8 +148,6 @@ export class SortGesture {
     if (!held) return
     held.y = y
     this.#follow(held)
-    // Browsers decide at a finger's first steps what it scrolls. Then the list may scroll again, on the graphics chip.
-    if (Math.abs(y - held.startY) > decidedPx) this.host.scroller.style.overflowY = ''
   }
 
   #follow(held: Held): void {
