@@ -61,16 +61,17 @@ test('a group goes to another place, and its devices with it', async ({ page }) 
 
 test('the old order comes back when the cloud refuses the new one', async ({ page }) => {
   await signIn(page, accounts.ranch)
-  await expect(card(page, 'Beaver Dam')).toBeVisible()
+  // The offer above the list comes last.
+  await expect(page.getByRole('button', { name: 'Accept' })).toBeVisible()
   await list(page).evaluate(element => element.scrollTo(0, 600))
   const taken = card(page, 'Old Mill Spring')
   await expect(taken).toBeInViewport()
   const former = await inSight(page, cards)
-  await cloud.break({ match: 'ordered-', status: 500, delayMs: 500 })
-  await carry(page, await middleOf(taken), [0, -200])
+  await cloud.break({ match: 'ordered-', status: 500, delayMs: 2000 })
+  await carry(page, await middleOf(taken), [0, 150])
   // The finger moved the card, not the list.
   expect(await list(page).evaluate(({ scrollTop }) => scrollTop)).toBe(600)
-  expect(await inSight(page, cards)).not.toEqual(former)
+  await expect.poll(() => inSight(page, cards)).not.toEqual(former)
   await expect(page.getByText('back in the old one')).toBeVisible()
   expect(await inSight(page, cards)).toEqual(former)
 })
