@@ -5,6 +5,7 @@ import { isAskable } from '../../models/camera/on_demand_offer'
 import styles from './card_actions.module.css'
 import { canUpdate, FirmwareButton } from './firmware_button'
 import { OnDemandButton } from './on_demand_button'
+import { RemoveSharedButton } from './remove_shared_button'
 
 export interface CardAction {
   readonly key: string
@@ -16,6 +17,7 @@ export interface CardAction {
 export const cardActions: readonly CardAction[] = [
   { key: 'onDemand', isOffered: isAskable, Control: OnDemandButton },
   { key: 'firmware', isOffered: canUpdate, Control: FirmwareButton },
+  { key: 'removeShared', isOffered: ({ isForeign }) => isForeign, Control: RemoveSharedButton },
 ]
 
 interface ActionsProps {
