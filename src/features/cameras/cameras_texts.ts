@@ -19,6 +19,7 @@ export const camerasTexts = defineTexts({
   groups: 'Groups',
 
   openGallery: (name: string) => `Photos from ${name}`,
+  openSettings: (name: string) => `Settings of ${name}`,
   noPhotoYet: 'No photo yet',
   latestPhoto: (name: string) => `Latest photo from ${name}`,
   sharedWithYou: 'shared with you',

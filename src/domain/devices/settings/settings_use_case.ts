@@ -1,5 +1,11 @@
 import { CloudProvider } from '../../../cloud/cloud_provider'
-import { getDeviceSettings, getFirmware, setDeviceSettings } from '../../../cloud/operations/device_settings'
+import {
+  getDeviceSettings,
+  getFirmware,
+  getHopperSize,
+  setDeviceSettings,
+  setHopperSize,
+} from '../../../cloud/operations/device_settings'
 import { syncDevice } from '../../../cloud/operations/devices'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { AppFailure } from '../../../kernel/failure'
@@ -80,6 +86,15 @@ export class SettingsUseCase {
     } catch (error) {
       AppLogger.d(`No firmware: ${AppFailure.from(error).code ?? error}`)
     }
+  }
+
+  /** How much a feeder holds, in pounds. Undefined until somebody has told it. */
+  loadHopperSize({ cloudId }: AppCameraModel, signal?: AbortSignal): Promise<number | undefined> {
+    return this.cloud.send(getHopperSize(cloudId), { signal })
+  }
+
+  changeHopperSize({ cloudId }: AppCameraModel, pounds: number): Promise<void> {
+    return this.cloud.send(setHopperSize(cloudId, pounds))
   }
 
   async rename(id: string, name: string): Promise<void> {
