@@ -24,6 +24,8 @@ export const cloud = {
   /** Ends what was given out so far: `access`, `refresh` or `media` tokens, or signed `link`s. */
   expire: (kind: 'access' | 'refresh' | 'media' | 'link') => control('POST', `expire/${kind}`),
   setOldestAppVersion: (version: string) => control('PUT', 'oldest-app-version', version),
+  /** Devices that take no settings from now on, by their names. */
+  refuseSettings: (names: readonly string[]) => control('PUT', 'refusing-devices', names),
   requests: async () => (await (await control('GET', 'requests')).json()) as string[],
 }
 

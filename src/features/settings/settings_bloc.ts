@@ -34,6 +34,7 @@ export class SettingsBloc {
   /** Changes go one after the other, each on top of what the last one has made. */
   #lastChange: Promise<unknown> = Promise.resolve()
   #changes = 0
+  readonly #known: Promise<void>
   #firstLoad: Promise<void>
 
   constructor(
@@ -51,7 +52,7 @@ export class SettingsBloc {
         if (present && present !== this.#camera.value) this.#camera.next(present)
       }),
     )
-    void this.#showKnown()
+    this.#known = this.#showKnown()
     this.#firstLoad = this.#load()
     void this.useCase.loadFirmware(camera, this.#closed.signal)
     if (deviceTypeOf(camera.model) === 'feeder') void this.loadHopperSize()
@@ -229,6 +230,8 @@ export class SettingsBloc {
       const refused = isRefused ? [...new Set([...data.refused, ...data.onTheWay])] : []
       this.#settings.next(ready({ ...told, refused }))
     } catch (error) {
+      // Without a network a request fails sooner than the phone has read what it kept.
+      await this.#known
       // Looking again and again may fail now and then.
       if (this.#settings.value.status !== 'ready') {
         this.#settings.next(failed(AppFailure.from(error), this.#settings.value))
