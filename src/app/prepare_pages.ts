@@ -2,6 +2,7 @@ import { accountRoute } from '../features/account/account_routes'
 import { camerasRoute } from '../features/cameras/cameras_routes'
 import { galleryRoute } from '../features/gallery/gallery_routes'
 import { mediaDetailsRoute } from '../features/media_details/media_details_routes'
+import { settingsRoute } from '../features/settings/settings_routes'
 import { loginRoute } from '../features/sign_in/sign_in_routes'
 import { Router } from '../kernel/router'
 import type { Scope } from '../kernel/scope'
@@ -10,7 +11,7 @@ import { homeShell } from './home/home_shell'
 
 const likelyNext = new Map([
   [loginRoute.path, [homeShell, camerasRoute]],
-  [camerasRoute.path, [galleryRoute, mediaDetailsRoute, accountRoute]],
+  [camerasRoute.path, [galleryRoute, mediaDetailsRoute, settingsRoute, accountRoute]],
 ])
 /** The open page's own requests go first, and a finger on the screen mustn't feel the work. */
 const pauseMs = 4000

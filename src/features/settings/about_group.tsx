@@ -1,4 +1,3 @@
-import { isSettingShown } from '../../domain/devices/settings/settings'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import { hasPermission } from '../../models/camera/access_rights'
@@ -71,12 +70,12 @@ function FirmwareRow() {
 
 /** What is printed on the device and its cards, for those who need it for support. */
 export function AboutGroup() {
-  const { camera, device } = useSettingsView()
+  const { camera, device, shows } = useSettingsView()
   const { typeName, imei, simCards = [], carrier, isDualSim, isAio, firmware } = camera
   const isFeeder = deviceTypeOf(device.model) === 'feeder'
   return (
     <Group title={texts.groups.about}>
-      {!isFeeder && isSettingShown('batteryType', device) && <BatteryRow />}
+      {!isFeeder && shows('batteryType') && <BatteryRow />}
       {typeName && <FactRow name={texts.model} value={typeName} />}
       <FactRow name={texts.imei} value={imei} testId="settings_imei" />
       {simCards

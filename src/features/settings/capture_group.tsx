@@ -1,5 +1,4 @@
 import { photoBurstOptions, sensitivityAt, sensitivityLevel } from '../../domain/devices/settings/setting_choices'
-import { isSettingShown } from '../../domain/devices/settings/settings'
 import { CaptureMode, PhotoResolution, PirRange, ReduceBlur } from '../../domain/devices/settings/settings_model'
 import { timeLapseDelayRange } from '../../domain/devices/settings/settings_validation'
 import { Feedback } from '../../kernel/feedback'
@@ -21,7 +20,7 @@ const megapixels = (size: PhotoResolution): string =>
 
 /** What the camera does when something moves. */
 export function CaptureGroup() {
-  const { device } = useSettingsView()
+  const { device, shows } = useSettingsView()
   return (
     <Group title={texts.groups.capture}>
       <MemberChoice
@@ -48,12 +47,12 @@ export function CaptureGroup() {
         testId="settings-photo-burst"
       />
       <MemberChoice of="burstInterval" name={texts.burstInterval} textOf={values.seconds} />
-      {isSettingShown('activeZones', device) && <ActiveZonesRow />}
-      {isSettingShown('timeLapse', device) && <TimeLapseRows />}
+      {shows('activeZones') && <ActiveZonesRow />}
+      {shows('timeLapse') && <TimeLapseRows />}
       <MemberChoice of="videoLength" name={texts.videoLength} textOf={values.seconds} />
       <MemberSwitch of="videoAudio" name={texts.videoAudio} />
-      {isSettingShown('photoDelay', device) && <PhotoDelayRow />}
-      {isSettingShown('sensitivity', device) && <SensitivityRow />}
+      {shows('photoDelay') && <PhotoDelayRow />}
+      {shows('sensitivity') && <SensitivityRow />}
       <MemberChoice
         of="pirRange"
         name={texts.pirRange}

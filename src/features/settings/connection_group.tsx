@@ -1,24 +1,23 @@
-import { isSettingShown } from '../../domain/devices/settings/settings'
 import { ManageStorageType } from '../../domain/devices/settings/settings_model'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
-import { hasInternalStorage } from '../../models/camera/device_kind'
+import { deviceTypeOf, hasInternalStorage } from '../../models/camera/device_kind'
 import { ActionRow } from '../../widgets/setting_rows/action_row'
 import { ConfirmDialog } from './confirm_dialog'
 import { Group, MemberChoice, MemberSwitch } from './setting_controls'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { useSettingsTracking, useSettingsView } from './use_setting'
+import { deviceWord, useSettingsTracking, useSettingsView } from './use_setting'
 
 /** How the device is reached, and what it does with what it keeps. */
 export function ConnectionGroup() {
   const feedback = useInstance(Feedback)
   const track = useSettingsTracking()
-  const { device } = useSettingsView()
+  const { camera, device } = useSettingsView()
   const askForQuickConnect = () =>
     feedback.dialog(ConfirmDialog, {
       title: texts.onDemandQuestion,
-      message: texts.onDemandMessage,
+      message: texts.onDemandMessage(deviceWord(camera)),
       action: texts.actionTurnOn,
     })
   return (
@@ -26,14 +25,11 @@ export function ConnectionGroup() {
       <MemberSwitch
         of="onDemand"
         name={texts.onDemand}
-        hint={texts.onDemandHint}
+        hint={deviceTypeOf(camera.model) === 'feeder' ? texts.onDemandHintFeeder : texts.onDemandHint}
         confirm={askForQuickConnect}
         onChanged={isOn => track(isOn ? 'on_demand_activated' : 'on_demand_deactivated')}
       />
-      {/* Cameras that have the choice below tell it there. */}
-      {!isSettingShown('manageStorage', device) && (
-        <MemberSwitch of="dvrMode" name={texts.dvrMode} hint={texts.dvrModeHint} testId="settings-dvr-switch" />
-      )}
+      <MemberSwitch of="dvrMode" name={texts.dvrMode} hint={texts.dvrModeHint} testId="settings-dvr-switch" />
       <MemberSwitch
         of="informationBar"
         name={texts.informationBar}

@@ -1,4 +1,3 @@
-import { isSettingShown } from '../../domain/devices/settings/settings'
 import { FalseTrigger } from '../../domain/devices/settings/settings_model'
 import { Group, MemberChoice, MemberSwitch } from './setting_controls'
 import { settingsTexts as texts } from './settings_texts'
@@ -7,12 +6,12 @@ import { ZoneDetectionRow } from './zone_detection_row'
 
 /** What the camera makes of what it sees. */
 export function DetectionGroup() {
-  const { device } = useSettingsView()
+  const { device, shows } = useSettingsView()
   const track = useSettingsTracking()
-  const spotsBucks = isSettingShown('buckSpot', device) && device.settings.buckSpot === true
+  const spotsBucks = shows('buckSpot') && device.settings.buckSpot === true
   return (
     <Group title={texts.groups.detection}>
-      {isSettingShown('zoneDetection', device) && <ZoneDetectionRow />}
+      {shows('zoneDetection') && <ZoneDetectionRow />}
       <MemberSwitch
         of="buckSpot"
         name={texts.buckSpot}

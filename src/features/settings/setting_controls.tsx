@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { isSettingShown, type Settings } from '../../domain/devices/settings/settings'
+import type { Settings } from '../../domain/devices/settings/settings'
 import type { SettingsMember, SettingsModel, SettingValue } from '../../domain/devices/settings/settings_model'
 import text from '../../theme/text.module.css'
 import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
@@ -39,9 +39,9 @@ interface MemberChoiceProps<Member extends ChoiceMember> extends Common<Member> 
 /** A row for one member of the settings that has a few fixed values. Nothing where the device doesn't have it. */
 export function MemberChoice<Member extends ChoiceMember>(props: MemberChoiceProps<Member>) {
   const { of, name, copies = true, textOf, all = [], options, ...rest } = props
-  const { device } = useSettingsView()
+  const { device, shows } = useSettingsView()
   const row = useSetting({ name, ...member(of), textOf, ...(copies && { copiedAs: of }) })
-  if (!isSettingShown(of, device)) return null
+  if (!shows(of)) return null
   const choices = options ?? (device.factory.choices as { [M in Member]?: typeof all })[of] ?? all
   return <ChoiceRow {...rest} {...row} options={withPresent(choices, row.value)} />
 }
@@ -63,7 +63,7 @@ const onOrOff = (isOn: boolean) => (isOn ? texts.on : texts.off)
 /** A row for one member of the settings that is on or off. */
 export function MemberSwitch<Member extends SwitchMember>(props: MemberSwitchProps<Member>) {
   const { of, name, hint, copies = true, confirm, onChanged, testId } = props
-  const { device } = useSettingsView()
+  const { shows } = useSettingsView()
   const setting = {
     name,
     hint,
@@ -74,7 +74,7 @@ export function MemberSwitch<Member extends SwitchMember>(props: MemberSwitchPro
     ...(copies && { copiedAs: of }),
   }
   const { value, defaultValue, onChange, ...row } = useSetting(setting)
-  if (!isSettingShown(of, device)) return null
+  if (!shows(of)) return null
   const change = async (isOn: boolean) => {
     await onChange(isOn)
     onChanged?.(isOn)

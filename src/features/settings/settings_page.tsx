@@ -2,6 +2,7 @@ import { useCallback, useEffect, useMemo, useRef } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { MulticamUseCase } from '../../domain/devices/settings/multicam_use_case'
+import { isSettingShown, type Settings } from '../../domain/devices/settings/settings'
 import { settingsAnalyticsProperties } from '../../domain/devices/settings/settings_analytics'
 import { SettingsUseCase, settingDevice } from '../../domain/devices/settings/settings_use_case'
 import { Feedback } from '../../kernel/feedback'
@@ -15,7 +16,7 @@ import { Network } from '../../platform/network'
 import text from '../../theme/text.module.css'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { LoadableView } from '../../widgets/states/loadable_view'
+import { ErrorBar } from '../../widgets/states/loadable_view'
 import { ShaderProgressWidget } from '../../widgets/states/state_views'
 import { AboutGroup, IdentityGroup } from './about_group'
 import { CaptureGroup } from './capture_group'
@@ -40,7 +41,6 @@ export const binds = (scope: Scope, { camera }: SettingsPageArgs) =>
 /** Everything that one device can be set to. Each change is saved at once. */
 export default function SettingsPage({ close }: PageProps<SettingsPageArgs, SettingsResult>) {
   const bloc = useInstance(SettingsBloc)
-  const settings = useValue(bloc.settings)
   useEffect(() => bloc.follow(), [bloc])
   useLeaveGuard(
     useCallback(() => {
@@ -52,36 +52,46 @@ export default function SettingsPage({ close }: PageProps<SettingsPageArgs, Sett
   )
   return (
     <PageFrame title={texts.title} banner={<ModeBanner />}>
-      <LoadableView
-        value={settings}
-        skeleton={<Skeleton />}
-        failed={texts.settingsLoadFailed}
-        onRetry={() => void bloc.reload()}
-      >
-        {shown => <Groups shown={shown} />}
-      </LoadableView>
+      <Groups />
     </PageFrame>
   )
 }
 
-function Groups({ shown }: { readonly shown: ShownSettings }) {
-  const camera = useValue(useInstance(SettingsBloc).camera)
+/** What the phone knows of the device shows at once, and its settings in their place when they are there. */
+function Groups() {
+  const bloc = useInstance(SettingsBloc)
+  const camera = useValue(bloc.camera)
+  const { status, data: shown } = useValue(bloc.settings)
   const canChange = useValue(useInstance(Network).isUp)
-  const view = useMemo(
-    () => ({ camera, shown, canChange, device: settingDevice(camera, shown.settings) }),
-    [camera, shown, canChange],
-  )
-  useOpeningTracked(view.camera, shown)
+  const view = useMemo(() => {
+    const device = settingDevice(camera, shown?.settings ?? {})
+    const shows = (setting: Settings) => shown !== undefined && isSettingShown(setting, device)
+    return { camera, shown, canChange, device, shows }
+  }, [camera, shown, canChange])
+  useOpeningTracked(camera, shown)
+  useEffect(() => {
+    if (canChange && bloc.settings.value.status === 'failed') void bloc.reload()
+  }, [canChange, bloc])
+
   return (
     <SettingsContext value={view}>
       <div className={styles.groups}>
         <Note />
         <IdentityGroup />
-        <UploadGroup />
-        <CaptureGroup />
-        {deviceTypeOf(camera.model) === 'feeder' && <FeederGroup />}
-        <DetectionGroup />
-        <ConnectionGroup />
+        {status === 'failed' && (canChange || !shown) && (
+          <ErrorBar message={texts.settingsLoadFailed} onRetry={() => void bloc.reload()} />
+        )}
+        {shown ? (
+          <>
+            <UploadGroup />
+            <CaptureGroup />
+            {deviceTypeOf(camera.model) === 'feeder' && <FeederGroup />}
+            <DetectionGroup />
+            <ConnectionGroup />
+          </>
+        ) : (
+          status === 'loading' && <Skeleton />
+        )}
         <TimeAndPlaceGroup />
         <AboutGroup />
       </div>
@@ -95,9 +105,9 @@ function Note() {
   const device = deviceWord(camera)
   const sentence = !canChange
     ? texts.offline
-    : shown.status === 'pending' && shown.onTheWay.length === 0
+    : shown?.status === 'pending' && shown.onTheWay.length === 0
       ? texts.allWaiting(device)
-      : shown.status === 'failed' && shown.refused.length === 0
+      : shown?.status === 'failed' && shown.refused.length === 0
         ? texts.allRefused(device)
         : undefined
   return (
@@ -107,14 +117,14 @@ function Note() {
   )
 }
 
-function useOpeningTracked(camera: AppCameraModel, { settings }: ShownSettings): void {
+function useOpeningTracked(camera: AppCameraModel, shown: ShownSettings | undefined): void {
   const analytics = useInstance(AnalyticsUseCase)
   const isTold = useRef(false)
   useEffect(() => {
-    if (isTold.current) return
+    if (isTold.current || !shown) return
     isTold.current = true
-    analytics.track('Device Settings', settingsAnalyticsProperties(camera, settings))
-  }, [analytics, camera, settings])
+    analytics.track('Device Settings', settingsAnalyticsProperties(camera, shown.settings))
+  }, [analytics, camera, shown])
 }
 
 const rows = Array.from({ length: 12 }, (_, index) => index)

@@ -1,4 +1,3 @@
-import { isSettingShown } from '../../domain/devices/settings/settings'
 import { TemperatureUnits, TimeFormat } from '../../domain/devices/settings/settings_model'
 import { offeredTimeZones, timeZoneLabel } from '../../domain/devices/settings/time_zone'
 import { useInstance } from '../../kernel/page_context'
@@ -13,7 +12,7 @@ import { useCopy, useSettingsView } from './use_setting'
 
 /** Where the device stands, and what its clock and thermometer show. */
 export function TimeAndPlaceGroup() {
-  const { device } = useSettingsView()
+  const { device, shows } = useSettingsView()
   return (
     <Group title={texts.groups.timeAndPlace}>
       <TimeZoneRow />
@@ -24,7 +23,7 @@ export function TimeAndPlaceGroup() {
         all={TimeFormat.members}
         testId="settings-time-format"
       />
-      {isSettingShown('operating', device) && <OperatingRow />}
+      {shows('operating') && <OperatingRow />}
       <MemberChoice
         of="active"
         name={texts.operating}

@@ -1,6 +1,5 @@
 import { Plus, Trash2 } from 'lucide-react'
 import { useId, useState } from 'react'
-import { isSettingShown } from '../../domain/devices/settings/settings'
 import type { SettingsModel } from '../../domain/devices/settings/settings_model'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
@@ -32,7 +31,7 @@ function readTransmission({ scheduling = '', immediate }: SettingsModel): Transm
 /** When some cameras of another brand send their photos, which they write down in a way of their own. */
 export function TransmissionRow() {
   const feedback = useInstance(Feedback)
-  const { device } = useSettingsView()
+  const { shows } = useSettingsView()
   const row = useSetting<Transmission>({
     name: texts.transmission,
     members: ['scheduling', 'immediate'],
@@ -43,7 +42,7 @@ export function TransmissionRow() {
     },
     textOf: ({ frequency }) => texts.values.transmission[frequency],
   })
-  if (!isSettingShown('pgvUploadFrequency', device)) return null
+  if (!shows('pgvUploadFrequency')) return null
   return <EditRow {...row} edit={value => feedback.dialog(TransmissionDialog, value, { closesOnTapBeside: false })} />
 }
 

@@ -1,5 +1,4 @@
 import { allowedUploadResolutions } from '../../domain/devices/settings/setting_factory'
-import { isSettingShown } from '../../domain/devices/settings/settings'
 import { UploadFrequency, UploadResolution } from '../../domain/devices/settings/settings_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { Group, MemberChoice } from './setting_controls'
@@ -12,7 +11,7 @@ const { values } = texts
 
 /** When photos are sent, and how large. */
 export function UploadGroup() {
-  const { device } = useSettingsView()
+  const { device, shows } = useSettingsView()
   const isStation = deviceTypeOf(device.model) === 'weatherStation'
   const hints: Partial<Record<UploadFrequency, string>> = isStation ? {} : values.uploadFrequencyHint
   return (
@@ -34,7 +33,7 @@ export function UploadGroup() {
         options={allowedUploadResolutions(device.factory, device.firmware)}
         all={UploadResolution.members}
       />
-      {isSettingShown('uploadTime', device) && (
+      {shows('uploadTime') && (
         <TimeRow of="uploadTime" copiedAs="uploadTime" name={texts.uploadTime} testId="settings-upload-time" />
       )}
     </Group>

@@ -21,7 +21,10 @@ import { settingsTexts as texts } from './settings_texts'
 interface SettingsView {
   readonly camera: AppCameraModel
   readonly device: SettingDevice
-  readonly shown: ShownSettings
+  /** Unknown until they have come. Then the device can't be asked what it has, either. */
+  readonly shown: ShownSettings | undefined
+  /** Whether a setting has its row, as the device is and is set. */
+  readonly shows: (setting: Settings) => boolean
   /** Without a connection one can only look. */
   readonly canChange: boolean
 }
@@ -104,6 +107,7 @@ export function useSetting<T extends {}>(setting: Setting<T>): RowProps<T> {
 function useDelivery(members: readonly SettingsMember[]): string | undefined {
   const { camera, shown } = useSettingsView()
   const concerns = (changed: readonly SettingsMember[]) => members.some(each => changed.includes(each))
+  if (!shown) return undefined
   if (concerns(shown.refused)) return texts.refused(deviceWord(camera))
   return concerns(shown.onTheWay) ? texts.waiting(deviceWord(camera)) : undefined
 }

@@ -29,6 +29,8 @@ export function validateSettings(
       timeLapseDelay: soundTimeLapseDelay(settings, factory),
       activeZones: soundActiveZones(settings, factory),
       detectionZones: soundDetectionZones(settings, factory),
+      // Read as "no" also where there is no card.
+      sdFormatRequired: factory.defaults.sdFormatRequired === undefined ? undefined : settings.sdFormatRequired,
       firmwareUploadRequired: settings.firmwareUploadRequired,
       videoResolution: undefined,
       debugLog: undefined,
