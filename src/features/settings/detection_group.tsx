@@ -25,6 +25,7 @@ export function DetectionGroup() {
         all={FalseTrigger.members}
         description={texts.falseTriggerHint}
         secondOf={value => texts.values.falseTriggerHint[value]}
+        onChanged={value => track('Device Settings_False Trigger', { 'False Trigger': value })}
         isAllowed={value => value !== 'lite' || !spotsBucks}
       />
     </Group>

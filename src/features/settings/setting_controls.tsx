@@ -34,16 +34,21 @@ interface MemberChoiceProps<Member extends ChoiceMember> extends Common<Member> 
   readonly secondOf?: (value: SettingValue<Member>) => string | undefined
   readonly isAllowed?: (value: SettingValue<Member>) => boolean
   readonly onStep?: (step: 'opened' | 'saved' | 'cancelled') => void
+  readonly onChanged?: (value: SettingValue<Member>) => void
 }
 
 /** A row for one member of the settings that has a few fixed values. Nothing where the device doesn't have it. */
 export function MemberChoice<Member extends ChoiceMember>(props: MemberChoiceProps<Member>) {
-  const { of, name, copies = true, textOf, all = [], options, ...rest } = props
+  const { of, name, copies = true, textOf, all = [], options, onChanged, ...rest } = props
   const { device, shows } = useSettingsView()
   const row = useSetting({ name, ...member(of), textOf, ...(copies && { copiedAs: of }) })
   if (!shows(of)) return null
   const choices = options ?? (device.factory.choices as { [M in Member]?: typeof all })[of] ?? all
-  return <ChoiceRow {...rest} {...row} options={withPresent(choices, row.value)} />
+  const change = async (value: SettingValue<Member>) => {
+    await row.onChange(value)
+    onChanged?.(value)
+  }
+  return <ChoiceRow {...rest} {...row} onChange={change} options={withPresent(choices, row.value)} />
 }
 
 /** What a device has now can be kept, whatever the app would offer. */

@@ -16,6 +16,7 @@ import { SettingsBloc } from './settings_bloc'
 const untilTestEnds = expectNoLeaks()
 const boxes = new KeyValueStore()
 const messages = vi.fn()
+const loadOne = vi.fn(async () => 'found' as const)
 const refused = new AppFailure('refused', 'on purpose', { status: 500 })
 
 /** What the device is set to, as the cloud has it. */
@@ -47,7 +48,9 @@ function open(): SettingsBloc {
   local.cameras.restore([camera])
   const useCase = new SettingsUseCase(cloud as never, new DeviceSettingsDbProvider(boxes), local)
   const multicam = new MulticamUseCase(cloud as never, local, new Gatekeeper())
-  return untilTestEnds(new SettingsBloc(camera, useCase, multicam, local, { showMessage: messages } as never))
+  return untilTestEnds(
+    new SettingsBloc(camera, useCase, multicam, local, { loadOne }, { showMessage: messages } as never),
+  )
 }
 const shown = (bloc: SettingsBloc) => bloc.settings.value.data?.settings
 
@@ -69,6 +72,9 @@ it('sends nothing for looking, and the whole record for a change', async () => {
   expect(sentSettings()).toEqual([expect.objectContaining({ timeFormat: '24H', dvrMode: true, mode: 'image' })])
   expect(Object.keys(sentSettings()[0] ?? {})).not.toContain('transmit')
   expect(bloc.settings.value.data).toMatchObject({ status: 'pending', onTheWay: ['timeFormat'] })
+  await bloc.reload()
+  expect(bloc.settings.value.data).toMatchObject({ status: 'applied', onTheWay: [] })
+  expect(loadOne).toHaveBeenCalledOnce()
 })
 
 it('puts each change on top of the last, and erases once', async () => {

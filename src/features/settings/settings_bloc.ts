@@ -1,4 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
+import { AppLogger } from '../../diagnostics/app_logger'
+import type { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import type { CameraSettingsModel, MulticamUseCase } from '../../domain/devices/settings/multicam_use_case'
 import { withConsequences } from '../../domain/devices/settings/setting_choices'
@@ -42,14 +44,19 @@ export class SettingsBloc {
     private readonly useCase: SettingsUseCase,
     private readonly multicam: MulticamUseCase,
     private readonly local: LocalCamerasUseCase,
+    private readonly cameras: Pick<CamerasUseCase, 'loadOne'>,
     private readonly feedback: Feedback,
   ) {
     this.#camera = new BehaviorSubject(local.cameras.find(camera.id) ?? camera)
     this.#opened.add(() => this.#closed.abort())
     this.#opened.add(
       local.cameras.records.subscribe(() => {
+        const former = this.#camera.value
         const present = local.cameras.find(camera.id)
-        if (present && present !== this.#camera.value) this.#camera.next(present)
+        if (!present || present === former) return
+        this.#camera.next(present)
+        // What a device can be set to depends on it.
+        if (present.firmware !== former.firmware) void this.#load()
       }),
     )
     this.#known = this.#showKnown()
@@ -211,6 +218,12 @@ export class SettingsBloc {
     return changed
   }
 
+  /** It has just called, perhaps with a new firmware. */
+  async #refreshCamera(): Promise<void> {
+    const { id } = this.#camera.value
+    await this.cameras.loadOne(id, this.#closed.signal).catch(error => AppLogger.d(`No news of a device: ${error}`))
+  }
+
   async #showKnown(): Promise<void> {
     const known = await this.useCase.known(this.#camera.value)
     const { value } = this.#settings
@@ -226,6 +239,7 @@ export class SettingsBloc {
       // What was asked before a change doesn't know of it.
       if (changes !== this.#changes && this.#settings.value.status === 'ready') return
       const { data } = this.#settings.value
+      if (data?.status === 'pending' && told.status === 'applied') void this.#refreshCamera()
       const isRefused = told.status === 'failed' && data !== undefined
       const refused = isRefused ? [...new Set([...data.refused, ...data.onTheWay])] : []
       this.#settings.next(ready({ ...told, refused }))

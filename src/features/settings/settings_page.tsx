@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { MulticamUseCase } from '../../domain/devices/settings/multicam_use_case'
 import { isSettingShown, type Settings } from '../../domain/devices/settings/settings'
@@ -35,7 +36,14 @@ export const binds = (scope: Scope, { camera }: SettingsPageArgs) =>
   scope.bind(
     SettingsBloc,
     get =>
-      new SettingsBloc(camera, get(SettingsUseCase), get(MulticamUseCase), get(LocalCamerasUseCase), get(Feedback)),
+      new SettingsBloc(
+        camera,
+        get(SettingsUseCase),
+        get(MulticamUseCase),
+        get(LocalCamerasUseCase),
+        get(CamerasUseCase),
+        get(Feedback),
+      ),
   )
 
 /** Everything that one device can be set to. Each change is saved at once. */
