@@ -114,6 +114,14 @@ it('tells who has left the page that a change wasn’t saved', async () => {
   expect(local.cameras.find('300_1')?.name).toBe('GATE')
 })
 
+it('saves what was changed just before the user left', async () => {
+  const bloc = open()
+  const saved = bloc.save({ dvrMode: false })
+  bloc.dispose()
+  await saved
+  expect(sentSettings()).toMatchObject([{ dvrMode: false }])
+})
+
 it('shows what the phone knows when the cloud can’t be reached, and changes nothing then', async () => {
   const before = open()
   await before.reload()

@@ -235,7 +235,8 @@ export class SettingsBloc {
     const former = this.#settings.value
     if (former.status === 'failed') this.#settings.next(loading(former))
     try {
-      const told = await this.useCase.load(this.#camera.value, this.#closed.signal)
+      // Goes on when the page closes: a change may wait for it.
+      const told = await this.useCase.load(this.#camera.value)
       // What was asked before a change doesn't know of it.
       if (changes !== this.#changes && this.#settings.value.status === 'ready') return
       const { data } = this.#settings.value

@@ -15,7 +15,7 @@ import { ZoneDetectionDialog, type Zones } from './zone_detection_dialog'
 
 const kinds = { 1: 'non-360', 3: '180', 6: '360' }
 
-export const zonesText = (zones: Zones): string =>
+const zonesText = (zones: Zones): string =>
   zones.every(cells => cells.length === allCells.length)
     ? texts.allZones
     : texts.someCells(zones.map(cells => texts.cells(cells.length)).join(', '))

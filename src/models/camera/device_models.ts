@@ -1,7 +1,7 @@
 import type { Model, ModelCode } from './camera_type'
 
 /** What a model has beside its number. Nothing is said of what is as usual. */
-export interface DeviceModelRow {
+interface DeviceModelRow {
   readonly type?: 'feeder' | 'weatherStation'
   /** The maker's product series, by which its picture is found. */
   readonly series?: number

@@ -133,7 +133,7 @@ export type Settings = keyof typeof rules
 const ruleOf = (setting: Settings): Rule => rules[setting]
 
 /** Whether the device has the setting at all. */
-export const hasSetting = (setting: Settings, device: SettingDevice): boolean => ruleOf(setting).isAvailable(device)
+const hasSetting = (setting: Settings, device: SettingDevice): boolean => ruleOf(setting).isAvailable(device)
 
 /** Whether it makes a difference as the device is set now. */
 export function isSettingShown(setting: Settings, device: SettingDevice): boolean {

@@ -110,7 +110,7 @@ export const BatteryType = wireEnum({
   none: 'none',
   undefined: 'undefined',
 })
-export const FeedingType = wireEnum({
+const FeedingType = wireEnum({
   crackedCorn: 'crackedCorn',
   wholeCorn: 'wholeCorn',
   proteinPellets: 'proteinPellets',

@@ -50,9 +50,9 @@ export class SettingsUseCase {
     return this.store.find(id).catch(() => undefined)
   }
 
-  async load(camera: AppCameraModel, signal?: AbortSignal): Promise<StatusSettingsModel> {
+  async load(camera: AppCameraModel): Promise<StatusSettingsModel> {
     const { id, model, firmware } = camera
-    const values = await this.cloud.send(getDeviceSettings(id), { signal })
+    const values = await this.cloud.send(getDeviceSettings(id))
     const told = statusSettingsFromValues(values, defaultSettingsOf(settingFactoryOf(model)))
     const settings = validateSettings(told, model, firmware)
     void this.#keep(id, settings)

@@ -70,7 +70,7 @@ const zones = {
   mariehamn: ['Europe/Mariehamn', 'Mariehamn'],
 } as const satisfies Readonly<Record<string, readonly [zone: string, name: string]>>
 
-export type TimeZone = keyof typeof zones
+type TimeZone = keyof typeof zones
 
 const all = Object.keys(zones) as TimeZone[]
 const american: readonly TimeZone[] = ['eastern', 'central', 'mountain', 'pacific', 'alaskan', 'hawaiian']
