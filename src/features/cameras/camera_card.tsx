@@ -16,7 +16,6 @@ import { lastSyncText, noticeOf } from './device_condition'
 import { LatestImageWidget } from './latest_image_widget'
 import { useRequestMoment } from './on_demand_button'
 import { OnDemandWidget, onDemandStep } from './on_demand_widget'
-import { isRemovedInCorner, RemoveSharedIcon } from './remove_shared_button'
 import { StatusWidget } from './status_widget'
 import { weatherTexts } from './weather_texts'
 
@@ -38,11 +37,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
   const details = detailsOf(camera, events)
   return (
     <article className={styles.card} {...marked('deviceList_device_card', { value: name })}>
-      <div
-        className={styles.body}
-        data-layout={layout}
-        data-expandable={details !== undefined || isRemovedInCorner(camera)}
-      >
+      <div className={styles.body} data-layout={layout} data-expandable={details !== undefined}>
         <div className={styles.picture}>
           <LatestImageWidget
             camera={camera}
@@ -75,7 +70,6 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
             onClick={() => onOpen(camera)}
           />
         )}
-        {isRemovedInCorner(camera) && <RemoveSharedIcon camera={camera} className={styles.expand} />}
         {details && (
           <IconButton
             icon={ChevronDown}

@@ -48,12 +48,12 @@ const largeTextScale = 1.15
 export function CameraList(props: CameraListProps) {
   const { scroller, layout, topPx, place, onOpen, onToggle, onImageExpired } = props
   const { width, textScale } = useScreen()
-  const list = useRef<HTMLDivElement>(null)
-  const sort = useCameraSorting({ ...props, list, groupPx: groupPx * textScale })
-  const { rows, heldKey, roomPx, sorting } = sort
   const choices = useInstance(Choices)
   const opened = useValue(choices.of(openedCards))
   const events = useValue(useInstance(BreadCrumbProvider).eventsByDevice)
+  const list = useRef<HTMLDivElement>(null)
+  const sort = useCameraSorting({ ...props, list, groupPx: groupPx * textScale })
+  const { rows, heldKey, roomPx, sorting } = sort
 
   const heightOf = useCallback(
     (index: number) => {

@@ -103,7 +103,6 @@ function Devices({ container }: { container: GroupContainer }) {
   const { layout, isGrouped } = viewModeOf(useChoice(camerasViewMode)[0])
   const rows = useMemo(() => toRows(container, isGrouped, closed), [container, isGrouped, closed])
   const scroller = useRef<HTMLDivElement>(null)
-  const [invitesPx, setInvitesPx] = useState(0)
   const analytics = useInstance(AnalyticsUseCase)
   const open = useCallback(
     (camera: AppCameraModel) => {
@@ -112,6 +111,7 @@ function Devices({ container }: { container: GroupContainer }) {
     },
     [router, analytics],
   )
+  const [invitesPx, setInvitesPx] = useState(0)
   const toggle = useCallback(
     ({ id }: CameraGroupModel) =>
       choices.change(closedGroups, ids => (ids.includes(id) ? ids.filter(other => other !== id) : [...ids, id])),

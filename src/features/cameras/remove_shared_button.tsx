@@ -6,60 +6,19 @@ import { AppFailure } from '../../kernel/failure'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
-import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { deviceTypeOf } from '../../models/camera/device_kind'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
-import { Button, IconButton } from '../../widgets/touch/button'
+import { Button } from '../../widgets/touch/button'
 import { sharingTexts as texts } from './sharing_texts'
 
-interface RemoveSharedProps {
-  readonly camera: AppCameraModel
-  readonly className?: string | undefined
-}
-
-/** Who may only look at a device has nothing else to do with it. A weather station shows its readings all the same. */
-export const isRemovedInCorner = (camera: AppCameraModel): boolean =>
-  camera.isForeign && !hasPermission(camera, 'changeSettings') && deviceTypeOf(camera.model) !== 'weatherStation'
-
-export const isRemovedByAction = (camera: AppCameraModel): boolean => camera.isForeign && !isRemovedInCorner(camera)
-
 /** Gives up a device that somebody else shares with the user. */
-export function RemoveSharedButton({ camera }: RemoveSharedProps) {
-  const remove = useRemoval(camera)
-  return (
-    <Button
-      look="outlined"
-      icon={Trash2}
-      onClick={() => void remove()}
-      {...marked('deviceList_remove_shared', { value: camera.name })}
-    >
-      {texts.actionRemove}
-    </Button>
-  )
-}
-
-/** The same, where there is no room for a word. */
-export function RemoveSharedIcon({ camera, className }: RemoveSharedProps) {
-  const remove = useRemoval(camera)
-  return (
-    <IconButton
-      icon={Trash2}
-      className={className ?? ''}
-      onClick={() => void remove()}
-      {...marked('deviceList_remove_shared', { value: camera.name })}
-      aria-label={texts.removeNamed(camera.name)}
-    />
-  )
-}
-
-function useRemoval(camera: AppCameraModel): () => Promise<void> {
+export function RemoveSharedButton({ camera }: { readonly camera: AppCameraModel }) {
   const sharing = useInstance(CameraSharingUseCase)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const { id, name } = camera
 
-  return async () => {
+  const remove = async () => {
     const about = { 'IMEI Number': id, Type: 'Shared' }
     analytics.track('Device Remove', about)
     const isSure = await feedback.dialog(RemoveDialog, camera)
@@ -73,6 +32,17 @@ function useRemoval(camera: AppCameraModel): () => Promise<void> {
       feedback.showMessage(texts.cameraSharingSharedCameraRemoveErrorMessage, { type: 'error' })
     }
   }
+  return (
+    <Button
+      look="outlined"
+      icon={Trash2}
+      onClick={() => void remove()}
+      {...marked('deviceList_remove_shared', { value: name })}
+      aria-label={texts.removeNamed(name)}
+    >
+      {texts.actionRemove}
+    </Button>
+  )
 }
 
 function RemoveDialog({ argument, close }: DialogProps<AppCameraModel, boolean>) {
