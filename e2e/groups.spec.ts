@@ -27,24 +27,30 @@ async function chooseGroups(page: Page): Promise<void> {
   await page.getByRole('menuitemradio', { name: 'List in groups', exact: true }).tap()
 }
 
-test('a slow phone sorts sixty devices by finger, over several screens', async ({ page }) => {
-  await signIn(page, accounts.ranch)
-  await expect(card(page, 'Beaver Dam')).toBeVisible()
-  const browser = await page.context().newCDPSession(page)
-  await browser.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+test.describe('on a slow phone', () => {
+  // The flags may come too late there, and the app starts without them.
+  test.use({ expectedErrors: [/timed out after 6 seconds/] })
 
-  const from = await middleOf(card(page, 'Beaver Dam'))
-  const isFar = () => expect.poll(() => list(page).evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(2500)
-  await carry(page, from, [0, 780 - from[1]], isFar)
-  await expect
-    .poll(async () => (await cloud.requests()).filter(path => path.includes('ordered-devices')))
-    .toHaveLength(1)
-  await expect(card(page, 'Beaver Dam')).toBeInViewport()
-  await page.reload()
-  await list(page).evaluate(element => element.scrollTo(0, 0))
-  await expect
-    .poll(async () => (await inSight(page, cards)).slice(0, 2))
-    .toEqual(['Creek Crossing', 'Low Water Bridge'])
+  test('sixty devices are sorted by finger, over several screens', async ({ page }) => {
+    await signIn(page, accounts.ranch)
+    await expect(card(page, 'Beaver Dam')).toBeVisible()
+    const browser = await page.context().newCDPSession(page)
+    await browser.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+
+    const from = await middleOf(card(page, 'Beaver Dam'))
+    const isFar = () => expect.poll(() => list(page).evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(2500)
+    await carry(page, from, [0, 780 - from[1]], isFar)
+    await expect
+      .poll(async () => (await cloud.requests()).filter(path => path.includes('ordered-devices')))
+      .toHaveLength(1)
+    await expect(card(page, 'Beaver Dam')).toBeInViewport()
+    await browser.send('Emulation.setCPUThrottlingRate', { rate: 1 })
+    await page.reload()
+    await list(page).evaluate(element => element.scrollTo(0, 0))
+    await expect
+      .poll(async () => (await inSight(page, cards)).slice(0, 2))
+      .toEqual(['Creek Crossing', 'Low Water Bridge'])
+  })
 })
 
 test('a group goes to another place, and its devices with it', async ({ page }) => {
