@@ -73,8 +73,7 @@ export class CloudGalleryUseCase {
 
   /** In the cloud's order. An empty page is the end. */
   async loadItems(filter: FilterModel, page: RequestedPage, signal: AbortSignal): Promise<readonly GalleryItemModel[]> {
-    // A group without cameras would be read as no restriction at all.
-    if (filter.groups.length > 0 && filterDeviceIds(filter).length === 0) return []
+    if (isOfNoCamera(filter)) return []
     const isPlain = isSameFilter(filter, initialFilter, { considerCamera: false }) && !this.cloud.isDemoMode
     const list = isPlain ? getImagesList : getImages
     return this.#load(list(toFilterRequest(filter, page), this.#version), signal)
@@ -106,6 +105,7 @@ export class CloudGalleryUseCase {
   }
 
   async getMediaCount(filter: FilterModel, ignoreCache: boolean, signal: AbortSignal): Promise<number> {
+    if (isOfNoCamera(filter)) return 0
     return (await this.cloud.send(getMediaCount(toFilterRequest(filter), { ignoreCache }), { signal })) ?? 0
   }
 
@@ -218,3 +218,6 @@ function missingGuids(body: unknown): ReadonlySet<string> {
   const missing = refused.filter(({ errors }) => errors.some(({ code }) => code === 'ImageNotFound'))
   return new Set(missing.flatMap(({ globalId }) => globalId ?? []))
 }
+
+/** Groups without cameras would be read as no restriction at all. */
+const isOfNoCamera = (filter: FilterModel): boolean => filter.groups.length > 0 && filterDeviceIds(filter).length === 0

@@ -62,9 +62,7 @@ export function GalleryView({ title, hasBack, camera }: GalleryViewProps) {
           title={
             <>
               <span className={styles.title}>{title}</span>
-              {total ? (
-                <span className={`${styles.count} ${text.labelMedium}`}>{galleryTexts.mediaCount(total)}</span>
-              ) : null}
+              {total ? <MediaCount total={total} /> : null}
             </>
           }
         >
@@ -78,6 +76,17 @@ export function GalleryView({ title, hasBack, camera }: GalleryViewProps) {
       <GalleryFilterChips isInert={isChoosing} />
       <GalleryBody gallery={gallery} />
     </main>
+  )
+}
+
+/** Where there is no room for the words, the number says enough. */
+function MediaCount({ total }: { total: number }) {
+  const [count, ...words] = galleryTexts.mediaCount(total).split(' ')
+  return (
+    <span className={`${styles.count} ${text.labelMedium}`}>
+      <span>{count} </span>
+      <span>{words.join(' ')}</span>
+    </span>
   )
 }
 
