@@ -32,13 +32,15 @@ import { useLongPress } from './use_long_press'
 
 interface GalleryViewProps {
   readonly title: string
+  /** What people have named stays as they typed it. */
+  readonly isName?: boolean
   readonly hasBack: boolean
   /** Whose media are wanted, when the list could also show others. */
   readonly camera?: FilterCamera | undefined
 }
 
 /** A gallery, of all cameras or of one: its bar, and below it the pictures or what there is to say instead. */
-export function GalleryView({ title, hasBack, camera }: GalleryViewProps) {
+export function GalleryView({ title, isName = false, hasBack, camera }: GalleryViewProps) {
   const gallery = useInstance(GalleryBloc)
   const lifeCycle = useInstance(LifeCycle)
   const total = useValue(gallery.total)
@@ -59,6 +61,7 @@ export function GalleryView({ title, hasBack, camera }: GalleryViewProps) {
       ) : (
         <AppBar
           hasBack={hasBack}
+          isName={isName}
           title={
             <>
               <span className={styles.title}>{title}</span>
