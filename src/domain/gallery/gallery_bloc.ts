@@ -86,6 +86,7 @@ export class GalleryBloc {
     this.#filter = new BehaviorSubject(filter)
     this.#list = new GalleryList(cloud.devices)
     this.selection = new GallerySelection(this.#list)
+    this.#opened.add(cloud.newPhotoCounts.subscribe(counts => firstPages.addNewImageCounts(counts)))
     this.#opened.add(cloud.deleted.subscribe(guids => this.#drop(guids)))
     this.#opened.add(cloud.rearranged.subscribe(() => this.#upheavals++))
     this.#opened.add(cloud.devices.subscribe(devices => devices && this.#list.tellDevices(devices)))
