@@ -10,6 +10,7 @@ import styles from './camera_card.module.css'
 import { camerasTexts as texts } from './cameras_texts'
 import { lastSyncText, noticeOf } from './device_condition'
 import { LatestImageWidget } from './latest_image_widget'
+import { LiveViewButton } from './live_view_button'
 import { StatusWidget } from './status_widget'
 
 export interface CameraCardProps {
@@ -67,6 +68,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
           onClick={() => onOpen(camera)}
         />
       )}
+      <LiveViewButton camera={camera} layout={layout} />
     </article>
   )
 })
