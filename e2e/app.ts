@@ -1,6 +1,7 @@
 import { test as base, expect, type Page } from '@playwright/test'
 import { accounts, password } from '../local_cloud/accounts'
 import type { Fault } from '../local_cloud/faults'
+import type { LiveSwitches, LiveViewAccount } from '../local_cloud/live/live_views'
 import { startCloud } from '../local_cloud/start_cloud'
 
 type LocalCloud = Awaited<ReturnType<typeof startCloud>>
@@ -24,6 +25,11 @@ export const cloud = {
   /** Ends what was given out so far: `access`, `refresh` or `media` tokens, or signed `link`s. */
   expire: (kind: 'access' | 'refresh' | 'media' | 'link') => control('POST', `expire/${kind}`),
   setOldestAppVersion: (version: string) => control('PUT', 'oldest-app-version', version),
+  /** What can go wrong between viewers and cameras: see `LiveSwitches`. */
+  setLiveView: (switches: Partial<LiveSwitches>) => control('PUT', 'live-view', switches),
+  /** What the cameras that are watched tell the cloud. */
+  reportOfCameras: (state: string, error: string) => control('POST', 'live-view/report', { state, error }),
+  liveView: async () => (await (await control('GET', 'live-view')).json()) as LiveViewAccount,
   requests: async () => (await (await control('GET', 'requests')).json()) as string[],
 }
 

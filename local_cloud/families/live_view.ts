@@ -99,5 +99,5 @@ export default {
     liveViewsOf(call).report(state, error)
     return ok()
   },
-  'GET /control/live-view': call => ok({ viewers: liveViewsOf(call).viewers, told: liveViewsOf(call).told }),
+  'GET /control/live-view': call => ok(liveViewsOf(call).account),
 } satisfies Family

@@ -16,6 +16,12 @@ export interface LiveSwitches {
   readonly isStuck: boolean
 }
 
+/** What the cloud knows of live views: who looks now, and what the app has told in turn. */
+export interface LiveViewAccount {
+  readonly viewers: number
+  readonly told: readonly { readonly what: string; readonly body: unknown }[]
+}
+
 interface Access {
   readonly device: Device
   readonly secretKey: string
@@ -32,7 +38,7 @@ export type Tell = (messageType: 'SDP_ANSWER' | 'ICE_CANDIDATE', payload: object
 
 /** All live views of one cloud: who may look, what the cameras do, and what the app told about it. */
 export class LiveViews {
-  readonly told: { readonly what: string; readonly body: unknown }[] = []
+  readonly told: LiveViewAccount['told'][number][] = []
   readonly zones = new Map<Device, { zone: number; target?: number }>()
   switches: LiveSwitches = { answersAfterMs: 0, hasPicture: true, isLineCut: false, isStuck: false }
   readonly #access = new Map<string, Access>()
@@ -42,8 +48,8 @@ export class LiveViews {
     cloud.openThings.add(() => this.#endAll())
   }
 
-  get viewers(): number {
-    return this.#viewings.size
+  get account(): LiveViewAccount {
+    return { viewers: this.#viewings.size, told: this.told }
   }
 
   change(switches: Partial<LiveSwitches>): void {

@@ -1,6 +1,7 @@
 import { accountRoute } from '../features/account/account_routes'
 import { camerasRoute } from '../features/cameras/cameras_routes'
 import { galleryRoute } from '../features/gallery/gallery_routes'
+import { liveViewRoute } from '../features/live_view/live_view_routes'
 import { mediaDetailsRoute } from '../features/media_details/media_details_routes'
 import { loginRoute } from '../features/sign_in/sign_in_routes'
 import { Router } from '../kernel/router'
@@ -10,7 +11,7 @@ import { homeShell } from './home/home_shell'
 
 const likelyNext = new Map([
   [loginRoute.path, [homeShell, camerasRoute]],
-  [camerasRoute.path, [galleryRoute, mediaDetailsRoute, accountRoute]],
+  [camerasRoute.path, [galleryRoute, mediaDetailsRoute, liveViewRoute, accountRoute]],
 ])
 /** The open page's own requests go first, and a finger on the screen mustn't feel the work. */
 const pauseMs = 4000

@@ -73,6 +73,8 @@ export interface LiveViewParts {
   readonly logger: LiveViewLogger
   readonly metrics: LiveViewMetrics
   readonly analytics: LiveViewAnalyticsUseCase
+  /** An answer that is still on its way when the page opens. Nobody is to be called with an empty battery. */
+  readonly isBatteryTooLow: Promise<boolean>
 }
 
 /**
@@ -269,6 +271,10 @@ export class LiveViewBloc {
   }
 
   async #requestStart(): Promise<void> {
+    if (await this.parts.isBatteryTooLow) {
+      this.#end('lowBattery')
+      return
+    }
     if (this.#start || this.#isStopped) return
     const { liveViews, metrics, logger, poller } = this.parts
     logger.log('LiveViewBloc: make a /start request')

@@ -83,8 +83,6 @@ export class LiveViewFlow {
 
   async #start(camera: AppCameraModel, state: LiveViewButtonState): Promise<void> {
     AppLogger.d(`LiveViewFlow.start: cameraId:${camera.id}, state:${state}`)
-    const isTold = state === 'active' && (await this.#tellOfLowBattery(camera))
-    if (isTold) return
     const track = (name: string) => this.analytics.track(name, camera)
     switch (state) {
       case 'active':
@@ -133,7 +131,9 @@ export class LiveViewFlow {
   async #open(camera: AppCameraModel): Promise<void> {
     this.analytics.track('Live View Homepage - Start', camera)
     this.allAnalytics.trackForPush('live_view_started', undefined)
-    const result = await this.router.push(liveViewRoute, { camera, remainingSeconds: secondsLeftOf(camera) })
+    const isBatteryTooLow = this.#isBatteryTooLow(camera)
+    const remainingSeconds = secondsLeftOf(camera)
+    const result = await this.router.push(liveViewRoute, { camera, remainingSeconds, isBatteryTooLow })
     AppLogger.i(`LiveViewFlow: returned from LiveView with result: ${result}`)
     this.#resting = { id: camera.id, until: Date.now() + restMs }
     // Minutes and state have changed; what follows needn't wait for them.
@@ -161,17 +161,15 @@ export class LiveViewFlow {
         return
       case 'left10minutes':
       case 'left5minutes':
-        await this.#tellOfLowBattery(camera)
+        if (await this.#isBatteryTooLow(camera)) await this.#tellOfLowBattery(camera)
         if (!camera.isForeign)
           await this.#warn(camera, result === 'left10minutes' ? 'tenMinutes' : 'fiveMinutes', 'after')
         return
-      case 'completedAfterLowBattery': {
+      case 'completedAfterLowBattery':
         track('Live View Ended_low battery')
-        const { title, continueMessage } = texts.liveViewBatteryTooLow
-        await this.#ask({ title, message: continueMessage })
+        await this.#tellOfLowBattery(camera)
         track('Live View Ended_low battery_Close')
         return
-      }
       case 'completedAfter5Minutes':
         return this.#tellOfEnd(camera, 5)
       case 'completedAfterExtended5Minutes':
@@ -195,22 +193,23 @@ export class LiveViewFlow {
     this.analytics.track('Live View Ended_5 Minutes_Close', camera)
   }
 
-  /** The card may not know yet what ended the last view. */
-  async #tellOfLowBattery(camera: AppCameraModel): Promise<boolean> {
+  /** The card may not know yet what ended the last view. Without an answer the camera decides. */
+  async #isBatteryTooLow(camera: AppCameraModel): Promise<boolean> {
     try {
       const states = await this.cloud.send(getCameraStates([camera.id]))
       const state = states.find(each => each.physicalDeviceIdentifiers === camera.id)?.deviceState
       const isLow = state?.onDemandError === 'lowBatteryDay' || state?.onDemandError === 'lowBatteryNight'
-      if (state?.onDemandState !== 'streamFailed' || !isLow) return false
+      return state?.onDemandState === 'streamFailed' && isLow
     } catch (error) {
       AppLogger.w(`showLowBatteryIfNeeded(): can't get a camera status: ${error}`)
       return false
     }
+  }
+
+  async #tellOfLowBattery(camera: AppCameraModel): Promise<void> {
     this.analytics.track('Live View Homepage - Low Battery', camera)
     const { title, continueMessage } = texts.liveViewBatteryTooLow
     await this.#ask({ title, message: continueMessage })
-    void this.cameras.refresh()
-    return true
   }
 
   async #warn(camera: AppCameraModel, type: LowMinutesPopupType, when: WarnedWhen): Promise<void> {

@@ -25,7 +25,7 @@ export const liveViewFlowTexts = defineTexts({
   liveViewBatteryTooLow: {
     title: 'Battery too low',
     captureMessage: 'The camera needs more battery for live view. Charge or change it first.',
-    continueMessage: 'The camera ended live view to save its battery. Charge or change it first.',
+    continueMessage: 'The camera saves what it has left. Charge or change its battery, then watch live.',
   },
   liveViewOnDemandOff: 'On-demand photos are off. Turn them on in the camera’s settings to watch live.',
   liveViewOutOfMinutes: {

@@ -176,7 +176,7 @@ function uploadsFor(get: Get): LogUploads {
   return get(Gatekeeper).isOn('liveviewLogUpload') ? 'failedSessions' : 'none'
 }
 
-export function binds(scope: Scope, { camera, remainingSeconds }: LiveViewArgument): void {
+export function binds(scope: Scope, { camera, remainingSeconds, isBatteryTooLow }: LiveViewArgument): void {
   scope
     .bind(LiveViewMetrics, () => new LiveViewMetrics())
     .bind(LiveViewLogger, get => {
@@ -207,6 +207,7 @@ export function binds(scope: Scope, { camera, remainingSeconds }: LiveViewArgume
         logger: get(LiveViewLogger),
         metrics: get(LiveViewMetrics),
         analytics: get(LiveViewAnalyticsUseCase),
+        isBatteryTooLow,
       }
       return new LiveViewBloc(camera, remainingSeconds, parts, get(Gatekeeper).isOn('liveviewReconnectStability'))
     })

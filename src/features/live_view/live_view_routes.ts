@@ -5,6 +5,8 @@ export interface LiveViewArgument {
   readonly camera: AppCameraModel
   /** What the camera's plan still holds. */
   readonly remainingSeconds: number
+  /** Asked at the tap. The page comes at once; the camera is only called when this says no. */
+  readonly isBatteryTooLow: Promise<boolean>
 }
 
 /** How a live view ended, when there is something to say about it. */
