@@ -10,7 +10,7 @@ import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import { inHome } from '../../kernel/scope'
-import { type AppCameraModel, isBatteryLow } from '../../models/camera/app_camera_model'
+import { type AppCameraModel, deviceStateFields, isBatteryLow } from '../../models/camera/app_camera_model'
 import { liveViewSecondsLeft } from '../../models/camera/camera_subscription'
 import { hasInternalStorage } from '../../models/camera/device_kind'
 import {
@@ -25,6 +25,8 @@ import { liveViewFlowTexts as texts } from './live_view_flow_texts'
 
 /** A camera that has just been watched needs a moment. */
 const restMs = 10_000
+
+const passing: readonly LiveViewButtonState[] = ['inactive', 'liveViewIsAlreadyActive', 'onDemandDisabled']
 
 const secondsLeftOf = ({ subscription }: AppCameraModel) => (subscription ? liveViewSecondsLeft(subscription) : 0)
 
@@ -62,7 +64,13 @@ export class LiveViewFlow {
     if (this.cloud.isDemoMode) return this.#say(commonTexts.notSupportedInDemoModeError, 'info')
     this.#isStarting = true
     try {
-      await this.feedback.runIfConnected(async () => this.#start(camera, await this.#stateOf(camera)))
+      await this.feedback.runIfConnected(async () => {
+        const known = await this.#stateOf(camera)
+        if (!passing.includes(known)) return this.#start(camera, known)
+        // The card may still show what the camera did a minute ago.
+        const present = await this.#withPresentState(camera)
+        return this.#start(present, await this.#stateOf(present))
+      })
     } catch (error) {
       AppLogger.e('Live view can not be started', error)
       this.#say(commonTexts.somethingWentWrongError, 'error')
@@ -79,6 +87,16 @@ export class LiveViewFlow {
       isCameraNotReady: isResting,
       lowMinutesPopupType: await this.minutes.dueWarning(camera.id, 'before', secondsLeft),
     })
+  }
+
+  async #withPresentState(camera: AppCameraModel): Promise<AppCameraModel> {
+    try {
+      const [state] = await this.cloud.send(getCameraStates([camera.id]))
+      return state ? { ...camera, ...deviceStateFields(state) } : camera
+    } catch (error) {
+      AppLogger.d(`The camera's state stays as it was: ${error}`)
+      return camera
+    }
   }
 
   async #start(camera: AppCameraModel, state: LiveViewButtonState): Promise<void> {

@@ -69,23 +69,35 @@ function usePlaying(video: RefObject<HTMLVideoElement | null>) {
   useEffect(() => {
     const element = video.current
     if (!element || !stream) return
-    element.srcObject = stream
+    // Sound follows the first picture: until a phone has its speaker ready, nothing else would go on.
+    const played = new MediaStream(stream.getVideoTracks())
+    element.srcObject = played
     const tell = () => picture.onPicture(stream, { width: element.videoWidth, height: element.videoHeight })
+    const begin = () => {
+      tell()
+      setTimeout(() => {
+        for (const track of stream.getAudioTracks()) played.addTrack(track)
+      })
+    }
     const hasFrames = 'requestVideoFrameCallback' in element
-    const frame = hasFrames ? element.requestVideoFrameCallback(tell) : 0
+    const frame = hasFrames ? element.requestVideoFrameCallback(begin) : 0
+    if (!hasFrames) (element as HTMLVideoElement).addEventListener('timeupdate', begin, { once: true })
     const resized = () => picture.isRendering && tell()
     element.addEventListener('resize', resized)
-    if (!hasFrames) (element as HTMLVideoElement).addEventListener('timeupdate', tell)
-    element.play().catch((error: unknown) => {
-      if (!(error instanceof DOMException) || error.name !== 'NotAllowedError') return
+    const mute = () => {
       element.muted = true
       setIsMuted(true)
+    }
+    if (navigator.userActivation?.hasBeenActive === false) mute()
+    element.play().catch((error: unknown) => {
+      if (!(error instanceof DOMException) || error.name !== 'NotAllowedError') return
+      mute()
       element.play().catch(() => {})
     })
     return () => {
       if (hasFrames) element.cancelVideoFrameCallback(frame)
       element.removeEventListener('resize', resized)
-      element.removeEventListener('timeupdate', tell)
+      element.removeEventListener('timeupdate', begin)
       element.srcObject = null
     }
   }, [video, stream, picture])
