@@ -95,7 +95,7 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewArgu
       <SwipeWithIndicator isEnabled={hasZones}>
         <LiveViewVideo camera={camera} video={video} isReconnecting={connection === 'reconnecting'} />
       </SwipeWithIndicator>
-      {hasZones && <ZoneWheel zones={zones} direction={camera.rotateAngle} />}
+      {zones.length > 0 && <ZoneWheel zones={zones} direction={camera.rotateAngle} isShown={hasZones} />}
       {hasZones && <ZoneLabel zones={zones} />}
       <div className={styles.foot}>
         <Button

@@ -13,7 +13,8 @@ export const liveViewTexts = defineTexts({
   takePhoto: 'Take photo',
   startRecording: 'Record video',
   stopRecording: 'Stop recording',
-  recordHint: 'Hold to record',
+  photoHint: 'Photo',
+  recordHint: 'Hold for video',
 
   signal: {
     excellent: 'Excellent signal',

@@ -40,7 +40,7 @@ export function LiveViewVideo({ camera, video, isReconnecting }: LiveViewVideoPr
         <div className={styles.loading} role="status">
           <Ring />
           <strong className={text.titleMedium}>{isReconnecting ? texts.reconnecting : texts.liveViewLoading}</strong>
-          <span className={text.bodyMedium}>{texts.liveViewLoadingHint}</span>
+          {!isReconnecting && <span className={text.bodyMedium}>{texts.liveViewLoadingHint}</span>}
         </div>
       )}
       <div className={styles.veil} data-shown={isRendering && isReconnecting} role="status">

@@ -63,6 +63,8 @@ export function RecordButton({ video, save }: RecordButtonProps) {
       {!isRecording && (
         <>
           <span className={`${styles.hint} ${text.bodySmall}`} aria-hidden="true">
+            {texts.photoHint}
+            <br />
             {texts.recordHint}
           </span>
           {/* Who can't hold a button down has one of their own. */}

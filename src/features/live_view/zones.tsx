@@ -12,8 +12,14 @@ interface ZonesProps {
   readonly zones: readonly number[]
 }
 
+interface ZoneWheelProps extends ZonesProps {
+  readonly direction: number | undefined
+  /** It has its place from the start, so that the picture above it stays where it is. */
+  readonly isShown: boolean
+}
+
 /** Upright: picks where the camera looks. */
-export function ZoneWheel({ zones, direction }: ZonesProps & { readonly direction: number | undefined }) {
+export function ZoneWheel({ zones, direction, isShown }: ZoneWheelProps) {
   const bloc = useInstance(LiveViewBloc)
   const turning = useInstance(LiveViewZoneBloc)
   const { activeZoneIndex, isEnabled, progress } = useValue(turning.zoneState)
@@ -21,7 +27,7 @@ export function ZoneWheel({ zones, direction }: ZonesProps & { readonly directio
     if (!bloc.continuing.banner.value.isShown) void turning.switchZone(index)
   }
   return (
-    <section className={styles.wheel} aria-label={texts.zones}>
+    <section className={styles.wheel} data-shown={isShown} aria-label={texts.zones}>
       <ChamomileWidget
         labels={zones.map(String)}
         activeIndexes={[activeZoneIndex]}
