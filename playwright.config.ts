@@ -8,8 +8,8 @@ export default defineConfig({
   workers: 4,
   fullyParallel: true,
   // For machines with much else to do; a journey that works takes a few seconds.
-  timeout: 90_000,
-  expect: { timeout: 15_000 },
+  timeout: 180_000,
+  expect: { timeout: 30_000 },
   forbidOnly: Boolean(process.env.CI),
   reporter: 'list',
   use: {

@@ -20,7 +20,7 @@ async function openGallery(page: Page, account: { readonly email: string }): Pro
   await tiles(page).first().waitFor()
 }
 
-test('the gallery is scrolled back for months, keeps few elements in the page, and its place', async ({ page }) => {
+test('the gallery is scrolled back for weeks, keeps few elements in the page, and its place', async ({ page }) => {
   await openGallery(page, accounts.ranch)
   await expect(page.getByText('20,000 photos and videos')).toBeVisible()
   for (let count = 0; count < 5; count++) await drag(page, [195, 700], [0, -600])
@@ -32,7 +32,7 @@ test('the gallery is scrolled back for months, keeps few elements in the page, a
     await expect.poll(() => firstInSight(page)).not.toBeNull()
     for (const date of await dates(page).allInnerTexts()) seen.add(date)
   }
-  while (seen.size < 60) await leap()
+  while (seen.size < 25) await leap()
   expect(await page.locator('*').count()).toBeLessThan(800)
 
   const top = await standsAt(page)

@@ -122,13 +122,18 @@ test('the demo opens without a request to the cloud', async ({ page }) => {
   await page.getByTestId('login-button').waitFor()
 })
 
-test('a version that the cloud no longer speaks with can only be updated', async ({ page }) => {
-  await signIn(page, accounts.cabin)
-  await cloud.setOldestAppVersion('99.0.0')
-  const before = (await cloud.requests()).length
-  await page.reload()
-  await expect(page.getByRole('button', { name: 'Update' })).toBeVisible()
-  expect((await cloud.requests()).slice(before).filter(request => request.includes('refresh-token'))).toEqual([])
+test.describe('with a cloud that refuses this version', () => {
+  // The flags are asked for at the same time, and refused.
+  test.use({ expectedErrors: [/401/] })
+
+  test('a version that the cloud no longer speaks with can only be updated', async ({ page }) => {
+    await signIn(page, accounts.cabin)
+    await cloud.setOldestAppVersion('99.0.0')
+    const before = (await cloud.requests()).length
+    await page.reload()
+    await expect(page.getByRole('button', { name: 'Update' })).toBeVisible()
+    expect((await cloud.requests()).slice(before).filter(request => request.includes('refresh-token'))).toEqual([])
+  })
 })
 
 test('a forgotten password', async ({ page }) => {

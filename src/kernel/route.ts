@@ -47,11 +47,23 @@ export function route<Argument = void, Result = void>(
   load: () => Promise<PageModule<Argument, Result>>,
   look: RouteLook = {},
 ): Route<Argument, Result> {
-  return { kind: 'page', path, load, ...look }
+  return { kind: 'page', path, load: once(load), ...look }
 }
 
 export function shell(path: string, holds: readonly string[], load: Shell['load']): Shell {
-  return { kind: 'shell', path, holds, load }
+  return { kind: 'shell', path, holds, load: once(load) }
+}
+
+/** What has been loaded is there at once the next time, without the moment that the browser takes to find it again. */
+function once<T>(load: () => Promise<T>): () => Promise<T> {
+  let loaded: Promise<T> | undefined
+  return () => {
+    loaded ??= load().catch(error => {
+      loaded = undefined
+      throw error
+    })
+    return loaded
+  }
 }
 
 export function resolvePath(path: string, opener: string): string {

@@ -1,4 +1,4 @@
-import { Activity, type ReactNode, useCallback } from 'react'
+import { Activity, type ReactNode, useCallback, useLayoutEffect, useReducer, useRef, useState } from 'react'
 import { Boundary } from './boundary'
 import type { OpenPage } from './open_page'
 import { PageContext, ScopeContext, useRouter } from './page_context'
@@ -12,41 +12,70 @@ export interface RouterViewProps {
   readonly failed: (tryAgain: () => void, goBack: (() => void) | undefined) => ReactNode
 }
 
-/** Draws the stack. Covered pages stay mounted but asleep: state kept, effects and subscriptions released. */
+/**
+ * Draws the stack. A page is seen until the next one has come in over it. Then it stays mounted but asleep: state kept,
+ * effects and subscriptions released.
+ */
 export function RouterView(props: RouterViewProps): ReactNode {
   const pages = useValue(useRouter().pages)
+  const [arrived] = useState(() => new WeakSet<OpenPage>())
+  const [, draw] = useReducer((times: number) => times + 1, 0)
+  const onArrival = useCallback(
+    (page: OpenPage) => {
+      if (arrived.has(page)) return
+      arrived.add(page)
+      draw()
+    },
+    [arrived],
+  )
+
   const [bottom, ...others] = pages
-  const isShell = bottom?.route.kind === 'shell'
-  const inShell = isShell ? others[0] : undefined
-  const drawn = inShell ? [bottom, ...others.slice(1)] : pages
-  const lowestSeen = lowestSeenIndex(drawn)
-  return drawn.map((page, index) =>
-    page ? (
-      <Activity key={page.id} mode={index < lowestSeen ? 'hidden' : 'visible'}>
-        <div
-          className={styles.page}
-          data-enter={page.route.kind === 'page' ? (page.route.enter ?? 'slide') : 'none'}
-          data-see-through={isSeeThrough(page)}
-          inert={index < drawn.length - 1}
-        >
-          <PageHost page={page} {...props}>
-            {page === bottom && inShell && <PageHost key={inShell.id} page={inShell} {...props} />}
-          </PageHost>
-        </div>
-      </Activity>
-    ) : null,
+  const inShell = bottom?.route.kind === 'shell' ? others[0] : undefined
+  const drawn = bottom && inShell ? [bottom, ...others.slice(1)] : pages
+  const lowestSeen = drawn.findLastIndex(page => arrived.has(page) && !isSeeThrough(page))
+  return drawn.map((page, index) => (
+    <Activity key={page.id} mode={index < lowestSeen ? 'hidden' : 'visible'}>
+      <Layer page={page} isOnTop={index === drawn.length - 1} hasArrived={arrived.has(page)} onArrival={onArrival}>
+        <PageHost page={page} {...props}>
+          {page === bottom && inShell && <PageHost key={inShell.id} page={inShell} {...props} />}
+        </PageHost>
+      </Layer>
+    </Activity>
+  ))
+}
+
+interface LayerProps {
+  readonly page: OpenPage
+  readonly isOnTop: boolean
+  readonly hasArrived: boolean
+  readonly onArrival: (page: OpenPage) => void
+  readonly children: ReactNode
+}
+
+/** A page comes in once, when there is something to see: not again when the page over it has gone. */
+function Layer({ page, isOnTop, hasArrived, onArrival, children }: LayerProps) {
+  const layer = useRef<HTMLDivElement>(null)
+  const isLoading = useValue(page.state, ({ status }) => status === 'loading')
+  const enter = page.route.kind === 'page' ? (page.route.enter ?? 'slide') : 'none'
+  useLayoutEffect(() => {
+    const isStill = layer.current?.getAnimations().length === 0
+    if (!isLoading && isStill) onArrival(page)
+  }, [page, isLoading, onArrival])
+  return (
+    <div
+      ref={layer}
+      className={styles.page}
+      data-enter={hasArrived ? 'none' : isLoading ? 'late' : enter}
+      data-see-through={isSeeThrough(page)}
+      inert={!isOnTop}
+      onAnimationEnd={({ target }) => target === layer.current && onArrival(page)}
+    >
+      {children}
+    </div>
   )
 }
 
-function isSeeThrough(page: OpenPage | undefined): boolean {
-  return page?.route.kind === 'page' && page.route.isSeeThrough === true
-}
-
-function lowestSeenIndex(pages: readonly (OpenPage | undefined)[]): number {
-  let index = pages.length - 1
-  while (index > 0 && isSeeThrough(pages[index])) index--
-  return index
-}
+const isSeeThrough = ({ route }: OpenPage): boolean => route.kind === 'page' && route.isSeeThrough === true
 
 function PageHost({ page, loading, failed, children }: RouterViewProps & { page: OpenPage; children?: ReactNode }) {
   const router = useRouter()

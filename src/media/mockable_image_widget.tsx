@@ -12,7 +12,8 @@ interface MockableImageProps {
   /** What is to be seen, for those who can't see it; empty when the text beside it tells. */
   readonly alt: string
   readonly priority: RequestPriority
-  readonly fit?: 'cover' | 'contain'
+  /** `small` covers its box too, without the line that cameras print at a picture's foot: nobody could read it. */
+  readonly fit?: 'cover' | 'contain' | 'small'
   /** Stands in the picture's place when it can't be shown. */
   readonly failed?: ReactNode
   /** Called when the cloud no longer lets the address in; the owner knows how to get a new one. */

@@ -32,7 +32,15 @@ export default function HomePage({ children }: { readonly children: ReactNode })
   )
   return (
     <>
-      <div key={path} className={styles.tab} data-from={shown.from}>
+      <div
+        key={path}
+        className={styles.tab}
+        data-from={shown.from}
+        onAnimationEnd={({ target, currentTarget }) => {
+          // Else it comes in again when a page that has covered it closes.
+          if (target === currentTarget) setShown({ place, from: 'nowhere' })
+        }}
+      >
         {children}
       </div>
       <HomeTabBar path={path} />

@@ -52,6 +52,7 @@ export function LatestImageWidget({ camera, size, onImageExpired }: LatestImageP
             source={path}
             alt={texts.latestPhoto(camera.name)}
             priority={priority}
+            fit={size === 'large' ? 'cover' : 'small'}
             failed={size === 'large' && preview ? <span /> : undefined}
             onImageExpired={onImageExpired}
           />

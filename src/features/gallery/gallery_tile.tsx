@@ -43,6 +43,7 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
         <MockableImageWidget
           source={toFullImageUrl(hasShortUrls, tilePicture(item, !isLarge))}
           alt=""
+          fit={isLarge ? 'cover' : 'small'}
           priority={{ group: 'gallery', order: Date.parse(item.createdDateTime ?? '') || 0 }}
           onImageExpired={() => onExpired(item)}
         />

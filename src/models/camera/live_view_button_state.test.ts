@@ -46,7 +46,11 @@ it.each([
   ['that can’t', { id: '300_1', model: 300 }, false],
   ['shared with all rights', { isForeign: true, myAccessRights: 'fullRights' }, true],
   ['shared to look at photos', { isForeign: true, myAccessRights: 'viewOnly' }, false],
-  ['shared without minutes', { isForeign: true, myAccessRights: 'fullRights', ...withPlan({ liveViewDuration: 0 }) }, false],
+  [
+    'shared without minutes',
+    { isForeign: true, myAccessRights: 'fullRights', ...withPlan({ liveViewDuration: 0 }) },
+    false,
+  ],
   ['shared with old firmware', { isForeign: true, myAccessRights: 'fullRights', firmware: '31.014.103' }, false],
 ])('a card of a camera %s has the button: %j, %s', (_, camera, isAvailable) => {
   expect(isLiveViewAvailable(AppCameraModel.parse({ ...ready, model: 503, ...camera }))).toBe(isAvailable)

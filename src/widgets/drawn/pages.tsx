@@ -41,31 +41,43 @@ export function Pages({ controller, count, children, next = 'right', fling = 'on
   )
 }
 
+const settlingMs = 300
+
 function useTurning(row: { readonly current: HTMLElement | null }, controller: PageController): void {
   useLayoutEffect(() => {
     const pages = row.current
     if (!pages) return
     // Towards the left the browser counts down from zero.
     const side = getComputedStyle(pages).direction === 'rtl' ? -1 : 1
-    /** Where the pages slide to by themselves. */
-    let aim: number | undefined
-    const turn = (page: number, isSmooth: boolean) => {
-      aim = isSmooth ? page : undefined
-      // Pages that come and go on the way would make the browser snap, and stay, at the first it passes.
-      if (isSmooth) pages.style.scrollSnapType = 'none'
-      pages.scrollTo({ left: side * page * pages.clientWidth, behavior: isSmooth ? 'smooth' : 'instant' })
-    }
+    const isAt = (page: number) => Math.abs(Math.abs(pages.scrollLeft) - page * pages.clientWidth) < 1
+    const scrollTo = (page: number, behavior: ScrollBehavior) =>
+      pages.scrollTo({ left: side * page * pages.clientWidth, behavior })
+
+    /** Where the pages go without a finger. */
+    let aim: { readonly page: number; readonly isSmooth: boolean } | undefined
+    let settling: ReturnType<typeof setTimeout> | undefined
     const letGo = () => {
+      clearTimeout(settling)
       aim = undefined
       pages.style.removeProperty('scroll-snap-type')
     }
+    const turn = (page: number, isSmooth: boolean) => {
+      if (isAt(page)) return letGo()
+      aim = { page, isSmooth }
+      // Pages that come and go on the way would make the browser snap, and stay, at the first it passes.
+      pages.style.scrollSnapType = 'none'
+      scrollTo(page, isSmooth ? 'smooth' : 'instant')
+    }
+    // What still glides from a finger goes on after a turn, and may carry the pages away from where they were sent.
     const arrive = () => {
-      // Pages that still glided from a finger may have ended the slide.
-      if (aim !== undefined && aim !== controller.page) turn(aim, false)
-      letGo()
+      if (!aim) return
+      if (!isAt(aim.page)) scrollTo(aim.page, 'instant')
+      clearTimeout(settling)
+      settling = setTimeout(letGo, settlingMs)
     }
     const onScroll = () => {
-      if (pages.clientWidth > 0) controller.moved(Math.abs(pages.scrollLeft) / pages.clientWidth)
+      const isJumping = aim && !aim.isSmooth
+      if (pages.clientWidth > 0 && !isJumping) controller.moved(Math.abs(pages.scrollLeft) / pages.clientWidth)
     }
     // Turning the phone changes the width of what lies before the page. Its height changes while a finger drags it.
     let width = pages.clientWidth
@@ -79,12 +91,15 @@ function useTurning(row: { readonly current: HTMLElement | null }, controller: P
     pages.addEventListener('scroll', onScroll, { passive: true })
     pages.addEventListener('scrollend', arrive)
     pages.addEventListener('pointerdown', letGo)
+    pages.addEventListener('wheel', letGo, { passive: true })
     const detach = controller.attach(turn)
     return () => {
       detach()
+      clearTimeout(settling)
       pages.removeEventListener('scroll', onScroll)
       pages.removeEventListener('scrollend', arrive)
       pages.removeEventListener('pointerdown', letGo)
+      pages.removeEventListener('wheel', letGo)
       resized.disconnect()
     }
   }, [row, controller])
