@@ -33,6 +33,8 @@ const longestAgeMs = 299_000
 const finished = 'StreamFinished'
 const sitesWithClip = ['pond', 'trail', 'ridge', 'feeder']
 
+const isWithinReach = ({ traits }: Device) => !traits.has('no signal') && !traits.has('silent for weeks')
+
 /** How a viewer hears from the camera. */
 export type Tell = (messageType: 'SDP_ANSWER' | 'ICE_CANDIDATE', payload: object) => void
 
@@ -90,6 +92,10 @@ export class LiveViews {
   start(device: Device): void {
     device.onDemandState = 'StreamRequested'
     device.onDemandError = 'None'
+    if (isWithinReach(device)) return
+    this.cloud.later(() => {
+      if (device.onDemandState === 'StreamRequested') device.onDemandState = 'StreamRequestTimeout'
+    }, 8)
   }
 
   stop(device: Device, watchedSeconds: number): void {
@@ -109,7 +115,7 @@ export class LiveViews {
   async look(device: Device, viewer: string, offer: string, tell: Tell): Promise<void> {
     this.leave(viewer)
     const { answersAfterMs, hasPicture, isLineCut } = this.switches
-    if (answersAfterMs === null) return
+    if (answersAfterMs === null || !isWithinReach(device)) return
     const viewing = new Viewing({
       site: sitesWithClip.includes(device.site ?? '') ? (device.site ?? '') : 'trail',
       hasPicture,

@@ -108,7 +108,7 @@ afterEach(() => void vi.useRealTimers())
 
 describe('however a live view ends, the camera is stopped once', () => {
   const ends: Record<string, readonly [(view: View) => unknown, string | undefined]> = {
-    'the user leaves': [({ bloc }) => bloc.leave('Back'), undefined],
+    'the user leaves': [({ bloc }) => bloc.leave('back'), undefined],
     'a push leads elsewhere': [({ liveViews }) => liveViews.running?.stop(), undefined],
     'the line is lost': [async ({ line, wait }) => [line('disconnected'), await wait(5000)], 'lineLost'],
     'the battery runs low': [
@@ -139,7 +139,7 @@ describe('however a live view ends, the camera is stopped once', () => {
     view.answers.stop = () => {
       if (isOffline) throw new AppFailure('unreachable', 'no signal')
     }
-    view.bloc.leave('Back')
+    view.bloc.leave('back')
     await view.wait(2500)
     isOffline = false
     await view.wait(60_000)

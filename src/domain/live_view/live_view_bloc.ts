@@ -7,6 +7,7 @@ import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import type { Value } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { is360Camera } from '../../models/camera/device_kind'
 import type { CameraStatusModel } from '../../models/camera/device_status'
 import {
   isStreamState,
@@ -41,6 +42,9 @@ export type LiveViewEnd =
   | 'lineLost'
   | 'cameraStopped'
   | 'timeout'
+
+/** How the user left. */
+export type WayOut = 'back' | 'close' | 'endButton' | 'otherApp'
 
 export type LiveViewRtcConnectionState = 'close' | 'active' | 'reconnecting'
 
@@ -173,15 +177,26 @@ export class LiveViewBloc {
   }
 
   /** The user has had enough, or has turned to another app. */
-  leave(source: 'Back' | 'Switching App'): void {
+  leave(by: WayOut): void {
     if (this.#isStopped) return
-    this.parts.analytics.track('Live View Homepage - Stop', this.camera, {}, this.#status.value)
-    this.#report('Live View_End', { ...this.#watched, 'Live View End Source': source })
+    const { analytics } = this.parts
+    if (by === 'close') this.#report('Live View_Close', this.#watched)
+    if (by === 'endButton') {
+      analytics.track('Live View_End Button', this.camera)
+      this.#report('Live View_End', this.#watched)
+    }
+    if (by === 'otherApp') this.#report('Live View_End', { ...this.#watched, 'Live View End Source': 'Switching App' })
+    analytics.track('Live View Homepage - Stop', this.camera, {}, this.#status.value)
+    this.#report('Live View_End', { ...this.#watched, 'Live View End Source': 'Back' })
     this.stop()
   }
 
-  reportCapture(name: string): void {
-    this.parts.analytics.track(name, this.camera)
+  reportCapture(what: 'Photo captured' | 'Video capture start' | 'Video capture stop'): void {
+    this.parts.analytics.track(`Live View - ${what}`, this.camera, {
+      'IMEI Number': this.camera.imei,
+      'Device Type': is360Camera(this.camera.model) ? '360 Camera' : 'Non-360 Camera',
+      'Live View Minutes Remaining': Math.floor(this.secondsLeft / 60),
+    })
   }
 
   reportTurnFailed(action: 'Button' | 'Swipe'): void {

@@ -117,7 +117,10 @@ export class LiveViewFlow {
       case 'pendingFirmware':
         return this.#say(texts.liveViewAfterFirmwareUpdate, 'successful')
       case 'liveViewIsAlreadyActive':
-        track('Live View Start_Failed_Already Active Session')
+        this.analytics.track('Live View Start_Failed_Already Active Session', camera, {
+          'Live View Seconds Left': camera.subscription ? secondsLeftOf(camera) : -1,
+          'Time to Fail the stream': '0 Seconds',
+        })
         await this.#ask(texts.liveViewAlreadyActive)
         void this.cameras.refresh()
         return

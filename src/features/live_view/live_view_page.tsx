@@ -6,7 +6,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { DeviceStatusesUseCase } from '../../domain/devices/device_statuses_use_case'
 import { LiveViewAnalyticsUseCase } from '../../domain/live_view/live_view_analytics'
-import { LiveViewBloc } from '../../domain/live_view/live_view_bloc'
+import { LiveViewBloc, type WayOut } from '../../domain/live_view/live_view_bloc'
 import { LiveViewLogFiles } from '../../domain/live_view/live_view_log_files'
 import { LiveViewLogger, type LogUploads } from '../../domain/live_view/live_view_logger'
 import { LiveViewMetrics } from '../../domain/live_view/live_view_metrics'
@@ -60,9 +60,9 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewArgu
   const hasZones = isRendering && zones.length > 0
 
   const leave = useCallback(
-    async (source: 'Back' | 'Switching App') => {
+    async (by: WayOut) => {
       if (recording.isRecording) void save(recording.stop(), texts.liveViewMessages.recordingSuccess)
-      bloc.leave(source)
+      bloc.leave(by)
       const reason = await bloc.endByMinutes()
       close(reason === 'left5minutes' || reason === 'left10minutes' ? reason : undefined)
     },
@@ -72,7 +72,7 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewArgu
     useCallback(() => {
       // Whoever goes back while asked whether they still watch has answered.
       if (bloc.continuing.banner.value.isShown) bloc.continuing.goOn()
-      else void leave('Back')
+      else void leave('back')
       return false
     }, [bloc, leave]),
   )
@@ -85,7 +85,7 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewArgu
         icon={X}
         className={styles.close}
         aria-label={commonTexts.actionClose}
-        onClick={() => void leave('Back')}
+        onClick={() => void leave('close')}
         {...marked('live_view_close')}
       />
       <div className={styles.time}>{isRendering && <TimerText label={texts.liveViewTime} seconds={seconds} />}</div>
@@ -103,7 +103,7 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewArgu
           className={styles.end}
           data-shown={connection === 'active'}
           disabled={connection !== 'active'}
-          onClick={() => void leave('Back')}
+          onClick={() => void leave('endButton')}
           {...marked('live_view_end')}
         >
           {texts.liveViewEndButton}
@@ -120,7 +120,7 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewArgu
 function useSession(
   { camera }: LiveViewArgument,
   close: (result?: LiveViewPageResult) => void,
-  leave: (source: 'Back' | 'Switching App') => Promise<void>,
+  leave: (by: WayOut) => Promise<void>,
 ): void {
   const bloc = useInstance(LiveViewBloc)
   const zones = useInstance(LiveViewZoneBloc)
@@ -139,7 +139,7 @@ function useSession(
   }, [bloc, camera, close])
   useEffect(() => {
     const hiding = lifeCycle.state.subscribe(state => {
-      if (state !== 'resumed') void leave('Switching App')
+      if (state !== 'resumed') void leave('otherApp')
     })
     return () => hiding.unsubscribe()
   }, [lifeCycle, leave])

@@ -87,7 +87,7 @@ function useCapture(video: RefObject<HTMLVideoElement | null>, save: Save) {
 
   const stopRecording = () => {
     void save(recording.stop(), texts.liveViewMessages.recordingSuccess)
-    bloc.reportCapture('Live View - Video capture stop')
+    bloc.reportCapture('Video capture stop')
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: it ends when this second comes
   useEffect(() => {
@@ -104,12 +104,12 @@ function useCapture(video: RefObject<HTMLVideoElement | null>, save: Save) {
   }
   const takePhoto = () => {
     if (!video.current || !canCapture()) return
-    bloc.reportCapture('Live View - Photo captured')
+    bloc.reportCapture('Photo captured')
     void save(recording.takePhoto(video.current), texts.liveViewMessages.screenShotSuccess)
   }
   const startRecording = () => {
     if (!canCapture()) return
-    bloc.reportCapture('Live View - Video capture start')
+    bloc.reportCapture('Video capture start')
     try {
       recording.start()
     } catch (error) {
