@@ -2,19 +2,17 @@ import { BehaviorSubject } from 'rxjs'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import { getCameraStates } from '../../cloud/operations/devices'
 import { getLiveViewCredentials, notifyLiveViewStarted } from '../../cloud/operations/live_view'
-import type { Properties } from '../../diagnostics/product_analytics'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import type { Value } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { is360Camera } from '../../models/camera/device_kind'
 import type { CameraStatusModel } from '../../models/camera/device_status'
 import {
   isStreamState,
   type LiveViewCredentialsModel,
   type LiveViewStateModel,
 } from '../../models/camera/live_view_models'
-import type { OnDemandState, OnDemandStateError } from '../../models/camera/on_demand'
+import type { OnDemandState } from '../../models/camera/on_demand'
 import type { DeviceStatusesUseCase } from '../devices/device_statuses_use_case'
 import { blockSeconds, ContinueRule } from './continue_rule'
 import { longestSessionSeconds } from './firmware_rules'
@@ -22,6 +20,7 @@ import type { LiveViewAnalyticsUseCase } from './live_view_analytics'
 import type { LiveViewLogger } from './live_view_logger'
 import type { LiveViewMetrics } from './live_view_metrics'
 import type { LiveViewLowMinutesUseCase } from './live_view_minutes'
+import { LiveViewReports, type WayOut } from './live_view_reports'
 import type { LiveViewStatePoller } from './live_view_state_poller'
 import type { LiveViewUseCase } from './live_view_use_case'
 import { type LiveViewOnDemandEvent, LiveViewOnDemandStateMachine } from './on_demand_state_machine'
@@ -43,28 +42,12 @@ export type LiveViewEnd =
   | 'cameraStopped'
   | 'timeout'
 
-/** How the user left. */
-export type WayOut = 'back' | 'close' | 'endButton' | 'otherApp'
-
 export type LiveViewRtcConnectionState = 'close' | 'active' | 'reconnecting'
 
 const answerPatienceMs = 30_000
 const mostReconnects = 3
 const reconnectPauseMs = 2000
 const statusEverySeconds = 30
-
-/** What a camera's error is called while the user still waits for the picture. */
-const failedStarts: Partial<Record<OnDemandStateError, string>> = {
-  lowBatteryDay: 'Low Battery_day',
-  lowBatteryNight: 'Low Battery_night',
-  kvsError: 'kvserror',
-  kvsInit: 'kvsiniterror',
-  streamFinishTimeOut: 'StreamRequestedTimeOut',
-  streamRequestedTimeOut: 'StreamRequestedTimeOut',
-  sessionTimeout: 'StreamRequestedTimeOut',
-  cameraBusy: 'camera busy',
-  cameraDisconnected: 'Offline',
-}
 
 export interface LiveViewParts {
   readonly cloud: Pick<CloudProvider, 'send'>
@@ -88,6 +71,7 @@ export interface LiveViewParts {
  */
 export class LiveViewBloc {
   readonly timer = new VideoTimer()
+  readonly reports: LiveViewReports
   readonly sessionSeconds: number
   /** Asks from time to time whether the user still watches. */
   readonly continuing = new ContinueRule(blocks => {
@@ -98,7 +82,6 @@ export class LiveViewBloc {
   readonly #status = new BehaviorSubject<CameraStatusModel | undefined>(undefined)
   readonly #ended = new BehaviorSubject<LiveViewEnd | undefined>(undefined)
   readonly #opened = new Disposables()
-  readonly #openedAt = performance.now()
   readonly #machine = new LiveViewOnDemandStateMachine((event, state) => this.#onCamera(event, state))
   readonly #lost = new LiveViewReconnectTimeoutController(() => this.#end('lineLost'))
   readonly #stuck: LiveViewConnectingTimeoutController | undefined
@@ -123,6 +106,8 @@ export class LiveViewBloc {
   ) {
     const { poller, picture, metrics, connection, liveViews } = parts
     this.sessionSeconds = longestSessionSeconds(camera)
+    const figures = () => ({ secondsLeft: this.secondsLeft, watchedSeconds: this.timer.seconds.value })
+    this.reports = new LiveViewReports(parts.analytics, camera, figures)
     this.#stuck = isReconnectStable ? new LiveViewConnectingTimeoutController(() => this.#reconnect()) : undefined
     this.#blind = new RenderingWatchdog(isReconnectStable ? 8000 : 3000, () => void this.#onBlind())
     poller.onAnswer = () => metrics.notePoll()
@@ -131,7 +116,7 @@ export class LiveViewBloc {
     this.#opened.add(picture.state.subscribe(({ isRendering }) => this.#onRendering(isRendering)))
     this.#opened.add(this.timer.seconds.subscribe(seconds => void this.#onSecond(seconds)))
     this.#opened.add(liveViews.register({ stop: () => this.stop() }))
-    this.#report('Live View Start_Loading', { 'Time to Start the stream': '0 Seconds' })
+    this.reports.loading()
   }
 
   get connectionState(): Value<LiveViewRtcConnectionState> {
@@ -179,28 +164,8 @@ export class LiveViewBloc {
   /** The user has had enough, or has turned to another app. */
   leave(by: WayOut): void {
     if (this.#isStopped) return
-    const { analytics } = this.parts
-    if (by === 'close') this.#report('Live View_Close', this.#watched)
-    if (by === 'endButton') {
-      analytics.track('Live View_End Button', this.camera)
-      this.#report('Live View_End', this.#watched)
-    }
-    if (by === 'otherApp') this.#report('Live View_End', { ...this.#watched, 'Live View End Source': 'Switching App' })
-    analytics.track('Live View Homepage - Stop', this.camera, {}, this.#status.value)
-    this.#report('Live View_End', { ...this.#watched, 'Live View End Source': 'Back' })
+    this.reports.left(by, this.#status.value)
     this.stop()
-  }
-
-  reportCapture(what: 'Photo captured' | 'Video capture start' | 'Video capture stop'): void {
-    this.parts.analytics.track(`Live View - ${what}`, this.camera, {
-      'IMEI Number': this.camera.imei,
-      'Device Type': is360Camera(this.camera.model) ? '360 Camera' : 'Non-360 Camera',
-      'Live View Minutes Remaining': Math.floor(this.secondsLeft / 60),
-    })
-  }
-
-  reportTurnFailed(action: 'Button' | 'Swipe'): void {
-    this.parts.analytics.track('Live View Homepage - Change Zone_Failed', this.camera, { Action: action })
   }
 
   /** What the minutes that are left mean for the user; nothing before a picture was seen. */
@@ -263,7 +228,7 @@ export class LiveViewBloc {
     this.#answerTimer = setTimeout(() => {
       if (connection.answerReceived) return
       logger.log('LiveViewBloc: Sdp answer is still not received', 'network')
-      this.#report('Live View Start_Failed_Session Timeout', this.#timeToFail)
+      this.reports.failed('Session Timeout')
       this.#end('timeout')
     }, answerPatienceMs)
     await connection.open(credentials, {
@@ -278,11 +243,15 @@ export class LiveViewBloc {
   #getCredentials(): Promise<LiveViewCredentialsModel> {
     const ask = () => this.parts.cloud.send(getLiveViewCredentials(this.camera.id))
     const known = this.#credentials ?? ask()
-    this.#credentials = known.then(credentials => {
+    const present = known.then(credentials => {
       const { expiresAt } = credentials
       return expiresAt !== undefined && Date.now() > Date.parse(expiresAt) ? ask() : credentials
     })
-    return this.#credentials
+    this.#credentials = present
+    present.catch(() => {
+      this.#credentials = undefined
+    })
+    return present
   }
 
   async #requestStart(): Promise<void> {
@@ -311,7 +280,7 @@ export class LiveViewBloc {
 
   async #whyRefused({ kind, code }: AppFailure): Promise<LiveViewEnd> {
     if (code === 'LiveViewSubscriptionLimit') return 'outOfMinutes'
-    if (kind === 'timedOut') this.#report('Live View Start_Failed_HTTP Request Timeout', this.#timeToFail)
+    if (kind === 'timedOut') this.reports.failed('HTTP Request Timeout')
     if (code !== 'ODStateNotSupported') return 'failed'
     const states = await this.parts.cloud.send(getCameraStates([this.camera.id])).catch(() => [])
     const state = states.find(each => each.physicalDeviceIdentifiers === this.camera.id)?.deviceState?.onDemandState
@@ -360,7 +329,7 @@ export class LiveViewBloc {
   #setConnection(state: LiveViewRtcConnectionState): void {
     if (state === this.#connectionState.value) return
     this.#connectionState.next(state)
-    if (state === 'reconnecting') this.#report('Live View_Froze', this.#watched)
+    if (state === 'reconnecting') this.reports.froze()
   }
 
   /** The figures tell later why there was nothing to see. */
@@ -393,7 +362,7 @@ export class LiveViewBloc {
       () => metrics.noteRequest('started', 'success'),
       () => metrics.noteRequest('started', 'failed'),
     )
-    this.#report('Live View Start_Success', { 'Time to Start the stream': this.#sinceOpened })
+    this.reports.started()
   }
 
   async #onSecond(seconds: number): Promise<void> {
@@ -415,7 +384,9 @@ export class LiveViewBloc {
     if (this.#isStopped) return
     this.parts.metrics.noteState(state)
     if (this.#connectingSince !== undefined && !this.#isAccepted) return
-    if (state.onDemandState === 'streamFailed' && this.#isAccepted) this.#reportError(state.onDemandError)
+    if (state.onDemandState === 'streamFailed' && this.#isAccepted) {
+      this.reports.cameraError(state.onDemandError, this.parts.picture.isRendering)
+    }
     this.#machine.hear(state)
   }
 
@@ -450,44 +421,16 @@ export class LiveViewBloc {
         this.#end('outOfMinutes')
         return
       case 'timeout':
-        this.#report('Live View Start_Failed_Session Timeout', this.#timeToFail)
+        this.reports.failed('Session Timeout')
         this.#end('timeout')
         return
       case 'wrongState':
-        if (state === 'disconnect' && !this.parts.picture.isRendering) {
-          this.#report('Live View Start_Failed_Offline', this.#timeToFail)
-        }
+        if (state === 'disconnect' && !this.parts.picture.isRendering) this.reports.failed('Offline')
         this.#end('failed')
         return
       case 'startingFailed':
         this.#end('failed')
         return
     }
-  }
-
-  // Reports
-
-  #reportError(error: OnDemandStateError): void {
-    const name = failedStarts[error]
-    if (!this.parts.picture.isRendering) {
-      if (name) this.#report(`Live View Start_Failed_${name}`, this.#timeToFail)
-    } else if (error === 'lowBatteryDay') this.#report('Live View Ended_low battery_day', this.#watched)
-    else if (error === 'lowBatteryNight') this.#report('Live View Ended_low battery_night', this.#watched)
-  }
-
-  get #sinceOpened(): string {
-    return `${Math.floor((performance.now() - this.#openedAt) / 1000)} Seconds`
-  }
-
-  get #timeToFail(): Properties {
-    return { 'Time to Fail the stream': this.#sinceOpened }
-  }
-
-  get #watched(): Properties {
-    return { 'Live View Duration': `${this.timer.seconds.value} Seconds` }
-  }
-
-  #report(name: string, own: Properties): void {
-    this.parts.analytics.track(name, this.camera, { 'Live View Seconds Left': this.secondsLeft, ...own })
   }
 }

@@ -6,11 +6,12 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { DeviceStatusesUseCase } from '../../domain/devices/device_statuses_use_case'
 import { LiveViewAnalyticsUseCase } from '../../domain/live_view/live_view_analytics'
-import { LiveViewBloc, type WayOut } from '../../domain/live_view/live_view_bloc'
+import { LiveViewBloc } from '../../domain/live_view/live_view_bloc'
 import { LiveViewLogFiles } from '../../domain/live_view/live_view_log_files'
 import { LiveViewLogger, type LogUploads } from '../../domain/live_view/live_view_logger'
 import { LiveViewMetrics } from '../../domain/live_view/live_view_metrics'
 import { LiveViewLowMinutesUseCase } from '../../domain/live_view/live_view_minutes'
+import type { WayOut } from '../../domain/live_view/live_view_reports'
 import { LiveViewStatePoller } from '../../domain/live_view/live_view_state_poller'
 import { LiveViewUseCase } from '../../domain/live_view/live_view_use_case'
 import { LiveViewZoneBloc } from '../../domain/live_view/live_view_zone_bloc'
@@ -146,7 +147,7 @@ function useSession(
   useEffect(() => {
     const errors = zones.rotationErrors.pipe(throttleTime(errorsThrottleMs)).subscribe(() => {
       feedback.showMessage(texts.liveViewZoneSwitchingFailed, { type: 'error' })
-      bloc.reportTurnFailed(innerWidth > innerHeight ? 'Swipe' : 'Button')
+      bloc.reports.turnFailed(innerWidth > innerHeight ? 'Swipe' : 'Button')
     })
     return () => errors.unsubscribe()
   }, [bloc, zones, feedback])

@@ -87,7 +87,7 @@ function useCapture(video: RefObject<HTMLVideoElement | null>, save: Save) {
 
   const stopRecording = () => {
     void save(recording.stop(), texts.liveViewMessages.recordingSuccess)
-    bloc.reportCapture('Video capture stop')
+    bloc.reports.capture('Video capture stop')
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: it ends when this second comes
   useEffect(() => {
@@ -104,12 +104,12 @@ function useCapture(video: RefObject<HTMLVideoElement | null>, save: Save) {
   }
   const takePhoto = () => {
     if (!video.current || !canCapture()) return
-    bloc.reportCapture('Photo captured')
+    bloc.reports.capture('Photo captured')
     void save(recording.takePhoto(video.current), texts.liveViewMessages.screenShotSuccess)
   }
   const startRecording = () => {
     if (!canCapture()) return
-    bloc.reportCapture('Video capture start')
+    bloc.reports.capture('Video capture start')
     try {
       recording.start()
     } catch (error) {
