@@ -30,6 +30,9 @@ export const cloud = {
   /** What the cameras that are watched tell the cloud. */
   reportOfCameras: (state: string, error: string) => control('POST', 'live-view/report', { state, error }),
   liveView: async () => (await (await control('GET', 'live-view')).json()) as LiveViewAccount,
+  /** The user's cameras send photos now. Gives their guids. */
+  takePhotos: async ({ email }: { readonly email: string }, count: number) =>
+    (await (await control('POST', 'photos', { email, count })).json()) as string[],
   requests: async () => (await (await control('GET', 'requests')).json()) as string[],
 }
 
@@ -78,6 +81,15 @@ export async function signIn(page: Page, { email }: { readonly email: string }):
   await page.getByLabel('Password', { exact: true }).fill(password)
   await page.getByTestId('loginPageForm-login-button').click()
   await page.getByTestId('home_tab').waitFor()
+}
+
+export async function signOut(page: Page): Promise<void> {
+  await page.getByTestId('profile_tab').click()
+  await page.getByTestId('accountLogOut').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click()
+  await page.getByTestId('login-button').waitFor()
+  // The launch page is there before all is cleared, but can't be used yet.
+  await expect(page.getByRole('progressbar')).toHaveCount(0)
 }
 
 /** Opens the kit's samples of one family: for what no journey through the app reaches in all its states. */
