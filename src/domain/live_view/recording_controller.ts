@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import type { Value } from '../../kernel/state'
-import { saveFile } from '../../platform/save_file'
+import type { ShareSheet } from '../../platform/share_sheet'
 import type { LiveViewLogger } from './live_view_logger'
 import type { VideoPicture } from './video_picture'
 import { VideoTimer } from './video_timer'
@@ -35,6 +35,7 @@ export class LiveViewRecordingController {
   constructor(
     private readonly picture: VideoPicture,
     private readonly logger: LiveViewLogger,
+    private readonly files: Pick<ShareSheet, 'save'>,
   ) {}
 
   get isRecording(): boolean {
@@ -58,10 +59,9 @@ export class LiveViewRecordingController {
       recorder.onstop = () => {
         const type = recorder.mimeType.split(';')[0] ?? ''
         if (parts.every(({ size }) => size === 0)) return reject(new Error('The recording is empty'))
-        saveFile(
-          new File(parts, `recording_${nameTime(new Date())}.${type === 'video/mp4' ? 'mp4' : 'webm'}`, { type }),
-        )
-        resolve()
+        const ending = type === 'video/mp4' ? 'mp4' : 'webm'
+        const file = new File(parts, `recording_${nameTime(new Date())}.${ending}`, { type })
+        this.files.save([file]).then(resolve, reject)
       }
     })
     saved.catch(() => {})
@@ -93,7 +93,7 @@ export class LiveViewRecordingController {
     canvas.getContext('2d')?.drawImage(video, 0, 0)
     const photo = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png'))
     if (!photo) throw new Error('The picture could not be read')
-    saveFile(new File([photo], `Image_${nameTime(new Date())}.png`, { type: 'image/png' }))
+    await this.files.save([new File([photo], `Image_${nameTime(new Date())}.png`, { type: 'image/png' })])
     this.logger.log('photo taken', 'recording')
   }
 

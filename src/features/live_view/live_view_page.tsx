@@ -29,6 +29,7 @@ import type { Get, Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
 import { is360Camera } from '../../models/camera/device_kind'
 import { LifeCycle } from '../../platform/life_cycle'
+import { ShareSheet } from '../../platform/share_sheet'
 import { keepAwake } from '../../platform/wake_lock'
 import text from '../../theme/text.module.css'
 import { Button, IconButton } from '../../widgets/touch/button'
@@ -190,7 +191,10 @@ export function binds(scope: Scope, { camera, remainingSeconds, isBatteryTooLow 
       LiveViewRtcConnection,
       get => new LiveViewRtcConnection(placeFinder(get(CloudProvider)), get(LiveViewLogger), get(LiveViewMetrics)),
     )
-    .bind(LiveViewRecordingController, get => new LiveViewRecordingController(get(VideoPicture), get(LiveViewLogger)))
+    .bind(
+      LiveViewRecordingController,
+      get => new LiveViewRecordingController(get(VideoPicture), get(LiveViewLogger), get(ShareSheet)),
+    )
     .bind(LiveViewZoneBloc, get => {
       const zoneCount = is360Camera(camera.model) ? zoneNumbers.length : 0
       const [cloud, poller] = [get(CloudProvider), get(LiveViewStatePoller)]
