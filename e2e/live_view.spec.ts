@@ -10,7 +10,9 @@ test.skip(!hasNetwork, 'Browsers find no way to a camera on a machine without a 
 const picture = (page: Page) => page.locator('video[data-shown="true"]')
 
 async function watch(page: Page, camera: string): Promise<void> {
-  await page.getByRole('button', { name: `Live view from ${camera}` }).tap()
+  const button = page.getByRole('button', { name: `Live view from ${camera}` })
+  if (!(await button.isVisible())) await page.getByTestId(`deviceList_expand|${camera}`).tap()
+  await button.tap()
   await expect(picture(page)).toBeVisible()
 }
 
@@ -67,10 +69,10 @@ test('the camera’s own end is told with its reason', async ({ page }) => {
 
 test('a camera that looks all around turns where it is told to, and keeps what the user wants', async ({ page }) => {
   await signIn(page, accounts.ranch)
-  const button = page.getByRole('button', { name: 'Live view from Bean Field' })
+  const card = page.getByTestId('deviceList_expand|Bean Field')
   await expect(async () => {
     await page.getByTestId('camerasPage-list-container').evaluate(list => list.scrollBy(0, 400))
-    await expect(button).toBeVisible({ timeout: 100 })
+    await expect(card).toBeInViewport({ timeout: 100 })
   }).toPass()
   await watch(page, 'Bean Field')
 

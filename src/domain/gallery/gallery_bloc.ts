@@ -128,6 +128,11 @@ export class GalleryBloc {
     if (!this.place || this.#isOutdated || ageMs(this.#loadedAt) > freshForMs) void this.refresh()
   }
 
+  /** There is something new: whoever comes to look next must find it. */
+  expire(): void {
+    this.#loadedAt = Number.NEGATIVE_INFINITY
+  }
+
   /** The user, who is at the gallery, has asked for it again. */
   backToTop(): void {
     this.#topWanted.next()
@@ -252,6 +257,11 @@ export class GalleryBloc {
       if (!signal.aborted) AppLogger.e(`Gallery: no details of ${imageGuid}`, error)
       return undefined
     }
+  }
+
+  /** Fresh copies take the places of the items that they belong to. */
+  replace(fresh: readonly GalleryItemModel[]): void {
+    this.#list.replace(fresh)
   }
 
   /** Shows at once, and is taken back when the cloud refuses. */

@@ -1,8 +1,10 @@
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { firmwareUpdate, getCameraStates } from '../../cloud/operations/devices'
+import { getCameraStates } from '../../cloud/operations/devices'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { BreadCrumbProvider } from '../../domain/devices/bread_crumb_provider'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
+import { FirmwareUseCase } from '../../domain/devices/firmware_use_case'
 import { isFirmwareTooOldForLongerSessions } from '../../domain/live_view/firmware_rules'
 import { LiveViewAnalyticsUseCase } from '../../domain/live_view/live_view_analytics'
 import { LiveViewLowMinutesUseCase, type WarnedWhen } from '../../domain/live_view/live_view_minutes'
@@ -42,6 +44,8 @@ export class LiveViewFlow {
         get(LiveViewLowMinutesUseCase),
         get(LiveViewAnalyticsUseCase),
         get(AnalyticsUseCase),
+        get(FirmwareUseCase),
+        get(BreadCrumbProvider),
       ),
   )
 
@@ -56,6 +60,8 @@ export class LiveViewFlow {
     private readonly minutes: LiveViewLowMinutesUseCase,
     private readonly analytics: LiveViewAnalyticsUseCase,
     private readonly allAnalytics: AnalyticsUseCase,
+    private readonly firmware: FirmwareUseCase,
+    private readonly crumbs: BreadCrumbProvider,
   ) {}
 
   /** Never fails. A second tap while the first is being answered does nothing. */
@@ -84,6 +90,7 @@ export class LiveViewFlow {
     await this.minutes.checkAndReset(camera.id, secondsLeft)
     const isResting = this.#resting?.id === camera.id && Date.now() < this.#resting.until
     return liveViewButtonState(camera, {
+      isFirmwarePending: this.crumbs.eventsByDevice.value.get(camera.id)?.includes('pendingFW') ?? false,
       isCameraNotReady: isResting,
       lowMinutesPopupType: await this.minutes.dueWarning(camera.id, 'before', secondsLeft),
     })
@@ -273,7 +280,7 @@ export class LiveViewFlow {
     }
     track('_Proceed_SDFormat_Format')
     try {
-      await this.feedback.whileLoading(this.cloud.send(firmwareUpdate(camera.id)))
+      await this.feedback.whileLoading(this.firmware.update(camera.id))
       this.#say(texts.liveViewAfterFirmwareUpdate, 'successful')
     } catch (error) {
       AppLogger.w(`The camera's update can't be asked for: ${error}`)

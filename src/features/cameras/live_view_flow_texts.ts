@@ -1,7 +1,7 @@
 import { defineTexts } from '../../kernel/texts'
 
 export const liveViewFlowTexts = defineTexts({
-  liveView: 'Live',
+  liveView: 'Live view',
   liveViewOf: (name: string) => `Live view from ${name}`,
 
   actionOk: 'OK',
