@@ -1,3 +1,4 @@
+import { useChangedEvents } from '../../domain/devices/use_changed_events'
 import { LiveViewBloc } from '../../domain/live_view/live_view_bloc'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
@@ -43,7 +44,8 @@ const batteries: Record<BatteryLevel, IconShape> = {
 export function LiveViewStatus({ camera }: { readonly camera: AppCameraModel }) {
   const status = useValue(useInstance(LiveViewBloc).status)
   const signal = status?.signalStrength ?? camera.signal
-  const battery = status?.batteryLevelBar ?? camera.battery
+  const isReportedLow = useChangedEvents(camera.id).includes('lowBattery')
+  const battery = isReportedLow ? 'level5' : (status?.batteryLevelBar ?? camera.battery)
   return (
     <div className={styles.status}>
       <span role="img" aria-label={texts.signal[signal]}>
