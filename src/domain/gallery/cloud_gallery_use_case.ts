@@ -1,6 +1,7 @@
-import { BehaviorSubject, Subject } from 'rxjs'
+import { BehaviorSubject, distinctUntilChanged, filter, map, type Observable, Subject } from 'rxjs'
 import * as z from 'zod/mini'
 import { CloudProvider } from '../../cloud/cloud_provider'
+import type { Operation } from '../../cloud/operation'
 import {
   deleteImages,
   deleteUserImages,
@@ -62,6 +63,21 @@ export class CloudGalleryUseCase {
     return this.#devices
   }
 
+  /** How many photos the cameras have sent that the user hasn't seen, by camera; under no camera their sum. */
+  get newPhotoCounts(): Observable<ReadonlyMap<string | undefined, number>> {
+    return this.local.cameras.records.pipe(
+      map((cameras = []) =>
+        cameras.flatMap(({ id, newPhotoCounter: count }) => (count === undefined ? [] : { id, count })),
+      ),
+      filter(counts => counts.length > 0),
+      distinctUntilChanged((one, other) => sameValue(one, other)),
+      map(counts => {
+        const sum = counts.reduce((total, { count }) => total + count, 0)
+        return new Map([[undefined, sum], ...counts.map(({ id, count }) => [id, count] as const)])
+      }),
+    )
+  }
+
   dispose(): void {
     this.#opened.dispose()
   }
@@ -76,7 +92,21 @@ export class CloudGalleryUseCase {
     if (filter.groups.length > 0 && filterDeviceIds(filter).length === 0) return []
     const isPlain = isSameFilter(filter, initialFilter, { considerCamera: false }) && !this.cloud.isDemoMode
     const list = isPlain ? getImagesList : getImages
-    const operation = list(toFilterRequest(filter, page), this.#version)
+    return this.#load(list(toFilterRequest(filter, page), this.#version), signal)
+  }
+
+  /** What the user has deleted lately, as long as the cloud keeps it. */
+  loadTrash(page: RequestedPage, signal: AbortSignal): Promise<readonly GalleryItemModel[]> {
+    const request = { ...toFilterRequest(initialFilter, page), isTrashed: true }
+    return this.#load(getImagesList(request, this.#version), signal)
+  }
+
+  async countTrash(signal: AbortSignal): Promise<number> {
+    const request = { ...toFilterRequest(initialFilter), isTrashed: true }
+    return (await this.cloud.send(getMediaCount(request), { signal })) ?? 0
+  }
+
+  async #load(operation: Operation<unknown>, signal: AbortSignal): Promise<readonly GalleryItemModel[]> {
     const { images } = await this.cloud.send({ ...operation, answer: UnreadPage }, { signal })
     const items: GalleryItemModel[] = []
     for (let at = 0; at < images.length; at += readAtOnce) {
@@ -92,6 +122,12 @@ export class CloudGalleryUseCase {
 
   async getMediaCount(filter: FilterModel, ignoreCache: boolean, signal: AbortSignal): Promise<number> {
     return (await this.cloud.send(getMediaCount(toFilterRequest(filter), { ignoreCache }), { signal })) ?? 0
+  }
+
+  /** How many have been uploaded after that moment. */
+  async countNewer(filter: FilterModel, than: string, signal: AbortSignal): Promise<number> {
+    const startUploadedDate = new Date(Date.parse(than) + 1).toISOString()
+    return (await this.cloud.send(getMediaCount({ ...toFilterRequest(filter), startUploadedDate }), { signal })) ?? 0
   }
 
   /** With all details. Undefined when the cloud doesn't have the item any more. */
@@ -137,6 +173,10 @@ export class CloudGalleryUseCase {
     const found = await this.cloud.send(getImages(request, this.#version), { signal })
     if (found.length === 1 && found[0]?.imageGuid === item?.imageGuid) return
     throw new AppFailure('unexpected', 'The list has changed in the cloud')
+  }
+
+  async countListed(request: FilterRequestModel): Promise<number> {
+    return (await this.cloud.send(getMediaCount(request, { ignoreCache: true }))) ?? 0
   }
 
   /** Moves to the trash whatever the request would list. */

@@ -7,11 +7,13 @@ import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { type Get, inHome } from '../../kernel/scope'
 import type { Loadable, Value } from '../../kernel/state'
+import { filterMatches } from '../../models/gallery/filter_matches'
 import { type FilterModel, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { appendPage, type DatedItems, datedItems } from './dated_items'
+import { FilterBloc } from './filter_bloc'
 import { galleryDomainTexts as texts } from './gallery_domain_texts'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
 import { GalleryList, type ImageLists } from './gallery_list'
@@ -38,7 +40,7 @@ const freshForMs = 60_000
  */
 export class GalleryBloc {
   /** The one of the gallery's tab. A page with a list of its own binds `GalleryBloc.of(filter)`. */
-  static readonly provided = inHome(get => GalleryBloc.of(initialFilter)(get))
+  static readonly provided = inHome(get => GalleryBloc.of(initialFilter)(get).follow(get(FilterBloc)))
 
   static readonly of = (filter: FilterModel) => (get: Get) =>
     new GalleryBloc(
@@ -84,6 +86,7 @@ export class GalleryBloc {
     this.#filter = new BehaviorSubject(filter)
     this.#list = new GalleryList(cloud.devices)
     this.selection = new GallerySelection(this.#list)
+    this.#opened.add(cloud.newPhotoCounts.subscribe(counts => firstPages.addNewImageCounts(counts)))
     this.#opened.add(cloud.deleted.subscribe(guids => this.#drop(guids)))
     this.#opened.add(cloud.rearranged.subscribe(() => this.#upheavals++))
     this.#opened.add(cloud.devices.subscribe(devices => devices && this.#list.tellDevices(devices)))
@@ -125,10 +128,28 @@ export class GalleryBloc {
     if (!this.place || this.#isOutdated || ageMs(this.#loadedAt) > freshForMs) void this.refresh()
   }
 
+  /** There is something new: whoever comes to look next must find it. */
+  expire(): void {
+    this.#loadedAt = Number.NEGATIVE_INFINITY
+  }
+
   /** The user, who is at the gallery, has asked for it again. */
   backToTop(): void {
     this.#topWanted.next()
     if (!this.selection.chosen.value) void this.refresh({ isPull: true })
+  }
+
+  /** From now on it shows what passes the filter of its place. */
+  follow(filters: Pick<FilterBloc, 'appliedFilter'>): this {
+    this.#opened.add(filters.appliedFilter.subscribe(({ filter }) => this.setFilter(filter)))
+    return this
+  }
+
+  /** How many media have come since the list was loaded. None when that can't be told. */
+  async countNewer(): Promise<number> {
+    const { loadedUntil } = this.imageLists.value.data ?? {}
+    if (!loadedUntil) return 0
+    return this.cloud.countNewer(this.#filter.value, loadedUntil, this.#run.signal).catch(() => 0)
   }
 
   /** Shows other media. */
@@ -136,7 +157,9 @@ export class GalleryBloc {
     if (isSameFilter(filter, this.#filter.value)) return
     this.selection.end()
     this.#filter.next(filter)
+    const known = this.#knownMatches(filter)
     this.#list.clear()
+    if (known.length > 0) this.#list.showStored(known, 0, this.newMedia.getLastSeen())
     this.place = undefined
     if (this.#hasStarted) void this.refresh()
   }
@@ -340,6 +363,12 @@ export class GalleryBloc {
     }
   }
 
+  /** Until the cloud answers, what was on the screen and is wanted still. Without a filter the stored page is better. */
+  #knownMatches(filter: FilterModel): readonly GalleryItemModel[] {
+    const isFiltered = !isSameFilter(filter, initialFilter, { considerCamera: false })
+    return isFiltered ? this.items.filter(item => filterMatches(filter, item)) : []
+  }
+
   /** Until the cloud answers, the last visit's first page, with free places for what has come since. */
   async #showStoredPage(filter: FilterModel, lastSeen: LastSeen, signal: AbortSignal): Promise<void> {
     const expectedNew = this.firstPages.getNewImageCount(filter)
@@ -394,6 +423,7 @@ export class GalleryBloc {
   #drop(guids: ReadonlySet<string>): void {
     const hadItems = this.items.length > 0
     this.#list.drop(guids)
+    if (this.total.value !== undefined) this.firstPages.setPageCount(this.total.value, this.#filter.value)
     // There may be more in the cloud: it would look as if everything had gone.
     if (hadItems && this.items.length === 0 && this.#paging.value !== 'complete') void this.refresh()
   }

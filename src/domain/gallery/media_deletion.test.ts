@@ -95,7 +95,7 @@ beforeEach(async () => {
   const useCase = new CloudGalleryUseCase(new CloudProvider([]), flags, local)
   const feedback = { showMessage() {} } as unknown as Feedback
   firstPages = new GalleryInitialPageCacheUseCase(choices, new GalleryInitialPageDBProvider(boxes))
-  deletion = new MediaDeletion(useCase, firstPages, feedback)
+  deletion = new MediaDeletion(useCase, firstPages, { outdate() {} }, feedback)
   openGallery = () =>
     new GalleryBloc(
       useCase,
@@ -187,9 +187,24 @@ describe('all but some, while new photos arrive', () => {
     arrive(301)()
     cloud.before = { 0: arrive(302), 1: arrive(303) }
     await run(gallery).ended
+    expect(await deletion.countLeft(gallery)).toBe(0)
     const left = cloud.photos.map(guidOf).filter(guid => !/photo30[123]/.test(guid))
     expect(left).toEqual(wanted)
     expect(cloud.photos.length).toBeGreaterThan(kept + 1)
+  })
+
+  it.each([
+    ['few', 3],
+    ['many', 120],
+  ])('keeps %s also when the list was loaded anew meanwhile, without them', async (_, kept) => {
+    const gallery = await openWith(250)
+    gallery.selection.toggleAll()
+    const wanted = gallery.items.slice(100, 100 + kept).map(guidOf)
+    for (const item of gallery.items.slice(100, 100 + kept)) gallery.selection.toggle(item)
+    await gallery.refresh()
+    expect([gallery.items.length, gallery.selection.count]).toEqual([50, 300 - kept])
+    await run(gallery).ended
+    expect(cloud.photos.map(guidOf)).toEqual(wanted)
   })
 
   it('deletes nothing by its place when places have moved', async () => {
@@ -209,7 +224,7 @@ it('never asks for what a shared camera’s owner alone may delete', () => {
     ({ physicalDeviceIdentifier, isForeign: accessRights !== undefined, accessRights }) as Device
   const devices = [device('mine'), device('other'), device('shared', 'viewOnly')]
   const camera = (id: string) => ({ id, name: id, isForeign: false })
-  const group = (...devicePhysicalIds: string[]) => ({ id: 1, groupName: 'Creek', devicePhysicalIds })
+  const group = (...devices: string[]) => ({ id: 1, name: 'Creek', devices })
   const cases = [
     [{}, ['mine', 'other']],
     [{ cameras: [camera('mine')] }, ['mine']],

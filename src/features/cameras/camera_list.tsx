@@ -1,12 +1,18 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { BreadCrumbProvider } from '../../domain/devices/bread_crumb_provider'
 import type { CameraRow } from '../../domain/devices/group_container'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
+import { Choices } from '../../storage/choices'
 import { CameraCard } from './camera_card'
 import { CameraGroupHeader } from './camera_group_header'
 import styles from './camera_list.module.css'
+import { detailsHeight, detailsOf } from './card_details'
+import { openedCards } from './opened_cards'
 
 interface CameraListProps {
   readonly scroller: RefObject<HTMLElement | null>
@@ -36,6 +42,9 @@ const largeTextScale = 1.15
 export function CameraList(props: CameraListProps) {
   const { scroller, rows, layout, topPx, place, onOpen, onToggle, onImageExpired } = props
   const { width, textScale } = useScreen()
+  const choices = useInstance(Choices)
+  const opened = useValue(choices.of(openedCards))
+  const events = useValue(useInstance(BreadCrumbProvider).eventsByDevice)
 
   const heightOf = useCallback(
     (index: number) => {
@@ -43,12 +52,15 @@ export function CameraList(props: CameraListProps) {
       if (row?.kind !== 'camera') return groupPx * textScale
       const card = Math.min(width, widestPx) - 2 * edgePx
       const isLarge = textScale > largeTextScale
+      const isOpen = opened.includes(row.camera.id)
+      const details = isOpen ? detailsOf(row.camera, events.get(row.camera.id) ?? []) : undefined
+      const more = details ? detailsHeight(details, textScale) : 0
       if (layoutFor(row.camera, layout) === 'list') {
-        return Math.max(Math.min(card / 3, tallestRowPx), (isLarge ? 112 : 100) * textScale) + gapPx
+        return Math.max(Math.min(card / 3, tallestRowPx), (isLarge ? 128 : 100) * textScale) + gapPx + more
       }
-      return ((card - 24) * 9) / 16 + (isLarge ? 112 : 100) * textScale + gapPx
+      return ((card - 24) * 9) / 16 + 112 * textScale + gapPx + more
     },
-    [rows, layout, width, textScale],
+    [rows, layout, width, textScale, opened, events],
   )
   const keyOf = useCallback((index: number) => rows[index]?.key ?? index, [rows])
   const virtualizer = useVirtualizer({
@@ -75,6 +87,24 @@ export function CameraList(props: CameraListProps) {
     const at = rows.findIndex(row => row.kind === 'camera' && row.camera.id === cameraAt(former.rows, first)?.id)
     if (at >= 0) virtualizer.scrollToIndex(at, { align: 'start' })
   }, [virtualizer, heightOf])
+  const justOpened = useRef<string>(undefined)
+  const expand = useCallback(
+    ({ id }: AppCameraModel) =>
+      choices.change(openedCards, ids => {
+        const isOpen = ids.includes(id)
+        justOpened.current = isOpen ? undefined : id
+        return isOpen ? ids.filter(other => other !== id) : [...ids, id]
+      }),
+    [choices],
+  )
+  // What a card has to offer must not open below the edge of the screen.
+  useEffect(() => {
+    const id = justOpened.current
+    if (!id || !opened.includes(id)) return
+    justOpened.current = undefined
+    const at = rows.findIndex(row => row.kind === 'camera' && row.camera.id === id)
+    if (at >= 0) virtualizer.scrollToIndex(at, { align: 'auto' })
+  }, [virtualizer, opened, rows])
   useEffect(
     () => () => {
       place.scrollOffset = virtualizer.scrollOffset ?? 0
@@ -93,8 +123,9 @@ export function CameraList(props: CameraListProps) {
                 <CameraCard
                   camera={row.camera}
                   layout={layoutFor(row.camera, layout)}
-                  textSize={textScale > largeTextScale ? 'large' : 'usual'}
+                  isExpanded={opened.includes(row.camera.id)}
                   onOpen={onOpen}
+                  onExpand={expand}
                   onImageExpired={onImageExpired}
                 />
               ) : (

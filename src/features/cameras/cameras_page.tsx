@@ -24,6 +24,9 @@ import { CameraGroupChips } from './camera_group_chips'
 import { CameraList } from './camera_list'
 import styles from './cameras_page.module.css'
 import { camerasTexts as texts } from './cameras_texts'
+import { deviceAnalyticsProperties } from './device_analytics_properties'
+import { useDeviceWatch } from './use_device_watch'
+import { useLowPhotosNotice } from './use_low_photos_notice'
 import { camerasViewMode, closedGroups, viewModeOf } from './view_modes'
 
 const ViewModeSheet = lazy(() => import('./view_mode_sheet'))
@@ -43,6 +46,9 @@ export default function CamerasPage() {
     const visits = looking.subscribe(() => void bloc.refreshIfOld())
     return () => visits.unsubscribe()
   }, [bloc, lifeCycle])
+
+  useDeviceWatch()
+  useLowPhotosNotice(status === 'ready')
 
   const hasContent = data !== undefined || status === 'failed'
   useEffect(() => {
@@ -93,7 +99,14 @@ function Devices({ container }: { container: GroupContainer }) {
   const { layout, isGrouped } = viewModeOf(useChoice(camerasViewMode)[0])
   const rows = useMemo(() => toRows(container, isGrouped, closed), [container, isGrouped, closed])
   const scroller = useRef<HTMLDivElement>(null)
-  const open = useCallback((camera: AppCameraModel) => void router.push(innerGalleryRoute, { camera }), [router])
+  const analytics = useInstance(AnalyticsUseCase)
+  const open = useCallback(
+    (camera: AppCameraModel) => {
+      analytics.track('Homepage_Device Selected', deviceAnalyticsProperties(camera, { isUserTypeRequired: true }))
+      void router.push(innerGalleryRoute, { camera })
+    },
+    [router, analytics],
+  )
   const toggle = useCallback(
     ({ id }: CameraGroupModel) =>
       choices.change(closedGroups, ids => (ids.includes(id) ? ids.filter(other => other !== id) : [...ids, id])),

@@ -14,7 +14,7 @@ interface ChoiceBarProps {
   readonly onToggleAll: () => void
   readonly onEnd: () => void
   /** What can be done to the chosen photos. */
-  readonly children: ReactNode
+  readonly children?: ReactNode
 }
 
 /**

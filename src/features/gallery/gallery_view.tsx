@@ -1,7 +1,8 @@
-import { CircleExclamationPoint, Images } from 'lucide-react'
-import { type ReactNode, useCallback, useEffect, useRef } from 'react'
+import { CircleExclamationPoint } from 'lucide-react'
+import { useCallback, useEffect, useRef } from 'react'
 import { filter } from 'rxjs'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
+import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { commonTexts } from '../../kernel/common_texts'
 import { useInstance, useRouter } from '../../kernel/page_context'
@@ -17,38 +18,42 @@ import { GalleryShaderProgressWidget, PlaceholderWidget } from '../../widgets/st
 import { Button } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { mediaDetailsRoute } from '../media_details/media_details_routes'
+import { FilterButton, GalleryFilterChips, NothingFound } from './gallery_filter_bar'
 import { GalleryGrid } from './gallery_grid'
+import { GalleryMenu } from './gallery_menu'
 import { galleryTexts } from './gallery_texts'
 import styles from './gallery_view.module.css'
 import { columnsOf } from './grid_layout'
-import { SelectButton, SelectionBar } from './selection_bar'
+import { NewImagesBubble } from './new_images_bubble'
+import { SelectionBar } from './selection_bar'
 import { TileSizeToggle } from './tile_size_toggle'
 import { galleryViewMode } from './tile_sizes'
 import { useLongPress } from './use_long_press'
+import { useSeenPhotos } from './use_seen_photos'
 
 interface GalleryViewProps {
   readonly title: string
   readonly hasBack: boolean
   /** Whose media are wanted, when the list could also show others. */
   readonly camera?: FilterCamera | undefined
-  /** Between the bar and the pictures. */
-  readonly children?: ReactNode
 }
 
 /** A gallery, of all cameras or of one: its bar, and below it the pictures or what there is to say instead. */
-export function GalleryView({ title, hasBack, camera, children }: GalleryViewProps) {
+export function GalleryView({ title, hasBack, camera }: GalleryViewProps) {
   const gallery = useInstance(GalleryBloc)
   const lifeCycle = useInstance(LifeCycle)
   const total = useValue(gallery.total)
+  const filters = useInstance(FilterBloc)
   const isChoosing = useValue(gallery.selection.chosen, chosen => chosen !== undefined)
   const isOpened = useRef(false)
   useEffect(() => {
     // The wish is for the first look only: the page also wakes when a page above it has closed.
-    if (camera && !isOpened.current) gallery.setFilter({ ...initialFilter, cameras: [camera] })
+    if (camera && !isOpened.current) filters.applyFilter({ ...initialFilter, cameras: [camera] })
     isOpened.current = true
     const looking = lifeCycle.state.pipe(filter(state => state === 'resumed')).subscribe(() => gallery.open())
     return () => looking.unsubscribe()
-  }, [gallery, camera, lifeCycle])
+  }, [gallery, filters, camera, lifeCycle])
+  useSeenPhotos(gallery)
   return (
     <main className={styles.page}>
       {isChoosing ? (
@@ -65,15 +70,14 @@ export function GalleryView({ title, hasBack, camera, children }: GalleryViewPro
             </>
           }
         >
+          <FilterButton />
           <TileSizeToggle />
-          <SelectButton gallery={gallery} />
+          <GalleryMenu gallery={gallery} />
         </AppBar>
       )}
       <ModeBanner />
       {/* What is chosen is chosen of these media: others only come afterwards. */}
-      <div className={styles.wishes} inert={isChoosing}>
-        {children}
-      </div>
+      <GalleryFilterChips isInert={isChoosing} />
       <GalleryBody gallery={gallery} />
     </main>
   )
@@ -141,14 +145,10 @@ function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
         />
       ) : (
         <div ref={scroller} className={styles.empty}>
-          <PlaceholderWidget
-            title={galleryTexts.emptyTitle}
-            message={galleryTexts.emptyHint}
-            image={Images}
-            ignoreConnectivity
-          />
+          <NothingFound />
         </div>
       )}
+      {!chosen && <NewImagesBubble gallery={gallery} mode={mode} />}
       {/* With another element to scroll it has to begin anew. */}
       {!chosen && (
         <PullToRefresh key={String(hasGrid)} scroller={scroller} onRefresh={() => gallery.refresh({ isPull: true })} />

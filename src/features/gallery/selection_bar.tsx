@@ -1,4 +1,4 @@
-import { Heart, Share2, SquareCheckBig, Trash2 } from 'lucide-react'
+import { Heart, Share2, SquareCheckBig, Tag, Trash2 } from 'lucide-react'
 import { useCallback } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
@@ -9,6 +9,7 @@ import { useValue } from '../../kernel/state'
 import { IconButton } from '../../widgets/touch/button'
 import { ChoiceBar } from './choice_bar'
 import { galleryTexts as texts } from './gallery_texts'
+import { useAddTags } from './use_add_tags'
 import { useSelectionActions } from './use_selection_actions'
 
 /** Begins to choose photos, for those who don't know the long press. */
@@ -34,6 +35,7 @@ export function SelectionBar({ gallery }: { readonly gallery: GalleryBloc }) {
   const total = useValue(gallery.total)
   const areCamerasKnown = useValue(useInstance(CloudGalleryUseCase).devices, devices => devices !== undefined)
   const { addFavorites, share, askToDelete } = useSelectionActions(gallery)
+  const addTags = useAddTags(gallery)
   const end = useCallback(() => {
     analytics.track('Gallery_Select All_Cancel')
     selection.end()
@@ -68,6 +70,13 @@ export function SelectionBar({ gallery }: { readonly gallery: GalleryBloc }) {
         data-testid="gallery_page_share"
         disabled={!canAct}
         onClick={() => void share()}
+      />
+      <IconButton
+        icon={Tag}
+        aria-label={texts.addTags}
+        data-testid="gallery_page_tags"
+        disabled={!canAct}
+        onClick={() => void addTags()}
       />
       <IconButton
         icon={Trash2}
