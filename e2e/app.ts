@@ -30,6 +30,8 @@ export const cloud = {
     control('PUT', `devices/${encodeURIComponent(device)}/reports`, events),
   runOutOfPhotos: (device: string) => control('POST', `devices/${encodeURIComponent(device)}/low-photos`),
   setOldestAppVersion: (version: string) => control('PUT', 'oldest-app-version', version),
+  /** Devices that take no settings from now on, by their names. */
+  refuseSettings: (names: readonly string[]) => control('PUT', 'refusing-devices', names),
   /** The user's cameras send photos now. Gives their guids. */
   takePhotos: async ({ email }: { readonly email: string }, count: number) =>
     (await (await control('POST', 'photos', { email, count })).json()) as string[],

@@ -19,6 +19,8 @@ export const camerasTexts = defineTexts({
   groups: 'Groups',
 
   openGallery: (name: string) => `Photos from ${name}`,
+  settings: 'Settings',
+  openSettings: (name: string) => `Settings of ${name}`,
   noPhotoYet: 'No photo yet',
   latestPhoto: (name: string) => `Latest photo from ${name}`,
   badges: {

@@ -1,10 +1,13 @@
 import type { ComponentType } from 'react'
+import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../models/camera/changed_event'
 import { isAskable } from '../../models/camera/on_demand_offer'
 import styles from './card_actions.module.css'
 import { canUpdate, FirmwareButton } from './firmware_button'
 import { OnDemandButton } from './on_demand_button'
+import { RemoveSharedButton } from './remove_shared_button'
+import { SettingsButton } from './settings_button'
 
 export interface CardAction {
   readonly key: string
@@ -15,7 +18,9 @@ export interface CardAction {
 /** All that a card can offer, two in a row. What isn't offered leaves no gap. */
 export const cardActions: readonly CardAction[] = [
   { key: 'onDemand', isOffered: isAskable, Control: OnDemandButton },
+  { key: 'settings', isOffered: camera => hasPermission(camera, 'changeSettings'), Control: SettingsButton },
   { key: 'firmware', isOffered: canUpdate, Control: FirmwareButton },
+  { key: 'removeShared', isOffered: ({ isForeign }) => isForeign, Control: RemoveSharedButton },
 ]
 
 interface ActionsProps {
