@@ -12,13 +12,6 @@ const floors = [
   ['models', 'platform', 'kernel', 'theme', 'utils'],
 ]
 
-/** What features still take from each other until it has moved to `domain`. */
-const onTheWay = [
-  'features/sign_in/auth_use_case',
-  'features/cameras/local_cameras_use_case',
-  'features/gallery/gallery_bloc',
-]
-
 const floorOf = ([folder]) => floors.findIndex(folders => folders.includes(folder))
 
 /** What is wrong with an import, as a sentence; nothing when it is fine. */
@@ -28,7 +21,7 @@ function faultOf(file, target) {
   if (floorOf(from) === -1) return `“${from[0]}” has no floor yet; give it one in scripts/check_imports.mjs`
   if (floorOf(to) < floorOf(from)) return `“${from[0]}” lies below “${to[0]}” and doesn’t know it`
   const isOtherFeature = from[0] === 'features' && to[0] === 'features' && from[1] !== to[1]
-  if (isOtherFeature && !target.endsWith('_routes') && !onTheWay.includes(target)) {
+  if (isOtherFeature && !target.endsWith('_routes')) {
     return 'a feature takes from another one only its routes; what several need belongs to “domain” or “widgets”'
   }
   if (from[0] === 'map_sdk' && ['domain', ...services].includes(to[0])) return 'the maps know nothing of this app'
