@@ -1,12 +1,13 @@
-import { CircleUserRound, Images, LayoutGrid } from 'lucide-react'
+import { CircleUserRound, Images, LayoutGrid, Map as MapIcon } from 'lucide-react'
 import { accountRoute } from '../../features/account/account_routes'
 import { camerasRoute } from '../../features/cameras/cameras_routes'
 import { galleryRoute } from '../../features/gallery/gallery_routes'
+import { mapRoute } from '../../features/map/map_routes'
 import type { Router } from '../../kernel/router'
 import { defineTexts } from '../../kernel/texts'
 import type { IconShape } from '../../widgets/icons/icon'
 
-const texts = defineTexts({ cameras: 'Cameras', gallery: 'Gallery', account: 'Account' })
+const texts = defineTexts({ cameras: 'Cameras', gallery: 'Gallery', map: 'Map', account: 'Account' })
 
 export interface HomeTab {
   readonly path: string
@@ -34,6 +35,14 @@ export const homeTabs: readonly HomeTab[] = [
     icon: Images,
     event: 'Gallery',
     open: router => router.navigate(galleryRoute),
+  },
+  {
+    path: mapRoute.path,
+    mark: 'camera_map_tab',
+    label: texts.map,
+    icon: MapIcon,
+    event: 'Map View',
+    open: router => router.navigate(mapRoute),
   },
   {
     path: accountRoute.path,

@@ -1,0 +1,66 @@
+import { defineTexts } from '../../kernel/texts'
+
+export const mapTexts = defineTexts({
+  map: 'Map',
+  camerasLoadError: 'Your cameras didn’t load',
+  camerasEmptyTitle: 'No cameras yet',
+  mapPlaceholderAddCameraMessage: 'Cameras and feeders stand on the map as soon as they belong to your account.',
+
+  layers: 'Layers',
+  location: {
+    none: 'Show where I am',
+    currentLocation: 'Turn the map with the phone',
+    compass: 'Stop turning the map',
+  },
+  locating: 'Looking for you',
+  showRuler: 'Show distances',
+  hideRuler: 'Hide distances',
+  mapCompassIsNotSupport: 'This phone has no compass. The map follows you, but doesn’t turn.',
+  noPosition: 'Your position isn’t known yet. Try again under open sky.',
+  mapPagePermissionAlertTitle: 'Your location is off',
+  mapPagePermissionAlertMessage: {
+    permissionDenied: 'Allow it for this app in your phone’s settings. Then tap the button again.',
+    locationDisable: 'Switch it on in your phone’s settings. Then tap the button again.',
+  },
+
+  selected: 'Device on the map',
+  photos: 'Photos',
+  openPhotos: (name: string) => `Photos from ${name}`,
+  noPhotoYet: 'No photo yet',
+  faces: (direction: string) => `Faces ${direction.toLowerCase()}`,
+  notPlaced: 'Not on its place yet',
+  kinds: { camera: 'Camera', feeder: 'Feeder', weatherStation: 'Weather station' },
+
+  mapLayers: 'Map layers',
+  mapLayersBase: 'Map',
+  mapLayersOverlays: 'Over the map',
+  mapLayer: {
+    satellite: 'Satellite',
+    hybrid: 'Hybrid',
+    light: 'Street',
+    hunting: 'Hunting lands',
+    public: 'Public lands',
+    private: 'Private lands',
+    monthlySatellite: 'Satellite by month',
+    lidar: 'Bare ground',
+  },
+  monthlySatelliteInfoText: 'Photos from space, put together once a month.',
+  monthBefore: 'Month before',
+  monthAfter: 'Next month',
+  contours: 'Contour lines',
+  mapOverlay: {
+    temperature: 'Temperature',
+    precipitation: 'Rain forecast',
+    radar: 'Rain radar',
+    snow: 'Snow',
+    fire: 'Fires',
+    outlook: 'Fire danger',
+    drought: 'Drought',
+  },
+  withPlan: 'With a plan, there are also land owners, contour lines and weather.',
+
+  land: { hunting: 'Hunting land', public: 'Public land', private: 'Private land' },
+  mapPrivateLandsConnectionError: 'This land didn’t load',
+  mapNothingFoundAtThatLocation: 'Nothing is known of this place',
+  backToLands: 'All lands here',
+})
