@@ -1,4 +1,4 @@
-import { CloudSun, ImageOff, Images, Wheat } from 'lucide-react'
+import { Images, MapPin } from 'lucide-react'
 import { useCallback, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { marked } from '../../kernel/labels'
@@ -18,7 +18,9 @@ import { Button } from '../../widgets/touch/button'
 import { innerGalleryRoute } from '../gallery/gallery_routes'
 import { CameraMapBloc, isPlaced, placeOf } from './camera_map_bloc'
 import { cardHeightPx } from './card_height'
+import { deviceIcons } from './device_icons'
 import styles from './device_sheet.module.css'
+import { editLocationRoute } from './map_routes'
 import { mapTexts as texts } from './map_texts'
 
 /** The cards of all devices at the foot of the map, open at the selected one. Swiping them selects others. */
@@ -63,7 +65,6 @@ export function DeviceSheet() {
 const detailsOf = ({ imei, model }: AppCameraModel) => ({ 'IMEI Number': imei, 'Device Type': deviceKindName(model) })
 
 const priority: RequestPriority = { group: 'home', order: 0 }
-const signs = { feeder: Wheat, weatherStation: CloudSun, camera: ImageOff }
 
 function DeviceCard({ camera }: { readonly camera: AppCameraModel }) {
   const { id, name, isForeign, imagePaths = [], thumbnailPaths = imagePaths } = camera
@@ -75,6 +76,16 @@ function DeviceCard({ camera }: { readonly camera: AppCameraModel }) {
     analytics.track('Map_Camera_Gallery', detailsOf(camera))
     void router.push(innerGalleryRoute, { camera: { id, name, isForeign } })
   }
+  const openEditor = () => {
+    analytics.track('Map_Camera_Edit Location', detailsOf(camera))
+    void router.push(editLocationRoute, {
+      cameraId: id,
+      deviceModel: camera.model,
+      mode: 'editLocationAndDirection',
+      currentPosition: placeOf(camera),
+      rotateAngle: camera.rotateAngle,
+    })
+  }
   return (
     <article className={styles.card} {...marked('cameraMap_card', { value: name })}>
       <div className={styles.about}>
@@ -82,7 +93,7 @@ function DeviceCard({ camera }: { readonly camera: AppCameraModel }) {
           {photo ? (
             <MockableImageWidget source={photo} alt="" fit="small" priority={priority} />
           ) : (
-            <Icon of={signs[type]} size={32} />
+            <Icon of={deviceIcons[type]} size={32} />
           )}
         </div>
         <div className={styles.words}>
@@ -96,6 +107,9 @@ function DeviceCard({ camera }: { readonly camera: AppCameraModel }) {
             {texts.photos}
           </Button>
         )}
+        <Button look="outlined" icon={MapPin} aria-label={texts.openEditor(name)} onClick={openEditor}>
+          {texts.editPlace}
+        </Button>
       </div>
     </article>
   )

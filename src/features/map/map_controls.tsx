@@ -1,13 +1,11 @@
 import { Layers } from 'lucide-react'
 import { lazy } from 'react'
-import { firstValueFrom, timeout } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
-import { CompassSensor, compassSensor } from '../../map_sdk/compass_sensor'
 import type { MapController } from '../../map_sdk/map_controller'
 import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
@@ -27,6 +25,7 @@ import { LocationDialog } from './location_dialog'
 import styles from './map_controls.module.css'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
+import { hasCompass } from './phone_compass'
 
 const CameraMapDrawer = lazy(() => import('./camera_map_drawer'))
 
@@ -77,9 +76,6 @@ export function MapControls({ map }: { readonly map: MapController }) {
   )
 }
 
-/** How long a compass may take to say something. */
-const compassPatienceMs = 1000
-
 /** From nowhere to the user's place, on to a map that turns with the phone, and back. */
 function useLocationButton(): () => Promise<void> {
   const bloc = useInstance(CameraMapBloc)
@@ -94,13 +90,9 @@ function useLocationButton(): () => Promise<void> {
       bloc.stopTurning()
       analytics.track('Map_gps_Compass')
     } else if (compass === 'currentLocation') {
-      // Only right after the tap may a phone ask whether its compass can be read.
-      await CompassSensor.requestPermission().catch(() => false)
+      const looking = hasCompass()
       bloc.turnWithPhone()
-      const heading = await firstValueFrom(compassSensor.bearings.pipe(timeout(compassPatienceMs))).catch(
-        () => undefined,
-      )
-      if (heading === undefined) feedback.showMessage(texts.mapCompassIsNotSupport, { type: 'error', staticText: true })
+      if (!(await looking)) feedback.showMessage(texts.mapCompassIsNotSupport, { type: 'error', staticText: true })
     } else if (!(await bloc.locate())) {
       const status = location.status.value
       if (status === 'permissionDenied' || status === 'locationDisable') await feedback.dialog(LocationDialog, status)
