@@ -24,6 +24,9 @@ export const cloud = {
   /** Ends what was given out so far: `access`, `refresh` or `media` tokens, or signed `link`s. */
   expire: (kind: 'access' | 'refresh' | 'media' | 'link') => control('POST', `expire/${kind}`),
   setOldestAppVersion: (version: string) => control('PUT', 'oldest-app-version', version),
+  /** The user's cameras send photos now. Gives their guids. */
+  takePhotos: async ({ email }: { readonly email: string }, count: number) =>
+    (await (await control('POST', 'photos', { email, count })).json()) as string[],
   requests: async () => (await (await control('GET', 'requests')).json()) as string[],
 }
 
@@ -72,6 +75,15 @@ export async function signIn(page: Page, { email }: { readonly email: string }):
   await page.getByLabel('Password', { exact: true }).fill(password)
   await page.getByTestId('loginPageForm-login-button').click()
   await page.getByTestId('home_tab').waitFor()
+}
+
+export async function signOut(page: Page): Promise<void> {
+  await page.getByTestId('profile_tab').click()
+  await page.getByTestId('accountLogOut').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click()
+  await page.getByTestId('login-button').waitFor()
+  // The launch page is there before all is cleared, but can't be used yet.
+  await expect(page.getByRole('progressbar')).toHaveCount(0)
 }
 
 /** Opens the kit's samples of one family: for what no journey through the app reaches in all its states. */

@@ -54,7 +54,8 @@ test('a camera’s card leads to what that camera saw', async ({ page }) => {
   const card = page.getByTestId(/^deviceList_device_card/).first()
   const name = await card.getByRole('heading').innerText()
   await card.getByRole('button').first().click()
-  await expect(page.getByRole('heading', { level: 1 })).toContainText(name)
+  // The list stays in sight until the gallery covers it.
+  await expect(page.getByRole('heading', { level: 1 }).last()).toContainText(name)
   await expect(tiles(page).first().getByRole('button')).toHaveAccessibleName(new RegExp(name))
   const labels = await tiles(page)
     .getByRole('button')

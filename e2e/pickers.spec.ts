@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { expect, openKit, test } from './app'
-import { drag, type Point } from './fingers'
+import { atRest, drag, type Point } from './fingers'
 
 // What fingers and keys do to the controls that no journey reaches in all their states. The kit's page shows them.
 
@@ -20,9 +20,12 @@ test('a wheel follows a finger, a tap and keys, and settles on one item', async 
 
   await drag(page, [x, y], [0, -90])
   await expect(minutes).not.toHaveAttribute('aria-valuetext', '45')
-  await expect.poll(() => minutes.evaluate(slider => (slider.nextElementSibling?.scrollTop ?? 1) % 48)).toBe(0)
+  const wheel = minutes.locator('xpath=following-sibling::div')
+  await atRest(wheel)
+  expect(await wheel.evaluate(({ scrollTop }) => scrollTop % 48)).toBe(0)
 
   await minutes.press('Home')
+  await atRest(wheel)
   await page.touchscreen.tap(x, y + 48)
   await expect(minutes).toHaveAttribute('aria-valuetext', '01')
   await time.getByRole('slider', { name: 'Morning or afternoon' }).press('End')

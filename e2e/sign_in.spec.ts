@@ -1,15 +1,5 @@
-import type { Page } from '@playwright/test'
-import { accounts, cloud, expect, openApp, password, signIn, test } from './app'
+import { accounts, cloud, expect, openApp, password, signIn, signOut, test } from './app'
 import { readStores, waitUntilKept } from './stores'
-
-async function signOut(page: Page): Promise<void> {
-  await page.getByTestId('profile_tab').click()
-  await page.getByTestId('accountLogOut').click()
-  await page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click()
-  await page.getByTestId('login-button').waitFor()
-  // The launch page is there before all is cleared, but can't be used yet.
-  await expect(page.getByRole('progressbar')).toHaveCount(0)
-}
 
 test('signing in lasts, and leaves no trace when it ends', async ({ page }) => {
   await signIn(page, accounts.cabin)

@@ -120,10 +120,11 @@ it('keeps what a family remembers to itself, until a reset', async () => {
     const answer = await fetch(`${url}/flags/api/v1/flags/`, { headers: { 'X-Environment-Key': 'any' } })
     return ((await answer.json()) as { feature: { name: string } }[]).map(({ feature }) => feature.name)
   }
+  const atFirst = await flagsOf(cloud)
   await control('PUT', 'flags/deer_profile', true)
-  expect([await flagsOf(cloud), await flagsOf(neighbour)]).toEqual([['deer_profile'], []])
+  expect([await flagsOf(cloud), await flagsOf(neighbour)]).toEqual([[...atFirst, 'deer_profile'], atFirst])
   await control('POST', 'reset')
-  expect(await flagsOf(cloud)).toEqual([])
+  expect(await flagsOf(cloud)).toEqual(atFirst)
   neighbour.stop()
 })
 

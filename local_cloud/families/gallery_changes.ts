@@ -1,4 +1,5 @@
 import { forUsers, ok, Refusal, type UserCall } from '../family'
+import { isOwnedBy } from '../world/device'
 import type { Media } from '../world/media'
 import type { FilterRequest } from '../world/media_filter'
 import { mediaToJson } from '../world/media_json'
@@ -52,13 +53,16 @@ function moveToTrash(call: UserCall) {
     const errors = [{ code: 'ImageNotFound', message: 'ImageNotFound' }]
     return { status: 400, body: missing.map(globalId => ({ globalId, errors })) }
   }
-  for (const guid of guids) setTrashed(byGuid.get(guid), true)
+  const items = guids.flatMap(guid => byGuid.get(guid) ?? [])
+  if (!items.every(item => mayDelete(call, item))) throw new Refusal(403, 'AccessDenied')
+  for (const item of items) item.isTrashed = true
   return ok()
 }
 
-function setTrashed(item: Media | undefined, isTrashed: boolean): void {
-  if (item) item.isTrashed = isTrashed
-}
+/** Who was only let in to look may not. */
+const mayDelete = ({ user }: UserCall, { device }: Media): boolean =>
+  isOwnedBy(device, user) ||
+  device.shares.some(({ email, accessRights }) => email === user.email && accessRights === 'FullRights')
 
 function inTrash(call: UserCall, isWanted: (guid: string) => boolean): Media[] {
   const items = found(call, { isTrashed: true }).filter(({ guid }) => isWanted(guid))
@@ -72,8 +76,8 @@ function named(call: UserCall): Media[] {
 }
 
 function allBut(call: UserCall): Media[] {
-  const { exceptGuids } = call.body as { exceptGuids: string[] }
-  return inTrash(call, guid => !exceptGuids.includes(guid))
+  const except = new Set((call.body as { exceptGuids: string[] | null }).exceptGuids)
+  return inTrash(call, guid => !except.has(guid))
 }
 
 function remove({ cloud }: UserCall, items: readonly Media[]) {
@@ -84,7 +88,7 @@ function remove({ cloud }: UserCall, items: readonly Media[]) {
 }
 
 function restore(items: readonly Media[]) {
-  for (const item of items) setTrashed(item, false)
+  for (const item of items) item.isTrashed = false
   return ok()
 }
 
@@ -128,7 +132,8 @@ export default forUsers({
   [`DELETE /api/v1/${files}/images`]: moveToTrash,
   [`DELETE /api/v3/${files}/user-images`]: call => {
     const { skipCount } = call.body as FilterRequest
-    for (const item of found(call).slice(skipCount ?? 0)) setTrashed(item, true)
+    const items = found(call).slice(skipCount ?? 0)
+    for (const item of items) if (mayDelete(call, item)) item.isTrashed = true
     return ok()
   },
   [`DELETE /api/v1/${files}/trash`]: call => remove(call, named(call)),

@@ -26,7 +26,7 @@ export interface Media {
 
 export const uploadedAt = ({ takenAt, sendingMs }: Media): number => takenAt + sendingMs
 
-interface Order {
+export interface Order {
   readonly devices: readonly Device[]
   readonly scenes: readonly Scene[]
   readonly count: number

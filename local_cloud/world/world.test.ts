@@ -23,7 +23,7 @@ it('is the same each time, also when something has changed meanwhile', () => {
 it('has the pictures of one year, the newest some minutes old', () => {
   const walt = world.users.get(accounts.ranch.email)
   const devices = new Set(walt && devicesOf(walt, world.devices))
-  const media = world.media.filter(({ device }) => devices.has(device))
+  const media = world.media.filter(({ device, isTrashed }) => devices.has(device) && !isTrashed)
   expect([devices.size, media.length]).toEqual([60, 20_000])
   expect((now - (media[0]?.takenAt ?? 0)) / minuteMs).toBeLessThan(10)
   expect((now - (media.at(-1)?.takenAt ?? 0)) / dayMs).toBeCloseTo(365, -1)

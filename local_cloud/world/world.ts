@@ -2,6 +2,7 @@ import { accounts, password } from '../accounts'
 import { readPictures } from '../pictures/manifest'
 import { seeded } from '../pictures/random'
 import { dayMs } from './clock'
+import { deletedMedia } from './deleted_media'
 import { type Device, devicesOf, makeDevices } from './device'
 import { cabin, europe, neighbour, type Place, ranch } from './estates'
 import { type Media, newestFirst, takeMedia } from './media'
@@ -75,7 +76,7 @@ export function createWorld(seed: string, now: number): World {
     devices,
     // Made when first asked for: a journey that never opens the gallery needn't wait for it.
     get media() {
-      media ??= takers.flatMap(takeMedia).sort(newestFirst)
+      media ??= [...takers.flatMap(takeMedia), ...takers.flatMap(deletedMedia)].sort(newestFirst)
       return media
     },
   }

@@ -37,7 +37,15 @@ export class NetworkImageLoader {
     const kept = await this.#reading.run(priority, signal, () => this.cache.read(cacheKey(url)))
     if (kept) return kept
     if (signal.aborted) throw notWanted
-    return this.#fetching.run(priority, signal, () => this.#loadWithRetries(url, signal))
+    return this.#fetching.run(priority, signal, () => {
+      const { owner } = this.cache
+      return this.#retry(url, signal, () => this.#fetchToKeep(url, owner))
+    })
+  }
+
+  /** A whole photo or video for the user to take along. However long it takes, they may give up. */
+  async download(url: string, signal: AbortSignal): Promise<Blob> {
+    return (await this.cache.read(cacheKey(url))) ?? this.#retry(url, signal, () => this.#fetch(url, signal))
   }
 
   /** What was kept can't be drawn: the next who wants it gets it anew. */
@@ -45,14 +53,17 @@ export class NetworkImageLoader {
     return this.cache.delete(cacheKey(url))
   }
 
-  async #loadWithRetries(url: string, signal: AbortSignal): Promise<Blob> {
-    const { owner } = this.cache
+  async #fetchToKeep(url: string, owner: object): Promise<Blob> {
+    const picture = await this.#fetch(url, AbortSignal.timeout(answerLimitMs))
+    void this.cache.write(cacheKey(url), picture, owner)
+    return picture
+  }
+
+  async #retry(url: string, signal: AbortSignal, load: () => Promise<Blob>): Promise<Blob> {
     for (let retry = 0; ; retry++) {
       if (signal.aborted) throw notWanted
       try {
-        const picture = await this.#fetch(url)
-        void this.cache.write(cacheKey(url), picture, owner)
-        return picture
+        return await load()
       } catch (error) {
         const failure = AppFailure.from(error)
         AppLogger.e(`[image_not_loading_issue] _load failed url=${describeUriForLog(url)} retry=${retry}`, failure)
@@ -62,22 +73,22 @@ export class NetworkImageLoader {
     }
   }
 
-  async #fetch(url: string): Promise<Blob> {
+  async #fetch(url: string, signal: AbortSignal): Promise<Blob> {
     const needsToken = this.gatekeeper.isOn('cloudFrontShortenURL') && isMediaHost(url)
     if (needsToken && !this.token.current) await this.token.refresh()
     const used = this.token.current
-    const response = await this.#request(url, needsToken ? used : undefined)
+    const response = await this.#request(url, needsToken ? used : undefined, signal)
     const isRefused = response.status === 401 || response.status === 403
     if (!isRefused || !needsToken) return readPicture(response)
     // All pictures that were refused with this token wait for the same new one.
     if (used === this.token.current) await this.token.refresh({ force: true })
-    return readPicture(await this.#request(url, this.token.current))
+    return readPicture(await this.#request(url, this.token.current, signal))
   }
 
-  async #request(url: string, token: string | undefined): Promise<Response> {
+  async #request(url: string, token: string | undefined, signal: AbortSignal): Promise<Response> {
     const headers = token ? { authorization: `Bearer ${token}` } : undefined
     try {
-      return await fetch(url, { signal: AbortSignal.timeout(answerLimitMs), ...(headers ? { headers } : {}) })
+      return await fetch(url, { signal, ...(headers ? { headers } : {}) })
     } catch (cause) {
       const isLate = cause instanceof DOMException && cause.name === 'TimeoutError'
       throw new AppFailure(isLate ? 'timedOut' : 'unreachable', 'A picture did not arrive', { cause })

@@ -14,6 +14,8 @@ export interface Choice<T> {
 }
 
 const userPrefix = 'user.'
+const lastingPrefix = 'lasting.'
+const lastingOwnerKey = 'lasting_owner'
 
 /** Stays on the phone, whoever uses it: `const viewMode = phoneChoice('view', z.enum(['list', 'grid']), 'list')` */
 export function phoneChoice<T>(key: string, kind: z.ZodMiniType<T>, byDefault: NoInfer<T>): Choice<T> {
@@ -25,17 +27,27 @@ export function userChoice<T>(key: string, kind: z.ZodMiniType<T>, byDefault: No
   return { key: userPrefix + key, kind, byDefault }
 }
 
+/**
+ * Belongs to the user as well, who has made it with some care: it waits for them while they are signed out, and goes when
+ * someone else signs in.
+ */
+export function lastingChoice<T>(key: string, kind: z.ZodMiniType<T>, byDefault: NoInfer<T>): Choice<T> {
+  return { key: lastingPrefix + key, kind, byDefault }
+}
+
 /** The one place where choices are remembered. Each is known at once; one that can't be read any more is the default. */
 export class Choices {
   static readonly provided = inApp(get => new Choices(get(Preferences), get(ClearCacheUseCase)))
 
+  /** Nothing is written of a user who has left nothing to find again. */
+  #owner: string | undefined
   readonly #known = new Map<string, { readonly choice: Choice<unknown>; readonly value: BehaviorSubject<unknown> }>()
 
   constructor(
     private readonly store: Preferences,
     clearCache: ClearCacheUseCase,
   ) {
-    clearCache.register('choices', () => this.#forgetUser())
+    clearCache.register('choices', () => this.#forget(userPrefix))
   }
 
   of<T>(choice: Choice<T>): Value<T> {
@@ -43,17 +55,27 @@ export class Choices {
   }
 
   set<T>(choice: Choice<T>, value: T): void {
+    if (this.#owner !== undefined && choice.key.startsWith(lastingPrefix)) this.store.set(lastingOwnerKey, this.#owner)
     this.store.set(choice.key, JSON.stringify(value))
     this.#subjectOf(choice).next(value)
   }
 
+  /** From what is stored by then: another window may have added something. */
   change<T>(choice: Choice<T>, change: (former: T) => T): void {
-    this.set(choice, change(this.of(choice).value))
+    this.set(choice, change(this.#read(choice)))
   }
 
-  #forgetUser(): void {
-    this.store.clear(userPrefix)
-    for (const [key, { choice, value }] of this.#known) if (key.startsWith(userPrefix)) value.next(choice.byDefault)
+  /** What lasts is for one user alone, known by the cloud's number: whoever else comes finds nothing of it. */
+  giveLastingTo(userId: number | undefined): void {
+    this.#owner = userId === undefined ? undefined : String(userId)
+    if (this.#owner !== undefined && this.store.get(lastingOwnerKey) === this.#owner) return
+    this.#forget(lastingPrefix)
+    this.store.set(lastingOwnerKey, undefined)
+  }
+
+  #forget(prefix: string): void {
+    this.store.clear(prefix)
+    for (const [key, { choice, value }] of this.#known) if (key.startsWith(prefix)) value.next(choice.byDefault)
   }
 
   #subjectOf<T>(choice: Choice<T>): BehaviorSubject<T> {

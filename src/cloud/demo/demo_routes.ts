@@ -73,7 +73,11 @@ export const demoRoutes: readonly DemoRoute[] = [
     ),
   ),
   exact('POST', '/api/v3/file-manager/images/count', ({ body }) =>
-    json(ofAskedDevices(media, askedInBody(body)).length),
+    json(asksForTrash(body) ? 0 : ofAskedDevices(media, askedInBody(body)).length),
+  ),
+  // Without a filter only the trash is asked for, and nobody has deleted anything yet.
+  ...['v6', 'v7', 'v8'].map(version =>
+    exact('POST', `/api/${version}/file-manager/images-list`, () => json({ images: [] })),
   ),
   ...['v3', 'v4'].map(version => exact('GET', `/api/${version}/file-manager/images/latest`, () => json(latestMedia))),
   exact('GET', '/api/v2/file-manager/tags', () => json(userTags)),
@@ -142,6 +146,10 @@ function ofAskedDevices<T extends { physicalDeviceIdentifier: string }>(
   asked: readonly string[],
 ) {
   return asked.length === 0 ? records : records.filter(record => asked.includes(record.physicalDeviceIdentifier))
+}
+
+function asksForTrash(body: unknown): boolean {
+  return (body as { isTrashed?: boolean } | undefined)?.isTrashed === true
 }
 
 function askedInBody(body: unknown): readonly string[] {

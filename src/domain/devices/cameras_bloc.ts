@@ -39,6 +39,7 @@ export class CamerasBloc {
   readonly #selected = new BehaviorSubject<readonly number[]>([])
   readonly #opened = new Disposables()
   readonly #closed = new AbortController()
+  #isOutdated = false
   readonly #load = new FreshLoad(signal => this.#loadAll(signal), patienceMs)
 
   constructor(
@@ -67,7 +68,13 @@ export class CamerasBloc {
 
   /** For whoever comes to look: asks the cloud unless it has answered within the last minute. */
   async refreshIfOld(): Promise<void> {
-    if (!this.#load.isFresh(freshForMs)) await this.refresh()
+    if (this.#isOutdated) await this.refresh('after')
+    else if (!this.#load.isFresh(freshForMs)) await this.refresh()
+  }
+
+  /** The photos on the cards may have changed in the cloud: who comes to look next gets them anew. */
+  outdate(): void {
+    this.#isOutdated = true
   }
 
   /**
@@ -75,6 +82,7 @@ export class CamerasBloc {
    * in the cloud wants one that begins `after` that.
    */
   refresh(when: 'joining' | 'after' = 'joining'): Promise<void> {
+    if (when === 'after') this.#isOutdated = false
     return this.#load.run(when)
   }
 

@@ -1,12 +1,16 @@
-import { BehaviorSubject } from 'rxjs'
+import { BehaviorSubject, Subject } from 'rxjs'
 import * as z from 'zod/mini'
 import { CloudProvider } from '../../cloud/cloud_provider'
+import type { Operation } from '../../cloud/operation'
 import {
+  deleteImages,
+  deleteUserImages,
   type FileManagerVersion,
   getImages,
   getImagesList,
   getMediaById,
   getMediaCount,
+  type ImageIdModel,
   MediaItems,
   updateFavorites,
 } from '../../cloud/operations/gallery'
@@ -19,9 +23,9 @@ import { inHome } from '../../kernel/scope'
 import type { Value } from '../../kernel/state'
 import { type Device, deviceFromCamera } from '../../models/gallery/device'
 import { type FilterModel, filterDeviceIds, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
-import { type RequestedPage, toFilterRequest } from '../../models/gallery/filter_request_model'
+import { type FilterRequestModel, type RequestedPage, toFilterRequest } from '../../models/gallery/filter_request_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { withDefault } from '../../models/json'
+import { optional, withDefault } from '../../models/json'
 import { nextTask } from '../../utils/next_task'
 import { sameValue } from '../../utils/same_value'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
@@ -39,6 +43,10 @@ export class CloudGalleryUseCase {
     get => new CloudGalleryUseCase(get(CloudProvider), get(Gatekeeper), get(LocalCamerasUseCase)),
   )
 
+  /** They have left the gallery, wherever it shows. */
+  readonly deleted = new Subject<ReadonlySet<string>>()
+  /** Media have come back, or have gone without each being known: whoever shows a list has to load it anew. */
+  readonly rearranged = new Subject<void>()
   readonly #devices = new BehaviorSubject<Devices | undefined>(undefined)
   readonly #opened = new Disposables()
 
@@ -69,7 +77,21 @@ export class CloudGalleryUseCase {
     if (filter.groups.length > 0 && filterDeviceIds(filter).length === 0) return []
     const isPlain = isSameFilter(filter, initialFilter, { considerCamera: false }) && !this.cloud.isDemoMode
     const list = isPlain ? getImagesList : getImages
-    const operation = list(toFilterRequest(filter, page), this.#version)
+    return this.#load(list(toFilterRequest(filter, page), this.#version), signal)
+  }
+
+  /** What the user has deleted lately, as long as the cloud keeps it. */
+  loadTrash(page: RequestedPage, signal: AbortSignal): Promise<readonly GalleryItemModel[]> {
+    const request = { ...toFilterRequest(initialFilter, page), isTrashed: true }
+    return this.#load(getImagesList(request, this.#version), signal)
+  }
+
+  async countTrash(signal: AbortSignal): Promise<number> {
+    const request = { ...toFilterRequest(initialFilter), isTrashed: true }
+    return (await this.cloud.send(getMediaCount(request), { signal })) ?? 0
+  }
+
+  async #load(operation: Operation<unknown>, signal: AbortSignal): Promise<readonly GalleryItemModel[]> {
     const { images } = await this.cloud.send({ ...operation, answer: UnreadPage }, { signal })
     const items: GalleryItemModel[] = []
     for (let at = 0; at < images.length; at += readAtOnce) {
@@ -85,6 +107,12 @@ export class CloudGalleryUseCase {
 
   async getMediaCount(filter: FilterModel, ignoreCache: boolean, signal: AbortSignal): Promise<number> {
     return (await this.cloud.send(getMediaCount(toFilterRequest(filter), { ignoreCache }), { signal })) ?? 0
+  }
+
+  /** How many have been uploaded after that moment. */
+  async countNewer(filter: FilterModel, than: string, signal: AbortSignal): Promise<number> {
+    const startUploadedDate = new Date(Date.parse(than) + 1).toISOString()
+    return (await this.cloud.send(getMediaCount({ ...toFilterRequest(filter), startUploadedDate }), { signal })) ?? 0
   }
 
   /** With all details. Undefined when the cloud doesn't have the item any more. */
@@ -105,9 +133,41 @@ export class CloudGalleryUseCase {
     }
   }
 
-  /** The items as they are now. */
-  updateFavorite({ imageGuid, deviceId }: GalleryItemModel, isFavorite: boolean): Promise<readonly GalleryItemModel[]> {
-    return this.cloud.send(updateFavorites([{ imageGuid, deviceId, isFavorite }], this.#version))
+  /** Gives the items as they are now. */
+  updateFavorites(items: readonly GalleryItemModel[], isFavorite: boolean): Promise<readonly GalleryItemModel[]> {
+    const updates = items.map(({ imageGuid, deviceId }) => ({ imageGuid, deviceId, isFavorite }))
+    return this.cloud.send(updateFavorites(updates, this.#version))
+  }
+
+  /** Moves them to the trash. What the cloud doesn't have any more is as good as deleted. */
+  async deleteItems(images: readonly ImageIdModel[], signal?: AbortSignal): Promise<void> {
+    try {
+      await this.cloud.send(deleteImages(images, this.#version), { signal })
+    } catch (error) {
+      const missing = missingGuids(AppFailure.from(error).body)
+      const left = images.filter(({ imageGuid }) => !missing.has(imageGuid))
+      if (left.length === images.length) throw error
+      AppLogger.i(`Failed to delete items: ${images.length - left.length} are already deleted, resending the others`)
+      if (left.length > 0) await this.cloud.send(deleteImages(left, this.#version), { signal })
+    }
+    this.deleted.next(new Set(images.map(({ imageGuid }) => imageGuid)))
+  }
+
+  /** Fails unless the request lists exactly this item: then the list is no longer as the user has seen it. */
+  async checkPlace(request: FilterRequestModel, item?: GalleryItemModel, signal?: AbortSignal): Promise<void> {
+    const found = await this.cloud.send(getImages(request, this.#version), { signal })
+    if (found.length === 1 && found[0]?.imageGuid === item?.imageGuid) return
+    throw new AppFailure('unexpected', 'The list has changed in the cloud')
+  }
+
+  /** Moves to the trash whatever the request would list. */
+  async deleteListed(request: FilterRequestModel, signal?: AbortSignal): Promise<void> {
+    try {
+      await this.cloud.send(deleteUserImages(request), { signal })
+    } finally {
+      // Also without an answer the cloud may have done it.
+      this.rearranged.next()
+    }
   }
 
   /** The user has seen what these cameras took, or all of them. Not worth an error. */
@@ -143,4 +203,18 @@ export class CloudGalleryUseCase {
     const isSame = known?.size === devices.length && devices.every(([id, device]) => known.get(id) === device)
     if (!isSame) this.#devices.next(new Map(devices))
   }
+}
+
+const MediaItemDeleteErrorModel = z.object({
+  globalId: optional(z.string()),
+  errors: z.array(z.object({ code: z.string() })),
+})
+
+/** A refused deletion names each item that the cloud doesn't have. */
+function missingGuids(body: unknown): ReadonlySet<string> {
+  const refused = (Array.isArray(body) ? body : []).flatMap(
+    each => MediaItemDeleteErrorModel.safeParse(each).data ?? [],
+  )
+  const missing = refused.filter(({ errors }) => errors.some(({ code }) => code === 'ImageNotFound'))
+  return new Set(missing.flatMap(({ globalId }) => globalId ?? []))
 }

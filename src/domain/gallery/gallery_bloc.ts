@@ -6,25 +6,19 @@ import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { type Get, inHome } from '../../kernel/scope'
-import { failed, type Loadable, loading, ready, type Value } from '../../kernel/state'
+import type { Loadable, Value } from '../../kernel/state'
+import { filterMatches } from '../../models/gallery/filter_matches'
 import { type FilterModel, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
-import { appendPage, type DatedItems, datedItems, removeItems, replaceItems, withDevices } from './dated_items'
+import { appendPage, type DatedItems, datedItems } from './dated_items'
+import { FilterBloc } from './filter_bloc'
 import { galleryDomainTexts as texts } from './gallery_domain_texts'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
+import { GalleryList, type ImageLists } from './gallery_list'
 import { GalleryNewMediaUseCase, type LastSeen } from './gallery_new_media_use_case'
-
-/** What the gallery shows. */
-export interface ImageLists extends DatedItems {
-  /** `cache` until the cloud has answered for the first time: then nothing may be changed and no page follows. */
-  readonly source: 'cache' | 'cloud'
-  /** So many newer media are on their way; their places are kept free above the first item. */
-  readonly expectedNew: number
-  /** What has come since is marked as new. Undefined when the marks have done their work. */
-  readonly lastSeen: LastSeen | undefined
-}
+import { GallerySelection } from './gallery_selection'
 
 /** How far the list reaches: whether more items follow the last one. */
 export type Paging = 'idle' | 'loading' | 'failed' | 'complete'
@@ -46,7 +40,7 @@ const freshForMs = 60_000
  */
 export class GalleryBloc {
   /** The one of the gallery's tab. A page with a list of its own binds `GalleryBloc.of(filter)`. */
-  static readonly provided = inHome(get => GalleryBloc.of(initialFilter)(get))
+  static readonly provided = inHome(get => GalleryBloc.of(initialFilter)(get).follow(get(FilterBloc)))
 
   static readonly of = (filter: FilterModel) => (get: Get) =>
     new GalleryBloc(
@@ -60,21 +54,21 @@ export class GalleryBloc {
     )
 
   readonly #opened = new Disposables()
-  readonly #imageLists = new BehaviorSubject<Loadable<ImageLists>>({ status: 'loading' })
-  readonly #total = new BehaviorSubject<number | undefined>(undefined)
+  readonly #list: GalleryList
+  /** What the user has chosen to do something with. */
+  readonly selection: GallerySelection
   readonly #paging = new BehaviorSubject<Paging>('idle')
   readonly #topWanted = new Subject<void>()
   readonly #filter: BehaviorSubject<FilterModel>
   /** Whatever belongs to the present list. A new list aborts it, so that a late answer changes nothing. */
   #run = new AbortController()
-  /** How many media the cloud has handed out for this list, also those that came twice. */
-  #handedOut = 0
   #hasStarted = false
   #loadedAt = Number.NEGATIVE_INFINITY
+  /** How often the cloud's list has changed in ways that nobody can follow here, now and when it was loaded. */
+  #upheavals = 0
+  #loadedUpheavals = 0
   #reportedCount = 0
   readonly #renewedAt = new Map<number, number>()
-  /** What the user has chosen holds against answers that the cloud began before it knew. */
-  readonly #favorites = new Map<string, { readonly isFavorite: boolean; readonly isSaved: boolean }>()
   /** Where the grid stands, so that it comes back there. Nobody draws it, so nobody is told of a change. */
   place: GridPlace | undefined
   /** The item that the grid must bring into sight. */
@@ -90,18 +84,26 @@ export class GalleryBloc {
     filter: FilterModel,
   ) {
     this.#filter = new BehaviorSubject(filter)
-    this.#opened.add(cloud.devices.subscribe(devices => devices && this.#change(lists => withDevices(lists, devices))))
+    this.#list = new GalleryList(cloud.devices)
+    this.selection = new GallerySelection(this.#list)
+    this.#opened.add(cloud.deleted.subscribe(guids => this.#drop(guids)))
+    this.#opened.add(cloud.rearranged.subscribe(() => this.#upheavals++))
+    this.#opened.add(cloud.devices.subscribe(devices => devices && this.#list.tellDevices(devices)))
     this.#opened.add(() => this.#run.abort())
   }
 
   /** Loading without data: nothing is known yet. A failed load keeps what was there. */
   get imageLists(): Value<Loadable<ImageLists>> {
-    return this.#imageLists
+    return this.#list.lists
+  }
+
+  get items(): readonly GalleryItemModel[] {
+    return this.#list.items
   }
 
   /** How many media there are in the cloud, as soon as it is known. */
   get total(): Value<number | undefined> {
-    return this.#total
+    return this.#list.total
   }
 
   get paging(): Value<Paging> {
@@ -119,22 +121,39 @@ export class GalleryBloc {
 
   /** Who comes to look, or comes back, wants to see what is new. Those who were further down keep their place. */
   open(): void {
-    const isUnderWay = this.#hasStarted && this.#imageLists.value.status === 'loading'
-    if (!isUnderWay && (!this.place || ageMs(this.#loadedAt) > freshForMs)) void this.refresh()
+    const isUnderWay = this.#hasStarted && this.imageLists.value.status === 'loading'
+    // What the user has chosen must stay before their eyes.
+    if (isUnderWay || this.selection.chosen.value) return
+    if (!this.place || this.#isOutdated || ageMs(this.#loadedAt) > freshForMs) void this.refresh()
   }
 
   /** The user, who is at the gallery, has asked for it again. */
   backToTop(): void {
     this.#topWanted.next()
-    void this.refresh({ isPull: true })
+    if (!this.selection.chosen.value) void this.refresh({ isPull: true })
+  }
+
+  /** From now on it shows what passes the filter of its place. */
+  follow(filters: Pick<FilterBloc, 'appliedFilter'>): this {
+    this.#opened.add(filters.appliedFilter.subscribe(({ filter }) => this.setFilter(filter)))
+    return this
+  }
+
+  /** How many media have come since the list was loaded. None when that can't be told. */
+  async countNewer(): Promise<number> {
+    const { loadedUntil } = this.imageLists.value.data ?? {}
+    if (!loadedUntil) return 0
+    return this.cloud.countNewer(this.#filter.value, loadedUntil, this.#run.signal).catch(() => 0)
   }
 
   /** Shows other media. */
   setFilter(filter: FilterModel): void {
     if (isSameFilter(filter, this.#filter.value)) return
+    this.selection.end()
     this.#filter.next(filter)
-    this.#imageLists.next({ status: 'loading' })
-    this.#total.next(undefined)
+    const known = this.#knownMatches(filter)
+    this.#list.clear()
+    if (known.length > 0) this.#list.showStored(known, 0, this.newMedia.getLastSeen())
     this.place = undefined
     if (this.#hasStarted) void this.refresh()
   }
@@ -146,29 +165,30 @@ export class GalleryBloc {
     this.#run = new AbortController()
     const { signal } = this.#run
     const filter = this.#filter.value
+    const askedAt = new Date().toISOString()
+    const upheavals = this.#upheavals
     const wasComplete = this.#paging.value === 'complete'
-    for (const [guid, { isSaved }] of this.#favorites) if (isSaved) this.#favorites.delete(guid)
-    this.#imageLists.next(loading(this.#imageLists.value))
+    this.#list.wait()
     this.#paging.next('loading')
     void this.#count(filter, isPull, signal)
     const lastSeen = this.newMedia.getLastSeen()
-    const stored = this.#imageLists.value.data ? undefined : this.#showStoredPage(filter, lastSeen, signal)
+    const stored = this.imageLists.value.data ? undefined : this.#showStoredPage(filter, lastSeen, signal)
     try {
       const page = await this.cloud.loadItems(filter, { takeCount: pageSize }, signal)
-      const lists = await this.#reachToItemInUse(this.#asKnown(page), filter, signal)
+      const lists = await this.#reachToItemInUse(this.#list.asKnown(page), filter, signal)
       if (signal.aborted) return
       this.#loadedAt = Date.now()
-      this.#handedOut = lists.items.length
       this.#renewedAt.clear()
-      this.#imageLists.next(ready({ ...lists, source: 'cloud', expectedNew: 0, lastSeen }))
+      this.#loadedUpheavals = upheavals
+      this.#list.show(lists, { lastSeen, loadedUntil: latestUpload(page) ?? askedAt })
       this.#paging.next(page.length === 0 ? 'complete' : 'idle')
-      void this.#keep(lists.items.slice(0, pageSize), filter, signal)
+      void this.#keep(this.items.slice(0, pageSize), filter, signal)
     } catch (error) {
       // Without a network a request fails sooner than the phone has read what it kept.
       await stored
       if (signal.aborted) return
       AppLogger.e('Gallery: the first page did not come', error)
-      this.#imageLists.next(failed(AppFailure.from(error), this.#imageLists.value))
+      this.#list.fail(AppFailure.from(error))
       this.#paging.next(wasComplete ? 'complete' : 'idle')
     }
   }
@@ -178,19 +198,24 @@ export class GalleryBloc {
    * none; tries again after a failure. Only an empty page is the end: what the cloud counts may be out of date.
    */
   async loadMore(wanted = pageSize): Promise<void> {
-    const { data } = this.#imageLists.value
+    const { data } = this.imageLists.value
     if (this.#paging.value === 'loading' || this.#paging.value === 'complete' || data?.source !== 'cloud') return
     const { signal } = this.#run
     this.#paging.next('loading')
     try {
-      const last = data.items.at(-1)
-      const next = { createdDateTime: last?.createdDateTime, uploadedDateTime: last?.uploadedTime }
       const takeCount = Math.min(Math.ceil(wanted / pageSize) * pageSize, mostAtOnce)
-      const request = { takeCount, skipCount: this.#handedOut, ...next }
-      const page = await this.cloud.loadItems(this.#filter.value, request, signal)
-      if (signal.aborted) return
-      this.#handedOut += page.length
-      if (page.length > 0) this.#change(lists => appendPage(lists, this.#asKnown(page)))
+      let page: readonly GalleryItemModel[]
+      let moves: number
+      do {
+        moves = this.#list.moves
+        const last = this.#list.items.at(-1)
+        const next = { createdDateTime: last?.createdDateTime, uploadedDateTime: last?.uploadedTime }
+        const request = { takeCount, skipCount: this.#list.handedOut, ...next }
+        page = await this.cloud.loadItems(this.#filter.value, request, signal)
+        if (signal.aborted) return
+        // What was deleted meanwhile has moved the next media to places that were asked for already.
+      } while (moves !== this.#list.moves)
+      this.#list.append(page)
       this.#paging.next(page.length === 0 ? 'complete' : 'idle')
     } catch (error) {
       if (signal.aborted) return
@@ -200,12 +225,12 @@ export class GalleryBloc {
   }
 
   itemAt(index: number): GalleryItemModel | undefined {
-    return this.#imageLists.value.data?.items[index]
+    return this.imageLists.value.data?.items[index]
   }
 
   /** -1 when the list doesn't have it any more. Places move when new media arrive: who stays at an item keeps its guid. */
   indexOf(guid: string): number {
-    return this.#imageLists.value.data?.items.findIndex(item => item.imageGuid === guid) ?? -1
+    return this.imageLists.value.data?.items.findIndex(item => item.imageGuid === guid) ?? -1
   }
 
   /**
@@ -220,7 +245,7 @@ export class GalleryBloc {
         this.#forget(imageGuid)
         return undefined
       }
-      this.#change(lists => replaceItems(lists, this.#asKnown([fresh])))
+      this.#list.replace([fresh])
       return this.itemAt(this.indexOf(imageGuid)) ?? fresh
     } catch (error) {
       if (!signal.aborted) AppLogger.e(`Gallery: no details of ${imageGuid}`, error)
@@ -231,31 +256,49 @@ export class GalleryBloc {
   /** Shows at once, and is taken back when the cloud refuses. */
   async updateFavorite(item: GalleryItemModel, isFavorite: boolean): Promise<void> {
     const { imageGuid } = item
-    const isBeingSent = this.#favorites.get(imageGuid)?.isSaved === false
-    this.#showFavorite(imageGuid, isFavorite, false)
+    const isBeingSent = this.#list.favoriteOf(imageGuid)?.isSaved === false
+    this.#list.setFavorite(imageGuid, isFavorite, { isSaved: false })
     // Two requests could overtake each other: the one under way is followed by the last choice.
     if (isBeingSent) return
     let saved = item.isFavorite ?? false
     try {
-      for (let wanted = isFavorite; wanted !== saved; wanted = this.#favorites.get(imageGuid)?.isFavorite ?? saved) {
-        await this.cloud.updateFavorite(item, wanted)
+      for (let wanted = isFavorite; wanted !== saved; wanted = this.#list.favoriteOf(imageGuid)?.isFavorite ?? saved) {
+        await this.cloud.updateFavorites([item], wanted)
         saved = wanted
       }
     } catch (error) {
       AppLogger.e('Failed to update favorite items', error)
       this.feedback.showMessage(texts.galleryUpdateError, { type: 'error' })
     }
-    this.#showFavorite(imageGuid, saved, true)
-    void this.firstPages.updateItem({ ...item, isFavorite: saved }, deviceIdsOf(item))
-    if (this.#filter.value.onlyFavorites && !saved) this.#remove(imageGuid)
+    this.#list.setFavorite(imageGuid, saved, { isSaved: true })
+    void this.firstPages.updateItem({ ...item, isFavorite: saved })
+    if (this.#filter.value.onlyFavorites && !saved) this.#list.drop(new Set([imageGuid]))
+  }
+
+  /** Says whether the cloud has taken them. Those that are favorites already stay so. */
+  async addFavorites(chosen: readonly GalleryItemModel[]): Promise<boolean> {
+    const items = chosen.filter(item => !item.isFavorite)
+    if (items.length === 0) return true
+    try {
+      await this.cloud.updateFavorites(items, true)
+    } catch (error) {
+      AppLogger.e('Failed to update favorite items', error)
+      this.feedback.showMessage(texts.galleryUpdateError, { type: 'error' })
+      return false
+    }
+    for (const item of items) {
+      this.#list.setFavorite(item.imageGuid, true, { isSaved: true })
+      void this.firstPages.updateItem({ ...item, isFavorite: true })
+    }
+    return true
   }
 
   /** The user opens an item. The marks of new media have then been seen, or this one's if they last for the session. */
   markSeen({ imageGuid }: GalleryItemModel): void {
-    const { lastSeen } = this.#imageLists.value.data ?? {}
+    const { lastSeen } = this.imageLists.value.data ?? {}
     if (!lastSeen) return
     const readGuids = this.newMedia.isKeptForSession ? this.newMedia.markRead(imageGuid) : undefined
-    this.#change(() => ({ lastSeen: readGuids && { ...lastSeen, readGuids } }))
+    this.#list.mark(readGuids && { ...lastSeen, readGuids })
   }
 
   /** The grid scrolls there when it is shown next, unless the item is in sight already. */
@@ -271,7 +314,7 @@ export class GalleryBloc {
     const start = Math.floor(this.indexOf(imageGuid) / pageSize) * pageSize
     const before = this.itemAt(start - 1)
     const renewedMsAgo = Date.now() - (this.#renewedAt.get(start) ?? 0)
-    if (start < 0 || renewedMsAgo < 60_000 || this.#imageLists.value.data?.source !== 'cloud') return
+    if (start < 0 || renewedMsAgo < 60_000 || this.imageLists.value.data?.source !== 'cloud') return
     this.#renewedAt.set(start, Date.now())
     const { signal } = this.#run
     try {
@@ -279,7 +322,7 @@ export class GalleryBloc {
       // Newer media may have moved them on.
       const request = { takeCount: 2 * pageSize, skipCount: start, ...after }
       const items = await this.cloud.loadItems(this.#filter.value, request, signal)
-      if (!signal.aborted) this.#change(lists => replaceItems(lists, this.#asKnown(items)))
+      if (!signal.aborted) this.#list.replace(items)
     } catch (error) {
       if (!signal.aborted) AppLogger.e('Gallery: no new addresses', error)
     }
@@ -290,11 +333,15 @@ export class GalleryBloc {
     this.#topWanted.complete()
   }
 
+  get #isOutdated(): boolean {
+    return this.#upheavals !== this.#loadedUpheavals
+  }
+
   async #count(filter: FilterModel, isPull: boolean, signal: AbortSignal): Promise<void> {
     try {
       const total = await this.cloud.getMediaCount(filter, isPull, signal)
       if (signal.aborted) return
-      this.#total.next(total)
+      this.#list.count(total)
       this.firstPages.setPageCount(total, filter)
       void this.analytics.updateUserProperties({ $total_media_count: total })
       if (total === 0 || total === this.#reportedCount) return
@@ -305,17 +352,22 @@ export class GalleryBloc {
     }
   }
 
+  /** Until the cloud answers, what was on the screen and is wanted still. Without a filter the stored page is better. */
+  #knownMatches(filter: FilterModel): readonly GalleryItemModel[] {
+    const isFiltered = !isSameFilter(filter, initialFilter, { considerCamera: false })
+    return isFiltered ? this.items.filter(item => filterMatches(filter, item)) : []
+  }
+
   /** Until the cloud answers, the last visit's first page, with free places for what has come since. */
   async #showStoredPage(filter: FilterModel, lastSeen: LastSeen, signal: AbortSignal): Promise<void> {
     const expectedNew = this.firstPages.getNewImageCount(filter)
     if (expectedNew >= pageSize) return
     const stored = await this.firstPages.getFirstPage(filter)
     const total = this.firstPages.getPageCount(filter)
-    const state = this.#imageLists.value
+    const state = this.imageLists.value
     if (signal.aborted || state.status === 'ready' || state.data || stored.length === 0) return
-    const items = datedItems(stored.slice(0, pageSize - expectedNew))
-    this.#imageLists.next({ ...state, data: { ...items, source: 'cache', expectedNew, lastSeen } })
-    if (total !== undefined && this.#total.value === undefined) this.#total.next(total)
+    this.#list.showStored(stored.slice(0, pageSize - expectedNew), expectedNew, lastSeen)
+    if (total !== undefined && this.total.value === undefined) this.#list.count(total)
   }
 
   /** What follows from the user having seen the first page. */
@@ -341,11 +393,11 @@ export class GalleryBloc {
   ): Promise<DatedItems> {
     let lists = datedItems(firstPage)
     for (;;) {
-      const known = this.#imageLists.value.data?.items ?? []
+      const known = this.imageLists.value.data?.items ?? []
       const used = known.find(item => item.imageGuid === (this.revealed ?? this.place?.guid))
       const last = lists.items.at(-1)
       if (!used || !last || lists.items.some(item => item.imageGuid === used.imageGuid)) return lists
-      const joint = known.findIndex(item => item.imageGuid === last.imageGuid)
+      const joint = this.#isOutdated ? -1 : known.findIndex(item => item.imageGuid === last.imageGuid)
       if (joint >= 0 && joint < known.indexOf(used)) return appendPage(lists, known.slice(joint + 1))
       // Older than the item and without it: the cloud doesn't have it any more.
       if (!(timeOf(last) > timeOf(used))) return lists
@@ -353,46 +405,30 @@ export class GalleryBloc {
       const request = { takeCount: mostAtOnce, skipCount: lists.items.length, ...after }
       const page = await this.cloud.loadItems(filter, request, signal)
       if (page.length === 0) return lists
-      lists = appendPage(lists, this.#asKnown(page))
+      lists = appendPage(lists, this.#list.asKnown(page))
     }
   }
 
-  #showFavorite(guid: string, isFavorite: boolean, isSaved: boolean): void {
-    this.#favorites.set(guid, { isFavorite, isSaved })
-    this.#change(lists => replaceItems(lists, this.#asKnown(lists.items.filter(item => item.imageGuid === guid))))
-  }
-
-  /** With the user's own choices, and with what is known of the cameras by now. */
-  #asKnown(items: readonly GalleryItemModel[]): readonly GalleryItemModel[] {
-    const devices = this.cloud.devices.value
-    return items.map(item => {
-      const isFavorite = this.#favorites.get(item.imageGuid)?.isFavorite ?? item.isFavorite
-      const device = devices?.get(item.deviceId) ?? item.device
-      return isFavorite === item.isFavorite && device === item.device ? item : { ...item, isFavorite, device }
-    })
+  #drop(guids: ReadonlySet<string>): void {
+    const hadItems = this.items.length > 0
+    this.#list.drop(guids)
+    if (this.total.value !== undefined) this.firstPages.setPageCount(this.total.value, this.#filter.value)
+    // There may be more in the cloud: it would look as if everything had gone.
+    if (hadItems && this.items.length === 0 && this.#paging.value !== 'complete') void this.refresh()
   }
 
   #forget(guid: string): void {
     const item = this.itemAt(this.indexOf(guid))
-    this.#remove(guid)
-    if (item) void this.firstPages.removeItem(guid, deviceIdsOf(item))
-  }
-
-  #remove(guid: string): void {
-    if (this.indexOf(guid) < 0) return
-    this.#handedOut--
-    if (this.#total.value) this.#total.next(this.#total.value - 1)
-    this.#change(lists => removeItems(lists, each => each.imageGuid === guid))
-  }
-
-  #change(change: (lists: ImageLists) => Partial<ImageLists>): void {
-    const state = this.#imageLists.value
-    if (state.data) this.#imageLists.next({ ...state, data: { ...state.data, ...change(state.data) } })
+    this.#drop(new Set([guid]))
+    if (item) void this.firstPages.removeItems([item])
   }
 }
 
 const timeOf = ({ createdDateTime, uploadedTime }: GalleryItemModel): number =>
   Date.parse(createdDateTime ?? uploadedTime ?? '')
 
-const deviceIdsOf = ({ device }: GalleryItemModel): readonly string[] =>
-  device ? [device.physicalDeviceIdentifier] : []
+/** By the cloud's clock. The phone's own may be wrong. */
+function latestUpload(items: readonly GalleryItemModel[]): string | undefined {
+  const times = items.flatMap(({ uploadedTime }) => uploadedTime ?? [])
+  return times.sort((one, other) => Date.parse(other) - Date.parse(one))[0]
+}

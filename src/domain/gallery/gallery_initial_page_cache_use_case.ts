@@ -44,16 +44,23 @@ export class GalleryInitialPageCacheUseCase {
   }
 
   /** Changes an item wherever it is kept. */
-  async updateItem(item: GalleryItemModel, deviceIds: readonly string[]): Promise<void> {
-    const { imageGuid, isFavorite } = item
+  async updateItem({ imageGuid, isFavorite, device }: GalleryItemModel): Promise<void> {
     const update = (items: readonly GalleryItemModel[]) =>
       items.map(each => (each.imageGuid === imageGuid ? { ...each, isFavorite } : each))
-    await guarded(this.pages.editPages([undefined, ...deviceIds], update))
+    await guarded(this.pages.editPages([undefined, device?.physicalDeviceIdentifier], update))
   }
 
-  async removeItem(guid: string, deviceIds: readonly string[]): Promise<void> {
-    const remove = (items: readonly GalleryItemModel[]) => items.filter(item => item.imageGuid !== guid)
-    await guarded(this.pages.editPages([undefined, ...deviceIds], remove))
+  /** Removes items wherever they are kept. */
+  async removeItems(gone: readonly GalleryItemModel[]): Promise<void> {
+    const guids = new Set(gone.map(item => item.imageGuid))
+    const deviceIds = new Set(gone.map(({ device }) => device?.physicalDeviceIdentifier))
+    const remove = (items: readonly GalleryItemModel[]) => items.filter(item => !guids.has(item.imageGuid))
+    await guarded(this.pages.editPages([...deviceIds.add(undefined)], remove))
+  }
+
+  /** After so great a change that no page is known to hold any more. */
+  async forget(): Promise<void> {
+    await guarded(this.pages.clear())
   }
 
   getPageCount(filter: FilterModel): number | undefined {

@@ -70,6 +70,7 @@ export class AuthUseCase {
       cloud.forgetUser()
       // Whatever the app is interrupted at, the next start finds one user's things, or none.
       if (isSomeoneElse) await this.#forgetLastUser()
+      choices.giveLastingTo(answer.userId)
       if (!lastEmail && region === 'eu') choices.set(measurementUnit, 'metric')
       await configuration.apply(region, answer.backendServiceURL)
       await configuration.store(region, answer.backendServiceURL)
@@ -92,8 +93,11 @@ export class AuthUseCase {
 
   /** Takes up the stored session. Credentials that the cloud has refused are forgotten, others are kept. */
   async restoreSession(): Promise<void> {
+    const { tokens, choices } = this.services
     // Another region's cloud must not get to see it.
-    if (!(await this.services.tokens.read('hostUrl'))) throw new AuthError('error')
+    if (!(await tokens.read('hostUrl'))) throw new AuthError('error')
+    const userId = await tokens.getStoredUserId()
+    if (userId !== undefined) choices.giveLastingTo(userId)
     try {
       await this.services.session.restore()
     } catch (error) {
@@ -108,7 +112,7 @@ export class AuthUseCase {
     if (this.services.clearCache.isDue) await this.#forgetLastUser()
   }
 
-  /** The user's own sign-out: nothing of theirs stays on the phone. */
+  /** The user's own sign-out: nothing of theirs stays on the phone but what they will want to find again. */
   async signOut(): Promise<void> {
     const { specialMode, clearCache, configuration, channel, otherWindows } = this.services
     if (specialMode.mode.value === 'demo') return specialMode.exitDemoMode()
@@ -128,11 +132,12 @@ export class AuthUseCase {
   }
 
   async deleteAccount(password: string): Promise<void> {
-    const { cloud, session, tokens } = this.services
+    const { cloud, session, tokens, choices } = this.services
     const email = await tokens.read('email')
     if (!email) throw new AuthError('error')
     try {
       await cloud.send(deleteAccount(email, password, session.accessToken))
+      choices.giveLastingTo(undefined)
     } catch (error) {
       const isWrong = error instanceof AppFailure && error.code === 'InvalidUsernameOrPassword'
       throw new AuthError(isWrong ? 'invalidPassword' : 'error', error)

@@ -18,7 +18,9 @@ export class SessionUser extends CurrentUser {
   async forFlags(): Promise<FlagUser | undefined> {
     const tokens = this.get(TokenStorageUseCase)
     const id = await tokens.getStoredUserId()
-    if (id === undefined && !this.get(CloudProvider).isDemoMode) return undefined
+    // At the start the user is stored, but the cloud doesn't let them in yet.
+    const isKnown = id !== undefined && this.get(SessionUseCase).accessToken
+    if (!isKnown && !this.get(CloudProvider).isDemoMode) return undefined
     const { email, registrationUnixDate } = await this.get(ProfileUseCase).getProfile()
     return { id, email, registeredAtSeconds: registrationUnixDate, roles: await tokens.read('roles') }
   }

@@ -1,5 +1,6 @@
 import { memo } from 'react'
 import { isNewMedia, type LastSeen } from '../../domain/gallery/gallery_new_media_use_case'
+import { type Chosen, isChosen } from '../../domain/gallery/gallery_selection'
 import { marked } from '../../kernel/labels'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import text from '../../theme/text.module.css'
@@ -17,6 +18,7 @@ interface GalleryDayProps extends DayPlace {
   readonly rowPx: number
   readonly mode: GalleryViewMode
   readonly lastSeen: LastSeen | undefined
+  readonly chosen: Chosen | undefined
   readonly onOpen: (item: GalleryItemModel) => void
   readonly onFavorite: ((item: GalleryItemModel) => void) | undefined
   readonly onExpired: (item: GalleryItemModel) => void
@@ -25,7 +27,7 @@ interface GalleryDayProps extends DayPlace {
 /** A day's heading, which stays at the top while its pictures pass, and those of them that are near the screen. */
 export const GalleryDay = memo(function GalleryDay(props: GalleryDayProps) {
   const { date, items, freePlaces, topPx, heightPx, from, to, columns, rowPx } = props
-  const { mode, lastSeen, onOpen, onFavorite, onExpired } = props
+  const { mode, lastSeen, chosen, onOpen, onFavorite, onExpired } = props
   const label = galleryDateLabel(date)
   const places = items.length + freePlaces
   const fullRows = Math.floor(places / columns)
@@ -54,6 +56,7 @@ export const GalleryDay = memo(function GalleryDay(props: GalleryDayProps) {
               item={item}
               mode={mode}
               isNew={lastSeen !== undefined && isNewMedia(item, lastSeen)}
+              isChosen={chosen && isChosen(chosen, item)}
               onOpen={onOpen}
               onFavorite={onFavorite}
               onExpired={onExpired}

@@ -9,7 +9,9 @@ import {
   useRef,
   useState,
 } from 'react'
-import type { GalleryBloc, ImageLists } from '../../domain/gallery/gallery_bloc'
+import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
+import type { ImageLists } from '../../domain/gallery/gallery_list'
+import type { Chosen } from '../../domain/gallery/gallery_selection'
 import { useValue } from '../../kernel/state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { GalleryDay } from './gallery_day'
@@ -27,12 +29,20 @@ import {
 } from './grid_layout'
 import type { GalleryViewMode } from './tile_sizes'
 
+/** Where the grid's media come from. */
+export type GridSource = Pick<
+  GalleryBloc,
+  'paging' | 'total' | 'topWanted' | 'loadMore' | 'renewAddresses' | 'place' | 'revealed'
+>
+
 interface GalleryGridProps {
-  readonly gallery: GalleryBloc
+  readonly gallery: GridSource
   readonly lists: ImageLists
   readonly mode: GalleryViewMode
   /** Gets the element that scrolls. */
   readonly scroller: RefObject<HTMLDivElement | null>
+  /** While the user is choosing. */
+  readonly chosen?: Chosen | undefined
   readonly onOpen: (item: GalleryItemModel) => void
   readonly onFavorite: ((item: GalleryItemModel) => void) | undefined
   /** Stands below the last item when the next page didn't come. */
@@ -51,7 +61,7 @@ const mostFramesAhead = 90
 
 /** Days with their pictures, of which only those near the screen are in the page. */
 export function GalleryGrid(props: GalleryGridProps) {
-  const { gallery, lists, mode, scroller, onOpen, onFavorite, pagingFailed } = props
+  const { gallery, lists, mode, scroller, chosen, onOpen, onFavorite, pagingFailed } = props
   const { widthPx, heightPx } = useContentSize(scroller)
   const layout = useMemo(() => layOutGrid(lists, mode, widthPx), [lists, mode, widthPx])
   const paging = useValue(gallery.paging)
@@ -97,6 +107,7 @@ export function GalleryGrid(props: GalleryGridProps) {
                 rowPx={layout.rowPx}
                 mode={mode}
                 lastSeen={lists.lastSeen}
+                chosen={chosen}
                 onOpen={onOpen}
                 onFavorite={onFavorite}
                 onExpired={renew}
@@ -176,7 +187,7 @@ function useDrawnStretch(scroller: RefObject<HTMLElement | null>, rowPx: number,
   return { ...view, drawn: view.rowPx === rowPx ? view.drawn : nothingDrawn, follow }
 }
 
-function keepPlace(gallery: GalleryBloc, layout: GridLayout, scrollTopPx: number): void {
+function keepPlace(gallery: GridSource, layout: GridLayout, scrollTopPx: number): void {
   // At the very top the newest media are wanted, whichever they are.
   const first = scrollTopPx > headerPx ? itemAtHeight(layout, scrollTopPx + headerPx) : undefined
   gallery.place = first && { guid: first.item.imageGuid, rowTopPx: first.rowTopPx, scrollTopPx }
@@ -187,7 +198,7 @@ function keepPlace(gallery: GalleryBloc, layout: GridLayout, scrollTopPx: number
  * in place when something changes above.
  */
 function usePlace(
-  gallery: GalleryBloc,
+  gallery: GridSource,
   layout: GridLayout,
   scroller: RefObject<HTMLElement | null>,
   isMeasured: boolean,

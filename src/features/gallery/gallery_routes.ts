@@ -10,6 +10,13 @@ export const galleryRoute = route<GalleryArgument | undefined>('/home/gallery/',
   enter: 'none',
 })
 
+/** What was deleted lately: to bring it back, or to delete it for good. */
+export interface TrashArgument {
+  readonly from: 'gallery' | 'account'
+}
+
+export const trashRoute = route<TrashArgument>('/home/trash-media', () => import('./trash_page'))
+
 /** The gallery of one camera, opened from its card. It has a list of its own. */
 export interface InnerGalleryArgument {
   readonly camera: FilterCamera

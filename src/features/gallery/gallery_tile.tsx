@@ -1,4 +1,4 @@
-import { Heart, Play, Pointer, Video } from 'lucide-react'
+import { Check, Heart, Play, Pointer, Video } from 'lucide-react'
 import { memo } from 'react'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { marked } from '../../kernel/labels'
@@ -20,6 +20,8 @@ interface GalleryTileProps {
   readonly item: GalleryItemModel
   readonly mode: GalleryViewMode
   readonly isNew: boolean
+  /** Undefined while the user isn't choosing. */
+  readonly isChosen: boolean | undefined
   readonly onOpen: (item: GalleryItemModel) => void
   readonly onFavorite: ((item: GalleryItemModel) => void) | undefined
   /** The picture's address is no longer let in. */
@@ -28,7 +30,7 @@ interface GalleryTileProps {
 
 /** One photo, video or panorama in the grid. */
 export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
-  const { item, mode, isNew, onOpen, onFavorite, onExpired } = props
+  const { item, mode, isNew, isChosen, onOpen, onFavorite, onExpired } = props
   const hasShortUrls = useInstance(Gatekeeper).isOn('cloudFrontShortenURL')
   const isFilm = isVideo(item)
   const isLarge = mode === 'large'
@@ -37,9 +39,17 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
     <div
       className={styles.tile}
       data-size={mode}
+      data-guid={item.imageGuid}
+      data-chosen={isChosen}
       {...marked('gallery_page_media_item', { value: `id=${item.imageGuid}` })}
     >
-      <button type="button" className={styles.open} aria-label={describe(item, isFilm)} onClick={() => onOpen(item)}>
+      <button
+        type="button"
+        className={styles.open}
+        aria-label={describe(item, isFilm)}
+        aria-pressed={isChosen}
+        onClick={() => onOpen(item)}
+      >
         <MockableImageWidget
           source={toFullImageUrl(hasShortUrls, tilePicture(item, !isLarge))}
           alt=""
@@ -54,6 +64,7 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
         )}
         {isNew && <span className={styles.new} {...marked('gallery_page_new_media_indicator', { value: 'true' })} />}
         <Marks item={item} hasHeart={!isLarge} />
+        {isChosen !== undefined && <span className={styles.choice}>{isChosen && <Icon of={Check} size={16} />}</span>}
       </button>
       {isLarge && onFavorite && mayFavorite && (
         <button

@@ -1,7 +1,8 @@
-import { CircleExclamationPoint, Images } from 'lucide-react'
-import { type ReactNode, useCallback, useEffect, useRef } from 'react'
+import { CircleExclamationPoint } from 'lucide-react'
+import { useCallback, useEffect, useRef } from 'react'
 import { filter } from 'rxjs'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
+import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { commonTexts } from '../../kernel/common_texts'
 import { useInstance, useRouter } from '../../kernel/page_context'
@@ -17,52 +18,64 @@ import { GalleryShaderProgressWidget, PlaceholderWidget } from '../../widgets/st
 import { Button } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { mediaDetailsRoute } from '../media_details/media_details_routes'
+import { FilterButton, GalleryFilterChips, NothingFound } from './gallery_filter_bar'
 import { GalleryGrid } from './gallery_grid'
+import { GalleryMenu } from './gallery_menu'
 import { galleryTexts } from './gallery_texts'
 import styles from './gallery_view.module.css'
 import { columnsOf } from './grid_layout'
+import { NewImagesBubble } from './new_images_bubble'
+import { SelectionBar } from './selection_bar'
 import { TileSizeToggle } from './tile_size_toggle'
 import { galleryViewMode } from './tile_sizes'
+import { useLongPress } from './use_long_press'
 
 interface GalleryViewProps {
   readonly title: string
   readonly hasBack: boolean
   /** Whose media are wanted, when the list could also show others. */
   readonly camera?: FilterCamera | undefined
-  /** Between the bar and the pictures. */
-  readonly children?: ReactNode
 }
 
 /** A gallery, of all cameras or of one: its bar, and below it the pictures or what there is to say instead. */
-export function GalleryView({ title, hasBack, camera, children }: GalleryViewProps) {
+export function GalleryView({ title, hasBack, camera }: GalleryViewProps) {
   const gallery = useInstance(GalleryBloc)
   const lifeCycle = useInstance(LifeCycle)
   const total = useValue(gallery.total)
+  const filters = useInstance(FilterBloc)
+  const isChoosing = useValue(gallery.selection.chosen, chosen => chosen !== undefined)
   const isOpened = useRef(false)
   useEffect(() => {
     // The wish is for the first look only: the page also wakes when a page above it has closed.
-    if (camera && !isOpened.current) gallery.setFilter({ ...initialFilter, cameras: [camera] })
+    if (camera && !isOpened.current) filters.applyFilter({ ...initialFilter, cameras: [camera] })
     isOpened.current = true
     const looking = lifeCycle.state.pipe(filter(state => state === 'resumed')).subscribe(() => gallery.open())
     return () => looking.unsubscribe()
-  }, [gallery, camera, lifeCycle])
+  }, [gallery, filters, camera, lifeCycle])
   return (
     <main className={styles.page}>
-      <AppBar
-        hasBack={hasBack}
-        title={
-          <>
-            <span className={styles.title}>{title}</span>
-            {total ? (
-              <span className={`${styles.count} ${text.labelMedium}`}>{galleryTexts.mediaCount(total)}</span>
-            ) : null}
-          </>
-        }
-      >
-        <TileSizeToggle />
-      </AppBar>
+      {isChoosing ? (
+        <SelectionBar gallery={gallery} />
+      ) : (
+        <AppBar
+          hasBack={hasBack}
+          title={
+            <>
+              <span className={styles.title}>{title}</span>
+              {total ? (
+                <span className={`${styles.count} ${text.labelMedium}`}>{galleryTexts.mediaCount(total)}</span>
+              ) : null}
+            </>
+          }
+        >
+          <FilterButton />
+          <TileSizeToggle />
+          <GalleryMenu gallery={gallery} />
+        </AppBar>
+      )}
       <ModeBanner />
-      {children}
+      {/* What is chosen is chosen of these media: others only come afterwards. */}
+      <GalleryFilterChips isInert={isChoosing} />
       <GalleryBody gallery={gallery} />
     </main>
   )
@@ -77,6 +90,7 @@ function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
   const scroller = useRef<HTMLDivElement>(null)
   const open = useCallback(
     (item: GalleryItemModel) => {
+      if (gallery.selection.chosen.value) return gallery.selection.toggle(item)
       gallery.markSeen(item)
       void router.push(mediaDetailsRoute, { position: gallery.indexOf(item.imageGuid), guid: item.imageGuid })
     },
@@ -86,6 +100,11 @@ function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
     (item: GalleryItemModel) => void gallery.updateFavorite(item, !item.isFavorite),
     [gallery],
   )
+  const chosen = useValue(gallery.selection.chosen)
+  const longPress = useLongPress(state.data?.source === 'cloud', guid => {
+    const item = gallery.itemAt(gallery.indexOf(guid))
+    if (item) gallery.selection.toggle(item)
+  })
   const refresh = () => void gallery.refresh()
   const lists = state.data
 
@@ -99,7 +118,9 @@ function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
       />
     )
   }
-  if (!lists) {
+  // The last loaded photo was deleted, and more are on their way.
+  const isBetweenPages = lists?.items.length === 0 && state.status === 'loading' && Boolean(gallery.total.value)
+  if (!lists || isBetweenPages) {
     return (
       <div className={styles.waiting}>
         <GalleryShaderProgressWidget crossAxisCount={columnsOf[mode]} rows={12} />
@@ -108,29 +129,28 @@ function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
   }
   const hasGrid = lists.items.length > 0 || lists.expectedNew > 0
   return (
-    <div className={styles.body}>
+    <div className={styles.body} {...longPress}>
       {hasGrid ? (
         <GalleryGrid
           gallery={gallery}
           lists={lists}
           mode={mode}
           scroller={scroller}
+          chosen={chosen}
           onOpen={open}
-          onFavorite={lists.source === 'cloud' && areCamerasKnown ? toggleFavorite : undefined}
+          onFavorite={!chosen && lists.source === 'cloud' && areCamerasKnown ? toggleFavorite : undefined}
           pagingFailed={<PagingFailed onRetry={() => void gallery.loadMore()} />}
         />
       ) : (
         <div ref={scroller} className={styles.empty}>
-          <PlaceholderWidget
-            title={galleryTexts.emptyTitle}
-            message={galleryTexts.emptyHint}
-            image={Images}
-            ignoreConnectivity
-          />
+          <NothingFound />
         </div>
       )}
+      {!chosen && <NewImagesBubble gallery={gallery} mode={mode} />}
       {/* With another element to scroll it has to begin anew. */}
-      <PullToRefresh key={String(hasGrid)} scroller={scroller} onRefresh={() => gallery.refresh({ isPull: true })} />
+      {!chosen && (
+        <PullToRefresh key={String(hasGrid)} scroller={scroller} onRefresh={() => gallery.refresh({ isPull: true })} />
+      )}
       {state.status === 'failed' && (
         <div className={styles.problem} role="alert">
           <span className={text.bodyMedium}>{galleryTexts.galleryRefreshError}</span>

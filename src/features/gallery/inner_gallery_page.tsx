@@ -1,3 +1,4 @@
+import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
@@ -11,5 +12,7 @@ export default function InnerGalleryPage({ argument }: PageProps<InnerGalleryArg
 }
 
 export function binds(scope: Scope, { camera }: InnerGalleryArgument): void {
-  scope.bind(GalleryBloc, GalleryBloc.of({ ...initialFilter, cameras: [camera] }))
+  const ofCamera = { ...initialFilter, cameras: [camera] }
+  scope.bind(FilterBloc, FilterBloc.of(ofCamera))
+  scope.bind(GalleryBloc, get => GalleryBloc.of(ofCamera)(get).follow(get(FilterBloc)))
 }

@@ -13,7 +13,6 @@ import {
 } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
 import { marked } from '../../kernel/labels'
-import { tagLook } from '../../models/gallery/animal_tag'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isPanoramic } from '../../models/gallery/panorama'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
@@ -32,6 +31,7 @@ import styles from './information_panel.module.css'
 import { MediaBadges } from './media_badges'
 import { hasDetails } from './media_details_bloc'
 import { mediaDetailsTexts as texts } from './media_details_texts'
+import { MediaTags } from './media_tags'
 
 interface InformationPanelProps {
   readonly item: GalleryItemModel
@@ -50,7 +50,7 @@ export const InformationPanel = memo(function InformationPanel({ item, isLoading
       {takenAt && <Row icon={CalendarClock}>{formatCaptureTime(takenAt)}</Row>}
       {item.moonPhase && <Row icon={moonIcons[item.moonPhase]}>{texts.moonPhase[item.moonPhase]}</Row>}
       <Weather item={item} isLoading={isLoading} />
-      <Tags item={item} />
+      <MediaTags item={item} />
     </div>
   )
 })
@@ -132,26 +132,6 @@ function NoWeather({ item, isLoading }: InformationPanelProps) {
       <span>{mayHavePlace ? texts.weatherUnavailableData : texts.weatherUnavailableLocation}</span>
       <Icon of={Info} />
     </div>
-  )
-}
-
-function Tags({ item }: { item: GalleryItemModel }) {
-  const names = [...new Set(item.imageTags.map(({ name }) => name))]
-  if (names.length === 0) return null
-  return (
-    <section className={styles.tags}>
-      <h2 className={text.titleMedium}>{texts.tags}</h2>
-      <ul>
-        {names.map(name => {
-          const { label, color, textColor } = tagLook(name)
-          return (
-            <li key={name} className={text.labelLarge} style={{ backgroundColor: color, color: textColor }}>
-              {label}
-            </li>
-          )
-        })}
-      </ul>
-    </section>
   )
 }
 

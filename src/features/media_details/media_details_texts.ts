@@ -1,4 +1,5 @@
 import { defineTexts } from '../../kernel/texts'
+import { weatherTexts } from '../../models/gallery/weather_texts'
 
 export const mediaDetailsTexts = defineTexts({
   title: (position: string, total: string) => `${position} of ${total}`,
@@ -32,7 +33,6 @@ export const mediaDetailsTexts = defineTexts({
   weatherUnavailableData: 'There’s no weather for this photo.',
   weatherUnavailableLocation: 'Set the camera’s location to see the weather with its next photos.',
   pressure: { rising: 'rising', steady: 'steady', falling: 'falling' },
-  tags: 'Tags',
   badges: {
     video: 'Video preview',
     hd: 'HD',
@@ -41,14 +41,5 @@ export const mediaDetailsTexts = defineTexts({
     panoramic180: '180°',
     panoramic360: '360°',
   },
-  moonPhase: {
-    newMoon: 'New moon',
-    waxingCrescent: 'Waxing crescent',
-    firstQuarter: 'First quarter',
-    waxingGibbous: 'Waxing gibbous',
-    fullMoon: 'Full moon',
-    waningGibbous: 'Waning gibbous',
-    lastQuarter: 'Last quarter',
-    waningCrescent: 'Waning crescent',
-  },
+  moonPhase: weatherTexts.moonPhase,
 })

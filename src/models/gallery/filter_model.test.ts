@@ -3,7 +3,7 @@ import { clipPeriodToFilter, type FilterModel, initialFilter, isSameFilter } fro
 import { toFilterRequest } from './filter_request_model'
 
 const camera = (id: string) => ({ id, name: id, isForeign: false })
-const group = (id: number, ...devicePhysicalIds: string[]) => ({ id, groupName: `Group ${id}`, devicePhysicalIds })
+const group = (id: number, ...devices: string[]) => ({ id, name: `Group ${id}`, devices })
 const filtered = (changes: Partial<FilterModel>): FilterModel => ({ ...initialFilter, ...changes })
 
 it('restricts nothing by default, and says so with every key', () => {

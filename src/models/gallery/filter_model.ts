@@ -1,3 +1,4 @@
+import type { TrackerType } from '../../utils/periods'
 import type { LocationCoordinates } from '../location_coordinates'
 import type { MoonPhase, PressureTendency } from './gallery_item_model'
 import { type WindDirection, windDirectionValues } from './wind_direction'
@@ -15,8 +16,8 @@ export interface FilterCamera {
 /** As much of a camera group as a filter needs. The group itself will do. */
 export interface FilterGroup {
   readonly id: number
-  readonly groupName: string
-  readonly devicePhysicalIds: readonly string[]
+  readonly name: string
+  readonly devices: readonly string[]
 }
 
 /**
@@ -26,6 +27,8 @@ export interface FilterGroup {
 export interface FilterModel {
   readonly startDate?: Temporal.PlainDateTime | undefined
   readonly endDate?: Temporal.PlainDateTime | undefined
+  /** The period of a chart or heat map that the dates came from. */
+  readonly type?: TrackerType | undefined
   readonly startTime?: Temporal.PlainTime | undefined
   readonly endTime?: Temporal.PlainTime | undefined
   /** In °F. */
@@ -92,14 +95,14 @@ export function isSameFilter(a: FilterModel, b: FilterModel, { considerCamera = 
 
 function criteriaText(filter: FilterModel, considerCamera: boolean): string {
   return JSON.stringify([
-    [filter.startDate, filter.endDate, filter.startTime, filter.endTime],
+    [filter.startDate, filter.endDate, filter.type, filter.startTime, filter.endTime],
     [filter.temperatureFrom, filter.temperatureTo],
     [filter.windRangeFrom, filter.windRangeTo],
     [filter.pressureRangeFrom, filter.pressureRangeTo],
     [filter.moonPhase, filter.windDirections, filter.pressureTendencies].map(chosen => [...chosen].sort()),
     filter.tags,
     considerCamera && filter.cameras.map(camera => camera.id),
-    filter.groups.map(group => [group.id, group.groupName, group.devicePhysicalIds]),
+    filter.groups.map(group => [group.id, group.name, group.devices]),
     filter.locations?.map(({ lat, lon }) => [lat, lon]),
     [filter.onlyFavorites, filter.onlyHq, filter.only4kHqPhotos, filter.onlyOnDemand, filter.onlyVideo],
     filter.detectedObjects,
@@ -108,7 +111,7 @@ function criteriaText(filter: FilterModel, considerCamera: boolean): string {
 
 /** The cameras that a filter names, also those of its groups. None means all, unless the filter names an empty group. */
 export function filterDeviceIds(filter: FilterModel): string[] {
-  const ids = [...filter.cameras.map(camera => camera.id), ...filter.groups.flatMap(group => group.devicePhysicalIds)]
+  const ids = [...filter.cameras.map(camera => camera.id), ...filter.groups.flatMap(group => group.devices)]
   return [...new Set(ids)]
 }
 

@@ -93,7 +93,7 @@ export function toFilterRequest(filter: FilterModel, page: RequestedPage = {}): 
     exceptGuids: null,
     location: filter.locations?.map(({ lat, lon }) => [lat, lon] as const) ?? null,
     simplifiedAnimalClasses: null,
-    cameraGroup: filter.groups.filter(group => group.id !== ungroupedId).map(group => group.groupName),
+    cameraGroup: filter.groups.filter(group => group.id !== ungroupedId).map(group => group.name),
     photosType: filter.detectedObjects === 'nothing' ? 'Nothing' : null,
     granularity: null,
     imagesOrderField: page.imageOrder ? ImageOrder.toWire(page.imageOrder) : null,

@@ -67,13 +67,24 @@ interface RootProps {
   readonly children: ReactNode
 }
 
+/**
+ * Focus on the first control could scroll a long text's beginning away. A field that takes the focus itself, since the
+ * user is to type at once, keeps it.
+ */
+function useFirstFocus() {
+  const popup = useRef<HTMLDivElement>(null)
+  const initialFocus = () => !popup.current?.contains(document.activeElement) && popup.current
+  return { ref: popup, initialFocus }
+}
+
 function DialogFrame({ name, children, ...root }: RootProps) {
+  const focus = useFirstFocus()
   return (
     <Dialog.Root {...root}>
       <Dialog.Portal>
         <Dialog.Backdrop className={styles.barrier} />
         <Dialog.Viewport className={styles.place}>
-          <Dialog.Popup className={styles.dialog} aria-label={name}>
+          <Dialog.Popup {...focus} className={styles.dialog} aria-label={name}>
             {children}
           </Dialog.Popup>
         </Dialog.Viewport>
@@ -83,12 +94,13 @@ function DialogFrame({ name, children, ...root }: RootProps) {
 }
 
 function SheetFrame({ name, children, ...root }: RootProps) {
+  const focus = useFirstFocus()
   return (
     <Drawer.Root {...root}>
       <Drawer.Portal>
         <Drawer.Backdrop className={styles.barrier} />
         <Drawer.Viewport className={styles.foot}>
-          <Drawer.Popup className={styles.sheet} aria-label={name}>
+          <Drawer.Popup {...focus} className={styles.sheet} aria-label={name}>
             <div className={styles.handle} />
             <Drawer.Content className={styles.content}>{children}</Drawer.Content>
           </Drawer.Popup>
@@ -100,13 +112,12 @@ function SheetFrame({ name, children, ...root }: RootProps) {
 
 /** The whole screen for what has a shape of its own. Only the shape itself takes taps. */
 function ScreenFrame({ name, children, ...root }: RootProps) {
-  // Focus within would scroll to what it is on, away from where the content wants to start.
-  const screen = useRef<HTMLDivElement>(null)
+  const focus = useFirstFocus()
   return (
     <Dialog.Root {...root}>
       <Dialog.Portal>
         <Dialog.Backdrop className={styles.barrier} />
-        <Dialog.Popup ref={screen} initialFocus={screen} className={styles.screen} aria-label={name}>
+        <Dialog.Popup {...focus} className={styles.screen} aria-label={name}>
           {children}
         </Dialog.Popup>
       </Dialog.Portal>

@@ -1,6 +1,7 @@
 import styles from './flag.module.css'
 
-const files = import.meta.glob<string>('/node_modules/country-flag-icons/3x2/*.svg', {
+const folder = '../../../node_modules/country-flag-icons/3x2'
+const files = import.meta.glob<string>('../../../node_modules/country-flag-icons/3x2/*.svg', {
   eager: true,
   query: '?url&no-inline',
   import: 'default',
@@ -11,7 +12,7 @@ export function Flag({ country }: { readonly country: string }) {
   return (
     <img
       className={styles.flag}
-      src={files[`/node_modules/country-flag-icons/3x2/${country}.svg`]}
+      src={files[`${folder}/${country}.svg`]}
       alt={country}
       aria-hidden="true"
       loading="lazy"

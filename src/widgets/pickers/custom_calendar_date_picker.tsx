@@ -2,7 +2,7 @@ import { ChevronDown, ChevronLeft, ChevronRight } from 'lucide-react'
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
-import { type CalendarType, type DayBounds, phoneToday } from '../../utils/periods'
+import { type BoundedDateRange, type CalendarType, type DayBounds, phoneToday } from '../../utils/periods'
 import { PageController, toPage } from '../drawn/page_controller'
 import { Icon } from '../icons/icon'
 import { IconButton } from '../touch/button'
@@ -22,6 +22,8 @@ interface CalendarProps {
   /** Today where the dates belong, when that isn't where the phone is. */
   readonly currentDate?: Temporal.PlainDate | undefined
   readonly extendToWeekEnd?: boolean
+  /** Marked in place of the selected date's own period, for who picks a first and a last day. */
+  readonly markedRange?: BoundedDateRange | undefined
   readonly showTodayHighlight?: boolean
 }
 
@@ -31,12 +33,12 @@ export function CustomCalendarDatePicker(props: CalendarProps) {
 }
 
 function Calendar(props: CalendarProps) {
-  const { calendarType, selectedDate, bounds, onDateChanged, extendToWeekEnd } = props
+  const { calendarType, selectedDate, bounds, onDateChanged, extendToWeekEnd, markedRange } = props
   const today = props.currentDate ?? phoneToday()
   const grid = useMemo(() => calendarGrid(calendarType, bounds), [calendarType, bounds])
   const range = useMemo(
-    () => selectedDate && selectedRange(calendarType, bounds, selectedDate),
-    [calendarType, bounds, selectedDate],
+    () => markedRange ?? (selectedDate && selectedRange(calendarType, bounds, selectedDate)),
+    [calendarType, bounds, selectedDate, markedRange],
   )
   const shownFirst = clampDate(selectedDate ?? today, bounds)
   const [controller] = useState(() => new PageController(grid.pageOf(shownFirst)))

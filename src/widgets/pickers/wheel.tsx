@@ -93,7 +93,7 @@ function useTurning({ items, index, onChange }: WheelProps): Turning {
 
   const place = useEffectEvent(() => {
     const wheel = scroller.current
-    if (!wheel || resting.current) return
+    if (!wheel || resting.current || isRolling.current) return
     shown.current = index
     wheel.scrollTop = index * rowHeightOf(wheel, items.length)
     placed.current = wheel.scrollTop
@@ -111,7 +111,6 @@ function useTurning({ items, index, onChange }: WheelProps): Turning {
     clearTimeout(resting.current)
     resting.current = setTimeout(() => {
       resting.current = undefined
-      isRolling.current = false
       place()
     }, restMs)
   })
@@ -127,10 +126,17 @@ function useTurning({ items, index, onChange }: WheelProps): Turning {
     const takeHold = () => {
       isRolling.current = false
     }
+    const arrive = () => {
+      if (!isRolling.current) return
+      isRolling.current = false
+      place()
+    }
     wheel.addEventListener('scroll', onScroll, { passive: true })
+    wheel.addEventListener('scrollend', arrive)
     wheel.addEventListener('pointerdown', takeHold)
     return () => {
       wheel.removeEventListener('scroll', onScroll)
+      wheel.removeEventListener('scrollend', arrive)
       wheel.removeEventListener('pointerdown', takeHold)
       clearTimeout(resting.current)
       resting.current = undefined
@@ -145,7 +151,6 @@ function useTurning({ items, index, onChange }: WheelProps): Turning {
     wheel.scrollTo({ top: at * rowHeightOf(wheel, items.length), behavior: isCalm ? 'auto' : 'smooth' })
     isRolling.current = true
     shown.current = at
-    restSoon()
     onChange(at)
   }
   return { scroller, rollTo }

@@ -1,0 +1,102 @@
+import type { Page } from '@playwright/test'
+import { accounts, cloud, expect, signIn, test } from './app'
+
+const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item/).filter({ visible: true })
+const scroller = (page: Page) => page.getByTestId('gallery_scroller').filter({ visible: true })
+const guidOf = (page: Page, at: number) => tiles(page).nth(at).getAttribute('data-guid')
+const tileOf = (page: Page, guid: string | null) => page.locator(`[data-guid="${guid}"]`).filter({ visible: true })
+
+async function openGallery(page: Page): Promise<void> {
+  await signIn(page, accounts.cabin)
+  await page.getByTestId('gallery_tab').click()
+  await tiles(page).first().waitFor()
+}
+
+async function scrollToEnd(page: Page): Promise<void> {
+  await expect(async () => {
+    const before = (await cloud.requests()).length
+    await scroller(page).evaluate(list => list.scrollTo(0, list.scrollHeight))
+    await page.waitForTimeout(300)
+    expect((await cloud.requests()).length).toBe(before)
+  }).toPass()
+}
+
+async function deleteChosen(page: Page): Promise<void> {
+  await page.getByTestId('gallery_page_delete').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
+}
+
+test.describe('with a line that breaks', () => {
+  test.use({ expectedErrors: [/Continue deletion fails/] })
+
+  test('what wasn’t deleted is still there, the user knows, and another try finishes it', async ({ page }) => {
+    await openGallery(page)
+    await scrollToEnd(page)
+    await page.getByRole('button', { name: 'Select photos' }).click()
+    await page.getByTestId('gallery_page_choose_all').click()
+    await expect(page.getByRole('heading', { level: 1 })).toContainText('600')
+    const match = 'DELETE /api/v1/file-manager/images'
+    await cloud.break({ match, delayMs: 400, times: 2 })
+    await cloud.break({ match, line: 'cut' })
+    await deleteChosen(page)
+    await expect(page.getByText('400 photos weren’t deleted')).toBeVisible()
+    await expect(page.getByText('of 400 selected')).toBeVisible()
+    await cloud.mend()
+    await page.getByRole('button', { name: 'Try again' }).click()
+    await expect(page.getByText('No photos yet')).toBeVisible()
+  })
+})
+
+test('all but two are deleted while new photos arrive: the two stay, and the new ones', async ({ page }) => {
+  await openGallery(page)
+  const kept = [await guidOf(page, 1), await guidOf(page, 3)]
+  await page.getByRole('button', { name: 'Select photos' }).click()
+  await page.getByTestId('gallery_page_choose_all').click()
+  for (const guid of kept) await tileOf(page, guid).click()
+  await expect(page.getByRole('heading', { level: 1 })).toContainText('598')
+  const arrived = await cloud.takePhotos(accounts.cabin, 4)
+  await deleteChosen(page)
+  await expect(page.getByText('6 photos and videos')).toBeVisible()
+  for (const guid of [...kept, ...arrived]) await expect(tileOf(page, guid)).toBeVisible()
+})
+
+test('photos and videos go to the phone’s sheet as whole files with their names', async ({ page }) => {
+  await openGallery(page)
+  await page.evaluate(() => {
+    const shared: [string, number][] = []
+    const share = async ({ files = [] }: ShareData) =>
+      void shared.push(...files.map(file => [file.name, file.size] as const as [string, number]))
+    Object.assign(globalThis, { shared })
+    Object.assign(navigator, { canShare: () => true, share })
+  })
+  await page.getByRole('button', { name: 'Select photos' }).click()
+  for (let at = 0; at < 10; at++) await tiles(page).nth(at).click()
+  await page.getByTestId('gallery_page_share').click()
+  const shared = () => page.evaluate(() => (globalThis as unknown as { shared: [string, number][] }).shared)
+  await expect.poll(async () => (await shared()).length).toBe(10)
+  const files = await shared()
+  expect(new Set(files.map(([name]) => name)).size).toBe(10)
+  for (const [name, size] of files) {
+    expect(name).toMatch(/^QC_\d+(\(\d\))?\.(jpg|gif|webm)$/)
+    expect(size).toBeGreaterThan(20_000)
+  }
+})
+
+test('a deleted photo is brought back from the deleted photos', async ({ page }) => {
+  await cloud.setFlag('deleted_media', true)
+  await openGallery(page)
+  const guid = await guidOf(page, 0)
+  await page.getByTestId('gallery_page_menu').click()
+  await page.getByRole('menuitem', { name: 'Select photos' }).click()
+  await tileOf(page, guid).click()
+  await deleteChosen(page)
+  await expect(tileOf(page, guid)).toBeHidden()
+  await page.getByTestId('gallery_page_menu').click()
+  await page.getByRole('menuitem', { name: 'Deleted photos' }).click()
+  await tileOf(page, guid).click()
+  await page.getByRole('button', { name: 'Restore' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Restore' }).click()
+  await expect(page.getByText('Photo restored')).toBeVisible()
+  await page.getByRole('button', { name: 'Back' }).click()
+  await expect(tileOf(page, guid)).toBeVisible()
+})

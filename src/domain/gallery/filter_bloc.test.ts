@@ -1,0 +1,134 @@
+import { BehaviorSubject } from 'rxjs'
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { Loadable } from '../../kernel/state'
+import { type FilterModel, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
+import { MemoryPreferences } from '../../platform/preferences'
+import { Choices } from '../../storage/choices'
+import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { FilterBloc } from './filter_bloc'
+import type { FilterOffer } from './filter_use_case'
+import { SavedFilterPresetBloc } from './saved_filter_preset_bloc'
+import type { KnownTags } from './tags_use_case'
+
+const creek = { id: 'creek', name: 'Creek', isForeign: false }
+const ridge = { id: 'ridge', name: 'Ridge', isForeign: false }
+const plots = { id: 4, name: 'Plots', devices: ['creek'] }
+const atCreek: FilterModel = { ...initialFilter, cameras: [creek], tags: ['Deer'] }
+
+let store: MemoryPreferences
+let clearCache: ClearCacheUseCase
+let choices: Choices
+let offer: BehaviorSubject<FilterOffer>
+let tags: BehaviorSubject<Loadable<KnownTags>>
+let presets: SavedFilterPresetBloc
+let filters: FilterBloc
+
+function start(): void {
+  clearCache = new ClearCacheUseCase(store)
+  choices = new Choices(store, clearCache)
+  offer = new BehaviorSubject<FilterOffer>({ cameras: undefined, groups: undefined })
+  tags = new BehaviorSubject<Loadable<KnownTags>>({ status: 'loading' })
+  presets = new SavedFilterPresetBloc(choices, { offer }, { tags }, { track: vi.fn() })
+  filters = new FilterBloc({ offer }, presets)
+}
+
+beforeEach(() => {
+  store = new MemoryPreferences()
+  start()
+  choices.giveLastingTo(1)
+  return () => {
+    filters.dispose()
+    presets.dispose()
+  }
+})
+
+const save = (filter = atCreek, name = 'Creek deer') => {
+  const preset = presets.createPreset(filter, name)
+  if (!preset) throw new Error('It was not saved')
+  return preset
+}
+
+it('tells of a filter once, and forgets its name with the first change', () => {
+  const told = vi.fn()
+  filters.appliedFilter.subscribe(told)
+  filters.applyFilter(atCreek)
+  filters.applyFilter({ ...atCreek })
+  expect(told).toHaveBeenCalledTimes(2)
+
+  const preset = save()
+  filters.applySavedPreset(preset)
+  filters.resetDateFilter()
+  expect(filters.appliedFilter.value).toMatchObject({ preset, filter: { type: 'day', tags: ['Deer'] } })
+  filters.applyFilter({ ...atCreek, onlyVideo: true })
+  expect(filters.appliedFilter.value.preset).toBeUndefined()
+})
+
+it('keeps up with cameras and groups', () => {
+  filters.applyFilter({ ...atCreek, cameras: [creek, ridge], groups: [plots] })
+  offer.next({ cameras: [creek], groups: undefined })
+  expect(filters.appliedFilter.value.filter).toMatchObject({ cameras: [creek], groups: [plots] })
+  const larger = { ...plots, devices: ['creek', 'ridge'] }
+  offer.next({ cameras: [creek], groups: [larger] })
+  expect(filters.appliedFilter.value.filter.groups).toEqual([larger])
+})
+
+it('shows a saved filter as it is now, and nothing of one that is gone', () => {
+  const preset = save()
+  filters.applySavedPreset(preset)
+  expect(presets.updatePreset(preset.id, { ...atCreek, onlyHq: true }, 'Creek')).toBe(true)
+  expect(filters.appliedFilter.value).toMatchObject({ preset: { name: 'Creek' }, filter: { onlyHq: true } })
+  const [changed] = presets.presets.value
+  if (changed) presets.deletePreset(changed)
+  expect(filters.appliedFilter.value).toEqual({ filter: initialFilter })
+})
+
+it('judges a saved filter only by what has loaded', () => {
+  const preset = save()
+  expect(presets.isOutOfDate(preset)).toBe(false)
+  tags.next({ status: 'ready', data: { system: ['DEER'], user: [] } })
+  offer.next({ cameras: [creek], groups: [] })
+  expect(presets.isOutOfDate(preset)).toBe(false)
+  offer.next({ cameras: [ridge], groups: [] })
+  expect(presets.isOutOfDate(preset)).toBe(true)
+  expect(presets.isWorthSaving({ ...initialFilter, cameras: [creek] })).toBe(false)
+})
+
+it('keeps saved filters for their user: past a sign-out, not for anyone else', async () => {
+  const night: FilterModel = {
+    ...atCreek,
+    startDate: Temporal.PlainDateTime.from('2024-05-03'),
+    endTime: Temporal.PlainTime.from('07:05'),
+    windDirections: ['north'],
+    groups: [plots],
+    detectedObjects: 'nothing',
+  }
+  expect(isSameFilter(save(night).filter, night)).toBe(true)
+  await clearCache.clearAll()
+  start()
+  choices.giveLastingTo(1)
+  const [kept] = presets.presets.value
+  expect(kept && isSameFilter(kept.filter, night)).toBe(true)
+  choices.giveLastingTo(2)
+  expect(presets.presets.value).toEqual([])
+})
+
+it('holds fifteen filters with names of their own', () => {
+  save(atCreek, 'deer')
+  expect(presets.createPreset(atCreek, ' DEER ')).toBeUndefined()
+  expect(presets.createPreset(atCreek, 'x'.repeat(26))).toBeUndefined()
+  for (let count = 2; count <= 15; count++) save(atCreek, `deer ${count}`)
+  expect(presets.createPreset(atCreek, 'one more')).toBeUndefined()
+  expect(presets.presets.value.map(({ name }) => name).slice(0, 3)).toEqual(['deer', 'deer 2', 'deer 3'])
+})
+
+it('reads what it can of a filter that was saved long ago', () => {
+  const filter = { startTime: '6:x', moonPhase: { fullMoon: true, blueMoon: true }, cameras: [creek, {}] }
+  store.set('lasting.saved_filter_presets', JSON.stringify([{ id: 'a', name: 'Old', filter }, 'nonsense']))
+  start()
+  expect(presets.presets.value).toEqual([])
+  store.set('lasting.saved_filter_presets', JSON.stringify([{ id: 'a', name: 'Old', filter }, { name: 'nonsense' }]))
+  start()
+  const [old] = presets.presets.value
+  expect(presets.presets.value).toHaveLength(1)
+  expect(old?.filter).toEqual({ ...initialFilter, moonPhase: ['fullMoon'], cameras: [creek] })
+})

@@ -1,0 +1,77 @@
+import { BehaviorSubject } from 'rxjs'
+import type { Value } from '../../kernel/state'
+import { type AppCameraPermissions, hasPermission } from '../../models/camera/access_rights'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import type { GalleryList } from './gallery_list'
+
+/** What the user has chosen. It goes on for media that aren't loaded yet. */
+export interface Chosen {
+  /** All were chosen that the list had then: what was uploaded later is not meant, the user has never seen it. */
+  readonly allUntil: string | undefined
+  /** For these it is the other way round: chosen one by one, or taken out of all. */
+  readonly others: ReadonlySet<string>
+}
+
+const nothing: Chosen = { allUntil: undefined, others: new Set() }
+
+export function isChosen({ allUntil, others }: Chosen, item: GalleryItemModel): boolean {
+  return (allUntil !== undefined && !isLater(item, allUntil)) !== others.has(item.imageGuid)
+}
+
+export const isLater = ({ uploadedTime }: GalleryItemModel, than: string): boolean =>
+  uploadedTime !== undefined && Date.parse(uploadedTime) > Date.parse(than)
+
+/** Whose camera the account no longer has is the user's alone. */
+export const isAllowed = ({ device }: GalleryItemModel, permission: AppCameraPermissions): boolean =>
+  !device || hasPermission(device, permission)
+
+/** How many that are, as far as the cloud's count is known. */
+export function countChosen(chosen: Chosen, items: readonly GalleryItemModel[], total: number | undefined): number {
+  const picked = items.filter(item => isChosen(chosen, item)).length
+  return chosen.allUntil === undefined ? picked : Math.max(picked, (total ?? 0) - (items.length - picked))
+}
+
+/** The media of a list that the user has chosen to do something with. */
+export class GallerySelection {
+  readonly #chosen = new BehaviorSubject<Chosen | undefined>(undefined)
+
+  constructor(private readonly list: GalleryList) {}
+
+  /** Undefined while the user isn't choosing. Nothing chosen yet is choosing, too. */
+  get chosen(): Value<Chosen | undefined> {
+    return this.#chosen
+  }
+
+  /** As far as they are loaded, in the list's order. */
+  get items(): readonly GalleryItemModel[] {
+    const chosen = this.#chosen.value
+    return chosen ? this.list.items.filter(item => isChosen(chosen, item)) : []
+  }
+
+  get count(): number {
+    const chosen = this.#chosen.value
+    return chosen ? countChosen(chosen, this.list.items, this.list.total.value) : 0
+  }
+
+  begin(): void {
+    this.#chosen.next(this.#chosen.value ?? nothing)
+  }
+
+  end(): void {
+    if (this.#chosen.value) this.#chosen.next(undefined)
+  }
+
+  toggle({ imageGuid }: GalleryItemModel): void {
+    const chosen = this.#chosen.value ?? nothing
+    const others = new Set(chosen.others)
+    if (!others.delete(imageGuid)) others.add(imageGuid)
+    this.#chosen.next({ ...chosen, others })
+  }
+
+  /** Everything, or nothing when that is everything already. */
+  toggleAll(): void {
+    const { allUntil, others } = this.#chosen.value ?? nothing
+    const isAll = allUntil !== undefined && others.size === 0
+    this.#chosen.next(isAll ? nothing : { allUntil: this.list.lists.value.data?.loadedUntil, others: new Set() })
+  }
+}

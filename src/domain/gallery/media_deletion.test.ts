@@ -1,0 +1,225 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import type { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import type { Feedback } from '../../kernel/feedback'
+import { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { Device } from '../../models/gallery/device'
+import { filterDeviceIds, initialFilter } from '../../models/gallery/filter_model'
+import type { FilterRequestModel } from '../../models/gallery/filter_request_model'
+import type { ChannelProvider } from '../../platform/channel_provider'
+import { MemoryPreferences } from '../../platform/preferences'
+import { Choices } from '../../storage/choices'
+import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { KeyValueStore } from '../../storage/key_value_store'
+import { CamerasDbProvider } from '../devices/cameras_db_provider'
+import { GroupsDbProvider } from '../devices/groups_db_provider'
+import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
+import { CloudGalleryUseCase } from './cloud_gallery_use_case'
+import { ContinualOperation } from './continual_operation'
+import { GalleryBloc } from './gallery_bloc'
+import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
+import { GalleryInitialPageDBProvider } from './gallery_initial_page_db_provider'
+import { GalleryNewMediaUseCase } from './gallery_new_media_use_case'
+import { MediaDeletion, withoutProtected } from './media_deletion'
+
+const cameras = ['530_1'].map(id =>
+  AppCameraModel.parse({ id, name: id, isForeign: false, cloudId: 7, imei: '1', email: '', activationState: 'active' }),
+)
+
+const timeOf = (number: number) => new Date(Date.UTC(2024, 4, 1) + number * 60_000).toISOString()
+const photo = (number: number) => ({
+  imageGuid: `photo${number}`,
+  deviceId: 7,
+  type: 'CameraPhoto',
+  imageUrls: [`https://media/${number}.jpg`],
+  createdDateTime: timeOf(number),
+  uploadedTime: timeOf(number),
+})
+
+/** Deletes as the real one does: all that a request names, or nothing. */
+class FakeCloud {
+  photos = Array.from({ length: 300 }, (_, index) => photo(300 - index))
+  readonly deletions: number[] = []
+  /** Before the deletion with this number something happens. */
+  before: Record<number, () => void> = {}
+
+  readonly fetch = vi.fn(async (address: URL | string, init: RequestInit = {}) => {
+    const { pathname } = new URL(address)
+    const body = JSON.parse(String(init.body ?? 'null'))
+    if (init.method !== 'DELETE') {
+      const listed = this.#listed(body)
+      return Response.json(pathname.endsWith('/count') ? listed.length : { images: listed.slice(0, body.takeCount) })
+    }
+    this.before[this.deletions.length]?.()
+    const isNamed = Array.isArray(body)
+    const guids = new Set<string>(isNamed ? body.map(item => item.imageGuid) : this.#listed(body).map(guidOf))
+    const missing = [...guids].filter(guid => !this.photos.some(item => item.imageGuid === guid))
+    this.deletions.push(isNamed ? guids.size : -1)
+    if (missing.length > 0) {
+      const errors = [{ code: 'ImageNotFound', message: '' }]
+      return Response.json(
+        missing.map(globalId => ({ globalId, errors })),
+        { status: 400 },
+      )
+    }
+    this.photos = this.photos.filter(item => !guids.has(item.imageGuid))
+    return new Response()
+  })
+
+  #listed({ skipCount, exceptGuids, endUploadedDate }: FilterRequestModel) {
+    return this.photos
+      .filter(item => !exceptGuids?.includes(item.imageGuid))
+      .filter(item => !endUploadedDate || item.uploadedTime <= endUploadedDate)
+      .slice(skipCount ?? 0)
+  }
+}
+
+const guidOf = ({ imageGuid }: { readonly imageGuid: string }) => imageGuid
+
+let cloud: FakeCloud
+let deletion: MediaDeletion
+let firstPages: GalleryInitialPageCacheUseCase
+let openGallery: () => GalleryBloc
+
+beforeEach(async () => {
+  cloud = new FakeCloud()
+  vi.stubGlobal('fetch', cloud.fetch)
+  const boxes = new KeyValueStore()
+  await boxes.clear()
+  const marks = new MemoryPreferences()
+  const choices = new Choices(marks, new ClearCacheUseCase(marks))
+  const local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  local.cameras.restore(cameras)
+  const flags = new Gatekeeper()
+  const useCase = new CloudGalleryUseCase(new CloudProvider([]), flags, local)
+  const feedback = { showMessage() {} } as unknown as Feedback
+  firstPages = new GalleryInitialPageCacheUseCase(choices, new GalleryInitialPageDBProvider(boxes))
+  deletion = new MediaDeletion(useCase, firstPages, { outdate() {} }, feedback)
+  openGallery = () =>
+    new GalleryBloc(
+      useCase,
+      firstPages,
+      new GalleryNewMediaUseCase(choices, flags),
+      { track() {}, async updateUserProperties() {} } as unknown as AnalyticsUseCase,
+      { async clearBadgeNumber() {} } as unknown as ChannelProvider,
+      feedback,
+      initialFilter,
+    )
+})
+afterEach(() => vi.unstubAllGlobals())
+
+async function openWith(loaded: number): Promise<GalleryBloc> {
+  const gallery = openGallery()
+  await gallery.refresh()
+  while (gallery.items.length < loaded) await gallery.loadMore()
+  return gallery
+}
+
+const run = (gallery: GalleryBloc) => {
+  const operation = new ContinualOperation(gallery.selection.count)
+  return { operation, ended: deletion.deleteChosen(gallery, operation) }
+}
+
+describe('250 chosen photos', () => {
+  const choose = async () => {
+    const gallery = await openWith(250)
+    for (const item of gallery.items.slice(0, 250)) gallery.selection.toggle(item)
+    return gallery
+  }
+
+  it('go in steps; when the line is cut, exactly the refused ones are still there, and chosen', async () => {
+    const gallery = await choose()
+    const other = await openWith(50)
+    await vi.waitFor(async () => expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(50))
+    const cut = () => {
+      throw new TypeError('Failed to fetch')
+    }
+    cloud.before = { 1: cut }
+    const { operation, ended } = run(gallery)
+    await expect(ended).rejects.toMatchObject({ kind: 'unreachable' })
+    expect(operation.status.value).toMatchObject({ processed: 100, total: 250 })
+    expect(gallery.items.map(guidOf)).toEqual(cloud.photos.slice(0, gallery.items.length).map(guidOf))
+    expect([gallery.selection.count, gallery.total.value]).toEqual([150, 200])
+    // What else shows them, or will, follows.
+    await vi.waitFor(() => expect(other.items[0]?.imageGuid).toBe('photo200'))
+    await vi.waitFor(async () =>
+      expect((await firstPages.getFirstPage(initialFilter)).map(guidOf)).not.toContain('photo300'),
+    )
+
+    cloud.before = {}
+    await run(gallery).ended
+    expect(cloud.deletions).toEqual([100, 100, 50])
+    // All that was loaded has gone: the rest comes by itself.
+    await vi.waitFor(() => expect(gallery.items.map(guidOf)).toEqual(cloud.photos.map(guidOf)))
+  })
+
+  it('count as deleted when somebody else was faster', async () => {
+    const gallery = await choose()
+    cloud.photos = cloud.photos.slice(130)
+    await run(gallery).ended
+    expect(cloud.deletions).toEqual([100, 100, 70, 50])
+    expect(cloud.photos.map(guidOf)).toEqual(Array.from({ length: 50 }, (_, index) => `photo${50 - index}`))
+  })
+
+  it('stay from the step on at which the user stops', async () => {
+    const gallery = await choose()
+    const { operation, ended } = run(gallery)
+    operation.cancel()
+    await ended
+    expect([cloud.deletions, gallery.selection.count]).toEqual([[100], 150])
+  })
+})
+
+describe('all but some, while new photos arrive', () => {
+  it.each([
+    ['few', 50, 2],
+    ['more than a request can name', 200, 150],
+  ])('keeps %s, and every new one', async (_, loaded, kept) => {
+    const gallery = await openWith(loaded)
+    gallery.selection.toggleAll()
+    for (const item of gallery.items.slice(10, 10 + kept)) gallery.selection.toggle(item)
+    expect(gallery.selection.count).toBe(300 - kept)
+    const wanted = gallery.items.slice(10, 10 + kept).map(guidOf)
+    const arrive = (number: number) => () => {
+      cloud.photos = [photo(number), ...cloud.photos]
+    }
+    arrive(301)()
+    cloud.before = { 0: arrive(302), 1: arrive(303) }
+    await run(gallery).ended
+    const left = cloud.photos.map(guidOf).filter(guid => !/photo30[123]/.test(guid))
+    expect(left).toEqual(wanted)
+    expect(cloud.photos.length).toBeGreaterThan(kept + 1)
+  })
+
+  it('deletes nothing by its place when places have moved', async () => {
+    const gallery = await openWith(200)
+    gallery.selection.toggleAll()
+    for (const item of gallery.items.slice(0, 150)) gallery.selection.toggle(item)
+    // Brought back from the trash on another phone.
+    cloud.photos.splice(20, 0, { ...photo(280), imageGuid: 'restored' })
+    await expect(run(gallery).ended).rejects.toMatchObject({ kind: 'unexpected' })
+    expect(cloud.deletions).toEqual([50])
+    expect(cloud.photos).toHaveLength(251)
+  })
+})
+
+it('never asks for what a shared camera’s owner alone may delete', () => {
+  const device = (physicalDeviceIdentifier: string, accessRights?: 'viewOnly') =>
+    ({ physicalDeviceIdentifier, isForeign: accessRights !== undefined, accessRights }) as Device
+  const devices = [device('mine'), device('other'), device('shared', 'viewOnly')]
+  const camera = (id: string) => ({ id, name: id, isForeign: false })
+  const group = (...devices: string[]) => ({ id: 1, name: 'Creek', devices })
+  const cases = [
+    [{}, ['mine', 'other']],
+    [{ cameras: [camera('mine')] }, ['mine']],
+    [{ groups: [group('mine', 'shared')] }, ['mine']],
+    [{ cameras: [camera('shared')] }, undefined],
+    [{ groups: [group()] }, undefined],
+  ] as const
+  for (const [wish, ids] of cases) {
+    const filter = withoutProtected({ ...initialFilter, ...wish }, devices)
+    expect(filter && filterDeviceIds(filter)).toEqual(ids)
+  }
+  expect(withoutProtected(initialFilter, devices.slice(0, 2))).toBe(initialFilter)
+})

@@ -1,0 +1,84 @@
+import { useEffect } from 'react'
+import type { ContinualOperation } from '../../domain/gallery/continual_operation'
+import { commonTexts } from '../../kernel/common_texts'
+import { AppFailure } from '../../kernel/failure'
+import type { DialogProps, Feedback } from '../../kernel/feedback'
+import { useValue } from '../../kernel/state'
+import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
+import styles from './bulk_dialogs.module.css'
+import { bulkTexts as texts } from './bulk_texts'
+
+interface Question {
+  readonly title: string
+  readonly message: string
+  /** The verb of the question. */
+  readonly action: string
+  readonly decline?: string
+  readonly tone?: 'usual' | 'danger'
+}
+
+/** Asks before something is done to many photos, and after it has failed. */
+export function QuestionDialog({ argument, close }: DialogProps<Question, boolean>) {
+  const { title, message, action, decline = commonTexts.actionCancel, tone = 'usual' } = argument
+  return (
+    <PlainDialog
+      title={title}
+      actions={
+        <>
+          <DialogTextButton label={decline} onPressed={() => close(false)} />
+          <DialogTextButton label={action} tone={tone} onPressed={() => close(true)} />
+        </>
+      }
+    >
+      {message}
+    </PlainDialog>
+  )
+}
+
+interface Processing {
+  readonly title: string
+  readonly operation: ContinualOperation
+  /** Never fails. */
+  readonly ended: Promise<unknown>
+}
+
+/** How far the work on many photos has come, with a way to stop it. */
+function GalleryProcessingPage({ argument: { title, operation, ended }, close }: DialogProps<Processing>) {
+  const { processed, total, isCancelled } = useValue(operation.status)
+  useEffect(() => void ended.then(() => close()), [ended, close])
+  return (
+    <PlainDialog
+      title={title}
+      actions={
+        <DialogTextButton label={texts.actionStop} isDisabled={isCancelled} onPressed={() => operation.cancel()} />
+      }
+    >
+      <progress className={styles.progress} value={processed} max={total} aria-label={title} />
+      <p className={styles.counter} aria-live="polite">
+        {texts.counter(processed, total)}
+      </p>
+      {isCancelled ? texts.stopping : texts.galleryProcessingMessage}
+    </PlainDialog>
+  )
+}
+
+const flashMs = 300
+
+/** Shows the work's progress until it ends. Gives the failure that ended it early, if there was one. */
+export async function watchOperation(
+  feedback: Feedback,
+  title: string,
+  operation: ContinualOperation,
+  work: Promise<void>,
+): Promise<AppFailure | undefined> {
+  const ended = work.then(
+    () => undefined,
+    error => AppFailure.from(error),
+  )
+  const isShort = await Promise.race([
+    ended.then(() => true),
+    new Promise(resolve => setTimeout(() => resolve(false), flashMs)),
+  ])
+  if (!isShort) await feedback.dialog(GalleryProcessingPage, { title, operation, ended }, { isClosable: false })
+  return ended
+}

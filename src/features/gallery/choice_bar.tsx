@@ -1,0 +1,51 @@
+import { X } from 'lucide-react'
+import { type ReactNode, useEffect, useRef } from 'react'
+import { marked } from '../../kernel/labels'
+import text from '../../theme/text.module.css'
+import marks from '../../widgets/fields/marks.module.css'
+import { IconButton } from '../../widgets/touch/button'
+import styles from './choice_bar.module.css'
+import { galleryTexts as texts } from './gallery_texts'
+
+interface ChoiceBarProps {
+  readonly count: number
+  readonly total: number
+  readonly canChooseAll: boolean
+  readonly onToggleAll: () => void
+  readonly onEnd: () => void
+  /** What can be done to the chosen photos. */
+  readonly children?: ReactNode
+}
+
+/**
+ * How many photos are chosen, a way to choose all, and what can be done to them. As high as the bar that it stands for, so
+ * that no photo moves away from under the finger.
+ */
+export function ChoiceBar({ count, total, canChooseAll, onToggleAll, onEnd, children }: ChoiceBarProps) {
+  const box = useRef<HTMLInputElement>(null)
+  const isAll = count > 0 && count === total
+  useEffect(() => {
+    if (box.current) box.current.indeterminate = count > 0 && !isAll
+  }, [count, isAll])
+  return (
+    <header className={styles.bar}>
+      <IconButton icon={X} aria-label={texts.endSelection} data-testid="gallery_page_close" onClick={onEnd} />
+      <h1 className={`${styles.title} ${text.titleLarge}`} aria-live="polite">
+        <span className={styles.line}>{texts.selectedCount(count)}</span>
+        <span className={`${styles.line} ${styles.second} ${text.labelMedium}`}>{texts.selectedOf(total)}</span>
+      </h1>
+      <label className={`${styles.all} ${text.bodyLarge}`} {...marked('gallery_page_choose_all')}>
+        <input
+          ref={box}
+          type="checkbox"
+          className={marks.check}
+          checked={isAll}
+          disabled={!canChooseAll}
+          onChange={onToggleAll}
+        />
+        {texts.gallerySelectAll}
+      </label>
+      {children}
+    </header>
+  )
+}

@@ -1,0 +1,28 @@
+import { EllipsisVertical } from 'lucide-react'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { Menu, MenuItem } from '../../widgets/frames/menu'
+import { IconButton } from '../../widgets/touch/button'
+import { trashRoute } from './gallery_routes'
+import { galleryTexts as texts } from './gallery_texts'
+import { SelectButton } from './selection_bar'
+
+/** What can be done with the gallery as a whole. Without the deleted photos that is one thing, which needs no menu. */
+export function GalleryMenu({ gallery }: { readonly gallery: GalleryBloc }) {
+  const router = useRouter()
+  const gatekeeper = useInstance(Gatekeeper)
+  const canSelect = useValue(gallery.imageLists, ({ data }) => Boolean(data?.items.length))
+  const hasTrash = useValue(gatekeeper.told, () => gatekeeper.isOn('deletedMedia'))
+  if (!hasTrash) return <SelectButton gallery={gallery} />
+  return (
+    <Menu button={<IconButton icon={EllipsisVertical} aria-label={texts.more} data-testid="gallery_page_menu" />}>
+      {canSelect && <MenuItem label={texts.select} onChoose={() => gallery.selection.begin()} />}
+      <MenuItem
+        label={texts.galleryMenuDeletedMedia}
+        onChoose={() => void router.push(trashRoute, { from: 'gallery' })}
+      />
+    </Menu>
+  )
+}

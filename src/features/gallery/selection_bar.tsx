@@ -1,0 +1,90 @@
+import { Heart, Share2, SquareCheckBig, Tag, Trash2 } from 'lucide-react'
+import { useCallback } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
+import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
+import { countChosen } from '../../domain/gallery/gallery_selection'
+import { useBackHandler, useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { IconButton } from '../../widgets/touch/button'
+import { ChoiceBar } from './choice_bar'
+import { galleryTexts as texts } from './gallery_texts'
+import { useAddTags } from './use_add_tags'
+import { useSelectionActions } from './use_selection_actions'
+
+/** Begins to choose photos, for those who don't know the long press. */
+export function SelectButton({ gallery }: { readonly gallery: GalleryBloc }) {
+  const canBegin = useValue(gallery.imageLists, ({ data }) => Boolean(data?.items.length))
+  return (
+    <IconButton
+      icon={SquareCheckBig}
+      aria-label={texts.select}
+      data-testid="gallery_page_select_all_disabled"
+      disabled={!canBegin}
+      onClick={() => gallery.selection.begin()}
+    />
+  )
+}
+
+/** Stands in place of the gallery's bar while the user chooses photos. */
+export function SelectionBar({ gallery }: { readonly gallery: GalleryBloc }) {
+  const { selection } = gallery
+  const analytics = useInstance(AnalyticsUseCase)
+  const chosen = useValue(selection.chosen)
+  const { items = [], source } = useValue(gallery.imageLists).data ?? {}
+  const total = useValue(gallery.total)
+  const areCamerasKnown = useValue(useInstance(CloudGalleryUseCase).devices, devices => devices !== undefined)
+  const { addFavorites, share, askToDelete } = useSelectionActions(gallery)
+  const addTags = useAddTags(gallery)
+  const end = useCallback(() => {
+    analytics.track('Gallery_Select All_Cancel')
+    selection.end()
+  }, [analytics, selection])
+  useBackHandler(true, end)
+  if (!chosen) return null
+
+  const count = countChosen(chosen, items, total)
+  const canAct = count > 0 && source === 'cloud' && areCamerasKnown
+  const toggleAll = () => {
+    if (chosen.allUntil === undefined || chosen.others.size > 0) analytics.track('Gallery_Select All')
+    selection.toggleAll()
+  }
+  return (
+    <ChoiceBar
+      count={count}
+      total={Math.max(total ?? 0, items.length)}
+      canChooseAll={source === 'cloud'}
+      onToggleAll={toggleAll}
+      onEnd={end}
+    >
+      <IconButton
+        icon={Heart}
+        aria-label={texts.addFavorite}
+        data-testid="gallery_page_favorite"
+        disabled={!canAct}
+        onClick={() => void addFavorites()}
+      />
+      <IconButton
+        icon={Share2}
+        aria-label={texts.share}
+        data-testid="gallery_page_share"
+        disabled={!canAct}
+        onClick={() => void share()}
+      />
+      <IconButton
+        icon={Tag}
+        aria-label={texts.addTags}
+        data-testid="gallery_page_tags"
+        disabled={!canAct}
+        onClick={() => void addTags()}
+      />
+      <IconButton
+        icon={Trash2}
+        aria-label={texts.delete}
+        data-testid="gallery_page_delete"
+        disabled={!canAct}
+        onClick={() => void askToDelete()}
+      />
+    </ChoiceBar>
+  )
+}

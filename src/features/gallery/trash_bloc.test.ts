@@ -1,0 +1,89 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { CamerasDbProvider } from '../../domain/devices/cameras_db_provider'
+import { GroupsDbProvider } from '../../domain/devices/groups_db_provider'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
+import { ContinualOperation } from '../../domain/gallery/continual_operation'
+import { KeyValueStore } from '../../storage/key_value_store'
+import { TrashBloc } from './trash_bloc'
+
+interface Body {
+  readonly skipCount?: number
+  readonly takeCount?: number
+  readonly exceptGuids?: readonly string[] | null
+}
+
+let photos: { imageGuid: string }[]
+let asked: unknown[]
+let failAt: { readonly call: number; readonly status: number } | undefined
+const forget = vi.fn(async () => {})
+const outdate = vi.fn()
+
+beforeEach(() => {
+  photos = Array.from({ length: 260 }, (_, at) => ({ imageGuid: `photo${at}` }))
+  asked = []
+  failAt = undefined
+  forget.mockClear()
+  vi.stubGlobal('fetch', async (address: URL, { body: text }: RequestInit) => {
+    const { pathname } = new URL(address)
+    const body: Body & { imageGuid: string }[] = JSON.parse(String(text))
+    if (pathname.endsWith('/count')) return Response.json(photos.length)
+    if (pathname.endsWith('/images-list')) {
+      const from = body.skipCount ?? 0
+      const images = photos.slice(from, from + (body.takeCount ?? 0))
+      return Response.json({ images: images.map(item => ({ ...item, deviceId: 7, imageUrls: [item.imageGuid] })) })
+    }
+    asked.push(pathname.endsWith('/all') ? (body.exceptGuids ?? null) : body.length)
+    if (failAt?.call === asked.length) return new Response('{}', { status: failAt.status })
+    const named = new Set(pathname.endsWith('/all') ? [] : body.map(item => item.imageGuid))
+    const isGone = (guid: string) => (named.size > 0 ? named.has(guid) : !body.exceptGuids?.includes(guid))
+    photos = photos.filter(({ imageGuid }) => !isGone(imageGuid))
+    return new Response()
+  })
+})
+afterEach(() => vi.unstubAllGlobals())
+
+async function openTrash(loaded = 50): Promise<TrashBloc> {
+  const boxes = new KeyValueStore()
+  const local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  const cloud = new CloudProvider([])
+  const flags = new Gatekeeper()
+  const trash = new TrashBloc(new CloudGalleryUseCase(cloud, flags, local), cloud, { outdate }, { forget }, flags)
+  expect(await trash.load()).toBe(photos.length)
+  while (itemsOf(trash).length < loaded) await trash.loadMore()
+  return trash
+}
+
+const itemsOf = (trash: TrashBloc) => trash.lists.value.data?.items ?? []
+
+it('restores in steps; what is done stays done when a later step fails, and the rest can be tried again', async () => {
+  const trash = await openTrash(250)
+  for (const item of itemsOf(trash).slice(0, 250)) trash.selection.toggle(item)
+  failAt = { call: 2, status: 500 }
+  const operation = new ContinualOperation(trash.selection.count)
+  await expect(trash.run('restore', operation)).rejects.toMatchObject({ status: 500 })
+  expect([operation.status.value.processed, trash.selection.count, trash.total.value]).toEqual([100, 150, 160])
+  failAt = undefined
+  await trash.run('restore', new ContinualOperation(150))
+  expect(asked).toEqual([100, 100, 100, 50])
+  expect(photos).toHaveLength(10)
+  // What was loaded has gone, but there is more.
+  await vi.waitFor(() => expect(itemsOf(trash)).toHaveLength(10))
+  expect(outdate).toHaveBeenCalled()
+})
+
+it('deletes all but some for good, also what isn’t loaded, and keeps no picture of them', async () => {
+  const trash = await openTrash()
+  const [kept, gone] = itemsOf(trash)
+  if (!kept || !gone) throw new Error('no items')
+  trash.selection.toggleAll()
+  trash.selection.toggle(kept)
+  expect(trash.selection.count).toBe(259)
+  await trash.run('remove', new ContinualOperation(259))
+  expect(asked).toEqual([[kept.imageGuid]])
+  expect([itemsOf(trash).length, trash.total.value]).toEqual([1, 1])
+  expect(forget).toHaveBeenCalledWith(gone.imageUrls[0])
+  expect(forget).not.toHaveBeenCalledWith(kept.imageUrls[0])
+})

@@ -1,0 +1,192 @@
+import { BehaviorSubject, NEVER } from 'rxjs'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import type { Operation } from '../../cloud/operation'
+import { type ImageIdModel, restoreAll, restoreImages, trashAll, trashImages } from '../../cloud/operations/gallery'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { CamerasBloc } from '../../domain/devices/cameras_bloc'
+import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
+import type { ContinualOperation } from '../../domain/gallery/continual_operation'
+import { datedItems } from '../../domain/gallery/dated_items'
+import type { GridPlace, Paging } from '../../domain/gallery/gallery_bloc'
+import { GalleryList } from '../../domain/gallery/gallery_list'
+import { GallerySelection, isChosen } from '../../domain/gallery/gallery_selection'
+import { Disposables } from '../../kernel/disposables'
+import { AppFailure } from '../../kernel/failure'
+import type { Get } from '../../kernel/scope'
+import type { Value } from '../../kernel/state'
+import { NetworkImageLoader } from '../../media/network_image_loader'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { toFullImageUrl } from '../../utils/full_image_url'
+import type { GridSource } from './gallery_grid'
+
+const pageSize = 50
+/** Here nothing is new: all means all. */
+const endOfTime = '9999-12-31T00:00:00Z'
+
+type TrashAction = 'restore' | 'remove'
+
+interface TrashCalls {
+  readonly some: (images: readonly ImageIdModel[]) => Operation<void>
+  readonly allBut: (exceptGuids: readonly string[] | null) => Operation<void>
+}
+
+const calls: Readonly<Record<TrashAction, TrashCalls>> = {
+  restore: { some: restoreImages, allBut: restoreAll },
+  remove: { some: trashImages, allBut: trashAll },
+}
+
+/** The media that the user has deleted, as long as the cloud keeps them. Lives with the page. */
+export class TrashBloc implements GridSource {
+  static readonly make = (get: Get) =>
+    new TrashBloc(
+      get(CloudGalleryUseCase),
+      get(CloudProvider),
+      get(CamerasBloc),
+      get(NetworkImageLoader),
+      get(Gatekeeper),
+    )
+
+  readonly selection: GallerySelection
+  readonly topWanted = NEVER
+  place: GridPlace | undefined
+  revealed: string | undefined
+  readonly #list: GalleryList
+  readonly #paging = new BehaviorSubject<Paging>('idle')
+  readonly #opened = new Disposables()
+  readonly #closed = new AbortController()
+  #renewedAt = 0
+
+  constructor(
+    private readonly media: CloudGalleryUseCase,
+    private readonly cloud: CloudProvider,
+    private readonly cards: Pick<CamerasBloc, 'outdate'>,
+    private readonly pictures: Pick<NetworkImageLoader, 'forget'>,
+    private readonly gatekeeper: Gatekeeper,
+  ) {
+    this.#list = new GalleryList(media.devices)
+    this.selection = new GallerySelection(this.#list)
+    this.#opened.add(media.devices.subscribe(devices => devices && this.#list.tellDevices(devices)))
+    this.#opened.add(() => this.#closed.abort())
+  }
+
+  get lists() {
+    return this.#list.lists
+  }
+
+  get total(): Value<number | undefined> {
+    return this.#list.total
+  }
+
+  get paging(): Value<Paging> {
+    return this.#paging
+  }
+
+  dispose(): void {
+    this.#opened.dispose()
+  }
+
+  /** The first page. Gives the count as well, which nobody waits for. */
+  async load(): Promise<number | undefined> {
+    const { signal } = this.#closed
+    this.#list.wait()
+    this.#paging.next('loading')
+    const counted = this.#count()
+    try {
+      const page = await this.media.loadTrash({ takeCount: pageSize }, signal)
+      this.#list.show(datedItems(page), { lastSeen: undefined, loadedUntil: endOfTime })
+      this.#paging.next(page.length < pageSize ? 'complete' : 'idle')
+    } catch (error) {
+      if (signal.aborted) return undefined
+      AppLogger.e('TrashBloc: load failed', error)
+      this.#list.fail(AppFailure.from(error))
+      this.#paging.next('idle')
+    }
+    return counted
+  }
+
+  async loadMore(): Promise<void> {
+    if (this.#paging.value === 'loading' || this.#paging.value === 'complete') return
+    const { signal } = this.#closed
+    this.#paging.next('loading')
+    try {
+      const last = this.#list.items.at(-1)
+      const after = { createdDateTime: last?.createdDateTime, uploadedDateTime: last?.uploadedTime }
+      const page = await this.media.loadTrash(
+        { takeCount: pageSize, skipCount: this.#list.handedOut, ...after },
+        signal,
+      )
+      this.#list.append(page)
+      this.#paging.next(page.length < pageSize ? 'complete' : 'idle')
+    } catch (error) {
+      if (signal.aborted) return
+      AppLogger.e('TrashBloc: loadMore failed', error)
+      this.#paging.next('failed')
+    }
+  }
+
+  /** When one address has run out, all have. */
+  async renewAddresses(): Promise<void> {
+    if (Date.now() - this.#renewedAt < 60_000) return
+    this.#renewedAt = Date.now()
+    try {
+      this.#list.replace(await this.media.loadTrash({ takeCount: this.#list.items.length }, this.#closed.signal))
+    } catch (error) {
+      if (!this.#closed.signal.aborted) AppLogger.e('TrashBloc: no new addresses', error)
+    }
+  }
+
+  /** Brings the chosen media back, or deletes them for good. What is done leaves the list at once, also when the rest fails. */
+  async run(action: TrashAction, operation: ContinualOperation): Promise<void> {
+    const chosen = this.selection.chosen.value
+    const items = this.selection.items
+    const { some, allBut } = calls[action]
+    try {
+      if (chosen?.allUntil !== undefined && this.#paging.value !== 'complete') {
+        const kept = this.#list.items.filter(item => !isChosen(chosen, item)).map(item => item.imageGuid)
+        await this.cloud.send(allBut(kept.length > 0 ? kept : null), { signal: operation.signal })
+        operation.advance(operation.status.value.total)
+        this.#leave(action, items)
+        this.#list.count(kept.length)
+      } else {
+        await operation.inBatches(items, async batch => {
+          const images = batch.map(({ imageGuid, deviceId }) => ({ imageGuid, deviceId }))
+          await this.cloud.send(some(images), { signal: operation.signal })
+          this.#leave(action, batch)
+        })
+      }
+    } finally {
+      // Also without an answer the cloud may have done it.
+      if (action === 'restore') {
+        this.media.rearranged.next()
+        this.cards.outdate()
+      }
+    }
+    // Deleting all that was loaded must not look as if nothing were left.
+    if (this.#list.items.length === 0 && this.total.value !== 0) void this.load()
+  }
+
+  #leave(action: TrashAction, items: readonly GalleryItemModel[]): void {
+    this.#list.drop(new Set(items.map(item => item.imageGuid)))
+    if (action === 'remove') for (const item of items) this.#forgetPictures(item)
+  }
+
+  /** What is deleted for good doesn't stay on the phone either. */
+  #forgetPictures({ imageUrls, thumbnailUrls = [], hqImageUrls = [] }: GalleryItemModel): void {
+    const hasShortUrls = this.gatekeeper.isOn('cloudFrontShortenURL')
+    for (const url of [...imageUrls, ...thumbnailUrls, ...hqImageUrls]) {
+      if (url) void this.pictures.forget(toFullImageUrl(hasShortUrls, url))
+    }
+  }
+
+  async #count(): Promise<number> {
+    try {
+      const count = await this.media.countTrash(this.#closed.signal)
+      this.#list.count(count)
+      return count
+    } catch (error) {
+      AppLogger.e('TrashBloc: fetchCount failed', error)
+      return 0
+    }
+  }
+}

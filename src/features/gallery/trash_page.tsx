@@ -1,0 +1,150 @@
+import { Info, Trash2 } from 'lucide-react'
+import { useCallback, useEffect, useRef } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { countChosen } from '../../domain/gallery/gallery_selection'
+import { commonTexts } from '../../kernel/common_texts'
+import { useBackHandler, useInstance } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import type { Scope } from '../../kernel/scope'
+import { useValue } from '../../kernel/state'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { useChoice } from '../../storage/choices'
+import text from '../../theme/text.module.css'
+import { AppBar } from '../../widgets/frames/app_bar'
+import { Icon } from '../../widgets/icons/icon'
+import { LoadableView } from '../../widgets/states/loadable_view'
+import { GalleryShaderProgressWidget, PlaceholderWidget } from '../../widgets/states/state_views'
+import { Button } from '../../widgets/touch/button'
+import { ChoiceBar } from './choice_bar'
+import { GalleryGrid } from './gallery_grid'
+import type { TrashArgument } from './gallery_routes'
+import { galleryTexts } from './gallery_texts'
+import { columnsOf } from './grid_layout'
+import { TileSizeToggle } from './tile_size_toggle'
+import { galleryViewMode } from './tile_sizes'
+import { TrashBloc } from './trash_bloc'
+import styles from './trash_page.module.css'
+import { trashTexts as texts } from './trash_texts'
+import { useTrashActions } from './use_trash_actions'
+
+export function binds(scope: Scope): void {
+  scope.bind(TrashBloc, TrashBloc.make)
+}
+
+/** What was deleted lately. A tap chooses a photo: there is nothing else to do with it here. */
+export default function TrashPage({ argument }: PageProps<TrashArgument>) {
+  const trash = useInstance(TrashBloc)
+  const analytics = useInstance(AnalyticsUseCase)
+  const isLoaded = useRef(false)
+  useEffect(() => {
+    if (isLoaded.current) return
+    isLoaded.current = true
+    const event = argument.from === 'gallery' ? 'Gallery_Deleted Media' : 'Deleted Media'
+    void trash.load().then(count => {
+      if (count !== undefined) analytics.track(event, { 'Media Count in Trash Can': count })
+    })
+  }, [trash, analytics, argument])
+  return (
+    <main className={styles.page}>
+      <TrashBar trash={trash} />
+      <p className={`${styles.note} ${text.bodyMedium}`}>
+        <Icon of={Info} size={20} />
+        {texts.deletedMediaRetentionBanner}
+      </p>
+      <div className={styles.tools}>
+        <TrashCount trash={trash} />
+        <TileSizeToggle />
+      </div>
+      <TrashBody trash={trash} />
+      <TrashActions trash={trash} />
+    </main>
+  )
+}
+
+function TrashBar({ trash }: { readonly trash: TrashBloc }) {
+  const chosen = useValue(trash.selection.chosen)
+  const { items = [] } = useValue(trash.lists).data ?? {}
+  const total = Math.max(useValue(trash.total) ?? 0, items.length)
+  const end = useCallback(() => trash.selection.end(), [trash])
+  useBackHandler(chosen !== undefined, end)
+  if (!chosen) return <AppBar title={texts.deletedMediaPageTitle} />
+  return (
+    <ChoiceBar
+      count={countChosen(chosen, items, total)}
+      total={total}
+      canChooseAll={items.length > 0}
+      onToggleAll={() => trash.selection.toggleAll()}
+      onEnd={end}
+    />
+  )
+}
+
+function TrashCount({ trash }: { readonly trash: TrashBloc }) {
+  const total = useValue(trash.total)
+  return <span className={text.bodyMedium}>{total ? galleryTexts.mediaCount(total) : ''}</span>
+}
+
+/** At the thumb, and with their words: one of them can't be undone. */
+function TrashActions({ trash }: { readonly trash: TrashBloc }) {
+  const chosen = useValue(trash.selection.chosen)
+  const { items = [] } = useValue(trash.lists).data ?? {}
+  const total = useValue(trash.total)
+  const run = useTrashActions(trash)
+  if (!chosen) return null
+  const isNothing = countChosen(chosen, items, total) === 0
+  return (
+    <footer className={styles.actions}>
+      <Button tone="danger" disabled={isNothing} onClick={() => void run('remove')}>
+        {texts.actionRemove}
+      </Button>
+      <Button look="filled" disabled={isNothing} onClick={() => void run('restore')}>
+        {texts.actionRestore}
+      </Button>
+    </footer>
+  )
+}
+
+function TrashBody({ trash }: { readonly trash: TrashBloc }) {
+  const [mode] = useChoice(galleryViewMode)
+  const lists = useValue(trash.lists)
+  const chosen = useValue(trash.selection.chosen)
+  const total = useValue(trash.total)
+  const scroller = useRef<HTMLDivElement>(null)
+  const choose = useCallback((item: GalleryItemModel) => trash.selection.toggle(item), [trash])
+  const isBetweenPages = lists.status === 'loading' && lists.data?.items.length === 0 && Boolean(total)
+  return (
+    <div className={styles.body}>
+      <LoadableView
+        value={isBetweenPages ? { status: 'loading' } : lists}
+        skeleton={<GalleryShaderProgressWidget crossAxisCount={columnsOf[mode]} rows={12} />}
+        failed={texts.failed}
+        failedIcon={Trash2}
+        onRetry={() => void trash.load()}
+      >
+        {data =>
+          data.items.length === 0 ? (
+            <PlaceholderWidget title={texts.emptyTitle} message={texts.emptyHint} image={Trash2} ignoreConnectivity />
+          ) : (
+            <GalleryGrid
+              gallery={trash}
+              lists={data}
+              mode={mode}
+              scroller={scroller}
+              chosen={chosen}
+              onOpen={choose}
+              onFavorite={undefined}
+              pagingFailed={
+                <div className={styles.pagingFailed} role="alert">
+                  <p className={text.bodyMedium}>{galleryTexts.galleryLoadMoreError}</p>
+                  <Button look="outlined" onClick={() => void trash.loadMore()}>
+                    {commonTexts.actionTryAgain}
+                  </Button>
+                </div>
+              }
+            />
+          )
+        }
+      </LoadableView>
+    </div>
+  )
+}

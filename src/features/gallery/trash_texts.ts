@@ -1,0 +1,30 @@
+import { defineTexts } from '../../kernel/texts'
+import { groupThousands } from '../../utils/text'
+
+const photos = (count: number) => (count === 1 ? '1 photo' : `${groupThousands(count)} photos`)
+
+export const trashTexts = defineTexts({
+  deletedMediaPageTitle: 'Deleted photos',
+  deletedMediaRetentionBanner: 'Photos stay here for a while. Then they’re gone for good.',
+  failed: 'Your deleted photos didn’t load',
+  emptyTitle: 'Nothing deleted',
+  emptyHint: 'Photos that you delete wait here for a while.',
+
+  actionRestore: 'Restore',
+  deletedMediaRestoreTitle: (count: number) => `Restore ${photos(count)}?`,
+  deletedMediaRestoreMessage: 'They go back to their place in your gallery.',
+  restoring: 'Restoring photos',
+  restored: (count: number) => (count === 1 ? 'Photo restored' : `${photos(count)} restored`),
+  notRestored: (count: number) => (count === 1 ? '1 photo wasn’t restored' : `${photos(count)} weren’t restored`),
+
+  actionRemove: 'Delete for good',
+  deletedMediaRemoveTitle: (count: number) => `Delete ${photos(count)} for good?`,
+  deletedMediaRemoveMessage: 'Nobody can bring them back after that.',
+  removing: 'Deleting photos',
+  removed: (count: number) => (count === 1 ? 'Photo deleted for good' : `${photos(count)} deleted for good`),
+  notRemoved: (count: number) => (count === 1 ? '1 photo wasn’t deleted' : `${photos(count)} weren’t deleted`),
+
+  stillHere: 'They’re still here, and still selected. Try again in a moment.',
+  deletedMediaNotFound: 'These photos are no longer in the cloud.',
+  stopped: (done: number) => `Stopped after ${photos(done)}.`,
+})

@@ -1,0 +1,102 @@
+import { useMemo } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
+import { ContinualOperation } from '../../domain/gallery/continual_operation'
+import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
+import { isAllowed } from '../../domain/gallery/gallery_selection'
+import { MediaDeletion } from '../../domain/gallery/media_deletion'
+import { commonTexts } from '../../kernel/common_texts'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import { useShareMedia } from '../../widgets/sharing/use_share_media'
+import { QuestionDialog, watchOperation } from './bulk_dialogs'
+import { bulkTexts } from './bulk_texts'
+import { galleryTexts as texts } from './gallery_texts'
+
+const mostFavorites = 10
+
+/** What can be done to the photos that the user has chosen. Each tells the user how it went. */
+export function useSelectionActions(gallery: GalleryBloc) {
+  const cloud = useInstance(CloudGalleryUseCase)
+  const deletion = useInstance(MediaDeletion)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const gatekeeper = useInstance(Gatekeeper)
+  const shareMedia = useShareMedia()
+  return useMemo(() => {
+    const { selection } = gallery
+
+    const addFavorites = async () => {
+      analytics.track('Gallery_Select Media_Favorite')
+      if (selection.count > mostFavorites) {
+        feedback.showMessage(texts.galleryFavoritesLimit(mostFavorites))
+        return
+      }
+      const allowed = selection.items.filter(item => isAllowed(item, 'favoritePhoto'))
+      const isSaved = await feedback.whileLoading(gallery.addFavorites(allowed)).catch(() => false)
+      if (!isSaved) return
+      if (allowed.length < selection.items.length) feedback.showMessage(texts.galleryAddToFavoriteSharedCameraItem)
+      else feedback.showMessage(texts.galleryFavoriteAddedMessage(allowed.length), { type: 'successful' })
+    }
+
+    const share = async () => {
+      analytics.track('Gallery_Select Media_Share')
+      if (selection.count > selection.items.length) feedback.showMessage(texts.sharingNeedsFewer)
+      else await shareMedia(selection.items)
+    }
+
+    /** Until everything is deleted, or the user leaves it at that. */
+    const deleteAll = async () => {
+      for (;;) {
+        const operation = new ContinualOperation(selection.count)
+        const goesBeyondList = selection.count > selection.items.length
+        const work = deletion.deleteChosen(gallery, operation)
+        const failure = await watchOperation(feedback, bulkTexts.deleting, operation, work)
+        if (goesBeyondList) await gallery.refresh()
+        const { isCancelled, processed, total } = operation.status.value
+        if (!failure && !isCancelled) return selection.end()
+        if (isCancelled) return feedback.showMessage(bulkTexts.deletionStopped(processed), { force: true })
+        AppLogger.e('Continue deletion fails', failure)
+        const isWanted = await feedback.dialog(QuestionDialog, {
+          title: bulkTexts.notDeleted(total - processed),
+          message: bulkTexts.stillInGallery,
+          action: commonTexts.actionTryAgain,
+          decline: commonTexts.actionClose,
+        })
+        if (!isWanted) return
+      }
+    }
+
+    const askToDelete = async () => {
+      const { allUntil, others } = selection.chosen.value ?? {}
+      const isAll = allUntil !== undefined && others?.size === 0
+      if (selection.items.some(item => !isAllowed(item, 'removePhoto'))) {
+        feedback.showMessage(bulkTexts.galleryDeleteSharedCameraItem)
+        return
+      }
+      const event = isAll ? 'Gallery_Select All_Delete' : 'Gallery_Select Media_Delete'
+      analytics.track(event)
+      if (cloud.isDemoMode) {
+        feedback.showMessage(commonTexts.notSupportedInDemoModeError)
+        return
+      }
+      const guids = selection.items.map(item => item.imageGuid).join()
+      const isWanted = await feedback.dialog(QuestionDialog, {
+        title: bulkTexts.galleryDeleteConfirmTitle(selection.count),
+        message: gatekeeper.isOn('deletedMedia')
+          ? bulkTexts.galleryDeleteConfirmMessageNew
+          : bulkTexts.galleryDeleteConfirmMessage,
+        action: bulkTexts.actionDelete,
+        tone: 'danger',
+      })
+      if (!isWanted) analytics.track(`${event}_Cancel`)
+      else if (isAll) analytics.track(`${event}_Delete`)
+      else analytics.track(`${event}_Confirm`, { 'Image GUIDs': guids })
+      if (isWanted) await deleteAll()
+    }
+
+    return { addFavorites, share, askToDelete }
+  }, [gallery, cloud, deletion, feedback, analytics, gatekeeper, shareMedia])
+}

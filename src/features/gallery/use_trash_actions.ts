@@ -1,0 +1,83 @@
+import { useMemo } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { ContinualOperation } from '../../domain/gallery/continual_operation'
+import { commonTexts } from '../../kernel/common_texts'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import { QuestionDialog, watchOperation } from './bulk_dialogs'
+import type { TrashBloc } from './trash_bloc'
+import { trashTexts as texts } from './trash_texts'
+
+const words = {
+  restore: {
+    event: 'Restore',
+    title: texts.deletedMediaRestoreTitle,
+    message: texts.deletedMediaRestoreMessage,
+    action: texts.actionRestore,
+    tone: 'usual',
+    running: texts.restoring,
+    done: texts.restored,
+    left: texts.notRestored,
+  },
+  remove: {
+    event: 'Delete',
+    title: texts.deletedMediaRemoveTitle,
+    message: texts.deletedMediaRemoveMessage,
+    action: texts.actionRemove,
+    tone: 'danger',
+    running: texts.removing,
+    done: texts.removed,
+    left: texts.notRemoved,
+  },
+} as const
+
+/** Restoring what is chosen and deleting it for good, from the question to the word of how it went. */
+export function useTrashActions(trash: TrashBloc) {
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  return useMemo(() => {
+    const { selection } = trash
+
+    const runAll = async (action: keyof typeof words) => {
+      const { running, done, left } = words[action]
+      for (;;) {
+        const operation = new ContinualOperation(selection.count)
+        const failure = await watchOperation(feedback, running, operation, trash.run(action, operation))
+        const { isCancelled, processed, total } = operation.status.value
+        if (!failure && processed === total) {
+          selection.end()
+          return feedback.showMessage(done(total), { type: 'successful' })
+        }
+        if (isCancelled) return feedback.showMessage(texts.stopped(processed), { force: true })
+        AppLogger.e('TrashBloc: operation failed', failure)
+        if (failure?.status === 404) {
+          feedback.showMessage(texts.deletedMediaNotFound, { type: 'error' })
+          selection.end()
+          return void trash.load()
+        }
+        const isWanted = await feedback.dialog(QuestionDialog, {
+          title: left(total - processed),
+          message: texts.stillHere,
+          action: commonTexts.actionTryAgain,
+          decline: commonTexts.actionClose,
+        })
+        if (!isWanted) return
+      }
+    }
+
+    return async (action: keyof typeof words) => {
+      const { event, title, message, action: verb, tone } = words[action]
+      const mode = selection.chosen.value?.allUntil === undefined ? 'Select' : 'Select All'
+      const track = (step: string) =>
+        analytics.track(`Deleted Media_${mode}_${event}${step}`, {
+          'Media Count in Trash Can': trash.total.value ?? 0,
+        })
+      track('')
+      const question = { title: title(selection.count), message, action: verb, tone }
+      const isWanted = await feedback.dialog(QuestionDialog, question)
+      track(isWanted ? '_Confirm' : '_Cancel')
+      if (isWanted) await runAll(action)
+    }
+  }, [trash, feedback, analytics])
+}

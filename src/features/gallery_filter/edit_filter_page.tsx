@@ -1,0 +1,61 @@
+import { useState } from 'react'
+import { SavedFilterPresetBloc } from '../../domain/gallery/saved_filter_preset_bloc'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import { useValue } from '../../kernel/state'
+import { defaultFilterKinds, trackerFilterKinds } from '../../models/gallery/filter_kinds'
+import { TextField } from '../../widgets/fields/text_field'
+import { filterTexts } from '../../widgets/filters/filter_texts'
+import { presetNameError } from '../../widgets/filters/save_filter'
+import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { Button } from '../../widgets/touch/button'
+import styles from './edit_filter_page.module.css'
+import { FilterSections } from './filter_sections'
+import type { EditFilterArgument } from './gallery_filter_routes'
+import { galleryFilterTexts as texts } from './gallery_filter_texts'
+
+/** Changes a saved filter and its name. Nothing happens anywhere until it is saved. */
+export default function EditFilterPage({ argument, close }: PageProps<EditFilterArgument, boolean>) {
+  const { preset, source } = argument
+  const presets = useInstance(SavedFilterPresetBloc)
+  const others = useValue(presets.presets).filter(({ id }) => id !== preset.id)
+  const feedback = useInstance(Feedback)
+  const [name, setName] = useState(preset.name)
+  const [filter, setFilter] = useState(preset.filter)
+  const error = presetNameError(name, others)
+
+  const save = () => {
+    if (presets.updatePreset(preset.id, filter, name)) close(true)
+    else feedback.showMessage(filterTexts.saveError, { type: 'error' })
+  }
+  return (
+    <PageFrame
+      title={texts.editFilter}
+      banner={<ModeBanner />}
+      bottom={
+        <Button look="filled" disabled={error !== undefined || !presets.isWorthSaving(filter)} onClick={save}>
+          {texts.actionSave}
+        </Button>
+      }
+    >
+      <div className={styles.name}>
+        <TextField
+          label={filterTexts.enterFilterName}
+          value={name}
+          onValue={setName}
+          error={error}
+          autoComplete="off"
+          autoCapitalize="sentences"
+        />
+      </div>
+      <FilterSections
+        kinds={source === 'tracker' ? trackerFilterKinds : defaultFilterKinds}
+        filter={filter}
+        source={source}
+        onChange={setFilter}
+      />
+    </PageFrame>
+  )
+}

@@ -1,0 +1,131 @@
+import { Tabs } from '@base-ui/react/tabs'
+import { Bookmark, RotateCcw } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { FilterBloc } from '../../domain/gallery/filter_bloc'
+import { FilterUseCase } from '../../domain/gallery/filter_use_case'
+import { TagsUseCase } from '../../domain/gallery/tags_use_case'
+import { marked } from '../../kernel/labels'
+import { useInstance } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import { useValue, type Value } from '../../kernel/state'
+import { defaultFilterKinds } from '../../models/gallery/filter_kinds'
+import { type FilterModel, isSameFilter } from '../../models/gallery/filter_model'
+import text from '../../theme/text.module.css'
+import { useAreFiltersSaved, useSaveFilter } from '../../widgets/filters/save_filter'
+import { BarAction } from '../../widgets/frames/app_bar'
+import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { Button } from '../../widgets/touch/button'
+import styles from './filter_page.module.css'
+import { FilterSections } from './filter_sections'
+import type { FilterPageArgument } from './gallery_filter_routes'
+import { galleryFilterTexts as texts } from './gallery_filter_texts'
+import { SavedFiltersTab } from './saved_filters_tab'
+
+/** Edits the filter of the place it was opened from. Each change holds at once, so the place is ready when this closes. */
+export default function FilterPage({ argument, close }: PageProps<FilterPageArgument>) {
+  const { source, filters: kinds = defaultFilterKinds, creationDate, initialTab = 'filters', matching } = argument
+  const filters = useInstance(FilterBloc)
+  const { filter, preset } = useValue(filters.appliedFilter)
+  const analytics = useInstance(AnalyticsUseCase)
+  const offers = useInstance(FilterUseCase)
+  const tags = useInstance(TagsUseCase)
+  const save = useSaveFilter()
+  // A camera's own gallery has no use for filters that name others.
+  const hasSaved = useAreFiltersSaved() && source !== 'cameraMap' && filters.unfiltered.cameras.length === 0
+  const [tab, setTab] = useState(hasSaved ? initialTab : 'filters')
+  useEffect(() => {
+    offers.refresh()
+    void tags.load()
+  }, [offers, tags])
+
+  const isFiltered = !isSameFilter(filter, filters.unfiltered)
+  const reset = () => {
+    const names = {
+      gallery: 'Gallery Filters - Reset',
+      tracker: 'Map Filters - Reset',
+      cameraMap: 'Heat Map_Filter_Reset all',
+    }
+    analytics.track(names[source])
+    filters.clearFilters()
+  }
+  const saveFilter = async (wanted: FilterModel) => {
+    const saved = await save(wanted)
+    if (!saved) return
+    filters.applySavedPreset(saved)
+    setTab('saved')
+  }
+  const sections = (
+    <FilterSections
+      kinds={kinds}
+      filter={filter}
+      source={source}
+      creationDate={creationDate}
+      onChange={changed => filters.applyFilter(changed)}
+    />
+  )
+  return (
+    <PageFrame
+      title={texts.filter}
+      banner={<ModeBanner />}
+      content="fills"
+      actions={
+        <>
+          <BarAction icon={RotateCcw} label={texts.filterResetAll} isDisabled={!isFiltered} onTap={reset} />
+          {hasSaved && (
+            <BarAction
+              icon={Bookmark}
+              label={texts.saveFilterPreset}
+              isDisabled={!isFiltered || preset !== undefined}
+              testId="save_filter"
+              onTap={() => void saveFilter(filter)}
+            />
+          )}
+        </>
+      }
+      bottom={<ShowButton matching={matching} onTap={() => close()} />}
+    >
+      {hasSaved ? (
+        <Tabs.Root className={styles.tabs} value={tab} onValueChange={setTab}>
+          <Tabs.List className={styles.list}>
+            <Tabs.Tab className={`${styles.tab} ${text.titleSmall}`} value="filters">
+              {texts.choose}
+            </Tabs.Tab>
+            <Tabs.Tab className={`${styles.tab} ${text.titleSmall}`} value="saved">
+              {texts.savedFilters}
+            </Tabs.Tab>
+          </Tabs.List>
+          <Tabs.Panel className={styles.panel} value="filters" keepMounted>
+            {sections}
+          </Tabs.Panel>
+          <Tabs.Panel className={styles.panel} value="saved">
+            <SavedFiltersTab filters={filters} source={source} onApplied={() => close()} />
+          </Tabs.Panel>
+        </Tabs.Root>
+      ) : (
+        <div className={styles.panel}>{sections}</div>
+      )}
+    </PageFrame>
+  )
+}
+
+interface ShowButtonProps {
+  readonly matching: Value<number | undefined> | undefined
+  readonly onTap: () => void
+}
+
+/** The way back, which tells how much there is to see. */
+function ShowButton({ matching, onTap }: ShowButtonProps) {
+  return (
+    <Button look="filled" {...marked('show_filtered')} onClick={onTap}>
+      {matching ? <Matching count={matching} /> : texts.show}
+    </Button>
+  )
+}
+
+function Matching({ count }: { readonly count: Value<number | undefined> }) {
+  const known = useValue(count)
+  if (known === undefined) return texts.show
+  return known === 0 ? texts.showNone : texts.showMatching(known)
+}

@@ -1,0 +1,280 @@
+import {
+  ArrowDown,
+  Gauge,
+  Group,
+  Heart,
+  LayoutGrid,
+  Moon,
+  MoveRight,
+  Pointer,
+  ScanSearch,
+  Tag,
+  Thermometer,
+  TrendingDown,
+  TrendingUp,
+  Video,
+  Wind,
+} from 'lucide-react'
+import type { ReactNode } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { FilterUseCase } from '../../domain/gallery/filter_use_case'
+import { TagsUseCase } from '../../domain/gallery/tags_use_case'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { tagLook } from '../../models/gallery/animal_tag'
+import type { Filters } from '../../models/gallery/filter_kinds'
+import { type FilterModel, initialFilter } from '../../models/gallery/filter_model'
+import { MoonPhase } from '../../models/gallery/gallery_item_model'
+import { weatherTexts } from '../../models/gallery/weather_texts'
+import { windDirectionValues } from '../../models/gallery/wind_direction'
+import { compassTexts } from '../../models/gallery/wind_direction_texts'
+import { useChoice } from '../../storage/choices'
+import { measurementUnit } from '../../storage/view_choices'
+import { PressureFormatter, TemperatureFormatter, WindFormatter } from '../../utils/units'
+import { type FilterSource, trackFilterRow, trackFilterSwitch } from '../../widgets/filters/filter_analytics'
+import { ChoiceChip } from '../../widgets/filters/filter_chip'
+import { windTurn } from '../../widgets/filters/filter_parts'
+import { moonIcons } from '../../widgets/icons/drawn_icons'
+import { FourK, Hd } from '../../widgets/icons/drawn_sign_icons'
+import { Icon, type IconShape } from '../../widgets/icons/icon'
+import { SettingRow } from '../../widgets/setting_rows/setting_row'
+import { filterTagsRoute } from '../tags/tags_routes'
+import { ChoicesFilter, QuickLine, SwitchFilter } from './filter_rows'
+import { galleryFilterTexts as texts } from './gallery_filter_texts'
+import { RangeFilterWidget } from './range_filter'
+import { DateTimePickerWidget, TimeOfTheDayPickerWidget } from './time_filters'
+
+interface FilterSectionsProps {
+  readonly kinds: readonly Filters[]
+  readonly filter: FilterModel
+  readonly source: FilterSource
+  readonly creationDate?: Temporal.PlainDate | undefined
+  readonly onChange: (filter: FilterModel) => void
+}
+
+type SectionProps = Omit<FilterSectionsProps, 'kinds'>
+
+/** All that can be filtered by, a row or more for each kind. Each change gives a new filter. */
+export function FilterSections({ kinds, ...props }: FilterSectionsProps) {
+  const gatekeeper = useInstance(Gatekeeper)
+  const areAnimalsFound = useValue(gatekeeper.told, () => gatekeeper.isRegionFeatureOn('animal_recognition'))
+  const sections: Partial<Record<Filters, ReactNode>> = {
+    camera: <Cameras {...props} />,
+    notSharedCamera: <Cameras {...props} isOwnOnly />,
+    group: <Groups {...props} />,
+    tags: <Tags {...props} />,
+    date: <DateTimePickerWidget {...props} startDate={props.creationDate} />,
+    timeOfDay: <TimeOfTheDayPickerWidget {...props} />,
+    temperature: <Temperature {...props} />,
+    moonPhase: <MoonPhases {...props} />,
+    weather: <Weather {...props} />,
+    video: <Switch {...props} field="onlyVideo" name={texts.galleryFilterVideo} icon={Video} />,
+    favorite: <Switch {...props} field="onlyFavorites" name={texts.filterFavorite} icon={Heart} />,
+    hdMedia: <Switch {...props} field="onlyHq" name={texts.filterHq} icon={Hd} />,
+    fourKMedia: <Switch {...props} field="only4kHqPhotos" name={texts.filter4K} icon={FourK} />,
+    onDemand: <Switch {...props} field="onlyOnDemand" name={texts.camerasOnDemand} icon={Pointer} />,
+    aiDetection: areAnimalsFound && <WithoutAnimals {...props} />,
+  }
+  return Object.entries(sections).map(
+    ([kind, section]) => kinds.includes(kind as Filters) && <div key={kind}>{section}</div>,
+  )
+}
+
+function Cameras({ filter, source, onChange, isOwnOnly = false }: SectionProps & { readonly isOwnOnly?: boolean }) {
+  const { cameras } = useValue(useInstance(FilterUseCase).offer)
+  const offered = (cameras ?? filter.cameras).filter(camera => !isOwnOnly || !camera.isForeign)
+  const nameOf = (id: string) => [...offered, ...filter.cameras].find(camera => camera.id === id)?.name ?? ''
+  return (
+    <ChoicesFilter
+      row="camera"
+      source={source}
+      name={texts.galleryFilterCamerasTitle}
+      icon={LayoutGrid}
+      options={offered.map(({ id }) => id)}
+      chosen={filter.cameras.map(({ id }) => id)}
+      textOf={nameOf}
+      isQuick
+      onChange={chosen => onChange({ ...filter, cameras: offered.filter(({ id }) => chosen.includes(id)) })}
+    />
+  )
+}
+
+function Groups({ filter, source, onChange }: SectionProps) {
+  const { groups } = useValue(useInstance(FilterUseCase).offer)
+  const offered = groups ?? filter.groups
+  return (
+    <ChoicesFilter
+      row="group"
+      source={source}
+      name={texts.galleryFilterGroupsTitle}
+      icon={Group}
+      options={offered.map(({ id }) => id)}
+      chosen={filter.groups.map(({ id }) => id)}
+      textOf={id => offered.find(group => group.id === id)?.name ?? ''}
+      onChange={chosen => onChange({ ...filter, groups: offered.filter(({ id }) => chosen.includes(id)) })}
+    />
+  )
+}
+
+/** The tags that the user's media have stand ready; the page behind the row has all. */
+function Tags({ filter, source, onChange }: SectionProps) {
+  const router = useRouter()
+  const analytics = useInstance(AnalyticsUseCase)
+  const known = useValue(useInstance(TagsUseCase).tags).data?.user ?? []
+  const offered = [...new Set([...known, ...filter.tags])]
+  const open = async () => {
+    trackFilterRow(analytics, source, 'tags', '')
+    const tags = await router.push(filterTagsRoute, { tags: filter.tags, source })
+    if (tags) onChange({ ...filter, tags })
+  }
+  return (
+    <div>
+      <SettingRow
+        name={texts.tags}
+        value={filter.tags.length > 0 ? filter.tags.map(tag => tagLook(tag).label).join(', ') : texts.all}
+        lead={<Icon of={Tag} />}
+        testId="filter_tags"
+        onOpen={() => void open()}
+      />
+      {offered.length > 0 && (
+        <QuickLine name={texts.tags}>
+          {offered.map(tag => (
+            <ChoiceChip
+              key={tag}
+              label={tagLook(tag).label}
+              isOn={filter.tags.includes(tag)}
+              onChange={isOn =>
+                onChange({ ...filter, tags: isOn ? [...filter.tags, tag] : filter.tags.filter(each => each !== tag) })
+              }
+            />
+          ))}
+        </QuickLine>
+      )}
+    </div>
+  )
+}
+
+function Temperature({ filter, source, onChange }: SectionProps) {
+  const [unit] = useChoice(measurementUnit)
+  return (
+    <RangeFilterWidget
+      row="temperature"
+      source={source}
+      name={texts.filterTemperature}
+      icon={Thermometer}
+      formatter={new TemperatureFormatter(unit)}
+      range={{ from: filter.temperatureFrom, to: filter.temperatureTo }}
+      bounds={{ from: initialFilter.temperatureFrom, to: initialFilter.temperatureTo }}
+      onChange={({ from, to }) => onChange({ ...filter, temperatureFrom: from, temperatureTo: to })}
+    />
+  )
+}
+
+function MoonPhases({ filter, source, onChange }: SectionProps) {
+  return (
+    <ChoicesFilter
+      row="moonPhase"
+      source={source}
+      name={texts.moonPhaseTitle}
+      icon={Moon}
+      options={MoonPhase.members}
+      chosen={filter.moonPhase}
+      textOf={phase => weatherTexts.moonPhase[phase]}
+      leadOf={phase => <Icon of={moonIcons[phase]} />}
+      onChange={chosen => onChange({ ...filter, moonPhase: orAll(chosen, initialFilter.moonPhase) })}
+    />
+  )
+}
+
+const orAll = <T,>(chosen: readonly T[], all: readonly T[]): readonly T[] => (chosen.length > 0 ? chosen : all)
+
+const tendencyIcons: Readonly<Record<string, IconShape>> = {
+  rising: TrendingUp,
+  steady: MoveRight,
+  falling: TrendingDown,
+}
+
+function Weather({ filter, source, onChange }: SectionProps) {
+  const [unit] = useChoice(measurementUnit)
+  return (
+    <>
+      <RangeFilterWidget
+        row="wind"
+        source={source}
+        name={texts.filterWindSpeed}
+        icon={Wind}
+        formatter={new WindFormatter(unit)}
+        range={{ from: filter.windRangeFrom, to: filter.windRangeTo }}
+        bounds={{ from: initialFilter.windRangeFrom, to: initialFilter.windRangeTo }}
+        onChange={({ from, to }) => onChange({ ...filter, windRangeFrom: from, windRangeTo: to })}
+      />
+      <ChoicesFilter
+        row="windDirections"
+        source={source}
+        name={texts.filterWindDirection}
+        icon={Wind}
+        options={windDirectionValues}
+        chosen={filter.windDirections}
+        textOf={direction => compassTexts[direction].long}
+        shortTextOf={direction => compassTexts[direction].short}
+        leadOf={direction => (
+          <span style={{ rotate: `${windTurn(direction)}deg` }}>
+            <Icon of={ArrowDown} />
+          </span>
+        )}
+        marksOf={direction => [{ icon: ArrowDown, text: compassTexts[direction].short, turn: windTurn(direction) }]}
+        isQuick
+        onChange={chosen => onChange({ ...filter, windDirections: orAll(chosen, initialFilter.windDirections) })}
+      />
+      <RangeFilterWidget
+        row="pressure"
+        source={source}
+        name={texts.filterBarometer}
+        icon={Gauge}
+        formatter={new PressureFormatter(unit, 2)}
+        range={{ from: filter.pressureRangeFrom, to: filter.pressureRangeTo }}
+        bounds={{ from: initialFilter.pressureRangeFrom, to: initialFilter.pressureRangeTo }}
+        onChange={({ from, to }) => onChange({ ...filter, pressureRangeFrom: from, pressureRangeTo: to })}
+      />
+      <ChoicesFilter
+        row="pressureTendencies"
+        source={source}
+        name={texts.filterPressureTendency}
+        icon={Gauge}
+        options={initialFilter.pressureTendencies}
+        chosen={filter.pressureTendencies}
+        textOf={tendency => weatherTexts.pressureTendency[tendency]}
+        leadOf={tendency => <Icon of={tendencyIcons[tendency] ?? Gauge} />}
+        onChange={chosen =>
+          onChange({ ...filter, pressureTendencies: orAll(chosen, initialFilter.pressureTendencies) })
+        }
+      />
+    </>
+  )
+}
+
+interface SwitchProps extends SectionProps {
+  readonly field: 'onlyVideo' | 'onlyFavorites' | 'onlyHq' | 'only4kHqPhotos' | 'onlyOnDemand'
+  readonly name: string
+  readonly icon: IconShape
+}
+
+function Switch({ field, name, icon, filter, source, onChange }: SwitchProps) {
+  const analytics = useInstance(AnalyticsUseCase)
+  const change = (isOn: boolean) => {
+    trackFilterSwitch(analytics, source, field, isOn)
+    onChange({ ...filter, [field]: isOn })
+  }
+  return <SwitchFilter name={name} icon={icon} isOn={filter[field]} onChange={change} />
+}
+
+function WithoutAnimals({ filter, source, onChange }: SectionProps) {
+  const analytics = useInstance(AnalyticsUseCase)
+  const change = (isOn: boolean) => {
+    trackFilterSwitch(analytics, source, 'detectedObjects', isOn)
+    onChange({ ...filter, detectedObjects: isOn ? 'nothing' : 'all' })
+  }
+  const isOn = filter.detectedObjects === 'nothing'
+  return <SwitchFilter name={texts.galleryFilterAiDetection} icon={ScanSearch} isOn={isOn} onChange={change} />
+}

@@ -1,0 +1,117 @@
+import { useState } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { commonTexts } from '../../kernel/common_texts'
+import { type DialogProps, Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import text from '../../theme/text.module.css'
+import type { MeasurementFormatter } from '../../utils/units'
+import { TextField } from '../../widgets/fields/text_field'
+import { type FilterRowName, type FilterSource, trackFilterRow } from '../../widgets/filters/filter_analytics'
+import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
+import { Icon, type IconShape } from '../../widgets/icons/icon'
+import { SettingRow } from '../../widgets/setting_rows/setting_row'
+import { galleryFilterTexts as texts } from './gallery_filter_texts'
+import styles from './range_filter.module.css'
+import { type MetricRange, rangeFault, readNumber, storedRange } from './range_rules'
+
+interface RangeFilterProps {
+  readonly row: FilterRowName
+  readonly source: FilterSource
+  readonly name: string
+  readonly icon: IconShape
+  readonly formatter: MeasurementFormatter
+  /** As they are stored, whichever unit the user sees. */
+  readonly range: MetricRange
+  readonly bounds: MetricRange
+  readonly onChange: (range: MetricRange) => void
+}
+
+/** Values from one number to another, in the user's unit. */
+export function RangeFilterWidget(props: RangeFilterProps) {
+  const { row, source, name, icon, formatter, range, bounds, onChange } = props
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const isAll = range.from === bounds.from && range.to === bounds.to
+  const open = async () => {
+    trackFilterRow(analytics, source, row, '')
+    const asked = {
+      title: name,
+      formatter,
+      range,
+      bounds,
+      onDefault: () => trackFilterRow(analytics, source, row, 'Default'),
+    }
+    const entered = await feedback.dialog(RangeFilterDialogWidget, asked, { closesOnTapBeside: false })
+    const told = entered ?? range
+    trackFilterRow(analytics, source, row, entered ? 'Save' : 'Cancel', { Selected: `${told.from} - ${told.to}` })
+    if (entered) onChange(storedRange(entered, range, bounds, formatter))
+  }
+  return (
+    <SettingRow
+      name={name}
+      value={isAll ? texts.all : formatter.formatRange(range.from, range.to)}
+      lead={<Icon of={icon} />}
+      testId={`filter_${row}`}
+      onOpen={() => void open()}
+    />
+  )
+}
+
+interface AskedRange {
+  readonly title: string
+  readonly formatter: MeasurementFormatter
+  readonly range: MetricRange
+  readonly bounds: MetricRange
+  readonly onDefault: () => void
+}
+
+/** Asks for two numbers. Gives them in the unit that is shown. */
+function RangeFilterDialogWidget({ argument, close }: DialogProps<AskedRange, MetricRange>) {
+  const { title, formatter, range, bounds, onDefault } = argument
+  const write = (stored: number) => formatter.formatNumber(formatter.toDisplayUnit(stored))
+  const [from, setFrom] = useState(write(range.from))
+  const [to, setTo] = useState(write(range.to))
+  const entered = { from: readNumber(from), to: readNumber(to) }
+  const shownBounds = { from: formatter.toDisplayUnit(bounds.from), to: formatter.toDisplayUnit(bounds.to) }
+  const fault = rangeFault(entered, shownBounds)
+  const faults = {
+    noNumber: texts.filterHintInvalidValue,
+    order: texts.filterHintInvalidRange,
+    outside: texts.filterRangeHintError(write(bounds.from), write(bounds.to)),
+  }
+  const isDefault = from === write(bounds.from) && to === write(bounds.to)
+  const reset = () => {
+    onDefault()
+    setFrom(write(bounds.from))
+    setTo(write(bounds.to))
+  }
+  // Keyboards with digits alone have no minus.
+  const inputMode = bounds.from < 0 ? 'text' : 'decimal'
+  const field = { inputMode, hasHelp: false, autoComplete: 'off' } as const
+  return (
+    <PlainDialog
+      title={title}
+      place="top"
+      actions={
+        <>
+          <DialogTextButton label={texts.filterSetToDefault} isDisabled={isDefault} onPressed={reset} />
+          <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close()} />
+          <DialogTextButton
+            label={texts.actionSave}
+            isDisabled={fault !== undefined}
+            onPressed={() => close(entered)}
+          />
+        </>
+      }
+    >
+      <div className={styles.fields}>
+        <TextField {...field} label={texts.filterMin} value={from} onValue={setFrom} />
+        <TextField {...field} label={texts.filterMax} value={to} onValue={setTo} />
+        <span className={text.bodyLarge}>{formatter.unitLabel()}</span>
+      </div>
+      <p className={`${styles.fault} ${text.bodyMedium}`} aria-live="polite">
+        {fault && faults[fault]}
+      </p>
+    </PlainDialog>
+  )
+}

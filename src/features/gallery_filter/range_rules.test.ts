@@ -1,0 +1,34 @@
+import { expect, it } from 'vitest'
+import { PressureFormatter, TemperatureFormatter } from '../../utils/units'
+import { rangeFault, readNumber, storedRange } from './range_rules'
+
+it.each([
+  ['12,5', 12.5],
+  [' -20 ', -20],
+  ['.5', 0.5],
+  ['', Number.NaN],
+  ['12 F', Number.NaN],
+])('reads %j as %d', (text, number) => {
+  expect(readNumber(text)).toBe(number)
+})
+
+it.each([
+  ['the scale itself, as it is written', 26.05, 31.85, undefined],
+  ['the whole number that it reaches into', 26, 32, undefined],
+  ['what lies beyond', 25.9, 32, 'outside'],
+  ['one value twice', 30, 30, undefined],
+  ['the ends the wrong way round', 31, 30, 'order'],
+  ['nothing', Number.NaN, 30, 'noNumber'],
+])('judges %s', (_, from, to, fault) => {
+  expect(rangeFault({ from, to }, { from: 26.0501, to: 31.85 })).toBe(fault)
+})
+
+it('stores the ends of the scale as such, whatever they round to in the user’s unit', () => {
+  const pressure = { from: 26.0501, to: 31.85 }
+  expect(storedRange({ from: 882, to: 1078 }, pressure, pressure, new PressureFormatter('metric', 2))).toEqual(pressure)
+  const degrees = { from: -20, to: 110 }
+  const metric = new TemperatureFormatter('metric')
+  const shown = { from: metric.toDisplayUnit(-20), to: metric.toDisplayUnit(110) }
+  expect(rangeFault(shown, shown)).toBeUndefined()
+  expect(storedRange({ from: 0, to: 50 }, degrees, degrees, metric)).toEqual({ from: 32, to: 110 })
+})

@@ -1,0 +1,160 @@
+import { Bookmark, Pencil, Trash } from 'lucide-react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import type { FilterBloc } from '../../domain/gallery/filter_bloc'
+import { filterProperties } from '../../domain/gallery/filter_properties'
+import { SavedFilterPresetBloc } from '../../domain/gallery/saved_filter_preset_bloc'
+import { commonTexts } from '../../kernel/common_texts'
+import { type DialogProps, Feedback } from '../../kernel/feedback'
+import { marked } from '../../kernel/labels'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import type { SavedFilterPresetModel } from '../../models/gallery/saved_filter_preset_model'
+import { useChoice } from '../../storage/choices'
+import { measurementUnit } from '../../storage/view_choices'
+import text from '../../theme/text.module.css'
+import type { FilterSource } from '../../widgets/filters/filter_analytics'
+import { type FilterPart, filterParts } from '../../widgets/filters/filter_parts'
+import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
+import { PlaceholderWidget } from '../../widgets/states/state_views'
+import { IconButton } from '../../widgets/touch/button'
+import { editFilterRoute } from './gallery_filter_routes'
+import { galleryFilterTexts as texts } from './gallery_filter_texts'
+import styles from './saved_filters_tab.module.css'
+
+interface SavedFiltersTabProps {
+  readonly filters: FilterBloc
+  readonly source: FilterSource
+  readonly onApplied: () => void
+}
+
+/** The filters that the user has saved. A tap has one again. */
+export function SavedFiltersTab({ filters, source, onApplied }: SavedFiltersTabProps) {
+  const presets = useInstance(SavedFilterPresetBloc)
+  const saved = useValue(presets.presets)
+  const applied = useValue(filters.appliedFilter).preset
+  const analytics = useInstance(AnalyticsUseCase)
+  const feedback = useInstance(Feedback)
+  const router = useRouter()
+
+  const edit = (preset: SavedFilterPresetModel) => void router.push(editFilterRoute, { preset, source })
+  const apply = async (preset: SavedFilterPresetModel) => {
+    if (presets.isOutOfDate(preset)) {
+      if (await feedback.dialog(FilterOutOfDateDialog, undefined)) edit(preset)
+      return
+    }
+    filters.applySavedPreset(preset)
+    const properties = { 'Filter Name': preset.name, ...filterProperties(preset.filter) }
+    analytics.track('Filters Apply_Saved_Filter', properties)
+    onApplied()
+  }
+  const remove = async (preset: SavedFilterPresetModel) => {
+    if (await feedback.dialog(DeleteFilterDialog, preset.name)) presets.deletePreset(preset)
+  }
+
+  if (saved.length === 0) {
+    return (
+      <div className={styles.empty}>
+        <PlaceholderWidget
+          title={texts.noFilterConfigured}
+          message={texts.noFilterHint}
+          image={Bookmark}
+          ignoreConnectivity
+        />
+      </div>
+    )
+  }
+  return (
+    <ul className={styles.list}>
+      {saved.map(preset => (
+        <SavedFilterListItem
+          key={preset.id}
+          preset={preset}
+          isOn={applied?.id === preset.id}
+          isOutOfDate={presets.isOutOfDate(preset)}
+          onApply={() => void apply(preset)}
+          onEdit={() => edit(preset)}
+          onDelete={() => void remove(preset)}
+        />
+      ))}
+    </ul>
+  )
+}
+
+interface ItemProps {
+  readonly preset: SavedFilterPresetModel
+  readonly isOn: boolean
+  readonly isOutOfDate: boolean
+  readonly onApply: () => void
+  readonly onEdit: () => void
+  readonly onDelete: () => void
+}
+
+function SavedFilterListItem({ preset, isOn, isOutOfDate, onApply, onEdit, onDelete }: ItemProps) {
+  const { name, filter } = preset
+  const [unit] = useChoice(measurementUnit)
+  return (
+    <li className={styles.item}>
+      <button
+        type="button"
+        className={styles.apply}
+        aria-pressed={isOn}
+        {...marked('saved_filter', { value: name })}
+        onClick={onApply}
+      >
+        <span className={text.bodyLarge}>{name}</span>
+        <span className={`${styles.summary} ${text.bodyMedium}`} data-old={isOutOfDate || undefined}>
+          {isOutOfDate ? texts.outOfDate : <Summary parts={filterParts(filter, unit)} />}
+        </span>
+      </button>
+      <IconButton icon={Pencil} aria-label={texts.edit(name)} onClick={onEdit} />
+      <IconButton icon={Trash} aria-label={texts.delete(name)} onClick={onDelete} />
+    </li>
+  )
+}
+
+const mostParts = 3
+
+/** The first few things that it filters by: animals, cameras and weather tell more of it than the time of day. */
+function Summary({ parts }: { readonly parts: readonly FilterPart[] }) {
+  const told = parts.toReversed().slice(0, mostParts)
+  const more = parts.length - told.length
+  const words = [...told.map(({ label }) => label), ...(more > 0 ? [texts.moreItems(more)] : [])]
+  return words.map((word, at) => (
+    <span key={word}>
+      {word}
+      {at < words.length - 1 && <>&nbsp;·&nbsp;</>}
+    </span>
+  ))
+}
+
+function FilterOutOfDateDialog({ close }: DialogProps<void, boolean>) {
+  return (
+    <PlainDialog
+      title={texts.outOfDateTitle}
+      actions={
+        <>
+          <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close()} />
+          <DialogTextButton label={texts.actionEdit} onPressed={() => close(true)} />
+        </>
+      }
+    >
+      {texts.outOfDateMessage}
+    </PlainDialog>
+  )
+}
+
+function DeleteFilterDialog({ argument: name, close }: DialogProps<string, boolean>) {
+  return (
+    <PlainDialog
+      title={texts.deleteTitle(name)}
+      actions={
+        <>
+          <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close()} />
+          <DialogTextButton label={texts.actionDelete} tone="danger" onPressed={() => close(true)} />
+        </>
+      }
+    >
+      {texts.deleteMessage}
+    </PlainDialog>
+  )
+}

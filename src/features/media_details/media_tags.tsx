@@ -1,0 +1,106 @@
+import { Plus } from 'lucide-react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
+import { TagsUseCase } from '../../domain/gallery/tags_use_case'
+import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
+import { commonTexts } from '../../kernel/common_texts'
+import { type DialogProps, Feedback } from '../../kernel/feedback'
+import { marked } from '../../kernel/labels'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { defineTexts } from '../../kernel/texts'
+import { hasPermission } from '../../models/camera/access_rights'
+import { tagLook } from '../../models/gallery/animal_tag'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import text from '../../theme/text.module.css'
+import { TagsWrapperWidget } from '../../widgets/filters/tag_chips'
+import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
+import { Button } from '../../widgets/touch/button'
+import { tagsRoute } from '../tags/tags_routes'
+import { hasDetails } from './media_details_bloc'
+import styles from './media_tags.module.css'
+
+const texts = defineTexts({
+  tags: 'Tags',
+  tagsAdd: 'Add tags',
+  tagsDeleteTitle: (tag: string) => `Remove “${tag}”?`,
+  tagsDeleteContent: 'It’s taken off this photo only.',
+  actionDelete: 'Remove',
+  notSaved: 'The tags weren’t saved. Try again.',
+})
+
+/** What an item is tagged with. Who may change that adds and removes tags here. */
+export function MediaTags({ item }: { readonly item: GalleryItemModel }) {
+  const gallery = useInstance(GalleryBloc)
+  const tags = useInstance(TagsUseCase)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const router = useRouter()
+  const mode = useValue(useInstance(SpecialModeUseCase).mode)
+  const device = item.device ?? item.detachedDevice
+  const canManage = device !== undefined && hasPermission(device, 'tagManagement') && mode !== 'offline'
+  const names = [...new Set(item.imageTags.map(({ name }) => name))]
+  if (!canManage && names.length === 0) return null
+
+  const inDemo = () => feedback.showMessage(commonTexts.notSupportedInDemoModeError)
+  const save = async (change: () => Promise<void>) => {
+    try {
+      await feedback.whileLoading(change().then(() => gallery.reloadItem(item)))
+    } catch (error) {
+      AppLogger.e('The tags of an item were not saved', error)
+      feedback.showMessage(texts.notSaved, { type: 'error' })
+    }
+  }
+  const add = async () => {
+    if (mode === 'demo') return inDemo()
+    analytics.track('Gallery Media Detail_Add Tag')
+    const added = await router.push(tagsRoute, names)
+    if (added) await save(() => tags.addTags([item], added))
+  }
+  const remove = async (name: string) => {
+    if (mode === 'demo') return inDemo()
+    const properties = { 'Tag Selected': name }
+    analytics.track('Gallery Media Detail_Delete Tag', properties)
+    const isWanted = await feedback.dialog(DeleteTagDialog, tagLook(name).label)
+    analytics.track(
+      isWanted ? 'Gallery Media Detail_Delete Tag_Confirm' : 'Gallery Media Detail_Remove Tag_Cancel',
+      properties,
+    )
+    const others = item.imageTags.filter(tag => tag.name !== name)
+    if (isWanted) await save(() => tags.replaceTags(item, others))
+  }
+  return (
+    <section className={styles.tags}>
+      <h2 className={text.titleMedium}>{texts.tags}</h2>
+      <TagsWrapperWidget tags={names} onRemove={canManage ? name => void remove(name) : undefined} />
+      {canManage && (
+        <Button
+          icon={Plus}
+          className={styles.add}
+          disabled={!hasDetails(item)}
+          {...marked('mediaDetails_add_tag')}
+          onClick={() => void add()}
+        >
+          {texts.tagsAdd}
+        </Button>
+      )}
+    </section>
+  )
+}
+
+function DeleteTagDialog({ argument: tag, close }: DialogProps<string, boolean>) {
+  return (
+    <PlainDialog
+      title={texts.tagsDeleteTitle(tag)}
+      actions={
+        <>
+          <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close()} />
+          <DialogTextButton label={texts.actionDelete} tone="danger" onPressed={() => close(true)} />
+        </>
+      }
+    >
+      {texts.tagsDeleteContent}
+    </PlainDialog>
+  )
+}

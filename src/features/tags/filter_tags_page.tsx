@@ -1,0 +1,60 @@
+import { useCallback, useEffect, useState } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { TagsUseCase } from '../../domain/gallery/tags_use_case'
+import { useInstance, useLeaveGuard } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import { trackFilterRow } from '../../widgets/filters/filter_analytics'
+import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { Button } from '../../widgets/touch/button'
+import { ChosenTags, TagLists } from './tag_lists'
+import { offeredTags, withTag } from './tag_rules'
+import type { FilterTagsArgument } from './tags_routes'
+import { tagsTexts as texts } from './tags_texts'
+
+/** Picks the tags to filter by, of which a photo needs one. */
+export default function FilterTagsPage({ argument, close }: PageProps<FilterTagsArgument, readonly string[]>) {
+  const { tags: initial, source } = argument
+  const tags = useInstance(TagsUseCase)
+  const analytics = useInstance(AnalyticsUseCase)
+  const [chosen, setChosen] = useState(initial)
+  useEffect(() => void tags.load(), [tags])
+  const tellBack = useCallback(() => {
+    trackFilterRow(analytics, source, 'tags', 'Back')
+    return true
+  }, [analytics, source])
+  const save = (wanted: readonly string[]) => {
+    trackFilterRow(analytics, source, 'tags', wanted.length > 0 ? 'Save' : 'Default', { 'Selected Tags': wanted })
+    close(wanted)
+  }
+  useLeaveGuard(tellBack)
+
+  const isChanged = chosen.length !== initial.length || chosen.some(tag => !initial.includes(tag))
+  return (
+    <PageFrame
+      title={texts.tags}
+      banner={<ModeBanner />}
+      bottom={
+        <>
+          <Button disabled={chosen.length === 0} onClick={() => save([])}>
+            {texts.actionSetToDefault}
+          </Button>
+          <Button look="filled" disabled={!isChanged} onClick={() => save(chosen)}>
+            {texts.actionSave}
+          </Button>
+        </>
+      }
+    >
+      <ChosenTags
+        title={texts.tagsSelected}
+        tags={chosen}
+        onRemove={tag => setChosen(chosen.filter(each => each !== tag))}
+      />
+      <TagLists
+        offered={known => offeredTags(known, { isUsedOnly: true })}
+        chosen={chosen}
+        onAdd={tag => setChosen(withTag(chosen, tag))}
+      />
+    </PageFrame>
+  )
+}

@@ -1,0 +1,76 @@
+import { TagsUseCase } from '../../domain/gallery/tags_use_case'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { tagLook } from '../../models/gallery/animal_tag'
+import text from '../../theme/text.module.css'
+import { TagsWrapperWidget } from '../../widgets/filters/tag_chips'
+import { LoadableView } from '../../widgets/states/loadable_view'
+import { ShaderProgressWidget } from '../../widgets/states/state_views'
+import styles from './tag_lists.module.css'
+import { isChosen, type OfferedTags } from './tag_rules'
+import { tagsTexts as texts } from './tags_texts'
+
+interface ChosenTagsProps {
+  readonly title: string
+  readonly tags: readonly string[]
+  readonly note?: string | undefined
+  readonly onRemove: (tag: string) => void
+}
+
+/** The tags that the user has picked so far. */
+export function ChosenTags({ title, tags, note, onRemove }: ChosenTagsProps) {
+  return (
+    <section className={styles.list}>
+      <h2 className={text.titleMedium}>{title}</h2>
+      <p className={`${styles.note} ${text.bodyMedium}`} aria-live="polite">
+        {note}
+      </p>
+      <TagsWrapperWidget tags={tags} empty={texts.tagsChosenEmpty} onRemove={onRemove} />
+    </section>
+  )
+}
+
+interface TagListsProps {
+  readonly offered: (known: { readonly system: readonly string[]; readonly user: readonly string[] }) => OfferedTags
+  readonly chosen: readonly string[]
+  readonly onAdd: (tag: string) => void
+}
+
+/** The tags there are to pick from. */
+export function TagLists({ offered, chosen, onAdd }: TagListsProps) {
+  const tags = useInstance(TagsUseCase)
+  const known = useValue(tags.tags)
+  const unchosen = (list: readonly string[]) => list.filter(tag => !isChosen(chosen, tag))
+  const skeleton = (
+    <ShaderProgressWidget>
+      {['a', 'b', 'c'].map(line => (
+        <div key={line} className={styles.waiting} />
+      ))}
+    </ShaderProgressWidget>
+  )
+  return (
+    <LoadableView
+      value={known}
+      skeleton={skeleton}
+      failed={texts.tagsFailed}
+      onRetry={() => void tags.load({ isChanged: true })}
+    >
+      {all => {
+        const { common, custom } = offered(all)
+        const lists = [
+          { title: texts.tagCommon, list: unchosen(common) },
+          { title: texts.tagsCustom, list: unchosen(custom) },
+        ].filter(({ list }) => list.length > 0)
+        return lists.map(({ title, list }) => (
+          <section key={title} className={styles.list}>
+            <h2 className={text.titleMedium}>{title}</h2>
+            <TagsWrapperWidget tags={byLabel(list)} onTap={onAdd} />
+          </section>
+        ))
+      }}
+    </LoadableView>
+  )
+}
+
+const byLabel = (tags: readonly string[]): readonly string[] =>
+  tags.toSorted((one, other) => tagLook(one).label.localeCompare(tagLook(other).label))

@@ -1,0 +1,20 @@
+import { expect, it } from 'vitest'
+import { isFull, offeredTags, suggestedTags, withTag } from './tag_rules'
+
+const known = { system: ['Deer', 'White Tail Buck', 'Hog'], user: ['deer ', 'Split G2', 'White Tail Buck'] }
+
+it('offers animals and own words apart, and nothing twice', () => {
+  expect(offeredTags(known)).toEqual({ common: known.system, custom: ['Split G2'] })
+  expect(offeredTags(known, { existing: ['hog', ' split g2'] })).toEqual({
+    common: ['Deer', 'White Tail Buck'],
+    custom: [],
+  })
+  expect(offeredTags(known, { isUsedOnly: true }).common).toEqual(['deer ', 'White Tail Buck'])
+})
+
+it('holds ten tags, of which none is there twice', () => {
+  const nine = ['1', '2', '3', '4', '5', '6', '7', '8', '9']
+  expect([isFull([...nine, '1'], []), isFull(nine, ['new'])]).toEqual([false, true])
+  expect(withTag(['Deer'], 'DEER')).toEqual(['Deer'])
+  expect(suggestedTags(offeredTags(known), ['Deer'], ' t')).toEqual(['Split G2', 'White Tail Buck'])
+})

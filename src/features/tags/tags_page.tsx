@@ -1,0 +1,76 @@
+import { useCallback, useEffect, useState } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { TagsUseCase } from '../../domain/gallery/tags_use_case'
+import { useInstance, useLeaveGuard } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import { useValue } from '../../kernel/state'
+import { TagField } from '../../widgets/fields/tag_field'
+import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { Button } from '../../widgets/touch/button'
+import { ChosenTags, TagLists } from './tag_lists'
+import { isFull, offeredTags, suggestedTags, withTag } from './tag_rules'
+import styles from './tags_page.module.css'
+import { tagsTexts as texts } from './tags_texts'
+
+/** Picks tags for one photo, or for several: animals that the cloud knows, tags used before, or a new word. */
+export default function TagsPage({ argument, close }: PageProps<readonly string[] | undefined, readonly string[]>) {
+  const existing = argument ?? []
+  const tags = useInstance(TagsUseCase)
+  const analytics = useInstance(AnalyticsUseCase)
+  const known = useValue(tags.tags).data
+  const [chosen, setChosen] = useState<readonly string[]>([])
+  const [typed, setTyped] = useState('')
+  const [isRefused, setRefused] = useState(false)
+  useEffect(() => void tags.load(), [tags])
+  const tell = useCallback(
+    (how: 'Cancel' | 'Save') => {
+      analytics.track(`Gallery Media Detail_Add Tag_${how}`, { 'Tags Added': chosen })
+      return true
+    },
+    [analytics, chosen],
+  )
+  useLeaveGuard(useCallback(() => tell('Cancel'), [tell]))
+  const save = () => {
+    tell('Save')
+    close(chosen)
+  }
+
+  const add = (tag: string) => {
+    const isTooMany = isFull(existing, chosen)
+    setRefused(isTooMany)
+    if (!isTooMany) setChosen(withTag(chosen, tag))
+  }
+  const remove = (tag: string) => {
+    setRefused(false)
+    setChosen(chosen.filter(each => each !== tag))
+  }
+  return (
+    <PageFrame
+      title={texts.tagsTitle}
+      banner={<ModeBanner />}
+      bottom={
+        <Button look="filled" disabled={chosen.length === 0} onClick={save}>
+          {texts.actionAdd}
+        </Button>
+      }
+    >
+      <div className={styles.field}>
+        <TagField
+          label={texts.tagAdd}
+          value={typed}
+          onValue={setTyped}
+          suggestions={known ? suggestedTags(offeredTags(known, { existing }), chosen, typed) : []}
+          onAdd={add}
+        />
+      </div>
+      <ChosenTags
+        title={texts.tagCurrent}
+        tags={chosen}
+        note={isRefused ? texts.tagsCountReached : undefined}
+        onRemove={remove}
+      />
+      <TagLists offered={all => offeredTags(all, { existing })} chosen={chosen} onAdd={add} />
+    </PageFrame>
+  )
+}

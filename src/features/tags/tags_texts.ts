@@ -1,0 +1,17 @@
+import { defineTexts } from '../../kernel/texts'
+
+export const tagsTexts = defineTexts({
+  tagsTitle: 'Add tags',
+  tags: 'Tags',
+  tagAdd: 'Add a tag',
+  tagCurrent: 'New tags',
+  tagsSelected: 'Selected',
+  tagsChosenEmpty: 'Tap a tag to choose it.',
+  tagsCustom: 'Your tags',
+  tagCommon: 'Animals',
+  tagsCountReached: 'A photo can have 10 tags.',
+  tagsFailed: 'Your tags didn’t load',
+  actionAdd: 'Add tags',
+  actionSave: 'Save',
+  actionSetToDefault: 'Clear',
+})

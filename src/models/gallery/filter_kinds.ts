@@ -1,0 +1,159 @@
+import { BoundedDateRange, phoneToday, type TrackerType } from '../../utils/periods'
+import { type FilterModel, initialFilter } from './filter_model'
+
+/** What a filter page can offer, in the order in which it stands there. `type` has no row: it comes with the dates. */
+export const allFilters = [
+  'camera',
+  'notSharedCamera',
+  'group',
+  'tags',
+  'date',
+  'timeOfDay',
+  'temperature',
+  'moonPhase',
+  'weather',
+  'video',
+  'favorite',
+  'hdMedia',
+  'fourKMedia',
+  'onDemand',
+  'aiDetection',
+  'type',
+] as const
+export type Filters = (typeof allFilters)[number]
+
+export const defaultFilterKinds: readonly Filters[] = allFilters.filter(kind => kind !== 'notSharedCamera')
+
+export const heatMapFiltersShow: readonly Filters[] = [
+  'notSharedCamera',
+  'group',
+  'tags',
+  'timeOfDay',
+  'temperature',
+  'moonPhase',
+  'weather',
+  'favorite',
+]
+
+export const trackerFilterKinds: readonly Filters[] = [
+  'camera',
+  'group',
+  'tags',
+  'date',
+  'timeOfDay',
+  'temperature',
+  'moonPhase',
+  'favorite',
+  'weather',
+  'type',
+]
+
+const fieldsOf: Readonly<Record<Filters, readonly (keyof FilterModel)[]>> = {
+  camera: ['cameras'],
+  notSharedCamera: ['cameras'],
+  group: ['groups'],
+  tags: ['tags'],
+  date: ['startDate', 'endDate'],
+  timeOfDay: ['startTime', 'endTime'],
+  temperature: ['temperatureFrom', 'temperatureTo'],
+  moonPhase: ['moonPhase'],
+  weather: [
+    'windDirections',
+    'windRangeFrom',
+    'windRangeTo',
+    'pressureRangeFrom',
+    'pressureRangeTo',
+    'pressureTendencies',
+  ],
+  video: ['onlyVideo'],
+  favorite: ['onlyFavorites'],
+  hdMedia: ['onlyHq'],
+  fourKMedia: ['only4kHqPhotos'],
+  onDemand: ['onlyOnDemand'],
+  aiDetection: ['detectedObjects'],
+  type: ['type'],
+}
+
+/** As much of a filter as a place has rows for: what can't be seen there must not restrict there. */
+export function restrictTo(filter: FilterModel, kinds: readonly Filters[]): FilterModel {
+  const fields = kinds.flatMap(kind => fieldsOf[kind]).map(field => [field, filter[field]])
+  const restricted: FilterModel = { ...initialFilter, ...Object.fromEntries(fields) }
+  if (!kinds.includes('notSharedCamera') || kinds.includes('camera')) return restricted
+  return { ...restricted, cameras: restricted.cameras.filter(camera => !camera.isForeign) }
+}
+
+/** Heat maps count all that was seen, whichever way it was pictured. */
+export function forHeatMap(filter: FilterModel): FilterModel {
+  const { locations, onlyVideo, onlyHq, only4kHqPhotos, onlyOnDemand, detectedObjects } = initialFilter
+  return { ...filter, locations, onlyVideo, onlyHq, only4kHqPhotos, onlyOnDemand, detectedObjects }
+}
+
+/** Charts count animals: pictures without any have no place there. */
+export const withoutAiDetection = (filter: FilterModel): FilterModel => ({
+  ...filter,
+  detectedObjects: initialFilter.detectedObjects,
+})
+
+/** The dates of today by the phone's clock, up to its last second. */
+export function datesOfToday(today = phoneToday()): Pick<FilterModel, 'startDate' | 'endDate' | 'type'> {
+  const { startsAt } = new BoundedDateRange(today, today)
+  return { startDate: startsAt, endDate: startsAt.add({ seconds: 86_399 }), type: 'day' }
+}
+
+export const initialForToday = (today = phoneToday()): FilterModel => ({ ...initialFilter, ...datesOfToday(today) })
+
+/** The period that a calendar opens with for a filter's dates: the one that shows them best. */
+export function heatMapCalendarPeriod(
+  current: TrackerType,
+  start: Temporal.PlainDateTime,
+  end: Temporal.PlainDateTime,
+): TrackerType {
+  const { days } = start.until(end, { largestUnit: 'days' })
+  if (days > 40) return 'quarter'
+  if (days > 20) return 'month'
+  return days < 5 ? current : 'week'
+}
+
+/** Parts of a filter that restrict as one: a range has two ends, a set any number of members. */
+const isRestricted = (filter: FilterModel, ...fields: readonly (keyof FilterModel)[]): boolean =>
+  fields.some(field => filter[field] !== initialFilter[field])
+
+export const isTimeRestricted = (filter: FilterModel): boolean => isRestricted(filter, 'startTime', 'endTime')
+export const isTemperatureRestricted = (filter: FilterModel): boolean =>
+  isRestricted(filter, 'temperatureFrom', 'temperatureTo')
+export const isWindRestricted = (filter: FilterModel): boolean => isRestricted(filter, 'windRangeFrom', 'windRangeTo')
+export const isPressureRestricted = (filter: FilterModel): boolean =>
+  isRestricted(filter, 'pressureRangeFrom', 'pressureRangeTo')
+
+type Sets = 'moonPhase' | 'windDirections' | 'pressureTendencies'
+
+/** All of them, or none, is no restriction. */
+export function isSetRestricted(filter: FilterModel, set: Sets): boolean {
+  const chosen = new Set<string>(filter[set])
+  return chosen.size > 0 && initialFilter[set].some(member => !chosen.has(member))
+}
+
+/** What both counts have in common. */
+export const countRestrictions = (filter: FilterModel): number =>
+  [
+    isTimeRestricted(filter),
+    isTemperatureRestricted(filter),
+    isWindRestricted(filter),
+    isPressureRestricted(filter),
+    isSetRestricted(filter, 'moonPhase'),
+    isSetRestricted(filter, 'windDirections'),
+    isSetRestricted(filter, 'pressureTendencies'),
+    filter.onlyFavorites,
+    filter.onlyHq,
+    filter.only4kHqPhotos,
+    filter.onlyOnDemand,
+    filter.onlyVideo,
+    filter.detectedObjects !== 'all',
+  ].filter(Boolean).length
+
+/** The figure on the heat map's filter button, where dates and shared cameras don't count. */
+export const activeCriteriaCount = (filter: FilterModel): number =>
+  countRestrictions(filter) +
+  filter.cameras.filter(camera => !camera.isForeign).length +
+  filter.groups.length +
+  filter.tags.length

@@ -1,0 +1,84 @@
+import { parseCameraLocal } from '../../utils/camera_time'
+import { isSetRestricted } from './filter_kinds'
+import { type FilterModel, initialFilter } from './filter_model'
+import type { GalleryItemModel } from './gallery_item_model'
+import { windDirectionFromDegrees } from './wind_direction'
+
+/** Whether an item passes a filter, as the cloud would decide it: for what is known already, before the cloud answers. */
+export function filterMatches(filter: FilterModel, item: GalleryItemModel): boolean {
+  const { temperature, wind, windDirection, pressure, moonPhase, pressureTendency, device } = item
+  return (
+    isInTime(filter, item) &&
+    isWithin(filter, 'temperatureFrom', 'temperatureTo', temperature) &&
+    isWithin(filter, 'windRangeFrom', 'windRangeTo', wind) &&
+    isWithin(filter, 'pressureRangeFrom', 'pressureRangeTo', pressure) &&
+    isChosen(filter, 'moonPhase', moonPhase) &&
+    isChosen(
+      filter,
+      'windDirections',
+      windDirection === undefined ? undefined : windDirectionFromDegrees(windDirection),
+    ) &&
+    isChosen(filter, 'pressureTendencies', pressureTendency) &&
+    isAnyOf(filter.tags, tag => item.imageTags.some(({ name }) => name === tag)) &&
+    isAnyOf(filter.cameras, camera => camera.id === device?.physicalDeviceIdentifier) &&
+    isAnyOf(filter.groups, group => device !== undefined && group.devices.includes(device.physicalDeviceIdentifier)) &&
+    isAtPlace(filter, item) &&
+    isWantedKind(filter, item)
+  )
+}
+
+/** By the clock of the camera, wherever the phone is. */
+function isInTime({ startDate, endDate, startTime, endTime }: FilterModel, item: GalleryItemModel): boolean {
+  if (!startDate && !endDate && !startTime && !endTime) return true
+  const taken = parseCameraLocal(item.createdDateTime)
+  if (!taken) return false
+  const at = Temporal.PlainDateTime.from(taken)
+  const { compare } = Temporal.PlainDateTime
+  if ((startDate && compare(startDate, at) > 0) || (endDate && compare(endDate, at) < 0)) return false
+  const minute = minuteOfDay(at)
+  return (!startTime || minute >= minuteOfDay(startTime)) && (!endTime || minute <= minuteOfDay(endTime))
+}
+
+const minuteOfDay = ({ hour, minute }: { readonly hour: number; readonly minute: number }) => hour * 60 + minute
+
+type Bound =
+  'temperatureFrom' | 'temperatureTo' | 'windRangeFrom' | 'windRangeTo' | 'pressureRangeFrom' | 'pressureRangeTo'
+
+function isWithin(filter: FilterModel, from: Bound, to: Bound, value: number | undefined): boolean {
+  if (filter[from] === initialFilter[from] && filter[to] === initialFilter[to]) return true
+  return value !== undefined && value >= filter[from] && value <= filter[to]
+}
+
+function isChosen(
+  filter: FilterModel,
+  set: 'moonPhase' | 'windDirections' | 'pressureTendencies',
+  value: string | undefined,
+): boolean {
+  return !isSetRestricted(filter, set) || filter[set].some(member => member === value)
+}
+
+function isAnyOf<T>(wanted: readonly T[], fits: (each: T) => boolean): boolean {
+  return wanted.length === 0 || wanted.some(fits)
+}
+
+/** Who doesn't know where it was taken lets it pass. */
+function isAtPlace({ locations }: FilterModel, { latitude, longitude }: GalleryItemModel): boolean {
+  if (!locations || latitude === undefined || longitude === undefined) return true
+  return locations.some(({ lat, lon }) => isSamePlace(lat, latitude) && isSamePlace(lon, longitude))
+}
+
+const isSamePlace = (one: number, other: number) => one.toFixed(6) === other.toFixed(6)
+
+const stills: readonly (string | undefined)[] = ['cameraPhoto', 'panoramic360', 'panoramic180']
+
+function isWantedKind(filter: FilterModel, item: GalleryItemModel): boolean {
+  const hasHq = item.hqPhotoStatus === 'completed' && Boolean(item.hqImageUrls?.[0] || item.hqImageUrl)
+  return (
+    (!filter.onlyFavorites || item.isFavorite === true) &&
+    (!filter.onlyHq || hasHq) &&
+    (!filter.only4kHqPhotos || (hasHq && item.is4KSupported)) &&
+    (!filter.onlyOnDemand || item.isOnDemand === true) &&
+    (!filter.onlyVideo || !stills.includes(item.type)) &&
+    (filter.detectedObjects === 'all' || !item.animalRecognitionResults?.length)
+  )
+}

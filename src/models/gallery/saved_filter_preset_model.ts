@@ -1,0 +1,145 @@
+import * as z from 'zod/mini'
+import { noteOddity } from '../../kernel/faults'
+import { CameraGroupModel, cameraGroupToJson } from '../camera/camera_group_model'
+import { listOf, readRecord, withDefault } from '../json'
+import { type FilterModel, initialFilter } from './filter_model'
+import { MoonPhase, PressureTendency } from './gallery_item_model'
+import { windDirectionValues } from './wind_direction'
+
+/** A filter that the user has given a name, to have it again. */
+export interface SavedFilterPresetModel {
+  readonly id: string
+  readonly name: string
+  readonly filter: FilterModel
+  readonly createdAt: Temporal.Instant
+}
+
+export type StoredPreset = Readonly<Record<string, unknown>>
+
+/** A text that makes no sense counts as missing. */
+function textAs<T>(read: (text: string) => T) {
+  return z.pipe(
+    z.optional(z.unknown()),
+    z.transform((text): T | undefined => {
+      try {
+        return typeof text === 'string' ? read(text) : undefined
+      } catch {
+        return undefined
+      }
+    }),
+  )
+}
+
+/** "7:5" for five past seven. */
+const TimeOfDay = textAs(text => {
+  const [hour, minute, ...more] = text.split(':').map(Number)
+  if (more.length > 0) throw new RangeError(text)
+  return Temporal.PlainTime.from({ hour, minute } as Temporal.PlainTimeLike, { overflow: 'reject' })
+})
+const Day = textAs(text => Temporal.PlainDateTime.from(text))
+
+/** Kept as one yes or no for each member. */
+function choiceOf<T extends string>(name: string, members: readonly T[], byDefault: readonly T[]) {
+  return z.pipe(
+    z.catch(z.optional(z.record(z.string(), z.unknown())), undefined),
+    z.transform((stored): readonly T[] => {
+      if (!stored) return byDefault
+      const unknown = Object.keys(stored).filter(key => !members.some(member => member === key))
+      for (const key of unknown) noteOddity(`[FilterSerializer] Unknown ${name} key: ${key} — skipping`)
+      return members.filter(member => stored[member] === true)
+    }),
+  )
+}
+
+const toChoiceJson = <T extends string>(all: readonly T[], chosen: readonly T[]) =>
+  Object.fromEntries(all.map(member => [member, chosen.includes(member)]))
+
+const bound = (name: keyof FilterModel) => withDefault(z.number(), initialFilter[name] as number)
+const flag = withDefault(z.boolean(), false)
+
+const FilterCamera = z.object({ id: z.string(), name: z.string(), isForeign: flag })
+
+/** What is missing restricts nothing. */
+const StoredFilter = z.object({
+  startTime: TimeOfDay,
+  endTime: TimeOfDay,
+  startDate: Day,
+  endDate: Day,
+  temperatureFrom: bound('temperatureFrom'),
+  temperatureTo: bound('temperatureTo'),
+  windRangeFrom: bound('windRangeFrom'),
+  windRangeTo: bound('windRangeTo'),
+  pressureRangeFrom: bound('pressureRangeFrom'),
+  pressureRangeTo: bound('pressureRangeTo'),
+  moonPhase: choiceOf('MoonPhase', MoonPhase.members, initialFilter.moonPhase),
+  windDirections: choiceOf('WindDirection', windDirectionValues, initialFilter.windDirections),
+  pressureTendencies: choiceOf('PressureTendency', PressureTendency.members, initialFilter.pressureTendencies),
+  tags: withDefault(z.array(z.string()), []),
+  cameras: listOf(FilterCamera, 'camera of a saved filter'),
+  groups: listOf(CameraGroupModel, 'group of a saved filter'),
+  onlyFavorites: flag,
+  onlyHq: flag,
+  onlyOnDemand: flag,
+  onlyVideo: flag,
+  only4kHqPhotos: flag,
+  detectedObjects: withDefault(z.enum(['all', 'nothing']), 'all'),
+})
+
+const StoredPresetModel = z.object({
+  id: z.string(),
+  name: z.string(),
+  filter: StoredFilter,
+  createdAt: z.pipe(
+    textAs(text => Temporal.Instant.from(text)),
+    z.transform(time => time ?? Temporal.Now.instant()),
+  ),
+})
+
+export const presetFromJson = (stored: StoredPreset): SavedFilterPresetModel | undefined =>
+  readRecord(StoredPresetModel, stored, 'saved filter')?.data
+
+export const presetToJson = ({ id, name, filter, createdAt }: SavedFilterPresetModel): StoredPreset => ({
+  id,
+  name,
+  filter: {
+    startTime: timeText(filter.startTime),
+    endTime: timeText(filter.endTime),
+    startDate: filter.startDate?.toString(),
+    endDate: filter.endDate?.toString(),
+    temperatureFrom: filter.temperatureFrom,
+    temperatureTo: filter.temperatureTo,
+    windRangeFrom: filter.windRangeFrom,
+    windRangeTo: filter.windRangeTo,
+    pressureRangeFrom: filter.pressureRangeFrom,
+    pressureRangeTo: filter.pressureRangeTo,
+    moonPhase: toChoiceJson(initialFilter.moonPhase, filter.moonPhase),
+    windDirections: toChoiceJson(initialFilter.windDirections, filter.windDirections),
+    pressureTendencies: toChoiceJson(initialFilter.pressureTendencies, filter.pressureTendencies),
+    tags: filter.tags,
+    cameras: filter.cameras.map(({ id, name, isForeign }) => ({ id, name, isForeign })),
+    groups: filter.groups.map(cameraGroupToJson),
+    onlyFavorites: filter.onlyFavorites,
+    onlyHq: filter.onlyHq,
+    onlyOnDemand: filter.onlyOnDemand,
+    onlyVideo: filter.onlyVideo,
+    only4kHqPhotos: filter.only4kHqPhotos,
+    detectedObjects: filter.detectedObjects,
+  },
+  createdAt: createdAt.toString(),
+})
+
+const timeText = (time: Temporal.PlainTime | undefined) => time && `${time.hour}:${time.minute}`
+
+const mostLetters = 25
+
+/** What is wrong with a name for a filter. Nobody tells "DEER" from "deer". */
+export function presetNameFault(
+  name: string,
+  others: readonly SavedFilterPresetModel[],
+): 'empty' | 'tooLong' | 'taken' | undefined {
+  const wanted = name.trim()
+  if (wanted === '') return 'empty'
+  if ([...wanted].length > mostLetters) return 'tooLong'
+  const isTaken = others.some(other => other.name.toLowerCase() === wanted.toLowerCase())
+  return isTaken ? 'taken' : undefined
+}

@@ -1,0 +1,38 @@
+import { inApp } from '../kernel/scope'
+
+/**
+ * - `needsTap`: the phone opens its sheet only for a tap, and the last one was too long ago
+ * - `unavailable`: it has none, or none for such files
+ */
+export type ShareOutcome = 'done' | 'needsTap' | 'unavailable'
+
+/** The phone's own sheet, which hands files to other apps. */
+export class ShareSheet {
+  static readonly provided = inApp(() => new ShareSheet())
+
+  /** Who closes the sheet without a choice is done, too. */
+  async share(files: File[]): Promise<ShareOutcome> {
+    if (!navigator.canShare?.({ files })) return 'unavailable'
+    try {
+      await navigator.share({ files })
+      return 'done'
+    } catch (error) {
+      const { name } = error as DOMException
+      if (name === 'AbortError') return 'done'
+      return name === 'NotAllowedError' ? 'needsTap' : 'unavailable'
+    }
+  }
+
+  /** Puts the files where the browser keeps what was downloaded. */
+  async save(files: readonly File[]): Promise<void> {
+    for (const file of files) {
+      const link = document.createElement('a')
+      link.href = URL.createObjectURL(file)
+      link.download = file.name
+      link.click()
+      // A browser drops downloads that begin in the same moment, and needs the address a little longer.
+      await new Promise(resolve => setTimeout(resolve, 150))
+      setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
+    }
+  }
+}

@@ -1,0 +1,76 @@
+import { ChevronDown, X } from 'lucide-react'
+import type { CSSProperties } from 'react'
+import { marked } from '../../kernel/labels'
+import text from '../../theme/text.module.css'
+import { Icon } from '../icons/icon'
+import styles from './filter_chip.module.css'
+import type { FilterPart, Mark } from './filter_parts'
+import { filterTexts as texts } from './filter_texts'
+
+interface FilterChipProps extends Pick<FilterPart, 'label' | 'icon' | 'marks' | 'tag'> {
+  readonly onRemove: () => void
+}
+
+interface OpenerChipProps extends Pick<FilterPart, 'label' | 'icon'> {
+  readonly onOpen: () => void
+}
+
+/** Something that there is always a choice of. A tap leads to the others. */
+export function OpenerChip({ label, icon, onOpen }: OpenerChipProps) {
+  return (
+    <button type="button" className={`${styles.chip} ${text.labelLarge}`} onClick={onOpen}>
+      {icon && <Icon of={icon} size={18} />}
+      <span className={styles.label}>{label}</span>
+      <Icon of={ChevronDown} size={16} />
+    </button>
+  )
+}
+
+/** Something that is filtered by. A tap anywhere on it takes it away. */
+export function FilterChip({ label, icon, marks, tag, onRemove }: FilterChipProps) {
+  const colors = tag && { '--chip': tag.color, color: tag.textColor }
+  return (
+    <button
+      type="button"
+      className={`${styles.chip} ${text.labelLarge}`}
+      style={colors as CSSProperties}
+      {...marked('filter_chip', { value: label, says: texts.remove(label) })}
+      onClick={onRemove}
+    >
+      {icon && <Icon of={icon} size={18} />}
+      {marks ? <Marks marks={marks} /> : <span className={styles.label}>{label}</span>}
+      <Icon of={X} size={16} />
+    </button>
+  )
+}
+
+export function Marks({ marks }: { readonly marks: readonly Mark[] }) {
+  return marks.map(({ icon, text: word, turn }) => (
+    <span key={`${word}${turn}${icon.displayName}`} className={styles.mark}>
+      {word}
+      <span style={turn === undefined ? undefined : { rotate: `${turn}deg` }}>
+        <Icon of={icon} size={18} />
+      </span>
+    </span>
+  ))
+}
+
+interface ChoiceChipProps extends Pick<FilterPart, 'label' | 'marks'> {
+  readonly isOn: boolean
+  readonly onChange: (isOn: boolean) => void
+}
+
+/** One of several that can be chosen on the spot. */
+export function ChoiceChip({ label, marks, isOn, onChange }: ChoiceChipProps) {
+  return (
+    <button
+      type="button"
+      className={`${styles.chip} ${text.labelLarge}`}
+      aria-pressed={isOn}
+      aria-label={label}
+      onClick={() => onChange(!isOn)}
+    >
+      {marks ? <Marks marks={marks} /> : <span className={styles.label}>{label}</span>}
+    </button>
+  )
+}

@@ -1,0 +1,62 @@
+import { Bookmark } from 'lucide-react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import type { FilterBloc } from '../../domain/gallery/filter_bloc'
+import { marked } from '../../kernel/labels'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { useChoice } from '../../storage/choices'
+import { measurementUnit } from '../../storage/view_choices'
+import { Button, IconButton } from '../touch/button'
+import { type FilterSource, trackFilterRemoval } from './filter_analytics'
+import { FilterChip } from './filter_chip'
+import styles from './filter_chip.module.css'
+import { filterParts } from './filter_parts'
+import { filterTexts as texts } from './filter_texts'
+
+interface FilterChipsProps {
+  readonly filters: FilterBloc
+  readonly source: FilterSource
+  /** Saves what is filtered by under a name, where that can be done. */
+  readonly onBookmark?: (() => void) | undefined
+}
+
+/** What a place is filtered by, each with the way to take it off. A saved filter stands there by its name. */
+export function FilterChipsWidget({ filters, source, onBookmark }: FilterChipsProps) {
+  const { filter, preset } = useValue(filters.appliedFilter)
+  const analytics = useInstance(AnalyticsUseCase)
+  const [unit] = useChoice(measurementUnit)
+  const clear = () => filters.clearFilters()
+  if (preset) {
+    return (
+      <fieldset className={styles.line} aria-label={texts.filters}>
+        <FilterChip label={preset.name} icon={Bookmark} onRemove={clear} />
+      </fieldset>
+    )
+  }
+  const parts = filterParts(filter, unit, filters.unfiltered)
+  if (parts.length === 0) return null
+  return (
+    <div className={styles.bar}>
+      <fieldset className={styles.line} aria-label={texts.filters}>
+        {parts.map(part => (
+          <FilterChip
+            key={part.id}
+            {...part}
+            onRemove={() => {
+              trackFilterRemoval(analytics, source, part.label)
+              filters.applyFilter(part.without)
+            }}
+          />
+        ))}
+        {parts.length > 1 && (
+          <Button className={styles.clear} onClick={clear}>
+            {texts.clearAll}
+          </Button>
+        )}
+      </fieldset>
+      {onBookmark && (
+        <IconButton icon={Bookmark} {...marked('bookmark_filter')} aria-label={texts.bookmark} onClick={onBookmark} />
+      )}
+    </div>
+  )
+}

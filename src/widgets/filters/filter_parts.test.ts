@@ -1,0 +1,67 @@
+import { expect, it } from 'vitest'
+import { activeCriteriaCount, heatMapCalendarPeriod, restrictTo } from '../../models/gallery/filter_kinds'
+import { type FilterModel, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
+import { filterParts } from './filter_parts'
+
+const camera = (id: string, isForeign = false) => ({ id, name: id, isForeign })
+const filtered = (changes: Partial<FilterModel>): FilterModel => ({ ...initialFilter, ...changes })
+const withoutFullMoon = initialFilter.moonPhase.filter(phase => phase !== 'fullMoon')
+
+const busy = filtered({
+  startTime: Temporal.PlainTime.from('05:00'),
+  endTime: Temporal.PlainTime.from('11:00'),
+  temperatureFrom: 40,
+  onlyVideo: true,
+  cameras: [camera('Creek'), camera('Ridge')],
+  groups: [{ id: 4, name: 'Plots', devices: [] }],
+  moonPhase: withoutFullMoon,
+  windDirections: ['north', 'east'],
+  tags: ['Bear Black', 'my own'],
+})
+
+it('names each thing that is filtered by, and how the filter is without it', () => {
+  const parts = filterParts(busy, 'imperial')
+  expect(parts.map(({ label }) => label)).toEqual([
+    expect.stringMatching(/^0?5:00.* – 11:00/),
+    '40 - 110 °F',
+    'Videos',
+    'Creek',
+    'Ridge',
+    'Plots',
+    expect.stringContaining('New moon'),
+    'North, East',
+    'Black Bear',
+    'my own',
+  ])
+  let rest: FilterModel = busy
+  while (!isSameFilter(rest, initialFilter)) rest = filterParts(rest, 'metric')[0]?.without ?? initialFilter
+  expect(filterParts(rest, 'metric')).toEqual([])
+})
+
+it('says nothing of the camera whose gallery it is', () => {
+  const ofCreek = filtered({ cameras: [camera('Creek')] })
+  expect(filterParts(ofCreek, 'imperial', ofCreek)).toEqual([])
+})
+
+it('knows what counts in which place', () => {
+  const four = filtered({
+    cameras: [camera('a'), camera('b'), camera('c', true)],
+    groups: busy.groups,
+    moonPhase: withoutFullMoon,
+  })
+  expect([activeCriteriaCount(initialFilter), activeCriteriaCount(four)]).toEqual([0, 4])
+  expect(restrictTo({ ...four, onlyHq: true }, ['notSharedCamera'])).toEqual(
+    filtered({ cameras: [camera('a'), camera('b')] }),
+  )
+})
+
+it.each([
+  [4, 'day'],
+  [5, 'week'],
+  [20, 'week'],
+  [21, 'month'],
+  [41, 'quarter'],
+])('opens the calendar for %d days with a %s', (days, period) => {
+  const start = Temporal.PlainDateTime.from('2024-05-01')
+  expect(heatMapCalendarPeriod('day', start, start.add({ days }))).toBe(period)
+})

@@ -1,0 +1,31 @@
+import { defineTexts } from '../../kernel/texts'
+
+/** What filters are called, wherever they stand. */
+export const filterTexts = defineTexts({
+  filterCustomLocation: 'Place on the map',
+  filterVideo: 'Videos',
+  filterFavorite: 'Favorites',
+  filterHq: 'HD',
+  filter4K: '4K',
+  filterOnDemand: 'On demand',
+  filterAiDetection: 'No animals',
+  from: (start: string) => `From ${start}`,
+  until: (end: string) => `Until ${end}`,
+  period: (start: string, end: string) => `${start} – ${end}`,
+
+  filters: 'Filters',
+  remove: (part: string) => `Remove the filter ${part}`,
+  clearAll: 'Clear all',
+  bookmark: 'Save this filter',
+
+  nameYourFilter: 'Name your filter',
+  enterFilterName: 'Name',
+  emptyFieldError: 'Enter a name.',
+  invalidNameError: 'Use up to 25 letters.',
+  filterNameAlreadyExist: 'You have a filter with this name.',
+  saveFilterName: 'Save',
+  limitReachedTitle: 'You have 15 filters',
+  limitReachedMessage: 'That’s as many as the app keeps. Delete one to save this one.',
+  limitReachedAction: 'OK',
+  saveError: 'Your filter wasn’t saved. Try again.',
+})

@@ -1,0 +1,87 @@
+import { useState } from 'react'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { SavedFilterPresetBloc } from '../../domain/gallery/saved_filter_preset_bloc'
+import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
+import { type DialogProps, Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import type { FilterModel } from '../../models/gallery/filter_model'
+import { presetNameFault, type SavedFilterPresetModel } from '../../models/gallery/saved_filter_preset_model'
+import { TextField } from '../fields/text_field'
+import { DialogTextButton, PlainDialog } from '../frames/dialog_frames'
+import { EditorDialog } from '../frames/editor_dialog'
+import { filterTexts as texts } from './filter_texts'
+
+/** Saved filters are their user's: the demo has none. */
+export function useAreFiltersSaved(): boolean {
+  const gatekeeper = useInstance(Gatekeeper)
+  const isOn = useValue(gatekeeper.told, () => gatekeeper.isOn('savedFiltersEnabled'))
+  const mode = useValue(useInstance(SpecialModeUseCase).mode)
+  return isOn && mode !== 'demo'
+}
+
+/** Asks for a name and saves a filter under it. Gives it when it is saved. */
+export function useSaveFilter() {
+  const feedback = useInstance(Feedback)
+  const presets = useInstance(SavedFilterPresetBloc)
+  return async (filter: FilterModel, event?: string): Promise<SavedFilterPresetModel | undefined> => {
+    if (presets.isLimitReached) {
+      await feedback.dialog(FilterLimitReachedDialog, undefined)
+      return undefined
+    }
+    const name = await feedback.dialog(FilterNameDialog, presets.presets.value, { closesOnTapBeside: false })
+    if (name === undefined) return undefined
+    const preset = presets.createPreset(filter, name, event)
+    if (!preset) feedback.showMessage(texts.saveError, { type: 'error' })
+    return preset
+  }
+}
+
+const faults = {
+  empty: texts.emptyFieldError,
+  tooLong: texts.invalidNameError,
+  taken: texts.filterNameAlreadyExist,
+} as const
+
+/** What to say of a name that a filter can't have. */
+export function presetNameError(name: string, others: readonly SavedFilterPresetModel[]): string | undefined {
+  const fault = presetNameFault(name, others)
+  return fault && faults[fault]
+}
+
+function FilterNameDialog({ argument: others, close }: DialogProps<readonly SavedFilterPresetModel[], string>) {
+  const [name, setName] = useState('')
+  const error = presetNameError(name, others)
+  const save = () => error === undefined && close(name.trim())
+  return (
+    <EditorDialog
+      title={texts.nameYourFilter}
+      place="top"
+      canSave={error === undefined}
+      onCancel={() => close()}
+      onSave={save}
+    >
+      <TextField
+        label={texts.enterFilterName}
+        value={name}
+        onValue={setName}
+        error={name === '' ? undefined : error}
+        autoFocus
+        autoCapitalize="sentences"
+        enterKeyHint="done"
+        onKeyDown={event => event.key === 'Enter' && save()}
+      />
+    </EditorDialog>
+  )
+}
+
+function FilterLimitReachedDialog({ close }: DialogProps) {
+  return (
+    <PlainDialog
+      title={texts.limitReachedTitle}
+      actions={<DialogTextButton label={texts.limitReachedAction} onPressed={close} />}
+    >
+      {texts.limitReachedMessage}
+    </PlainDialog>
+  )
+}

@@ -1,0 +1,57 @@
+import { X } from 'lucide-react'
+import type { CSSProperties } from 'react'
+import { defineTexts } from '../../kernel/texts'
+import { tagLook } from '../../models/gallery/animal_tag'
+import text from '../../theme/text.module.css'
+import { Icon } from '../icons/icon'
+import styles from './filter_chip.module.css'
+
+const texts = defineTexts({
+  choose: (tag: string) => `Choose ${tag}`,
+  remove: (tag: string) => `Remove ${tag}`,
+})
+
+interface TagsWrapperProps {
+  readonly tags: readonly string[]
+  /** What there is to say when there are none. */
+  readonly empty?: string
+  readonly onTap?: (tag: string) => void
+  /** With it a tap takes the tag away. */
+  readonly onRemove?: ((tag: string) => void) | undefined
+}
+
+/** Tags in their colours, on as many lines as they need. */
+export function TagsWrapperWidget({ tags, empty, onTap, onRemove }: TagsWrapperProps) {
+  if (tags.length === 0) return empty && <p className={`${styles.none} ${text.bodyMedium}`}>{empty}</p>
+  const act = onRemove ?? onTap
+  return (
+    <ul className={styles.wrap}>
+      {tags.map(tag => {
+        const { label, color, textColor } = tagLook(tag)
+        const look = {
+          className: `${styles.chip} ${text.labelLarge}`,
+          style: { '--chip': color, color: textColor } as CSSProperties,
+        }
+        return (
+          <li key={tag}>
+            {act ? (
+              <button
+                type="button"
+                {...look}
+                aria-label={onRemove ? texts.remove(label) : texts.choose(label)}
+                onClick={() => act(tag)}
+              >
+                <span className={styles.label}>{label}</span>
+                {onRemove && <Icon of={X} size={16} />}
+              </button>
+            ) : (
+              <span {...look} data-still>
+                {label}
+              </span>
+            )}
+          </li>
+        )
+      })}
+    </ul>
+  )
+}
