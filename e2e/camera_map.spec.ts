@@ -6,8 +6,6 @@ test.use({ deviceScaleFactor: 1 })
 test.setTimeout(120_000)
 const expect = usualExpect.configure({ timeout: 30_000 })
 
-const card = (page: Page, name: string) => page.getByTestId(`cameraMap_card|${name}`)
-
 async function openMap(page: Page): Promise<void> {
   await signIn(page, accounts.cabin)
   await page.getByTestId('deviceList_device_card|Cabin Trail').waitFor()
@@ -29,15 +27,19 @@ async function tapSomePin(page: Page): Promise<void> {
   }).toPass()
 }
 
-test('shows the devices without a signal, and opens the card of a tapped one', async ({ page }) => {
-  await openMap(page)
-  await page.getByTestId('home_tab').click()
-  await cloud.break({ match: '', status: 503 })
-  await page.getByTestId('camera_map_tab').click()
-  await tapSomePin(page)
-  await page.goBack()
-  await expect(page.getByRole('region', { name: 'Device on the map' })).toBeHidden()
-  await expect(page.getByTestId('camera_map_tab')).toHaveAttribute('aria-current', 'page')
+test.describe('without the cloud', () => {
+  test.use({ expectedErrors: [/Map service: 503/] })
+
+  test('shows the devices that the phone knows, and opens the card of a tapped one', async ({ page }) => {
+    await openMap(page)
+    await page.getByTestId('home_tab').click()
+    await cloud.break({ match: '', status: 503 })
+    await page.getByTestId('camera_map_tab').click()
+    await tapSomePin(page)
+    await page.goBack()
+    await expect(page.getByRole('region', { name: 'Device on the map' })).toBeHidden()
+    await expect(page.getByTestId('camera_map_tab')).toHaveAttribute('aria-current', 'page')
+  })
 })
 
 test('a device is placed by its coordinates and turned, and the map shows what the cloud has', async ({ page }) => {

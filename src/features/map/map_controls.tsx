@@ -21,6 +21,7 @@ import { IconButton } from '../../widgets/touch/button'
 import { Ring } from '../../widgets/touch/ring'
 import { CameraMapBloc } from './camera_map_bloc'
 import { cardHeightPx } from './card_height'
+import { HeatMapButtons, HeatMapChips } from './heat_map_controls'
 import { LocationDialog } from './location_dialog'
 import styles from './map_controls.module.css'
 import { MapStyleBloc } from './map_style_bloc'
@@ -50,8 +51,9 @@ export function MapControls({ map }: { readonly map: MapController }) {
   }
   return (
     <>
-      {compass === 'compass' && <Walking map={map} />}
+      {compass === 'compass' ? <Walking map={map} /> : <HeatMapChips />}
       <div className={styles.column} style={{ bottom: selectedId ? `calc(${cardHeightPx / 16}rem + 16px)` : 16 }}>
+        {compass !== 'compass' && <HeatMapButtons />}
         {compass !== 'compass' && (
           <IconButton
             icon={Layers}

@@ -1,6 +1,9 @@
 import { CameraOff } from 'lucide-react'
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Disposables } from '../../kernel/disposables'
@@ -10,24 +13,30 @@ import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
 import type { MapController } from '../../map_sdk/map_controller'
 import { MapWidget } from '../../map_sdk/map_widget'
+import { initialForToday } from '../../models/gallery/filter_kinds'
 import { Choices } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PlaceholderWidget } from '../../widgets/states/state_views'
 import { CameraMapBloc } from './camera_map_bloc'
 import { DeviceSheet } from './device_sheet'
+import { HeatMapBloc } from './heat_map_bloc'
 import { MapConfiguratorUseCase } from './map_configurator_use_case'
 import { MapControls } from './map_controls'
 import styles from './map_page.module.css'
 import { drawLayers, MapScene } from './map_scene'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
+import { useHeatMapTaps } from './use_heat_map_taps'
 import { useLandTaps } from './use_land_taps'
 
 type Argument = { readonly cameraId: string } | undefined
 
 export function binds(scope: Scope, argument: Argument): void {
   if (argument) scope.get(CameraMapBloc).select(argument.cameraId)
+  // What is counted here has nothing to do with what the gallery shows.
+  scope.bind(FilterBloc, FilterBloc.of(initialForToday()))
+  scope.bind(HeatMapBloc, get => new HeatMapBloc(get(CloudProvider), get(LocalCamerasUseCase), get(FilterBloc)))
   void scope.get(MapConfiguratorUseCase).loadConfiguration()
 }
 
@@ -38,21 +47,24 @@ export default function MapPage(_: PageProps<Argument>) {
   const location = useInstance(LocationUseCase)
   const choices = useInstance(Choices)
   const cameras = useInstance(CamerasBloc)
+  const heatMap = useInstance(HeatMapBloc)
   const [configuration] = useState(useConfiguration(bloc, styleBloc))
   const [map, setMap] = useState<MapController>()
   const drawn = useRef<Disposables>(undefined)
   const tellOfLand = useLandTaps()
+  const tellOfHeat = useHeatMapTaps()
 
   const open = useCallback(
     (opened: MapController) => {
       const scene = new Disposables()
-      scene.add(new MapScene(opened, bloc, location))
+      scene.add(new MapScene(opened, bloc, location, heatMap.state))
       scene.add(drawLayers(opened, styleBloc.layers, choices.of(measurementUnit)))
       tellOfLand(opened)
+      tellOfHeat(opened)
       drawn.current = scene
       setMap(opened)
     },
-    [bloc, styleBloc, location, choices, tellOfLand],
+    [bloc, styleBloc, location, choices, heatMap, tellOfLand, tellOfHeat],
   )
   // The map itself closes with the page, also while another one covers it.
   useEffect(() => {

@@ -15,6 +15,7 @@ import { Disposables } from '../../kernel/disposables'
 import { isShallowEqual, type Value } from '../../kernel/state'
 import { CameraFactory, type CameraModel } from '../../map_sdk/factories/camera_factory'
 import { CommonOverlaysFactory } from '../../map_sdk/factories/common_overlays_factory'
+import { HeatMapFactory } from '../../map_sdk/factories/heat_map_factory'
 import { LocationFactory } from '../../map_sdk/factories/location_factory'
 import { MonthlySatelliteOverlayFactory } from '../../map_sdk/factories/monthly_satellite_overlay_factory'
 import { WeatherOverlayFactory } from '../../map_sdk/factories/weather_overlay_factory'
@@ -25,6 +26,7 @@ import { isSameAs, metersBetween } from '../../models/location_coordinates'
 import type { MeasurementUnit } from '../../models/view_choices'
 import { type CameraMapBloc, type CompassState, isPlaced, placeOf } from './camera_map_bloc'
 import { cardHeight } from './card_height'
+import type { HeatMapState } from './heat_map_bloc'
 import { type MapLayers, weatherTypes } from './map_layers'
 
 const closeZoom = 15
@@ -42,11 +44,17 @@ export class MapScene {
     private readonly map: MapController,
     private readonly bloc: CameraMapBloc,
     private readonly location: Pick<LocationUseCase, 'location' | 'follow'>,
+    heatMap: Value<HeatMapState>,
   ) {
     const { state } = bloc
     if (bloc.lastView) map.view.moveCamera({ point: bloc.lastView.center, zoom: bloc.lastView.zoom })
     else this.#opened.add(this.#arrive())
-    this.#follow(part(state, 'cameras'), cameras => this.#showCameras(cameras))
+    // One of the two: until there is something to count, the pins stay.
+    const counted = part(heatMap, 'data')
+    this.#follow(counted, data => map.getFeature(HeatMapFactory)?.setHeatMaps(data ?? []))
+    this.#follow(combineLatest([part(state, 'cameras'), counted]), ([cameras, data]) =>
+      this.#showCameras(data ? [] : cameras),
+    )
     this.#follow(part(state, 'selectedId').pipe(startWith(undefined), pairwise()), ([former, id]) =>
       this.#select(id, former),
     )

@@ -88,4 +88,16 @@ export const mapTexts = defineTexts({
   coordinateHint: 'Latitude and longitude, as in 45.5, -122.6',
   invalidCoordinates: 'That isn’t a place on earth. Write it as in 45.5, -122.6',
   placeNotFound: 'That place didn’t load. Try again.',
+
+  heatMap: 'What your cameras saw',
+  showHeatMap: 'Show what your cameras saw',
+  hideHeatMap: 'Show your devices',
+  filterHeatMap: 'Filter what is counted',
+  heatMapPeriod: 'Days to count',
+  periods: { day: 'Day', week: 'Week', month: 'Month', quarter: '3 months' },
+  showPeriod: 'Show',
+  detections: (count: string) => `${count} ${count === '1' ? 'photo' : 'photos'}`,
+  mapUnableLoadHeatMapMessage: 'The heat map didn’t load. Try again.',
+  mapHeatMapIsPreparingMessage: 'Your heat map is still being prepared. Try again in a few minutes.',
+  mapHeatMapFilterNotDataMessage: 'None of your cameras fits the filter. Change it to see more.',
 })
