@@ -40,7 +40,7 @@ export function modelOf(code: string): DeviceModel {
     category: name.toUpperCase().replaceAll(' ', '-'),
     typeName: `${name} [${code}]`,
     hasLiveView: withLiveView.has(code),
-    newestFirmware: `26115.${code}.031`,
+    newestFirmware: `26115.${code}.131`,
     ...(with360.has(code) && { panorama: 'Panoramic360' }),
     ...(code === '528' && { panorama: 'Panoramic180' }),
   }

@@ -1,6 +1,7 @@
 import { settings } from '../kernel/settings'
 
-export type Properties = Readonly<Record<string, string | number | boolean | readonly string[] | undefined>>
+type Simple = string | number | boolean | null | undefined
+export type Properties = Readonly<Record<string, Simple | readonly Simple[] | Readonly<Record<string, Simple>>>>
 
 /** The outside service that learns how the app is used. */
 export abstract class ProductAnalytics {

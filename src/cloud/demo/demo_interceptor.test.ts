@@ -6,6 +6,7 @@ import { initialFilter } from '../../models/gallery/filter_model'
 import { toFilterRequest } from '../../models/gallery/filter_request_model'
 import { HttpClient } from '../http_client'
 import { type Operation, operation } from '../operation'
+import { getDeviceSettings, setDeviceSettings } from '../operations/device_settings'
 import {
   firmwareUpdate,
   formatSd,
@@ -140,6 +141,14 @@ describe('the demo', () => {
     ],
   ])('refuses %s', async (_, refused: Operation<unknown>) => {
     await expect(send(refused)).rejects.toMatchObject({ status: 500, code: 'NotSupportedInDemoMode' })
+  })
+
+  it('remembers how a camera is set, until the next demo', async () => {
+    const burst = async () => (await send(getDeviceSettings(southLevy)))?.values.get('photoBurst')
+    await send(setDeviceSettings(southLevy, { photoBurst: 3 }))
+    expect(await burst()).toBe(3)
+    createDemoInterceptor()
+    expect(await burst()).toBe(1)
   })
 
   it('accepts what it will not remember', async () => {

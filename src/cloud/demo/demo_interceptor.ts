@@ -2,6 +2,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
 import type { CloudAnswer, CloudRequest, Hook } from '../http_client'
 import { type DemoRoute, demoRoutes } from './demo_routes'
+import { forgetDemoSettings } from './demo_settings'
 
 /** As long as a good network takes, so that the demo feels like the real thing. */
 const answerDelayMs = 500
@@ -14,7 +15,7 @@ const notSupported: CloudAnswer = {
 
 /**
  * Plays the cloud for people who look around without an account: answers every request itself, so that none reaches
- * the network. Nothing that is written is remembered.
+ * the network. Of what is written only the cameras' settings are remembered, until the demo ends.
  */
 export class DemoInterceptor implements Hook {
   constructor(private readonly routes: readonly DemoRoute[]) {}
@@ -36,7 +37,10 @@ export class DemoInterceptor implements Hook {
 }
 
 /** Reached by a dynamic import, for the demo's data is of no use to anyone with an account. */
-export const createDemoInterceptor = () => new DemoInterceptor(demoRoutes)
+export function createDemoInterceptor(): DemoInterceptor {
+  forgetDemoSettings()
+  return new DemoInterceptor(demoRoutes)
+}
 
 function delay(ms: number, signal: AbortSignal | undefined): Promise<void> {
   return new Promise((resolve, reject) => {

@@ -8,12 +8,12 @@ import {
   changedEvents,
   groups,
   quarrowCam,
-  settingsByDevice,
   shareInvites,
   southLevy,
 } from './demo_devices'
 import { animalClasses, latestMedia, media, tagBoxesOf, userTags } from './demo_media'
 import { basicPlans, cameraPlans, priceOf } from './demo_plans'
+import { demoSettingsOf, keepDemoSettings } from './demo_settings'
 
 export interface DemoRoute {
   readonly method: string
@@ -55,8 +55,11 @@ export const demoRoutes: readonly DemoRoute[] = [
   }),
 
   ...([southLevy, quarrowCam] as const).flatMap(id => [
-    exact('GET', `${devicesV2}/${id}/settings`, () => json(settingsByDevice[id])),
-    exact('PUT', `${devices}/${id}/settings`, done),
+    exact('GET', `${devicesV2}/${id}/settings`, () => json(demoSettingsOf(id))),
+    exact('PUT', `${devices}/${id}/settings`, ({ body }) => {
+      keepDemoSettings(id, body)
+      return done()
+    }),
     exact('POST', `${devices}/${id}/sd-card-format`, done),
     exact('PATCH', `/api/v1/subscription-management/camera-subscriptions/${id}/payment-card`, done),
   ]),

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { HttpClient } from '../http_client'
 import type { Operation } from '../operation'
+import { setDeviceSettings, setSettingsOfDevices } from './device_settings'
 import { getCameraById, getCameraStates, getIssues, getOnboardDate, requestOnDemand } from './devices'
 import { getCamerasPlan } from './plans'
 import { acceptShare, removeDevicesFromGroup, setAccessRights, setGroupsOrder } from './sharing'
@@ -47,6 +48,18 @@ it.each<[Operation<unknown>, string, string, string?]>([
     'POST',
     `v1/${devices}/share/access/rights`,
     '{"usersToShareAccessRights":["a@x.com","b@x.com"],"devicesToShareAccessRights":[{"physicalDeviceIdentifier":"300_1","accessRights":"ViewOnly"}]}',
+  ],
+  [
+    setDeviceSettings('300_1', { dvrMode: true }, 5),
+    'PUT',
+    `v1/${devices}/devices/300_1/settings`,
+    '{"settings":{"dvrMode":true},"status":"Pending","timestamp":5}',
+  ],
+  [
+    setSettingsOfDevices(new Map([['300_1', { dvrMode: true }]]), 5),
+    'PUT',
+    `v2/${devices}/devices/settings`,
+    '{"300_1":{"settings":{"dvrMode":true},"status":"Pending","timestamp":5}}',
   ],
   [requestOnDemand('a', 'photo', true), 'POST', `v1/${devices}/iot/a/ondemand`, '{"type":"Photo","force":false}'],
   [

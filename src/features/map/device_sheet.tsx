@@ -1,4 +1,4 @@
-import { Images, MapPin } from 'lucide-react'
+import { Images, MapPin, Settings2 } from 'lucide-react'
 import { useCallback, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { marked } from '../../kernel/labels'
@@ -16,6 +16,7 @@ import { SheetHeader } from '../../widgets/frames/sheet_header'
 import { Icon } from '../../widgets/icons/icon'
 import { Button } from '../../widgets/touch/button'
 import { innerGalleryRoute } from '../gallery/gallery_routes'
+import { settingsRoute } from '../settings/settings_routes'
 import { CameraMapBloc, isPlaced, placeOf } from './camera_map_bloc'
 import { cardHeightPx } from './card_height'
 import { deviceIcons } from './device_icons'
@@ -109,6 +110,14 @@ function DeviceCard({ camera }: { readonly camera: AppCameraModel }) {
         )}
         <Button look="outlined" icon={MapPin} aria-label={texts.openEditor(name)} onClick={openEditor}>
           {texts.editPlace}
+        </Button>
+        <Button
+          look="outlined"
+          icon={Settings2}
+          aria-label={texts.openSettings(name)}
+          onClick={() => void router.push(settingsRoute, { camera })}
+        >
+          {texts.settings}
         </Button>
       </div>
     </article>

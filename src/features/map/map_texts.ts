@@ -64,6 +64,8 @@ export const mapTexts = defineTexts({
   mapNothingFoundAtThatLocation: 'Nothing is known of this place',
   backToLands: 'All lands here',
 
+  settings: 'Settings',
+  openSettings: (name: string) => `Settings of ${name}`,
   editPlace: 'Location',
   openEditor: (name: string) => `Change where ${name} stands`,
   mapEditLocationTitle: 'Device location',

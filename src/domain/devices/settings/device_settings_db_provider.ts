@@ -1,0 +1,33 @@
+import * as z from 'zod/mini'
+import { inHome } from '../../../kernel/scope'
+import { SettingsStatus } from '../../../models/camera/device_settings'
+import { DbProvider } from '../../../storage/db_provider'
+import { KeyValueStore } from '../../../storage/key_value_store'
+import { type StatusSettingsModel, settingsFromJson, settingsMembers, settingsToJson } from './settings_model'
+
+const StoredSettings = z.object({
+  settings: z.record(z.string(), z.unknown()),
+  status: SettingsStatus.or('other'),
+  timestampMs: z.number(),
+  onTheWay: z.array(z.string()),
+})
+
+/** How the devices were last known to be set, for those who look where there is no signal. */
+export class DeviceSettingsDbProvider extends DbProvider<z.infer<typeof StoredSettings>> {
+  static readonly provided = inHome(get => new DeviceSettingsDbProvider(get(KeyValueStore)))
+
+  constructor(store: KeyValueStore) {
+    super(store, 'DeviceSettingsDb', StoredSettings)
+  }
+
+  async find(id: string): Promise<StatusSettingsModel | undefined> {
+    const stored = await this.getById(id)
+    if (!stored) return undefined
+    const onTheWay = settingsMembers.filter(member => stored.onTheWay.includes(member))
+    return { ...stored, settings: settingsFromJson(stored.settings), onTheWay }
+  }
+
+  put(id: string, { settings, ...status }: StatusSettingsModel): Promise<boolean> {
+    return this.store.put(this.box, id, { settings: settingsToJson(settings), ...status })
+  }
+}

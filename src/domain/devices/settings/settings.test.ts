@@ -1,0 +1,150 @@
+import { describe, expect, it } from 'vitest'
+import type { Model } from '../../../models/camera/camera_type'
+import { foldValues, ListValuesModel } from '../../../models/camera/device_settings'
+import { photoBurstOptions, withConsequences } from './setting_choices'
+import { allowedUploadResolutions, defaultUploadResolution, settingFactoryOf } from './setting_factory'
+import { canImportSetting, copyCompatibleSettings, isSettingShown, type SettingDevice, type Settings } from './settings'
+import { type SettingsModel, settingsFromJson, settingsRequest, statusSettingsFromValues } from './settings_model'
+import { validateSettings } from './settings_validation'
+
+const device = (model: Model, settings: SettingsModel = {}, firmware?: string): SettingDevice => ({
+  model,
+  firmware,
+  factory: settingFactoryOf(model),
+  settings: { ...settingFactoryOf(model).defaults, ...settings },
+})
+const told = (settings: SettingsModel) => ({ settings, status: 'applied', timestampMs: 0, onTheWay: [] }) as const
+const group = (status: string, timestamp: number, values: object) => ({
+  status,
+  timestamp,
+  values: Object.entries(values).map(([key, value]) => ({ key, value })),
+})
+
+describe('what the cloud tells', () => {
+  it('is folded so that what is on its way counts, and stands out', () => {
+    const { deviceSettings } = ListValuesModel.parse({
+      deviceSettings: [
+        group('Applied', 5, { photoBurst: 1, dvrMode: true }),
+        group('Pending', 3, { photoBurst: 3, dvrMode: true }),
+      ],
+    })
+    const { settings, ...status } = statusSettingsFromValues(foldValues(deviceSettings), { videoLength: 10 })
+    expect(status).toEqual({ status: 'pending', timestampMs: 5, onTheWay: ['photoBurst'] })
+    expect(settings).toMatchObject({ photoBurst: 3, dvrMode: true, videoLength: 10 })
+    expect(statusSettingsFromValues(foldValues([]), { videoLength: 10 })).toMatchObject({
+      settings: { transmit: true },
+      status: 'empty',
+    })
+  })
+
+  it('is read and written back as devices write it, without what makes no sense', () => {
+    const json = {
+      operatingHoursStart: '08:05',
+      timeLapseDelay: '02:05',
+      activeZone: '1,3',
+      mode: '360Panoramic',
+      sensitivity: '7',
+      enableAudio: false,
+      detectionZones: [[1, 2]],
+    }
+    const odd = { cornType: 'straw', falseTrigger: 'sometimes', photoBurst: 'three', timeLapseStart: 'noon' }
+    const settings = settingsFromJson({ ...json, ...odd, transmit: false, videoResolution: '640x360', debugLog: true })
+    expect(settings).toMatchObject({ timeLapseDelay: 125, falseTrigger: 'undefined', transmit: false })
+    expect(settingsRequest(settings, {})).toEqual(json)
+  })
+})
+
+it('asks a device to erase and to update only when the user does', () => {
+  const settings = { sdFormatRequired: true, firmwareUploadRequired: false, dvrMode: true }
+  expect(settingsRequest(settings, { dvrMode: false })).toEqual({ dvrMode: false })
+  expect(settingsRequest(settings, { sdFormatRequired: true })).toEqual({ sdFormatRequired: true, dvrMode: true })
+})
+
+describe('the app corrects what a device reports', () => {
+  it.each<[string, Model, SettingsModel, SettingsModel]>([
+    ['a delay that is too short', 0, { photoDelay: 1 }, { photoDelay: 5 }],
+    ['a delay that is too long', 9, { timeLapseDelay: 3600 }, { timeLapseDelay: 30 }],
+    ['a choice that the kind doesn’t have', 0, { photoResolution: 'photo56mp' }, { photoResolution: 'photo8mp' }],
+    [
+      'nothing where it knows too little of the kind',
+      300,
+      { photoResolution: 'photo56mp' },
+      { photoResolution: 'photo56mp' },
+    ],
+    ['nothing that is new to the app', 0, { reduceBlur: 'undefined' }, { reduceBlur: 'undefined' }],
+    ['a setting that the kind doesn’t have', 0, { sensitivity: 'level5' }, { sensitivity: undefined }],
+    ['zones that don’t exist', 402, { activeZones: [1, 7] }, { activeZones: [1, 2, 3, 4, 5, 6] }],
+  ])('%s', (_, model, settings, expected) => {
+    expect(validateSettings(told(settings), model, undefined).settings).toMatchObject(expected)
+  })
+
+  it('takes all cells of the zones that a camera doesn’t tell of', () => {
+    const { detectionZones } = validateSettings(told({ detectionZones: [[1]] }), 509, undefined).settings
+    expect(detectionZones?.map(cells => cells.length)).toEqual([1, 16, 16, 16, 16, 16])
+  })
+})
+
+it.each([
+  ['00.95.00', ['resolutions640x360'], 'resolutions640x360'],
+  ['00.96.00', ['high', 'low'], 'high'],
+  [undefined, ['resolutions640x360'], 'resolutions640x360'],
+])('firmware %s sends photos in these sizes', (firmware, allowed, byDefault) => {
+  const factory = settingFactoryOf(9)
+  expect(allowedUploadResolutions(factory, firmware)).toEqual(allowed)
+  expect(defaultUploadResolution(factory, firmware)).toBe(byDefault)
+})
+
+it.each<[boolean, Settings, SettingDevice]>([
+  [false, 'zoneDetection', device(503, {}, '31.028.113')],
+  [true, 'zoneDetection', device(503, {}, '30.028.114')],
+  [false, 'zoneDetection', device(503)],
+  [false, 'zoneDetection', device(300, {}, '30.028.114')],
+  [false, 'photoBurst', device(300, { captureMode: 'video' })],
+  [false, 'photoBurst', device(300, { captureMode: undefined })],
+  [true, 'photoBurst', device(300, { captureMode: 'timeLapse' })],
+  [false, 'photoBurst', device(402, { captureMode: 'timeLapse' })],
+  [true, 'videoLength', device(300, { captureMode: 'video' })],
+  [false, 'videoLength', device(408, { captureMode: 'video' })],
+  [false, 'uploadFrequency', device(300, { transmit: false })],
+  [false, 'uploadTime', device(420)],
+  [true, 'uploadFrequency', device(420)],
+  [false, 'onDemand', device(9)],
+  [true, 'onDemand', device(527)],
+])('shows %s for %s', (isShown, setting, of) => {
+  expect(isSettingShown(setting, of)).toBe(isShown)
+})
+
+describe('settings that don’t go together', () => {
+  const large = { photoResolution: 'photo30mp' } as const
+  it.each<[SettingDevice, SettingsModel, SettingsModel]>([
+    [device(9, { photoBurst: 5 }), large, { ...large, photoBurst: 1 }],
+    [device(9, { photoBurst: 2 }), large, large],
+    [device(503, { falseTrigger: 'lite' }), { buckSpot: true }, { buckSpot: true, falseTrigger: 'smart' }],
+    [device(503, { buckSpot: true }), { falseTrigger: 'lite' }, { falseTrigger: 'lite', buckSpot: false }],
+    [device(503, { falseTrigger: 'smart' }), { buckSpot: true }, { buckSpot: true }],
+  ])('%#', (of, change, whole) => {
+    expect(withConsequences(change, of)).toEqual(whole)
+  })
+
+  it('leaves the one model its long bursts', () => {
+    expect(photoBurstOptions(device(9, large)).at(-1)).toBe(3)
+    expect(photoBurstOptions({ ...device(9, large), model: 400 }).at(-1)).toBe(9)
+  })
+})
+
+it('copies between two devices what both can have', () => {
+  const source = device(308, { sensitivity: 'level3', timeFormat: 'clock24h', photoBurst: 6, onDemand: true })
+  const sameKind = device(305)
+  const otherKind = device(9, { reduceBlur: 'advanced' })
+  expect(canImportSetting('sensitivity', source, sameKind)).toBe(true)
+  expect(canImportSetting('sensitivity', source, otherKind)).toBe(false)
+  expect(canImportSetting('photoDelay', source, otherKind)).toBe(false)
+  expect(copyCompatibleSettings(source, sameKind)).toMatchObject({
+    sensitivity: 'level3',
+    photoBurst: 6,
+    onDemand: false,
+  })
+  expect(copyCompatibleSettings({ ...source, settings: { reduceBlur: 'undefined' } }, otherKind)).toEqual(
+    otherKind.settings,
+  )
+})

@@ -1,0 +1,162 @@
+import type { Model } from '../../../models/camera/camera_type'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
+import { deviceModelOf } from '../../../models/camera/device_models'
+import { sameValue } from '../../../utils/same_value'
+import { compareBuilds } from '../../../utils/versions'
+import { allowedUploadResolutions, detectionZoneCount, type SettingFactory } from './setting_factory'
+import type { CaptureMode, SettingsMember, SettingsModel } from './settings_model'
+
+/** A device as far as its settings depend on it. */
+export interface SettingDevice {
+  readonly model: Model
+  readonly firmware: string | undefined
+  readonly factory: SettingFactory
+  readonly settings: SettingsModel
+}
+
+interface Rule {
+  /** Of no use in other modes. */
+  readonly modes?: readonly CaptureMode[]
+  readonly isAvailable: (device: SettingDevice) => boolean
+  /** Two devices can have the same value when these are the same for both. */
+  readonly scopeOf: (device: SettingDevice) => unknown
+  /** What is copied with it. */
+  readonly members: readonly SettingsMember[]
+}
+
+const isReported = (value: unknown) => value !== undefined && value !== 'undefined'
+
+const has =
+  (member: SettingsMember) =>
+  ({ factory: { choices, defaults }, settings }: SettingDevice): boolean =>
+    isReported(choices[member]) || isReported(defaults[member]) || isReported(settings[member])
+
+/** In any order: it is the user who sees one. */
+const listOf = (member: SettingsMember) => (device: SettingDevice) => sorted(device.factory.choices[member])
+const sorted = (list: readonly unknown[] | undefined) => list?.map(String).toSorted()
+
+const chosen = (member: SettingsMember): Rule => ({
+  isAvailable: has(member),
+  scopeOf: listOf(member),
+  members: [member],
+})
+const present = (...members: readonly [SettingsMember, ...SettingsMember[]]): Rule => ({
+  isAvailable: device => members.every(member => has(member)(device)),
+  scopeOf: ({ factory }) => isReported(factory.defaults[members[0]]),
+  members,
+})
+
+const transmits = ({ settings, factory }: SettingDevice) => (settings.transmit ?? factory.defaults.transmit) !== false
+const whileSending = (rule: Rule): Rule => ({
+  ...rule,
+  isAvailable: device => transmits(device) && rule.isAvailable(device),
+})
+const inModes = (modes: readonly CaptureMode[], rule: Rule): Rule => ({ ...rule, modes })
+
+/** A panorama takes its time: there is no burst of them. */
+const inBursts = (rule: Rule): Rule => ({
+  ...rule,
+  isAvailable: device =>
+    rule.isAvailable(device) &&
+    (device.settings.captureMode !== 'timeLapse' || detectionZoneCount(device.factory) === 1),
+})
+
+/** Came with a firmware to the older of these models. */
+const detects = ({ model, firmware }: SettingDevice): boolean => {
+  const { detectionFrom } = deviceModelOf(model)
+  return detectionFrom === undefined || (firmware !== undefined && compareBuilds(firmware, detectionFrom) >= 0)
+}
+
+const photos: readonly CaptureMode[] = ['image', 'timeLapse', 'panoramic360', 'panoramic180', 'focusShot', 'undefined']
+
+const rules = {
+  pgvUploadFrequency: present('immediate'),
+  manageStorage: chosen('manageStorage'),
+  uploadFrequency: whileSending(chosen('uploadFrequency')),
+  uploadResolution: whileSending({
+    ...chosen('uploadResolution'),
+    isAvailable: ({ factory, firmware, settings }) =>
+      allowedUploadResolutions(factory, firmware).length > 0 || isReported(settings.uploadResolution),
+    scopeOf: ({ factory, firmware }) => sorted(allowedUploadResolutions(factory, firmware)),
+  }),
+  uploadTime: whileSending({
+    ...present('uploadTime'),
+    isAvailable: device => deviceTypeOf(device.model) !== 'weatherStation' && has('uploadTime')(device),
+  }),
+  photoResolution: inModes(photos, {
+    ...chosen('photoResolution'),
+    isAvailable: device => isReported(device.factory.defaults.photoResolution) && has('captureMode')(device),
+  }),
+  photoBurst: inModes(['image', 'timeLapse', 'focusShot', 'undefined'], inBursts(chosen('photoBurst'))),
+  burstInterval: inModes(['image', 'timeLapse', 'focusShot'], inBursts(chosen('burstInterval'))),
+  activeZones: { ...present('activeZones'), scopeOf: ({ factory }) => factory.zones },
+  photoDelay: {
+    ...present('photoDelay'),
+    isAvailable: ({ factory, settings }) => factory.photoDelay !== undefined || isReported(settings.photoDelay),
+    scopeOf: ({ factory }) => factory.photoDelay,
+  },
+  timeLapse: inModes(['timeLapse'], present('timeLapseDelay', 'timeLapseStart', 'timeLapseStop')),
+  videoLength: inModes(['video'], {
+    ...chosen('videoLength'),
+    isAvailable: device => (deviceModelOf(device.model).hasVideoLength ?? true) && has('videoLength')(device),
+  }),
+  videoAudio: inModes(['video'], present('videoAudio')),
+  sensitivity: chosen('sensitivity'),
+  pirRange: chosen('pirRange'),
+  reduceBlur: inModes(photos, chosen('reduceBlur')),
+  batteryType: chosen('batteryType'),
+  zoneDetection: {
+    isAvailable: device => device.factory.hasZoneDetection && detects(device),
+    scopeOf: ({ factory }) => detectionZoneCount(factory),
+    members: ['detectionZones'],
+  },
+  buckSpot: present('buckSpot'),
+  falseTrigger: {
+    ...chosen('falseTrigger'),
+    isAvailable: device => has('falseTrigger')(device) && detects(device),
+  },
+  captureMode: chosen('captureMode'),
+  onDemand: present('onDemand'),
+  informationBar: present('informationBar'),
+  dvrMode: present('dvrMode'),
+  /** Stands on the device's record, not among its settings. */
+  timezone: { isAvailable: () => true, scopeOf: () => undefined, members: [] },
+  timeFormat: chosen('timeFormat'),
+  operating: { ...chosen('operating'), members: ['operating', 'operatingStart', 'operatingEnd'] },
+  active: chosen('active'),
+  temperatureUnits: chosen('temperatureUnits'),
+} satisfies Readonly<Record<string, Rule>>
+
+/** What a user can set, and copy to other devices, as one thing. */
+export type Settings = keyof typeof rules
+
+const ruleOf = (setting: Settings): Rule => rules[setting]
+
+/** Whether the device has the setting at all. */
+const hasSetting = (setting: Settings, device: SettingDevice): boolean => ruleOf(setting).isAvailable(device)
+
+/** Whether it makes a difference as the device is set now. */
+export function isSettingShown(setting: Settings, device: SettingDevice): boolean {
+  const { modes } = ruleOf(setting)
+  const mode = device.settings.captureMode
+  return (!modes || (mode !== undefined && modes.includes(mode))) && hasSetting(setting, device)
+}
+
+export function canImportSetting(setting: Settings, source: SettingDevice, target: SettingDevice): boolean {
+  if (!hasSetting(setting, source) || !hasSetting(setting, target)) return false
+  const { scopeOf } = ruleOf(setting)
+  return sameValue(scopeOf(source), scopeOf(target))
+}
+
+/** These are a device's own affair. */
+const neverImported: readonly Settings[] = ['pgvUploadFrequency', 'manageStorage', 'active', 'onDemand']
+
+/** The target's settings with all that it can take over from the source. */
+export function copyCompatibleSettings(source: SettingDevice, target: SettingDevice): SettingsModel {
+  const taken = (Object.keys(rules) as Settings[])
+    .filter(setting => !neverImported.includes(setting) && canImportSetting(setting, source, target))
+    .flatMap(setting => ruleOf(setting).members)
+    .filter(member => isReported(source.settings[member]))
+    .map(member => [member, source.settings[member]])
+  return { ...target.settings, ...Object.fromEntries(taken) }
+}

@@ -1,0 +1,291 @@
+import { noteOddity } from '../../../kernel/faults'
+import type { DeviceValues, SettingsStatus } from '../../../models/camera/device_settings'
+import { wireEnum } from '../../../models/json'
+import type { TimeOfDay } from '../../../utils/date_formats'
+import { formatMinutesSeconds, parseMinutesSeconds, parseTimeOfDay, timeOfDayText } from '../../../utils/setting_texts'
+
+// Every choice has a member `undefined`: something that the device has and this version of the app doesn't know. It is
+// shown as such and never sent.
+
+export const OperatingMode = wireEnum({
+  always: 'alwaysOn',
+  scheduled: 'scheduled',
+  day: 'day',
+  night: 'night',
+  alwaysActive: '24h',
+  undefined: 'undefined',
+})
+export const ManageStorageType = wireEnum({
+  saveToCard: 'saveToCard',
+  dvrMode: 'dvrMode',
+  deleteAfterUpload: 'deleteAfterUpload',
+  undefined: 'undefined',
+})
+export const TimeFormat = wireEnum({ clock24h: '24H', clock12h: '12H', undefined: 'undefined' })
+export const UploadFrequency = wireEnum({
+  hourly: 'hourly',
+  instant: 'instant',
+  instantGroup: 'instantGroup',
+  oncePerDay: 'oncePerDay',
+  twicePerDay: 'twicePerDay',
+  every15Mins: 'every15Mins',
+  every30Mins: 'every30Mins',
+  every4Hours: 'every4Hours',
+  undefined: 'undefined',
+})
+export const UploadResolution = wireEnum({
+  resolutions1280x720: '1280x720',
+  resolutions640x360: '640x360',
+  resolutions480x270: '480x270',
+  high: 'high',
+  low: 'low',
+  undefined: 'undefined',
+})
+export const TemperatureUnits = wireEnum({ celsius: 'celsius', fahrenheit: 'fahrenheit', undefined: 'undefined' })
+export const PirRange = wireEnum({
+  extended: 'extended',
+  standard: 'standard',
+  progressive: 'progressive',
+  nearField: 'nearField',
+  undefined: 'undefined',
+})
+export const ReduceBlur = wireEnum({
+  standard: 'standard',
+  advanced: 'advanced',
+  progressive: 'progressive',
+  undefined: 'undefined',
+})
+export const PhotoResolution = wireEnum({
+  photo4mp: '4MP',
+  photo8mp: '8MP',
+  photo16mp: '16MP',
+  photo20mp: '20MP',
+  photo22mp: '22MP',
+  photo24mp: '24MP',
+  photo26mp: '26MP',
+  photo30mp: '30MP',
+  photo32mp: '32MP',
+  photo36mp: '36MP',
+  photo38mp: '38MP',
+  photo40mp: '40MP',
+  photo42mp: '42MP',
+  photo46mp: '46MP',
+  photo48mp: '48MP',
+  photo50mp: '50MP',
+  photo56mp: '56MP',
+  undefined: 'undefined',
+})
+export const CaptureMode = wireEnum({
+  image: 'image',
+  timeLapse: 'timelapse',
+  video: 'video',
+  panoramic360: '360Panoramic',
+  panoramic180: '180Panoramic',
+  focusShot: 'focusShot',
+  undefined: 'undefined',
+})
+export const Sensitivity = wireEnum({
+  high: 'high',
+  low: 'low',
+  level1: '1',
+  level2: '2',
+  level3: '3',
+  level4: '4',
+  level5: '5',
+  level6: '6',
+  level7: '7',
+  level8: '8',
+  level9: '9',
+  level10: '10',
+  undefined: 'undefined',
+})
+export const BatteryType = wireEnum({
+  alkaline: 'alkaline',
+  lithium: 'lithium',
+  lithiumCartridge: 'lithiumCartridge',
+  lead12Volt: 'Lead12Volt',
+  lead6Volt: 'Lead6Volt',
+  lithium12Volt: 'Lithium12Volt',
+  lithium6Volt: 'Lithium6Volt',
+  none: 'none',
+  undefined: 'undefined',
+})
+const FeedingType = wireEnum({
+  crackedCorn: 'crackedCorn',
+  wholeCorn: 'wholeCorn',
+  proteinPellets: 'proteinPellets',
+  blend: 'blend',
+  undefined: 'undefined',
+})
+export const FalseTrigger = wireEnum({ off: 'off', lite: 'lite', smart: 'smart', undefined: 'undefined' })
+
+type MemberOf<Enum extends { readonly members: readonly string[] }> = Enum['members'][number]
+export type OperatingMode = MemberOf<typeof OperatingMode>
+export type UploadFrequency = MemberOf<typeof UploadFrequency>
+export type UploadResolution = MemberOf<typeof UploadResolution>
+export type PhotoResolution = MemberOf<typeof PhotoResolution>
+export type CaptureMode = MemberOf<typeof CaptureMode>
+export type Sensitivity = MemberOf<typeof Sensitivity>
+export type BatteryType = MemberOf<typeof BatteryType>
+export type FalseTrigger = MemberOf<typeof FalseTrigger>
+
+/** One setting on the wire. What can't be read is nothing, and what isn't written stays on the device as it is. */
+interface Field<T> {
+  readonly key: string
+  readonly read: (wire: unknown) => T | undefined
+  readonly write: (value: T) => unknown
+}
+
+const asIs =
+  <T>(isMeant: (wire: unknown) => wire is T) =>
+  (key: string): Field<T> => ({ key, read: wire => (isMeant(wire) ? wire : undefined), write: value => value })
+const text = asIs((wire): wire is string => typeof wire === 'string')
+const flag = asIs((wire): wire is boolean => typeof wire === 'boolean')
+const whole = (key: string): Field<number> => ({
+  key,
+  read: wire => (typeof wire === 'number' ? Math.trunc(wire) : undefined),
+  write: value => value,
+})
+const parsed = <T>(key: string, parse: (text: string) => T, write: (value: T) => string): Field<T> => ({
+  key,
+  read: wire => (typeof wire === 'string' && wire.includes(':') ? parse(wire) : undefined),
+  write,
+})
+const clock = (key: string): Field<TimeOfDay> => parsed(key, parseTimeOfDay, timeOfDayText)
+
+const choice = <Member extends string>(
+  key: string,
+  { fromWire, toWire }: { fromWire: (wire: unknown) => Member | undefined; toWire: (member: Member) => unknown },
+): Field<Member> => ({
+  key,
+  read: wire => fromWire(wire) ?? (typeof wire === 'string' ? fromWire('undefined') : undefined),
+  write: member => (member === 'undefined' ? undefined : toWire(member)),
+})
+
+const zoneNumbers: Field<readonly number[]> = {
+  key: 'activeZone',
+  read: wire => {
+    const numbers = String(wire).split(',').map(Number.parseFloat).filter(Number.isInteger)
+    return numbers.length > 0 ? numbers : undefined
+  },
+  write: zones => (zones.length > 0 ? zones.join(',') : undefined),
+}
+const zoneCells: Field<readonly (readonly number[])[]> = {
+  key: 'detectionZones',
+  read: wire =>
+    Array.isArray(wire) && wire.every(Array.isArray) ? wire.map(cells => cells.map(Number).map(Math.trunc)) : undefined,
+  write: zones => zones,
+}
+
+const fields = {
+  scheduling: text('scheduling'),
+  immediate: flag('immediate'),
+  active: choice('active', OperatingMode),
+  manageStorage: choice('manageStorage', ManageStorageType),
+  timeFormat: choice('timeFormat', TimeFormat),
+  operating: choice('operatingMode', OperatingMode),
+  informationBar: flag('informationBar'),
+  operatingStart: clock('operatingHoursStart'),
+  operatingEnd: clock('operatingHoursEnd'),
+  uploadFrequency: choice('uploadFrequency', UploadFrequency),
+  uploadResolution: choice('uploadResolution', UploadResolution),
+  uploadTime: clock('uploadTime'),
+  temperatureUnits: choice('temperatureUnits', TemperatureUnits),
+  transmit: flag('transmit'),
+  dvrMode: flag('dvrMode'),
+  photoBurst: whole('photoBurst'),
+  burstInterval: whole('burstInterval'),
+  activeZones: zoneNumbers,
+  pirRange: choice('pirRange', PirRange),
+  reduceBlur: choice('reduceBlur', ReduceBlur),
+  firmwareUploadRequired: flag('firmwareUploadRequired'),
+  photoResolution: choice('resolutionPhoto', PhotoResolution),
+  captureMode: choice('mode', CaptureMode),
+  photoDelay: whole('delayPhoto'),
+  timeLapseDelay: parsed('timeLapseDelay', parseMinutesSeconds, formatMinutesSeconds),
+  timeLapseStart: clock('timeLapseStart'),
+  timeLapseStop: clock('timeLapseStop'),
+  videoResolution: text('videoResolution'),
+  videoLength: whole('videoLength'),
+  videoAudio: flag('enableAudio'),
+  sensitivity: choice('sensitivity', Sensitivity),
+  batteryType: choice('batteryType', BatteryType),
+  onDemand: flag('onDemandMode'),
+  sdFormatRequired: flag('sdFormatRequired'),
+  debugLog: flag('debugLog'),
+  feedingType: choice('cornType', FeedingType),
+  buckSpot: flag('buckSpot'),
+  falseTrigger: choice('falseTrigger', FalseTrigger),
+  detectionZones: zoneCells,
+}
+
+type Fields = typeof fields
+export type SettingsMember = keyof Fields
+/** What a device is set to. A member is missing when the device doesn't have the setting or doesn't tell it. */
+export type SettingsModel = {
+  readonly [Member in SettingsMember]?: (Fields[Member] extends Field<infer T> ? T : never) | undefined
+}
+export type SettingValue<Member extends SettingsMember> = NonNullable<SettingsModel[Member]>
+
+export const settingsMembers = Object.keys(fields) as SettingsMember[]
+
+/** One setting that makes no sense doesn't take the others along. */
+export function settingsFromJson(json: Readonly<Record<string, unknown>>): SettingsModel {
+  const read = settingsMembers.map(member => {
+    const { key, read } = fields[member] as Field<unknown>
+    const wire = json[key] ?? undefined
+    const value = wire === undefined ? undefined : read(wire)
+    if (wire !== undefined && value === undefined) noteOddity(`The setting "${key}" of a device can't be read`)
+    return [member, value]
+  })
+  const { transmit = true, firmwareUploadRequired = false, sdFormatRequired = false, ...others } = known(read)
+  return { transmit, firmwareUploadRequired, sdFormatRequired, ...others }
+}
+
+export function settingsToJson(settings: SettingsModel): Readonly<Record<string, unknown>> {
+  const written = settingsMembers.map(member => {
+    const { key, write } = fields[member] as Field<unknown>
+    const value = settings[member]
+    return [key, value === undefined ? undefined : write(value)]
+  })
+  return known(written)
+}
+
+const known = (entries: readonly (readonly unknown[])[]): SettingsModel & Readonly<Record<string, unknown>> =>
+  Object.fromEntries(entries.filter(([, value]) => value !== undefined))
+
+/** What a device does once and then forgets: sent only when the user asks for it, else it would do it again. */
+const onceOnly: readonly SettingsMember[] = ['sdFormatRequired', 'firmwareUploadRequired']
+/** The device keeps these as they are. */
+const neverSent: readonly SettingsMember[] = ['transmit', 'videoResolution', 'debugLog']
+
+/** The whole record with the change in it, as the device shall get it. */
+export function settingsRequest(settings: SettingsModel, change: SettingsModel): Readonly<Record<string, unknown>> {
+  const isLeftOut = (member: SettingsMember) =>
+    neverSent.includes(member) || (onceOnly.includes(member) && change[member] === undefined)
+  const left = Object.fromEntries(settingsMembers.filter(isLeftOut).map(member => [member, undefined]))
+  return settingsToJson({ ...settings, ...change, ...left })
+}
+
+/** A device's settings and how far they have come. */
+export interface StatusSettingsModel {
+  readonly settings: SettingsModel
+  readonly status: SettingsStatus
+  readonly timestampMs: number
+  /** What the device has yet to take, as far as it is known. */
+  readonly onTheWay: readonly SettingsMember[]
+}
+
+/** What the cloud doesn't tell is as in a new device. */
+export function statusSettingsFromValues(
+  values: DeviceValues | undefined,
+  defaults: SettingsModel,
+): StatusSettingsModel {
+  if (!values) return { settings: { transmit: true }, status: 'empty', timestampMs: 0, onTheWay: [] }
+  return {
+    settings: settingsFromJson({ ...settingsToJson(defaults), ...Object.fromEntries(values.values) }),
+    status: values.status,
+    timestampMs: values.timestampMs,
+    onTheWay: settingsMembers.filter(member => values.onTheWay.has(fields[member].key)),
+  }
+}

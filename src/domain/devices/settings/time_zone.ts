@@ -1,0 +1,113 @@
+import { AppConfig } from '../../../kernel/app_config'
+
+/** By its name in the cloud, and what people call it. */
+const zones = {
+  dateline: ['Asia/Kamchatka', 'Kamchatka'],
+  samoa: ['Pacific/Samoa', 'Samoa'],
+  hawaiian: ['US/Hawaii', 'Hawaii'],
+  alaskan: ['US/Alaska', 'Alaska'],
+  arizona: ['US/Arizona', 'Arizona'],
+  newfoundland: ['America/St_Johns', 'Newfoundland'],
+  pacific: ['US/Pacific', 'Pacific'],
+  mountain: ['US/Mountain', 'Mountain'],
+  central: ['US/Central', 'Central'],
+  eastern: ['US/Eastern', 'Eastern'],
+  atlantic: ['Atlantic/Bermuda', 'Atlantic'],
+  sAmerica: ['America/Barbados', 'South America'],
+  mAtlantic: ['Atlantic/South_Georgia', 'Mid-Atlantic'],
+  azores: ['Atlantic/Azores', 'Azores'],
+  gmt: ['UTC', 'Greenwich'],
+  wEurope: ['Europe/Madrid', 'Western Europe'],
+  eEurope: ['Europe/Athens', 'Eastern Europe'],
+  russian: ['Europe/Moscow', 'Russia'],
+  arabian: ['Asia/Riyadh', 'Arabia'],
+  wAsia: ['Asia/Ashgabat', 'Western Asia'],
+  cAsia: ['Asia/Almaty', 'Central Asia'],
+  seAsia: ['Asia/Bangkok', 'Southeast Asia'],
+  china: ['Asia/Pyongyang', 'China'],
+  tokyo: ['Asia/Tokyo', 'Tokyo'],
+  ausEastern: ['Australia/Sydney', 'Eastern Australia'],
+  cPacific: ['Pacific/Noumea', 'Central Pacific'],
+  reykjavik: ['Atlantic/Reykjavik', 'Reykjavik'],
+  faroe: ['Atlantic/Faroe', 'Faroe Islands'],
+  lisbon: ['Europe/Lisbon', 'Lisbon'],
+  london: ['Europe/London', 'London'],
+  rome: ['Europe/Rome', 'Rome'],
+  sanMarino: ['Europe/San_Marino', 'San Marino'],
+  andorra: ['Europe/Andorra', 'Andorra'],
+  monaco: ['Europe/Monaco', 'Monaco'],
+  ljubljana: ['Europe/Ljubljana', 'Ljubljana'],
+  podgorica: ['Europe/Podgorica', 'Podgorica'],
+  tirane: ['Europe/Tirane', 'Tirana'],
+  sarajevo: ['Europe/Sarajevo', 'Sarajevo'],
+  skopje: ['Europe/Skopje', 'Skopje'],
+  prague: ['Europe/Prague', 'Prague'],
+  belgrade: ['Europe/Belgrade', 'Belgrade'],
+  brussels: ['Europe/Brussels', 'Brussels'],
+  madrid: ['Europe/Madrid', 'Madrid'],
+  paris: ['Europe/Paris', 'Paris'],
+  vatican: ['Europe/Vatican', 'Vatican'],
+  zurich: ['Europe/Zurich', 'Zurich'],
+  amsterdam: ['Europe/Amsterdam', 'Amsterdam'],
+  oslo: ['Europe/Oslo', 'Oslo'],
+  stockholm: ['Europe/Stockholm', 'Stockholm'],
+  copenhagen: ['Europe/Copenhagen', 'Copenhagen'],
+  warsaw: ['Europe/Warsaw', 'Warsaw'],
+  vienna: ['Europe/Vienna', 'Vienna'],
+  berlin: ['Europe/Berlin', 'Berlin'],
+  kyiv: ['Europe/Kyiv', 'Kyiv'],
+  bucharest: ['Europe/Bucharest', 'Bucharest'],
+  vilnius: ['Europe/Vilnius', 'Vilnius'],
+  riga: ['Europe/Riga', 'Riga'],
+  chisinau: ['Europe/Chisinau', 'Chisinau'],
+  helsinki: ['Europe/Helsinki', 'Helsinki'],
+  athens: ['Europe/Athens', 'Athens'],
+  istanbul: ['Europe/Istanbul', 'Istanbul'],
+  sofia: ['Europe/Sofia', 'Sofia'],
+  moscow: ['Europe/Moscow', 'Moscow'],
+  minsk: ['Europe/Minsk', 'Minsk'],
+  tallinn: ['Europe/Tallinn', 'Tallinn'],
+  mariehamn: ['Europe/Mariehamn', 'Mariehamn'],
+} as const satisfies Readonly<Record<string, readonly [zone: string, name: string]>>
+
+type TimeZone = keyof typeof zones
+
+const all = Object.keys(zones) as TimeZone[]
+const american: readonly TimeZone[] = ['eastern', 'central', 'mountain', 'pacific', 'alaskan', 'hawaiian']
+const european = all.slice(all.indexOf('reykjavik'))
+
+/** Three zones have a broad name for most people, and a city's for those who live near it. */
+const isEuropean = () => AppConfig.userRegion === 'eu'
+
+/** What a device can be set to. The one that it is set to can always be kept. */
+export function offeredTimeZones(present: string | undefined): readonly string[] {
+  const offered = (isEuropean() ? european : american).map(zoneName)
+  return present === undefined || offered.includes(present) ? offered : [present, ...offered]
+}
+
+const zoneName = (zone: TimeZone): string => zones[zone][0]
+
+/** Undefined for a zone that the app has no name for. */
+export function timeZoneOf(name: string): TimeZone | undefined {
+  const same = all.filter(zone => zoneName(zone) === name)
+  return isEuropean() ? same.at(-1) : same[0]
+}
+
+/** "Central, UTC−6", with today's distance, which changes with summer time. */
+export function timeZoneLabel(name: string, now = Temporal.Now.instant()): string {
+  const zone = timeZoneOf(name)
+  const label = zone ? zones[zone][1] : name
+  const minutes = minutesAheadOfUtc(name, now)
+  if (minutes === undefined) return label
+  const [hours, rest] = [Math.trunc(Math.abs(minutes) / 60), Math.abs(minutes) % 60]
+  return `${label}, UTC${minutes < 0 ? '−' : '+'}${hours}${rest ? `:${rest}` : ''}`
+}
+
+function minutesAheadOfUtc(name: string, now: Temporal.Instant): number | undefined {
+  try {
+    return now.toZonedDateTimeISO(name).offsetNanoseconds / 60e9
+  } catch {
+    // Phones know most zones, not all.
+    return undefined
+  }
+}

@@ -1,0 +1,90 @@
+import { Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import { hasPermission } from '../../models/camera/access_rights'
+import { type AppCameraModel, isBatteryLow } from '../../models/camera/app_camera_model'
+import { deviceTypeOf } from '../../models/camera/device_kind'
+import { formatEpochMilliseconds } from '../../utils/date_formats'
+import { unixMs } from '../../utils/unix_time'
+import { compareBuilds } from '../../utils/versions'
+import { ActionRow } from '../../widgets/setting_rows/action_row'
+import { BatteryRow } from './battery_row'
+import { ConfirmDialog, NoticeDialog } from './confirm_dialog'
+import { NameField } from './name_field'
+import { FactRow, Group } from './setting_controls'
+import { SettingsBloc } from './settings_bloc'
+import { settingsTexts as texts } from './settings_texts'
+import { deviceWord, useSettingsView } from './use_setting'
+
+function hasNewerFirmware({ firmware, lastAvailableFirmware }: AppCameraModel): boolean {
+  const newest = lastAvailableFirmware?.version
+  return firmware !== undefined && newest !== undefined && compareBuilds(firmware, newest) < 0
+}
+
+const canUpdate = (camera: AppCameraModel) => hasNewerFirmware(camera) && hasPermission(camera, 'firmwareUpdate')
+
+/** Which device this is, and whether it is up to date. */
+export function IdentityGroup() {
+  const { camera } = useSettingsView()
+  const { email, lastSyncTimestamp } = camera
+  const lastSync = lastSyncTimestamp ? formatEpochMilliseconds(unixMs(lastSyncTimestamp)) : texts.lastSyncPending
+  return (
+    <>
+      <NameField />
+      {email && <FactRow name={texts.owner} value={email} />}
+      <FactRow name={texts.lastSync} value={lastSync} testId="settings-pending" />
+      {canUpdate(camera) && <FirmwareRow />}
+    </>
+  )
+}
+
+/** Offers the newer firmware, and waits until the device has it. */
+function FirmwareRow() {
+  const bloc = useInstance(SettingsBloc)
+  const feedback = useInstance(Feedback)
+  const { camera, device, canChange } = useSettingsView()
+  const isAsked = device.settings.firmwareUploadRequired === true
+
+  const update = async () => {
+    if (isBatteryLow(camera)) {
+      await feedback.dialog(NoticeDialog, { title: texts.batteryTooLow, message: texts.batteryTooLowMessage })
+      return
+    }
+    const isSure = await feedback.dialog(ConfirmDialog, {
+      title: texts.updateQuestion,
+      message: texts.updateMessage(deviceWord(camera)),
+      action: texts.actionUpdate,
+    })
+    if (isSure) await bloc.save({ firmwareUploadRequired: true })
+  }
+  return (
+    <ActionRow
+      name={texts.firmware}
+      value={camera.firmware}
+      action={isAsked ? texts.actionUpdating : texts.actionUpdate}
+      isPending={isAsked || !canChange}
+      onTap={update}
+      testId="settings_firmware_version"
+    />
+  )
+}
+
+/** What is printed on the device and its cards, for those who need it for support. */
+export function AboutGroup() {
+  const { camera, device, shows } = useSettingsView()
+  const { typeName, imei, simCards = [], carrier, isDualSim, isAio, firmware } = camera
+  const isFeeder = deviceTypeOf(device.model) === 'feeder'
+  return (
+    <Group title={texts.groups.about}>
+      {!isFeeder && shows('batteryType') && <BatteryRow />}
+      {typeName && <FactRow name={texts.model} value={typeName} />}
+      <FactRow name={texts.imei} value={imei} testId="settings_imei" />
+      {simCards
+        .filter(({ isInUse }) => isInUse)
+        .map(({ iccid }) => (
+          <FactRow key={iccid} name={texts.iccid} value={iccid} />
+        ))}
+      {carrier && (isDualSim || !isAio) && <FactRow name={texts.carrier} value={texts.values.carrier[carrier]} />}
+      {firmware && !canUpdate(camera) && <FactRow name={texts.firmware} value={firmware} />}
+    </Group>
+  )
+}

@@ -1,0 +1,74 @@
+import { useState } from 'react'
+import { type DialogProps, Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import { ChamomileWidget } from '../../widgets/drawn/chamomile_widget'
+import { EditorDialog } from '../../widgets/frames/editor_dialog'
+import { type EditorPanel, EditRow } from '../../widgets/setting_rows/edit_row'
+import { Button } from '../../widgets/touch/button'
+import { settingsTexts as texts } from './settings_texts'
+import { member, useSetting, useSettingsView } from './use_setting'
+import styles from './zones.module.css'
+
+/** The directions in which a camera that looks all around is awake. */
+export function ActiveZonesRow() {
+  const feedback = useInstance(Feedback)
+  const { camera, device } = useSettingsView()
+  const { zones = [] } = device.factory
+  const row = useSetting({
+    name: texts.activeZones,
+    ...member('activeZones'),
+    textOf: chosen => chosen.join(', '),
+    copiedAs: 'activeZones',
+  })
+  return (
+    <EditRow
+      {...row}
+      edit={(value = zones, panel) =>
+        feedback.dialog(
+          ActiveZonesDialog,
+          { value, zones, direction: camera.rotateAngle, panel },
+          { closesOnTapBeside: false },
+        )
+      }
+    />
+  )
+}
+
+interface ActiveZones {
+  readonly value: readonly number[]
+  readonly zones: readonly number[]
+  readonly direction: number | undefined
+  readonly panel: EditorPanel<readonly number[]> | undefined
+}
+
+function ActiveZonesDialog({ argument, close }: DialogProps<ActiveZones, readonly number[]>) {
+  const { value, zones, direction, panel } = argument
+  const [chosen, setChosen] = useState(value)
+  const toggle = (index: number) => {
+    const zone = zones[index]
+    if (zone === undefined) return
+    setChosen(former => (former.includes(zone) ? former.filter(each => each !== zone) : [...former, zone].toSorted()))
+  }
+  return (
+    <EditorDialog
+      title={texts.activeZones}
+      canSave={chosen.length > 0}
+      onCancel={() => close()}
+      onSave={() => close(chosen)}
+    >
+      {texts.activeZonesHint}
+      <div className={styles.flower}>
+        <ChamomileWidget
+          labels={zones.map(String)}
+          activeIndexes={chosen.map(zone => zones.indexOf(zone))}
+          direction={direction}
+          onZoneSelected={toggle}
+        />
+      </div>
+      <Button className={styles.all} disabled={chosen.length === zones.length} onClick={() => setChosen(zones)}>
+        {texts.watchAll}
+      </Button>
+      {panel?.view(chosen)}
+    </EditorDialog>
+  )
+}

@@ -1,0 +1,32 @@
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { feederChoiceProperties } from '../../domain/devices/settings/settings_analytics'
+import { BatteryType } from '../../domain/devices/settings/settings_model'
+import { useInstance } from '../../kernel/page_context'
+import { deviceTypeOf } from '../../models/camera/device_kind'
+import { MemberChoice } from './setting_controls'
+import { settingsTexts as texts } from './settings_texts'
+import { useSettingsView } from './use_setting'
+
+/** By the kind of battery the device reckons how full it is. */
+export function BatteryRow() {
+  const analytics = useInstance(AnalyticsUseCase)
+  const { camera, device } = useSettingsView()
+  const isFeeder = deviceTypeOf(device.model) === 'feeder'
+  const track = (step: 'opened' | 'saved' | 'cancelled') => {
+    if (!isFeeder) return
+    const endings = { opened: '', saved: '_Save', cancelled: '_Cancel' }
+    const properties = feederChoiceProperties(camera, device.settings)
+    analytics.track(`DeviceCard_Setting_Battery Selection${endings[step]}`, properties)
+  }
+  return (
+    <MemberChoice
+      of="batteryType"
+      name={texts.batteryType}
+      copies={false}
+      textOf={type => texts.values.batteryType[type]}
+      all={BatteryType.members}
+      onStep={track}
+      testId="settings-battery-type-button"
+    />
+  )
+}

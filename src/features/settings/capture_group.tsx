@@ -1,0 +1,165 @@
+import { photoBurstOptions, sensitivityAt, sensitivityLevel } from '../../domain/devices/settings/setting_choices'
+import { CaptureMode, PhotoResolution, PirRange, ReduceBlur } from '../../domain/devices/settings/settings_model'
+import { timeLapseDelayRange } from '../../domain/devices/settings/settings_validation'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import { formatDelay } from '../../utils/setting_texts'
+import { InternalTimePickerDialog } from '../../widgets/pickers/time_dialogs'
+import { EditRow } from '../../widgets/setting_rows/edit_row'
+import { SliderRow } from '../../widgets/setting_rows/slider_row'
+import { ActiveZonesRow } from './active_zones_row'
+import { Group, MemberChoice, MemberSwitch } from './setting_controls'
+import { settingsTexts as texts } from './settings_texts'
+import { TimeRow } from './time_row'
+import { member, useSetting, useSettingsView } from './use_setting'
+
+const { values } = texts
+
+const megapixels = (size: PhotoResolution): string =>
+  size === 'undefined' ? values.captureMode.undefined : values.megapixels(size.replace(/\D/g, ''))
+
+/** What the camera does when something moves. */
+export function CaptureGroup() {
+  const { device, shows } = useSettingsView()
+  return (
+    <Group title={texts.groups.capture}>
+      <MemberChoice
+        of="captureMode"
+        name={texts.captureMode}
+        textOf={mode => values.captureMode[mode]}
+        all={CaptureMode.members}
+        testId="settings-mode"
+      />
+      <MemberChoice
+        of="photoResolution"
+        name={texts.photoResolution}
+        textOf={megapixels}
+        all={PhotoResolution.members}
+        description={texts.photoResolutionHint}
+        testId="settings-photo-resolution"
+      />
+      <MemberChoice
+        of="photoBurst"
+        name={texts.photoBurst}
+        textOf={values.photos}
+        options={photoBurstOptions(device)}
+        description={texts.photoBurstHint}
+        testId="settings-photo-burst"
+      />
+      <MemberChoice of="burstInterval" name={texts.burstInterval} textOf={values.seconds} />
+      {shows('activeZones') && <ActiveZonesRow />}
+      {shows('timeLapse') && <TimeLapseRows />}
+      <MemberChoice of="videoLength" name={texts.videoLength} textOf={values.seconds} />
+      <MemberSwitch of="videoAudio" name={texts.videoAudio} />
+      {shows('photoDelay') && <PhotoDelayRow />}
+      {shows('sensitivity') && <SensitivityRow />}
+      <MemberChoice
+        of="pirRange"
+        name={texts.pirRange}
+        textOf={range => values.pirRange[range]}
+        all={PirRange.members}
+      />
+      <MemberChoice
+        of="reduceBlur"
+        name={texts.reduceBlur}
+        textOf={value => values.reduceBlur[value]}
+        all={ReduceBlur.members}
+        description={texts.reduceBlurHint}
+        testId="settings-reduce-blur"
+      />
+    </Group>
+  )
+}
+
+const timeLapse = {
+  copiedAs: 'timeLapse',
+  copiedWith: ['timeLapseDelay', 'timeLapseStart', 'timeLapseStop'],
+  copyNote: texts.copyTimeLapse,
+} as const
+
+function TimeLapseRows() {
+  return (
+    <>
+      <DelayRow of="timeLapseDelay" name={texts.timeLapseDelay} {...timeLapse} {...timeLapseDelayRange} />
+      <TimeRow of="timeLapseStart" name={texts.timeLapseStart} {...timeLapse} />
+      <TimeRow of="timeLapseStop" name={texts.timeLapseStop} {...timeLapse} />
+    </>
+  )
+}
+
+function PhotoDelayRow() {
+  const { photoDelay } = useSettingsView().device.factory
+  if (!photoDelay) return null
+  return (
+    <DelayRow
+      of="photoDelay"
+      name={texts.photoDelay}
+      description={texts.photoDelayHint}
+      copiedAs="photoDelay"
+      leastText={texts.noDelay}
+      {...photoDelay}
+    />
+  )
+}
+
+interface DelayRowProps {
+  readonly of: 'photoDelay' | 'timeLapseDelay'
+  readonly name: string
+  readonly description?: string
+  readonly copiedAs: 'photoDelay' | 'timeLapse'
+  readonly copiedWith?: (typeof timeLapse)['copiedWith']
+  readonly copyNote?: string
+  /** In seconds. */
+  readonly min: number
+  readonly max: number
+  /** What the shortest means. */
+  readonly leastText?: string
+}
+
+function DelayRow({ of, name, description, min, max, leastText, ...copying }: DelayRowProps) {
+  const feedback = useInstance(Feedback)
+  const textOf = (seconds: number) => (leastText && seconds <= min ? leastText : formatDelay(seconds))
+  const row = useSetting({ name, ...member(of), textOf, ...copying })
+  const { defaultValue } = row
+  return (
+    <EditRow
+      {...row}
+      edit={(value, panel) => {
+        const range = { title: name, minValue: min, maxValue: max, value, defaultValue, valueText: textOf }
+        const more = { ...(description && { description }), ...(panel && { panel: panel.view }) }
+        return feedback.dialog(InternalTimePickerDialog, { ...range, ...more }, { closesOnTapBeside: false })
+      }}
+      testId={of === 'photoDelay' ? 'settings-pir-delay' : undefined}
+    />
+  )
+}
+
+/** Some cameras know ten levels, some only two. */
+function SensitivityRow() {
+  const { choices } = useSettingsView().device.factory
+  const { sensitivity: known = ['low', 'high'] } = choices
+  const levels = known.flatMap(each => sensitivityLevel(each) ?? []).toSorted((a, b) => a - b)
+  const [lowest = 1, highest = 10] = [levels[0], levels.at(-1)]
+  const textOf = (level: number) => {
+    if (levels.length > 2) return texts.level(level, highest)
+    return level > (lowest + highest) / 2 ? texts.high : texts.low
+  }
+  const row = useSetting({
+    name: texts.sensitivity,
+    members: ['sensitivity'],
+    read: settings => sensitivityLevel(settings.sensitivity),
+    write: level => ({ sensitivity: sensitivityAt(level, known) }),
+    textOf,
+    copiedAs: 'sensitivity',
+  })
+  return (
+    <SliderRow
+      {...row}
+      min={lowest}
+      max={highest}
+      values={levels}
+      description={texts.sensitivityHint}
+      ends={[texts.low, texts.high]}
+    />
+  )
+}

@@ -1,0 +1,80 @@
+import { ManageStorageType } from '../../domain/devices/settings/settings_model'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import { deviceTypeOf, hasInternalStorage } from '../../models/camera/device_kind'
+import { ActionRow } from '../../widgets/setting_rows/action_row'
+import { ConfirmDialog } from './confirm_dialog'
+import { Group, MemberChoice, MemberSwitch } from './setting_controls'
+import { SettingsBloc } from './settings_bloc'
+import { settingsTexts as texts } from './settings_texts'
+import { deviceWord, useSettingsTracking, useSettingsView } from './use_setting'
+
+/** How the device is reached, and what it does with what it keeps. */
+export function ConnectionGroup() {
+  const feedback = useInstance(Feedback)
+  const track = useSettingsTracking()
+  const { camera, device } = useSettingsView()
+  const askForQuickConnect = () =>
+    feedback.dialog(ConfirmDialog, {
+      title: texts.onDemandQuestion,
+      message: texts.onDemandMessage(deviceWord(camera)),
+      action: texts.actionTurnOn,
+    })
+  return (
+    <Group title={texts.groups.connection}>
+      <MemberSwitch
+        of="onDemand"
+        name={texts.onDemand}
+        hint={deviceTypeOf(camera.model) === 'feeder' ? texts.onDemandHintFeeder : texts.onDemandHint}
+        confirm={askForQuickConnect}
+        onChanged={isOn => track(isOn ? 'on_demand_activated' : 'on_demand_deactivated')}
+      />
+      <MemberSwitch of="dvrMode" name={texts.dvrMode} hint={texts.dvrModeHint} testId="settings-dvr-switch" />
+      <MemberSwitch
+        of="informationBar"
+        name={texts.informationBar}
+        hint={texts.informationBarHint}
+        testId="settings-info-switch"
+      />
+      {device.settings.sdFormatRequired !== undefined && <EraseRow />}
+      <MemberChoice
+        of="manageStorage"
+        name={texts.manageStorage}
+        copies={false}
+        textOf={value => texts.values.manageStorage[value]}
+        options={ManageStorageType.members}
+      />
+    </Group>
+  )
+}
+
+/** Waits until the device has done it. */
+function EraseRow() {
+  const bloc = useInstance(SettingsBloc)
+  const feedback = useInstance(Feedback)
+  const track = useSettingsTracking()
+  const { device, canChange } = useSettingsView()
+  const storage = hasInternalStorage(device.model) ? 'internal' : 'card'
+  const isAsked = device.settings.sdFormatRequired === true
+
+  const erase = async () => {
+    track('Device SD Card Issue - Format')
+    const isSure = await feedback.dialog(ConfirmDialog, {
+      title: texts.eraseQuestion[storage],
+      message: texts.eraseMessage,
+      action: texts.actionErase,
+      tone: 'danger',
+    })
+    track(`Device SD Card Issue - Format ${isSure ? 'Confirm' : 'Cancel'}`)
+    if (isSure) await bloc.save({ sdFormatRequired: true })
+  }
+  return (
+    <ActionRow
+      name={texts.card[storage]}
+      action={isAsked ? texts.actionErasing : texts.actionErase}
+      isPending={isAsked || !canChange}
+      onTap={erase}
+      testId="settings-erase-button"
+    />
+  )
+}

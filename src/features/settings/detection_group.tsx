@@ -1,0 +1,33 @@
+import { FalseTrigger } from '../../domain/devices/settings/settings_model'
+import { Group, MemberChoice, MemberSwitch } from './setting_controls'
+import { settingsTexts as texts } from './settings_texts'
+import { useSettingsTracking, useSettingsView } from './use_setting'
+import { ZoneDetectionRow } from './zone_detection_row'
+
+/** What the camera makes of what it sees. */
+export function DetectionGroup() {
+  const { device, shows } = useSettingsView()
+  const track = useSettingsTracking()
+  const spotsBucks = shows('buckSpot') && device.settings.buckSpot === true
+  return (
+    <Group title={texts.groups.detection}>
+      {shows('zoneDetection') && <ZoneDetectionRow />}
+      <MemberSwitch
+        of="buckSpot"
+        name={texts.buckSpot}
+        hint={texts.buckSpotHint}
+        onChanged={isOn => track('Device Settings_Buckspot', { 'Buck Spot': isOn ? 'On' : 'Off' })}
+      />
+      <MemberChoice
+        of="falseTrigger"
+        name={texts.falseTrigger}
+        textOf={value => texts.values.falseTrigger[value]}
+        all={FalseTrigger.members}
+        description={texts.falseTriggerHint}
+        secondOf={value => texts.values.falseTriggerHint[value]}
+        onChanged={value => track('Device Settings_False Trigger', { 'False Trigger': value })}
+        isAllowed={value => value !== 'lite' || !spotsBucks}
+      />
+    </Group>
+  )
+}

@@ -1,0 +1,71 @@
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { hopperSizes } from '../../domain/devices/settings/setting_choices'
+import { feederChoiceProperties } from '../../domain/devices/settings/settings_analytics'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
+import { NumberRow } from '../../widgets/setting_rows/number_row'
+import { ErrorBar } from '../../widgets/states/loadable_view'
+import { BatteryRow } from './battery_row'
+import { Group } from './setting_controls'
+import { SettingsBloc } from './settings_bloc'
+import { settingsTexts as texts } from './settings_texts'
+import { member, useSetting, useSettingsView } from './use_setting'
+
+const { values } = texts
+
+/** What a feeder throws, how much it holds, and what it runs on. */
+export function FeederGroup() {
+  const { choices } = useSettingsView().device.factory
+  const feed = useSetting({
+    name: texts.feedingType,
+    ...member('feedingType'),
+    textOf: value => values.feedingType[value],
+  })
+  return (
+    <Group title={texts.groups.feeder}>
+      <ChoiceRow {...feed} options={choices.feedingType ?? []} testId="settings-feeding-type" />
+      <HopperRow />
+      <BatteryRow />
+    </Group>
+  )
+}
+
+const [smallest = 0] = hopperSizes
+const largest = hopperSizes.at(-1) ?? smallest
+
+/** Stands with the feeder's calibration, not among its settings. */
+function HopperRow() {
+  const bloc = useInstance(SettingsBloc)
+  const analytics = useInstance(AnalyticsUseCase)
+  const { camera, device, canChange } = useSettingsView()
+  const { status, data: size } = useValue(bloc.hopperSize)
+  const track = (step: string, chosen = {}) =>
+    analytics.track(
+      `DeviceCard_Setting_Hopper Capacity${step}`,
+      feederChoiceProperties(camera, device.settings, chosen),
+    )
+  const change = async (pounds: number) => {
+    await bloc.changeHopperSize(pounds)
+    track('_Save', { 'Hopper Capacity Selected': pounds })
+  }
+  if (status === 'failed' && size === undefined) {
+    return <ErrorBar message={texts.hopperSizeFailed} onRetry={() => void bloc.loadHopperSize()} />
+  }
+  return (
+    <NumberRow
+      name={texts.hopperSize}
+      description={texts.hopperSizeHint}
+      value={size}
+      defaultValue={status === 'ready' ? smallest : undefined}
+      min={smallest}
+      max={largest}
+      values={hopperSizes}
+      unit={texts.pounds}
+      isEnabled={canChange && status === 'ready'}
+      onChange={change}
+      onStep={step => step !== 'saved' && track(step === 'opened' ? '' : '_Cancel')}
+      testId="settings-hopper-capacity"
+    />
+  )
+}

@@ -1,0 +1,50 @@
+import { useInstance } from '../../kernel/page_context'
+import { validateAll } from '../../utils/text_field_validator'
+import { TextField } from '../../widgets/fields/text_field'
+import styles from './fields.module.css'
+import { SettingsBloc } from './settings_bloc'
+import { settingsTexts as texts } from './settings_texts'
+import { useSettingsView } from './use_setting'
+import { leaveOnEnter, useTyped } from './use_typed'
+
+const reasons: Readonly<Record<string, string>> = {
+  validatorNonEmpty: texts.nameEmpty,
+  validatorCameraName: texts.nameRules,
+}
+
+/** The device shows its name on each photo, in the letters that it has. It is saved when the user leaves the field. */
+export function NameField() {
+  const bloc = useInstance(SettingsBloc)
+  const { camera, device, canChange } = useSettingsView()
+  const { text, type, error, setError, save, isSaving } = useTyped(camera.name)
+  const { maxNameLength } = device.factory
+
+  const leave = () => {
+    const name = text.trim()
+    if (name === camera.name) return type(camera.name)
+    const reason = validateAll(['nonEmpty', 'cameraName'], name)
+    if (reason) return setError(reasons[reason])
+    type(name)
+    void save(bloc.rename(name))
+  }
+  return (
+    <div className={styles.field}>
+      <TextField
+        label={texts.name}
+        value={text}
+        onValue={typed => type(typed.toUpperCase())}
+        onBlur={leave}
+        onKeyDown={leaveOnEnter}
+        error={error}
+        maxLength={maxNameLength}
+        readOnly={isSaving}
+        disabled={!canChange}
+        autoCapitalize="characters"
+        autoComplete="off"
+        spellCheck={false}
+        enterKeyHint="done"
+        data-testid="settings_device_name"
+      />
+    </div>
+  )
+}

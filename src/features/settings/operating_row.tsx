@@ -1,0 +1,101 @@
+import { useId, useState } from 'react'
+import type { OperatingMode } from '../../domain/devices/settings/settings_model'
+import { type DialogProps, Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import { parseTimeOfDay } from '../../utils/setting_texts'
+import { RadioRow } from '../../widgets/fields/option_row'
+import { EditorDialog } from '../../widgets/frames/editor_dialog'
+import { type EditorPanel, EditRow } from '../../widgets/setting_rows/edit_row'
+import { LinkRow } from '../../widgets/setting_rows/link_row'
+import styles from './operating_row.module.css'
+import { settingsTexts as texts } from './settings_texts'
+import { spokenTime, timeText, useTimePicker } from './time_row'
+import { useSetting, useSettingsView } from './use_setting'
+
+interface Operating {
+  readonly mode: OperatingMode
+  /** As "08:05". They stay when the camera is awake all day. */
+  readonly start: string
+  readonly end: string
+}
+
+const operatingText = ({ mode, start, end }: Operating): string =>
+  mode === 'scheduled' ? texts.scheduled(spokenTime(start), spokenTime(end)) : texts.values.operating[mode]
+
+/** When the camera is awake. */
+export function OperatingRow() {
+  const feedback = useInstance(Feedback)
+  const { choices } = useSettingsView().device.factory
+  const row = useSetting<Operating>({
+    name: texts.operating,
+    members: ['operating', 'operatingStart', 'operatingEnd'],
+    read: ({ operating: mode, operatingStart, operatingEnd }) =>
+      mode && { mode, start: timeText(operatingStart) ?? '00:00', end: timeText(operatingEnd) ?? '00:00' },
+    write: ({ mode, start, end }) => ({
+      operating: mode,
+      operatingStart: parseTimeOfDay(start),
+      operatingEnd: parseTimeOfDay(end),
+    }),
+    textOf: operatingText,
+    copiedAs: 'operating',
+  })
+  const modes = choices.operating ?? ['always', 'scheduled']
+  return (
+    <EditRow
+      {...row}
+      edit={(value, panel) =>
+        feedback.dialog(OperatingModeDialog, { value, modes, panel }, { closesOnTapBeside: false })
+      }
+      testId="settings-operating-hours"
+    />
+  )
+}
+
+interface OperatingChoice {
+  readonly value: Operating | undefined
+  readonly modes: readonly OperatingMode[]
+  readonly panel: EditorPanel<Operating> | undefined
+}
+
+function OperatingModeDialog({ argument, close }: DialogProps<OperatingChoice, Operating>) {
+  const { value = { mode: 'always', start: '00:00', end: '00:00' }, modes, panel } = argument
+  const [chosen, setChosen] = useState<Operating>(value)
+  const pick = useTimePicker()
+  const name = useId()
+  const change = async (edge: 'start' | 'end', title: string) => {
+    const time = await pick(title, chosen[edge])
+    if (time) setChosen(former => ({ ...former, [edge]: time }))
+  }
+  return (
+    <EditorDialog title={texts.operating} onCancel={() => close()} onSave={() => close(chosen)}>
+      {texts.operatingHint}
+      <div className={styles.modes} role="radiogroup" aria-label={texts.operating}>
+        {modes.map(mode => (
+          <RadioRow
+            key={mode}
+            name={name}
+            label={texts.values.operating[mode]}
+            isOn={mode === chosen.mode}
+            onChoose={() => setChosen({ ...chosen, mode })}
+            testId={`operating-${mode}`}
+          />
+        ))}
+      </div>
+      {chosen.mode === 'scheduled' && (
+        <div className={styles.times}>
+          <LinkRow
+            name={texts.operatingStart}
+            value={spokenTime(chosen.start)}
+            onOpen={() => void change('start', texts.operatingStart)}
+          />
+          <LinkRow
+            name={texts.operatingEnd}
+            value={spokenTime(chosen.end)}
+            onOpen={() => void change('end', texts.operatingEnd)}
+          />
+        </div>
+      )}
+      {panel?.view(chosen)}
+    </EditorDialog>
+  )
+}

@@ -1,0 +1,106 @@
+import type { FocusEvent } from 'react'
+import { useInstance } from '../../kernel/page_context'
+import { decimalInputFilter, formatCoordinate } from '../../utils/setting_texts'
+import { TextField } from '../../widgets/fields/text_field'
+import styles from './fields.module.css'
+import { SettingsBloc } from './settings_bloc'
+import { settingsTexts as texts } from './settings_texts'
+import { useSettingsView } from './use_setting'
+import { leaveOnEnter, useTyped } from './use_typed'
+
+/** Nobody hunts on the equator or at sea off Ghana: a zero is a slip of the finger. */
+function isDegrees(text: string, isWithin: (degrees: number) => boolean): boolean {
+  const degrees = Number(text)
+  return text.trim() !== '' && degrees !== 0 && isWithin(degrees)
+}
+const isLatitude = (text: string) => isDegrees(text, degrees => degrees >= -90 && degrees <= 90)
+const isLongitude = (text: string) => isDegrees(text, degrees => degrees >= -180 && degrees < 180)
+
+/** Where the device stands. Both are saved together, when the user has left both. */
+export function PositionFields() {
+  const bloc = useInstance(SettingsBloc)
+  const { camera, device, canChange } = useSettingsView()
+  const { lon, lat } = device.factory.defaultLocation
+  // A device that nobody has placed shows where its kind begins. That alone is no change.
+  const isPlaced = camera.lat !== undefined && camera.lon !== undefined
+  const shownLatitude = formatCoordinate(isPlaced ? (camera.lat ?? lat) : lat)
+  const shownLongitude = formatCoordinate(isPlaced ? (camera.lon ?? lon) : lon)
+  const latitude = useTyped(shownLatitude)
+  const longitude = useTyped(shownLongitude)
+
+  const leave = ({ currentTarget, relatedTarget }: FocusEvent) => {
+    if (currentTarget.contains(relatedTarget)) return
+    const isSound = isLatitude(latitude.text) && isLongitude(longitude.text)
+    if (!isLatitude(latitude.text)) latitude.setError(texts.latitudeRule)
+    if (!isLongitude(longitude.text)) longitude.setError(texts.longitudeRule)
+    if (!isSound || (latitude.text === shownLatitude && longitude.text === shownLongitude)) return
+    const place = { lat: Number(latitude.text), lon: Number(longitude.text) }
+    const moving = bloc.move(place)
+    void latitude.save(moving)
+    void longitude.save(moving)
+  }
+  const common = {
+    onKeyDown: leaveOnEnter,
+    disabled: !canChange,
+    // The keyboard for numbers has no minus on some phones.
+    inputMode: 'text',
+    autoComplete: 'off',
+    enterKeyHint: 'done',
+  } as const
+  return (
+    <fieldset className={styles.pair} aria-label={texts.position} onBlur={leave}>
+      <TextField
+        {...common}
+        label={texts.latitude}
+        value={latitude.text}
+        onValue={typed => latitude.type(decimalInputFilter(latitude.text, typed))}
+        error={latitude.error}
+        readOnly={latitude.isSaving}
+        data-testid="settings_latitude"
+      />
+      <TextField
+        {...common}
+        label={texts.longitude}
+        value={longitude.text}
+        onValue={typed => longitude.type(decimalInputFilter(longitude.text, typed))}
+        error={longitude.error}
+        readOnly={longitude.isSaving}
+        data-testid="settings_longitude"
+      />
+    </fieldset>
+  )
+}
+
+const isDirection = (text: string) => /^\d{1,3}$/.test(text) && Number(text) < 360
+
+/** Which way it looks, or for a weather station which way is north. */
+export function DirectionField() {
+  const bloc = useInstance(SettingsBloc)
+  const { camera, canChange } = useSettingsView()
+  const shown = camera.rotateAngle === undefined ? '' : String(Math.trunc(camera.rotateAngle))
+  const { text, type, error, setError, isSaving, save } = useTyped(shown)
+  const leave = () => {
+    if (text === shown) return
+    if (isDirection(text)) void save(bloc.rotate(Number(text)))
+    else setError(texts.directionRule)
+  }
+  return (
+    <div className={styles.field}>
+      <TextField
+        label={texts.direction}
+        value={text}
+        onValue={typed => type(typed.replace(/\D/g, ''))}
+        onBlur={leave}
+        onKeyDown={leaveOnEnter}
+        error={error}
+        readOnly={isSaving}
+        disabled={!canChange}
+        inputMode="numeric"
+        maxLength={3}
+        autoComplete="off"
+        enterKeyHint="done"
+        data-testid="settings_direction"
+      />
+    </div>
+  )
+}

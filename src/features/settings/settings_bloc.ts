@@ -1,0 +1,256 @@
+import { BehaviorSubject } from 'rxjs'
+import { AppLogger } from '../../diagnostics/app_logger'
+import type { CamerasUseCase } from '../../domain/devices/cameras_use_case'
+import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import type { CameraSettingsModel, MulticamUseCase } from '../../domain/devices/settings/multicam_use_case'
+import { withConsequences } from '../../domain/devices/settings/setting_choices'
+import type { Settings } from '../../domain/devices/settings/settings'
+import type { SettingsMember, SettingsModel, StatusSettingsModel } from '../../domain/devices/settings/settings_model'
+import { type SettingsUseCase, settingDevice } from '../../domain/devices/settings/settings_use_case'
+import { Disposables } from '../../kernel/disposables'
+import { AppFailure } from '../../kernel/failure'
+import type { Feedback } from '../../kernel/feedback'
+import { Poller } from '../../kernel/poller'
+import { failed, type Loadable, loading, ready, type Value } from '../../kernel/state'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { deviceTypeOf } from '../../models/camera/device_kind'
+import { settingsTexts as texts } from './settings_texts'
+
+export interface ShownSettings extends StatusSettingsModel {
+  /** What the device was asked for last and didn't take. */
+  readonly refused: readonly SettingsMember[]
+}
+
+const askEveryMs = 5000
+/** A device that hasn't called by then is asleep, perhaps until the next deer. */
+const patienceMs = 300_000
+
+/** One device and how it is set, as long as its settings page is open. */
+export class SettingsBloc {
+  readonly #camera: BehaviorSubject<AppCameraModel>
+  readonly #settings = new BehaviorSubject<Loadable<ShownSettings>>({ status: 'loading' })
+  readonly #hopperSize = new BehaviorSubject<Loadable<number | undefined>>({ status: 'loading' })
+  readonly #candidates = new BehaviorSubject<Loadable<readonly CameraSettingsModel[]> | undefined>(undefined)
+  readonly #opened = new Disposables()
+  readonly #closed = new AbortController()
+  /** Changes go one after the other, each on top of what the last one has made. */
+  #lastChange: Promise<unknown> = Promise.resolve()
+  #changes = 0
+  readonly #known: Promise<void>
+  #firstLoad: Promise<void>
+
+  constructor(
+    camera: AppCameraModel,
+    private readonly useCase: SettingsUseCase,
+    private readonly multicam: MulticamUseCase,
+    private readonly local: LocalCamerasUseCase,
+    private readonly cameras: Pick<CamerasUseCase, 'loadOne'>,
+    private readonly feedback: Feedback,
+  ) {
+    this.#camera = new BehaviorSubject(local.cameras.find(camera.id) ?? camera)
+    this.#opened.add(() => this.#closed.abort())
+    this.#opened.add(
+      local.cameras.records.subscribe(() => {
+        const former = this.#camera.value
+        const present = local.cameras.find(camera.id)
+        if (!present || present === former) return
+        this.#camera.next(present)
+        // What a device can be set to depends on it.
+        if (present.firmware !== former.firmware) void this.#load()
+      }),
+    )
+    this.#known = this.#showKnown()
+    this.#firstLoad = this.#load()
+    void this.useCase.loadFirmware(camera, this.#closed.signal)
+    if (deviceTypeOf(camera.model) === 'feeder') void this.loadHopperSize()
+  }
+
+  get camera(): Value<AppCameraModel> {
+    return this.#camera
+  }
+
+  /** As they will be when the device has taken them. */
+  get settings(): Value<Loadable<ShownSettings>> {
+    return this.#settings
+  }
+
+  get hopperSize(): Value<Loadable<number | undefined>> {
+    return this.#hopperSize
+  }
+
+  /** The cameras that a value can be copied to. Undefined until someone wants to. */
+  get candidates(): Value<Loadable<readonly CameraSettingsModel[]> | undefined> {
+    return this.#candidates
+  }
+
+  get canCopy(): boolean {
+    return this.multicam.canCopyFrom(this.#camera.value)
+  }
+
+  reload(): Promise<void> {
+    this.#firstLoad = this.#load()
+    return this.#firstLoad
+  }
+
+  /** Looks whether the device has taken its changes, until the returned function is called. */
+  readonly follow = (): (() => void) => {
+    const poller = new Poller(askEveryMs, async () => {
+      const { data } = this.#settings.value
+      if (data?.status === 'pending' && Date.now() - data.timestampMs < patienceMs) await this.#load()
+      return 'again'
+    })
+    poller.start()
+    return () => poller.dispose()
+  }
+
+  /** Ends when the change waits for the device. */
+  save(change: SettingsModel): Promise<void> {
+    return this.#inTurn(async () => {
+      // The whole record is sent: an old one would undo what somebody else has changed.
+      await this.#firstLoad
+      const { status, data } = this.#settings.value
+      if (status !== 'ready') throw new AppFailure('unreachable', "The device's settings aren't known")
+      const camera = this.#camera.value
+      const whole = withConsequences(change, settingDevice(camera, data.settings))
+      const saved = await this.useCase.update(camera, data, whole)
+      this.#settings.next(ready({ ...saved, refused: data.refused.filter(member => !(member in whole)) }))
+      // The camera shows it everywhere at once, and not only when it has called.
+      const isOff = (camera.onDemandState ?? 'off') === 'off'
+      if (whole.onDemand && isOff) this.local.cameras.change(camera.id, () => ({ onDemandState: 'onDemandPending' }))
+    })
+  }
+
+  rename(name: string): Promise<void> {
+    return this.#inTurn(() => this.useCase.rename(this.#camera.value.id, name))
+  }
+
+  move(place: { readonly lon: number; readonly lat: number }): Promise<void> {
+    return this.#inTurn(() => this.useCase.move(this.#camera.value.id, place))
+  }
+
+  rotate(degrees: number): Promise<void> {
+    return this.#inTurn(() => this.useCase.rotate(this.#camera.value.id, degrees))
+  }
+
+  changeTimeZone(name: string): Promise<void> {
+    return this.#inTurn(() => this.useCase.changeTimeZone(this.#camera.value.id, name))
+  }
+
+  readonly loadHopperSize = async (): Promise<void> => {
+    this.#hopperSize.next(loading(this.#hopperSize.value))
+    try {
+      this.#hopperSize.next(ready(await this.useCase.loadHopperSize(this.#camera.value, this.#closed.signal)))
+    } catch (error) {
+      this.#hopperSize.next(failed(AppFailure.from(error), this.#hopperSize.value))
+    }
+  }
+
+  changeHopperSize(pounds: number): Promise<void> {
+    return this.#inTurn(async () => {
+      await this.useCase.changeHopperSize(this.#camera.value, pounds)
+      this.#hopperSize.next(ready(pounds))
+    })
+  }
+
+  readonly loadCandidates = async (): Promise<void> => {
+    const former = this.#candidates.value
+    this.#candidates.next(loading(former))
+    try {
+      const found = await this.multicam.getDeviceListSettings(this.#camera.value, this.#closed.signal)
+      this.#candidates.next(ready(found))
+    } catch (error) {
+      this.#candidates.next(failed(AppFailure.from(error), former))
+    }
+  }
+
+  matching(setting: Settings, candidates: readonly CameraSettingsModel[]): readonly CameraSettingsModel[] {
+    const { data } = this.#settings.value
+    if (!data) return []
+    return this.multicam.matching(setting, { camera: this.#camera.value, settings: data.settings }, candidates)
+  }
+
+  /** Gives the cameras that didn't take it. */
+  async copy(change: SettingsModel, targets: readonly CameraSettingsModel[]): Promise<readonly CameraSettingsModel[]> {
+    return this.#copied(targets, change, await this.multicam.copy(change, targets))
+  }
+
+  async copyTimeZone(name: string, targets: readonly CameraSettingsModel[]): Promise<readonly CameraSettingsModel[]> {
+    const ids = targets.map(({ camera }) => camera.id)
+    return this.#copied(targets, {}, await this.useCase.changeTimeZones(ids, name))
+  }
+
+  dispose(): void {
+    this.#opened.dispose()
+  }
+
+  #copied(targets: readonly CameraSettingsModel[], change: SettingsModel, refused: readonly string[]) {
+    const isTaken = ({ camera }: CameraSettingsModel) => !refused.includes(camera.id)
+    const taken = new Set(targets.filter(isTaken).map(({ camera }) => camera.id))
+    const { value } = this.#candidates
+    if (value?.data) {
+      const candidates = value.data.map(each => {
+        if (!taken.has(each.camera.id)) return each
+        const device = settingDevice(each.camera, each.settings)
+        const camera = this.local.cameras.find(each.camera.id) ?? each.camera
+        return { camera, settings: { ...each.settings, ...withConsequences(change, device) } }
+      })
+      this.#candidates.next(ready(candidates))
+    }
+    return targets.filter(each => !isTaken(each))
+  }
+
+  /** Who has left the page still learns that something wasn't saved. */
+  #inTurn(change: () => Promise<void>): Promise<void> {
+    const changed = this.#lastChange.then(async () => {
+      this.#changes++
+      try {
+        await change()
+      } catch (error) {
+        if (this.#opened.isClosed) {
+          this.feedback.showMessage(texts.notSavedLater(this.#camera.value.name), { type: 'error' })
+        }
+        throw error
+      } finally {
+        this.#changes++
+      }
+    })
+    this.#lastChange = changed.catch(() => {})
+    return changed
+  }
+
+  /** It has just called, perhaps with a new firmware. */
+  async #refreshCamera(): Promise<void> {
+    const { id } = this.#camera.value
+    await this.cameras.loadOne(id, this.#closed.signal).catch(error => AppLogger.d(`No news of a device: ${error}`))
+  }
+
+  async #showKnown(): Promise<void> {
+    const known = await this.useCase.known(this.#camera.value)
+    const { value } = this.#settings
+    if (known && !value.data) this.#settings.next({ ...value, data: { ...known, refused: [] } })
+  }
+
+  async #load(): Promise<void> {
+    const changes = this.#changes
+    const former = this.#settings.value
+    if (former.status === 'failed') this.#settings.next(loading(former))
+    try {
+      // Goes on when the page closes: a change may wait for it.
+      const told = await this.useCase.load(this.#camera.value)
+      // What was asked before a change doesn't know of it.
+      if (changes !== this.#changes && this.#settings.value.status === 'ready') return
+      const { data } = this.#settings.value
+      if (data?.status === 'pending' && told.status === 'applied') void this.#refreshCamera()
+      const isRefused = told.status === 'failed' && data !== undefined
+      const refused = isRefused ? [...new Set([...data.refused, ...data.onTheWay])] : []
+      this.#settings.next(ready({ ...told, refused }))
+    } catch (error) {
+      // Without a network a request fails sooner than the phone has read what it kept.
+      await this.#known
+      // Looking again and again may fail now and then.
+      if (this.#settings.value.status !== 'ready') {
+        this.#settings.next(failed(AppFailure.from(error), this.#settings.value))
+      }
+    }
+  }
+}

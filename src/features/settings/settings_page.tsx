@@ -1,0 +1,148 @@
+import { useCallback, useEffect, useMemo, useRef } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { MulticamUseCase } from '../../domain/devices/settings/multicam_use_case'
+import { isSettingShown, type Settings } from '../../domain/devices/settings/settings'
+import { settingsAnalyticsProperties } from '../../domain/devices/settings/settings_analytics'
+import { SettingsUseCase, settingDevice } from '../../domain/devices/settings/settings_use_case'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance, useLeaveGuard } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import type { Scope } from '../../kernel/scope'
+import { useValue } from '../../kernel/state'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { deviceTypeOf } from '../../models/camera/device_kind'
+import { Network } from '../../platform/network'
+import text from '../../theme/text.module.css'
+import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { ErrorBar } from '../../widgets/states/loadable_view'
+import { ShaderProgressWidget } from '../../widgets/states/state_views'
+import { AboutGroup, IdentityGroup } from './about_group'
+import { CaptureGroup } from './capture_group'
+import { ConnectionGroup } from './connection_group'
+import { DetectionGroup } from './detection_group'
+import { FeederGroup } from './feeder_group'
+import { SettingsBloc, type ShownSettings } from './settings_bloc'
+import styles from './settings_page.module.css'
+import type { SettingsPageArgs, SettingsResult } from './settings_routes'
+import { settingsTexts as texts } from './settings_texts'
+import { TimeAndPlaceGroup } from './time_and_place_group'
+import { UploadGroup } from './upload_group'
+import { deviceWord, SettingsContext, useSettingsView } from './use_setting'
+
+export const binds = (scope: Scope, { camera }: SettingsPageArgs) =>
+  scope.bind(
+    SettingsBloc,
+    get =>
+      new SettingsBloc(
+        camera,
+        get(SettingsUseCase),
+        get(MulticamUseCase),
+        get(LocalCamerasUseCase),
+        get(CamerasUseCase),
+        get(Feedback),
+      ),
+  )
+
+/** Everything that one device can be set to. Each change is saved at once. */
+export default function SettingsPage({ close }: PageProps<SettingsPageArgs, SettingsResult>) {
+  const bloc = useInstance(SettingsBloc)
+  useEffect(() => bloc.follow(), [bloc])
+  useLeaveGuard(
+    useCallback(() => {
+      // What was typed last is saved when its field is left.
+      if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+      close({ camera: bloc.camera.value })
+      return false
+    }, [bloc, close]),
+  )
+  return (
+    <PageFrame title={texts.title} banner={<ModeBanner />}>
+      <Groups />
+    </PageFrame>
+  )
+}
+
+/** What the phone knows of the device shows at once, and its settings in their place when they are there. */
+function Groups() {
+  const bloc = useInstance(SettingsBloc)
+  const camera = useValue(bloc.camera)
+  const { status, data: shown } = useValue(bloc.settings)
+  const canChange = useValue(useInstance(Network).isUp)
+  const view = useMemo(() => {
+    const device = settingDevice(camera, shown?.settings ?? {})
+    const shows = (setting: Settings) => shown !== undefined && isSettingShown(setting, device)
+    return { camera, shown, canChange, device, shows }
+  }, [camera, shown, canChange])
+  useOpeningTracked(camera, shown)
+  useEffect(() => {
+    if (canChange && bloc.settings.value.status === 'failed') void bloc.reload()
+  }, [canChange, bloc])
+
+  return (
+    <SettingsContext value={view}>
+      <div className={styles.groups}>
+        <Note />
+        <IdentityGroup />
+        {status === 'failed' && (canChange || !shown) && (
+          <ErrorBar message={texts.settingsLoadFailed} onRetry={() => void bloc.reload()} />
+        )}
+        {shown ? (
+          <>
+            <UploadGroup />
+            <CaptureGroup />
+            {deviceTypeOf(camera.model) === 'feeder' && <FeederGroup />}
+            <DetectionGroup />
+            <ConnectionGroup />
+          </>
+        ) : (
+          status === 'loading' && <Skeleton />
+        )}
+        <TimeAndPlaceGroup />
+        <AboutGroup />
+      </div>
+    </SettingsContext>
+  )
+}
+
+/** What there is to know before changing anything. What a row can tell itself isn't said here. */
+function Note() {
+  const { camera, shown, canChange } = useSettingsView()
+  const device = deviceWord(camera)
+  const sentence = !canChange
+    ? texts.offline
+    : shown?.status === 'pending' && shown.onTheWay.length === 0
+      ? texts.allWaiting(device)
+      : shown?.status === 'failed' && shown.refused.length === 0
+        ? texts.allRefused(device)
+        : undefined
+  return (
+    <p className={`${styles.note} ${text.bodyMedium}`} role="status">
+      {sentence}
+    </p>
+  )
+}
+
+function useOpeningTracked(camera: AppCameraModel, shown: ShownSettings | undefined): void {
+  const analytics = useInstance(AnalyticsUseCase)
+  const isTold = useRef(false)
+  useEffect(() => {
+    if (isTold.current || !shown) return
+    isTold.current = true
+    analytics.track('Device Settings', settingsAnalyticsProperties(camera, shown.settings))
+  }, [analytics, camera, shown])
+}
+
+const rows = Array.from({ length: 12 }, (_, index) => index)
+
+function Skeleton() {
+  return (
+    <ShaderProgressWidget>
+      {rows.map(row => (
+        <div key={row} className={styles.block} />
+      ))}
+    </ShaderProgressWidget>
+  )
+}

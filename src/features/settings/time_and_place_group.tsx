@@ -1,0 +1,70 @@
+import { TemperatureUnits, TimeFormat } from '../../domain/devices/settings/settings_model'
+import { offeredTimeZones, timeZoneLabel } from '../../domain/devices/settings/time_zone'
+import { useInstance } from '../../kernel/page_context'
+import { deviceTypeOf } from '../../models/camera/device_kind'
+import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
+import { OperatingRow } from './operating_row'
+import { DirectionField, PositionFields } from './place_fields'
+import { Group, MemberChoice } from './setting_controls'
+import { SettingsBloc } from './settings_bloc'
+import { settingsTexts as texts } from './settings_texts'
+import { useCopy, useSettingsView } from './use_setting'
+
+/** Where the device stands, and what its clock and thermometer show. */
+export function TimeAndPlaceGroup() {
+  const { device, shows } = useSettingsView()
+  return (
+    <Group title={texts.groups.timeAndPlace}>
+      <TimeZoneRow />
+      <MemberChoice
+        of="timeFormat"
+        name={texts.timeFormat}
+        textOf={format => texts.values.timeFormat[format]}
+        all={TimeFormat.members}
+        testId="settings-time-format"
+      />
+      {shows('operating') && <OperatingRow />}
+      <MemberChoice
+        of="active"
+        name={texts.operating}
+        textOf={mode => texts.values.operating[mode]}
+        all={['alwaysActive', 'day', 'night']}
+      />
+      <PositionFields />
+      {deviceTypeOf(device.model) !== 'feeder' && <DirectionField />}
+      <MemberChoice
+        of="temperatureUnits"
+        name={texts.temperatureUnits}
+        textOf={units => texts.values.temperatureUnits[units]}
+        all={TemperatureUnits.members}
+        testId="settings-temperature"
+      />
+    </Group>
+  )
+}
+
+/** Stands on the device's record, not among its settings. */
+function TimeZoneRow() {
+  const bloc = useInstance(SettingsBloc)
+  const copy = useCopy()
+  const { camera, canChange } = useSettingsView()
+  const panel = copy<string>({
+    title: texts.timezone,
+    setting: 'timezone',
+    textOf: timeZoneLabel,
+    presentOf: target => (target.camera.timezone ? timeZoneLabel(target.camera.timezone) : ''),
+    run: (zone, targets) => bloc.copyTimeZone(zone, targets),
+  })
+  return (
+    <ChoiceRow
+      name={texts.timezone}
+      value={camera.timezone}
+      options={offeredTimeZones(camera.timezone)}
+      textOf={zone => timeZoneLabel(zone)}
+      isEnabled={canChange}
+      onChange={zone => bloc.changeTimeZone(zone)}
+      panel={panel}
+      testId="settings-time-zone"
+    />
+  )
+}

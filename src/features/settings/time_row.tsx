@@ -1,0 +1,52 @@
+import type { ReactNode } from 'react'
+import type { Settings } from '../../domain/devices/settings/settings'
+import type { SettingsMember, SettingsModel } from '../../domain/devices/settings/settings_model'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import { formatTimeOfDay, type TimeOfDay } from '../../utils/date_formats'
+import { parseTimeOfDay, timeOfDayText } from '../../utils/setting_texts'
+import { TimePickerDialog } from '../../widgets/pickers/time_picker_dialog'
+import { EditRow } from '../../widgets/setting_rows/edit_row'
+import { useSetting } from './use_setting'
+
+type TimeMember = 'uploadTime' | 'timeLapseStart' | 'timeLapseStop'
+
+interface TimeRowProps {
+  readonly of: TimeMember
+  readonly name: string
+  readonly copiedAs: Settings
+  readonly copiedWith?: readonly SettingsMember[]
+  readonly copyNote?: string
+  readonly testId?: string
+}
+
+/** "08:05", as two times that are the same must be. */
+export const timeText = (time: TimeOfDay | undefined): string | undefined => time && timeOfDayText(time)
+export const spokenTime = (text: string): string => formatTimeOfDay(parseTimeOfDay(text))
+
+/** Asks for a time of day. */
+export function useTimePicker() {
+  const feedback = useInstance(Feedback)
+  return async (helpText: string, text: string, panel?: (text: string) => ReactNode) => {
+    const initialTime = Temporal.PlainTime.from(parseTimeOfDay(text))
+    const options = { helpText, initialTime, panel: panel && ((time: TimeOfDay) => panel(timeOfDayText(time))) }
+    const picked = await feedback.dialog(TimePickerDialog, options, { closesOnTapBeside: false })
+    return picked && timeOfDayText(picked)
+  }
+}
+
+/** A setting that is a time of day. */
+export function TimeRow({ of, name, copiedAs, copiedWith, copyNote, testId }: TimeRowProps) {
+  const pick = useTimePicker()
+  const row = useSetting({
+    name,
+    members: [of],
+    read: settings => timeText(settings[of]),
+    write: (time): SettingsModel => ({ [of]: parseTimeOfDay(time) }),
+    textOf: spokenTime,
+    copiedAs,
+    ...(copiedWith && { copiedWith }),
+    copyNote,
+  })
+  return <EditRow {...row} edit={(start = '00:00', panel) => pick(name, start, panel?.view)} testId={testId} />
+}

@@ -1,0 +1,110 @@
+import { Plus, Trash2 } from 'lucide-react'
+import { useId, useState } from 'react'
+import type { SettingsModel } from '../../domain/devices/settings/settings_model'
+import { type DialogProps, Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import { RadioRow } from '../../widgets/fields/option_row'
+import { EditorDialog } from '../../widgets/frames/editor_dialog'
+import { EditRow } from '../../widgets/setting_rows/edit_row'
+import { Button, IconButton } from '../../widgets/touch/button'
+import { settingsTexts as texts } from './settings_texts'
+import { spokenTime, useTimePicker } from './time_row'
+import styles from './transmission_row.module.css'
+import { readSlots, slotsText } from './transmission_slots'
+import { useSetting, useSettingsView } from './use_setting'
+
+const choices = ['scheduledTimeSlots', 'eachDetection', 'noTransmission'] as const
+type PgvUploadFrequency = (typeof choices)[number]
+
+interface Transmission {
+  readonly frequency: PgvUploadFrequency
+  /** Comma-separated times of day. */
+  readonly slots: string
+}
+
+function readTransmission({ scheduling = '', immediate }: SettingsModel): Transmission | undefined {
+  if (scheduling) return { frequency: 'scheduledTimeSlots', slots: scheduling }
+  if (immediate === undefined) return undefined
+  return { frequency: immediate ? 'eachDetection' : 'noTransmission', slots: '' }
+}
+
+/** When some cameras of another brand send their photos, which they write down in a way of their own. */
+export function TransmissionRow() {
+  const feedback = useInstance(Feedback)
+  const { shows } = useSettingsView()
+  const row = useSetting<Transmission>({
+    name: texts.transmission,
+    members: ['scheduling', 'immediate'],
+    read: readTransmission,
+    write: ({ frequency, slots }) => {
+      const scheduling = frequency === 'scheduledTimeSlots' ? slots : ''
+      return { scheduling, immediate: frequency !== 'noTransmission' && scheduling === '' }
+    },
+    textOf: ({ frequency }) => texts.values.transmission[frequency],
+  })
+  if (!shows('pgvUploadFrequency')) return null
+  return <EditRow {...row} edit={value => feedback.dialog(TransmissionDialog, value, { closesOnTapBeside: false })} />
+}
+
+function TransmissionDialog({ argument: value, close }: DialogProps<Transmission | undefined, Transmission>) {
+  const [frequency, setFrequency] = useState(value?.frequency)
+  const [slots, setSlots] = useState(() => readSlots(value?.slots ?? ''))
+  const name = useId()
+  const save = () => close(frequency && { frequency, slots: slotsText(slots) })
+  return (
+    <EditorDialog title={texts.transmission} onCancel={() => close()} onSave={save}>
+      <div className={styles.choices} role="radiogroup" aria-label={texts.transmission}>
+        {choices.map(choice => (
+          <RadioRow
+            key={choice}
+            name={name}
+            label={texts.values.transmission[choice]}
+            isOn={choice === frequency}
+            onChoose={() => setFrequency(choice)}
+          />
+        ))}
+      </div>
+      {frequency === 'scheduledTimeSlots' && <TimeSlotsSelector slots={slots} onChange={setSlots} />}
+    </EditorDialog>
+  )
+}
+
+const mostSlots = 5
+
+interface TimeSlotsProps {
+  readonly slots: readonly string[]
+  readonly onChange: (slots: readonly string[]) => void
+}
+
+/** Up to five times of day, in the order in which the user has put them. */
+function TimeSlotsSelector({ slots, onChange }: TimeSlotsProps) {
+  const pick = useTimePicker()
+  const change = async (at: number) => {
+    const picked = await pick(texts.timeSlot, slots[at] ?? '00:00')
+    if (picked) onChange(slots.with(at, picked))
+  }
+  return (
+    <>
+      {slots.map((slot, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the same time may stand there twice
+        <div key={at} className={styles.slot}>
+          <Button look="outlined" onClick={() => void change(at)}>
+            {spokenTime(slot)}
+          </Button>
+          {slots.length > 1 && (
+            <IconButton
+              icon={Trash2}
+              aria-label={texts.removeTime(spokenTime(slot))}
+              onClick={() => onChange(slots.toSpliced(at, 1))}
+            />
+          )}
+        </div>
+      ))}
+      {slots.length < mostSlots && (
+        <Button icon={Plus} onClick={() => onChange([...slots, '00:00'])}>
+          {texts.addTime}
+        </Button>
+      )}
+    </>
+  )
+}

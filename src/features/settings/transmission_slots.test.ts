@@ -1,0 +1,10 @@
+import { expect, it } from 'vitest'
+import { readSlots, slotsText } from './transmission_slots'
+
+it.each([
+  ['12:00,8:05,12:00', '08:05,12:00'],
+  ['', '12:00'],
+  ['noon', '12:00'],
+])('writes the times of "%s" as the device wants them', (text, written) => {
+  expect(slotsText(readSlots(text))).toBe(written)
+})

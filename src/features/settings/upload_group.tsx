@@ -1,0 +1,41 @@
+import { allowedUploadResolutions } from '../../domain/devices/settings/setting_factory'
+import { UploadFrequency, UploadResolution } from '../../domain/devices/settings/settings_model'
+import { deviceTypeOf } from '../../models/camera/device_kind'
+import { Group, MemberChoice } from './setting_controls'
+import { settingsTexts as texts } from './settings_texts'
+import { TimeRow } from './time_row'
+import { TransmissionRow } from './transmission_row'
+import { useSettingsView } from './use_setting'
+
+const { values } = texts
+
+/** When photos are sent, and how large. */
+export function UploadGroup() {
+  const { device, shows } = useSettingsView()
+  const isStation = deviceTypeOf(device.model) === 'weatherStation'
+  const hints: Partial<Record<UploadFrequency, string>> = isStation ? {} : values.uploadFrequencyHint
+  return (
+    <Group title={isStation ? texts.groups.readings : texts.groups.upload}>
+      <MemberChoice
+        of="uploadFrequency"
+        name={isStation ? texts.uploadFrequencyStation : texts.uploadFrequency}
+        textOf={value => values.uploadFrequency[value]}
+        all={UploadFrequency.members}
+        description={texts.uploadFrequencyHint}
+        secondOf={value => hints[value]}
+        testId="settings-upload-frequency"
+      />
+      <TransmissionRow />
+      <MemberChoice
+        of="uploadResolution"
+        name={texts.uploadResolution}
+        textOf={value => values.uploadResolution[value]}
+        options={allowedUploadResolutions(device.factory, device.firmware)}
+        all={UploadResolution.members}
+      />
+      {shows('uploadTime') && (
+        <TimeRow of="uploadTime" copiedAs="uploadTime" name={texts.uploadTime} testId="settings-upload-time" />
+      )}
+    </Group>
+  )
+}

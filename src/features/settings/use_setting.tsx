@@ -1,0 +1,205 @@
+import { createContext, useContext } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import type { CameraSettingsModel } from '../../domain/devices/settings/multicam_use_case'
+import { defaultSettingsOf } from '../../domain/devices/settings/setting_factory'
+import type { SettingDevice, Settings } from '../../domain/devices/settings/settings'
+import {
+  multicamAnalyticsProperties,
+  settingsAnalyticsProperties,
+} from '../../domain/devices/settings/settings_analytics'
+import type { SettingsMember, SettingsModel, SettingValue } from '../../domain/devices/settings/settings_model'
+import { type DialogProps, Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { deviceTypeOf } from '../../models/camera/device_kind'
+import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
+import type { EditableProps, EditorPanel } from '../../widgets/setting_rows/edit_row'
+import { CopyChoice, CopyPanel } from './copy_panel'
+import { SettingsBloc, type ShownSettings } from './settings_bloc'
+import { settingsTexts as texts } from './settings_texts'
+
+interface SettingsView {
+  readonly camera: AppCameraModel
+  readonly device: SettingDevice
+  /** Unknown until they have come. Then the device can't be asked what it has, either. */
+  readonly shown: ShownSettings | undefined
+  /** Whether a setting has its row, as the device is and is set. */
+  readonly shows: (setting: Settings) => boolean
+  /** Without a connection one can only look. */
+  readonly canChange: boolean
+}
+
+export const SettingsContext = createContext<SettingsView | undefined>(undefined)
+
+export function useSettingsView(): SettingsView {
+  const view = useContext(SettingsContext)
+  if (!view) throw new Error('A setting stands outside the settings')
+  return view
+}
+
+/** "camera", "feeder" or "weather station" */
+export const deviceWord = ({ model }: AppCameraModel): string => texts.device[deviceTypeOf(model)]
+
+/** How a row's value stands in the record, and how it is told. */
+export interface Setting<T> {
+  readonly name: string
+  readonly members: readonly SettingsMember[]
+  readonly read: (settings: SettingsModel) => T | undefined
+  readonly write: (value: T) => SettingsModel
+  readonly textOf: (value: T) => string
+  /** What it is copied as. Without it, it is the device's own affair. */
+  readonly copiedAs?: Settings
+  /** What other cameras get along with it, as this one has it. */
+  readonly copiedWith?: readonly SettingsMember[]
+  readonly copyNote?: string | undefined
+  readonly hint?: string | undefined
+}
+
+/** A setting that is one member of the record. */
+export const member = <Member extends SettingsMember>(
+  name: Member,
+): Pick<Setting<SettingValue<Member>>, 'members' | 'read' | 'write'> => ({
+  members: [name],
+  read: settings => settings[name] as SettingValue<Member> | undefined,
+  write: value => ({ [name]: value }),
+})
+
+type RowProps<T> = Pick<
+  EditableProps<T>,
+  'name' | 'value' | 'defaultValue' | 'onChange' | 'hint' | 'isEnabled' | 'panel'
+> & { readonly textOf: (value: T) => string }
+
+/** All that the row of a setting needs to show, save and copy it. */
+export function useSetting<T extends {}>(setting: Setting<T>): RowProps<T> {
+  const bloc = useInstance(SettingsBloc)
+  const { device, canChange } = useSettingsView()
+  const { name, read, write, textOf, copiedAs, copiedWith = [] } = setting
+  const copy = useCopy()
+  const delivery = useDelivery(setting.members)
+  return {
+    name,
+    value: read(device.settings),
+    defaultValue: read(defaultSettingsOf(device.factory)),
+    textOf,
+    isEnabled: canChange,
+    hint: delivery ?? setting.hint,
+    onChange: value => bloc.save(write(value)),
+    panel:
+      copiedAs &&
+      copy({
+        title: name,
+        setting: copiedAs,
+        note: setting.copyNote,
+        textOf,
+        presentOf: ({ settings }) => {
+          const present = read(settings)
+          return present === undefined ? '' : textOf(present)
+        },
+        run: (value, targets) => {
+          const along = Object.fromEntries(copiedWith.map(each => [each, device.settings[each]]))
+          return bloc.copy({ ...along, ...write(value) }, targets)
+        },
+      }),
+  }
+}
+
+/** What has become of the last change, as long as there is something to tell. */
+function useDelivery(members: readonly SettingsMember[]): string | undefined {
+  const { camera, shown } = useSettingsView()
+  const concerns = (changed: readonly SettingsMember[]) => members.some(each => changed.includes(each))
+  if (!shown) return undefined
+  if (concerns(shown.refused)) return texts.refused(deviceWord(camera))
+  return concerns(shown.onTheWay) ? texts.waiting(deviceWord(camera)) : undefined
+}
+
+interface Copying<T> {
+  readonly title: string
+  readonly setting: Settings
+  readonly note?: string | undefined
+  readonly textOf: (value: T) => string
+  readonly presentOf: (target: CameraSettingsModel) => string
+  /** Gives those that refused. */
+  readonly run: (value: T, targets: readonly CameraSettingsModel[]) => Promise<readonly CameraSettingsModel[]>
+}
+
+/** Makes the panel under an editor that offers the value to other cameras, and tells how that went. */
+export function useCopy() {
+  const bloc = useInstance(SettingsBloc)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const { camera, device } = useSettingsView()
+
+  return <T,>({ title, setting, note, textOf, presentOf, run }: Copying<T>) => {
+    if (!bloc.canCopy) return undefined
+    const track = (event: string, targets: readonly CameraSettingsModel[]) => {
+      const models = targets.map(target => target.camera.model)
+      analytics.track(event, multicamAnalyticsProperties(camera, device.settings, models))
+    }
+    const copy = async (value: T, targets: readonly CameraSettingsModel[]) => {
+      track('Export Setting_Save', targets)
+      const refused = await run(value, targets).catch(() => {
+        void bloc.loadCandidates()
+        return targets
+      })
+      const isAll = refused.length === targets.length
+      track(isAll ? 'Export Setting_Save_Failed' : 'Export Setting_Save_Success', targets)
+      const [first] = refused
+      if (!first) feedback.showMessage(texts.copied(title, targets.length), { type: 'successful' })
+      else if (isAll) feedback.showMessage(texts.copyFailedAll(title), { type: 'error' })
+      else if (refused.length === 1) {
+        feedback.showMessage(texts.copyFailedOne(title, first.camera.name), { type: 'error' })
+      } else void feedback.dialog(RefusedDialog, { title, names: refused.map(each => each.camera.name) })
+    }
+    return (): EditorPanel<T> => {
+      const choice = new CopyChoice(bloc, setting)
+      const { targets } = choice
+      return {
+        view: chosen => (
+          <CopyPanel
+            choice={choice}
+            chosen={chosen === undefined ? '' : textOf(chosen)}
+            presentOf={presentOf}
+            note={note}
+            onStep={event => track(event, targets)}
+          />
+        ),
+        onSave: value => {
+          if (choice.targets.length > 0) void copy(value, choice.targets)
+        },
+        onCancel: () => {
+          if (choice.targets.length > 0) track('Export Setting_Cancel', choice.targets)
+        },
+      }
+    }
+  }
+}
+
+interface Refused {
+  readonly title: string
+  readonly names: readonly string[]
+}
+
+/** Too many to name in passing. */
+function RefusedDialog({ argument: { title, names }, close }: DialogProps<Refused>) {
+  return (
+    <PlainDialog
+      title={texts.copyFailedSome(names.length)}
+      actions={<DialogTextButton label={texts.actionOk} onPressed={() => close()} />}
+    >
+      {texts.copyFailedSomeMessage(title)}
+      <ul>
+        {names.map(name => (
+          <li key={name}>{name}</li>
+        ))}
+      </ul>
+    </PlainDialog>
+  )
+}
+
+/** Tells what the user does here, with what is known of the device. */
+export function useSettingsTracking() {
+  const analytics = useInstance(AnalyticsUseCase)
+  const { camera, device } = useSettingsView()
+  return (event: string, more: Readonly<Record<string, string>> = {}) =>
+    analytics.track(event, { ...settingsAnalyticsProperties(camera, device.settings), ...more })
+}

@@ -1,0 +1,101 @@
+import { useEffect, useState } from 'react'
+import { allCells } from '../../domain/devices/settings/settings_validation'
+import type { DialogProps } from '../../kernel/feedback'
+import { MockableImageWidget } from '../../media/mockable_image_widget'
+import text from '../../theme/text.module.css'
+import { EditorDialog } from '../../widgets/frames/editor_dialog'
+import type { EditorPanel } from '../../widgets/setting_rows/edit_row'
+import { Button } from '../../widgets/touch/button'
+import { settingsTexts as texts } from './settings_texts'
+import styles from './zones.module.css'
+
+/** For each direction the numbers of its cells that are on, from 1 at the top left to 16. */
+export type Zones = readonly (readonly number[])[]
+
+interface ZoneDetection {
+  readonly value: Zones
+  readonly pictures: Promise<readonly string[]>
+  readonly panel: EditorPanel<Zones> | undefined
+}
+
+const columns = 4
+const priority = { group: 'mediaDetails', order: 0 } as const
+
+/** Lets the user switch parts of the camera's last picture on and off. */
+export function ZoneDetectionDialog({ argument, close }: DialogProps<ZoneDetection, Zones>) {
+  const { value, pictures: coming, panel } = argument
+  const [zones, setZones] = useState(value)
+  const [shown, setShown] = useState(0)
+  const [isLastCell, setIsLastCell] = useState(false)
+  const [pictures, setPictures] = useState<readonly string[]>([])
+  useEffect(() => void coming.then(setPictures), [coming])
+  const cells = zones[shown] ?? []
+
+  const set = (changed: readonly number[]) => {
+    setIsLastCell(changed.length === 0)
+    if (changed.length > 0) setZones(zones.with(shown, changed))
+  }
+  const toggle = (cell: number) =>
+    set(cells.includes(cell) ? cells.filter(each => each !== cell) : [...cells, cell].toSorted((a, b) => a - b))
+  const show = (zone: number) => {
+    setIsLastCell(false)
+    setShown(zone)
+  }
+  return (
+    <EditorDialog title={texts.zoneDetection} onCancel={() => close()} onSave={() => close(zones)}>
+      {texts.zoneDetectionHint}
+      <div className={styles.picture}>
+        <Picture source={pictures[shown]} />
+        <div className={styles.cells}>
+          {allCells.map(cell => (
+            <button
+              key={cell}
+              type="button"
+              aria-pressed={cells.includes(cell)}
+              aria-label={texts.cell(Math.ceil(cell / columns), ((cell - 1) % columns) + 1)}
+              onClick={() => toggle(cell)}
+            />
+          ))}
+        </div>
+      </div>
+      <div className={`${styles.foot} ${text.bodyMedium}`}>
+        <span className={isLastCell ? styles.warning : undefined} role="status">
+          {isLastCell ? texts.lastCell : texts.cells(cells.length)}
+        </span>
+        <Button disabled={cells.length === allCells.length} onClick={() => set(allCells)}>
+          {texts.watchAll}
+        </Button>
+      </div>
+      {zones.length > 1 && (
+        <div className={styles.tiles}>
+          {zones.map((each, zone) => (
+            <button
+              // biome-ignore lint/suspicious/noArrayIndexKey: a direction is its number
+              key={zone}
+              type="button"
+              className={text.bodySmall}
+              aria-pressed={zone === shown}
+              aria-label={`${texts.zone(zone + 1)}, ${texts.cells(each.length)}`}
+              onClick={() => show(zone)}
+            >
+              <span className={styles.thumb}>
+                <Picture source={pictures[zone]} />
+              </span>
+              {zone + 1}
+            </button>
+          ))}
+        </div>
+      )}
+      {panel?.view(zones)}
+    </EditorDialog>
+  )
+}
+
+/** Without one the cells are chosen all the same. */
+function Picture({ source }: { readonly source: string | undefined }) {
+  return (
+    <span>
+      {source && <MockableImageWidget key={source} source={source} alt="" priority={priority} failed={<span />} />}
+    </span>
+  )
+}

@@ -1,0 +1,70 @@
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { getLatestPanoramic } from '../../cloud/operations/gallery'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { detectionZoneCount } from '../../domain/devices/settings/setting_factory'
+import { allCells } from '../../domain/devices/settings/settings_validation'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import { toFullImageUrl } from '../../utils/full_image_url'
+import { sameValue } from '../../utils/same_value'
+import { type EditorPanel, EditRow } from '../../widgets/setting_rows/edit_row'
+import { settingsTexts as texts } from './settings_texts'
+import { member, useSetting, useSettingsTracking, useSettingsView } from './use_setting'
+import { ZoneDetectionDialog, type Zones } from './zone_detection_dialog'
+
+const kinds = { 1: 'non-360', 3: '180', 6: '360' }
+
+const zonesText = (zones: Zones): string =>
+  zones.every(cells => cells.length === allCells.length)
+    ? texts.allZones
+    : texts.someCells(zones.map(cells => texts.cells(cells.length)).join(', '))
+
+/** The parts of the picture in which the camera looks for animals. */
+export function ZoneDetectionRow() {
+  const feedback = useInstance(Feedback)
+  const loadPictures = useZonePictures()
+  const track = useSettingsTracking()
+  const { device } = useSettingsView()
+  const count = detectionZoneCount(device.factory)
+  const kind = { 'Type Of Camera': kinds[count] }
+  const row = useSetting({
+    name: texts.zoneDetection,
+    ...member('detectionZones'),
+    textOf: zonesText,
+    copiedAs: 'zoneDetection',
+  })
+  const edit = async (value: Zones = Array.from({ length: count }, () => allCells), panel?: EditorPanel<Zones>) => {
+    const argument = { value, pictures: loadPictures(count), panel }
+    const chosen = await feedback.dialog(ZoneDetectionDialog, argument, { closesOnTapBeside: false })
+    if (!chosen) {
+      track('Device Settings_Zone Detection_Cancel', kind)
+      return undefined
+    }
+    const changed = chosen.flatMap((cells, zone) =>
+      sameValue(cells, value[zone]) ? [] : [`Z${zone + 1} [${cells.join(', ')}]`],
+    )
+    track('Device Settings_Zone Detection', { ...kind, 'Zone Selected': changed.join(', ') })
+    // The same cells are no change, and nothing is sent for them.
+    return changed.length === 0 ? value : chosen
+  }
+  return <EditRow {...row} edit={edit} />
+}
+
+/** The camera's last look in each direction. */
+function useZonePictures() {
+  const cloud = useInstance(CloudProvider)
+  const shortUrls = useInstance(Gatekeeper).isOn('cloudFrontShortenURL')
+  const { camera } = useSettingsView()
+  return async (count: 1 | 3 | 6): Promise<readonly string[]> => {
+    if (count === 1) return camera.imagePaths?.slice(0, 1) ?? []
+    try {
+      const type = count === 6 ? 'Type360' : 'Type180'
+      const { imageUrls = [] } = await cloud.send(getLatestPanoramic(camera.cloudId, type, { shortUrls }))
+      return imageUrls.map(url => toFullImageUrl(shortUrls, url))
+    } catch (error) {
+      AppLogger.d(`No pictures of the zones: ${error}`)
+      return []
+    }
+  }
+}

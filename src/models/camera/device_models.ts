@@ -1,0 +1,152 @@
+import type { Model, ModelCode } from './camera_type'
+
+/** What a model has beside its number. Nothing is said of what is as usual. */
+interface DeviceModelRow {
+  readonly type?: 'feeder' | 'weatherStation'
+  /** The maker's product series, by which its picture is found. */
+  readonly series?: number
+  /** Where media are kept: on a card that one can take out, unless it says so. */
+  readonly storage?: 'internal'
+  readonly brand?: 'Mossle'
+  readonly hasLiveView?: true
+  /** Can't send a better version of a picture later. */
+  readonly hasHq?: false
+  /** Takes no picture, and doesn't feed, when asked from afar. */
+  readonly hasOnDemand?: false
+  /** Which settings it has; `camera` where the maker has told nothing of its own. */
+  readonly settings?: SettingFamily
+  readonly hasVideoLength?: false
+  /** The first firmware that tells animals from branches and watches parts of the picture only. */
+  readonly detectionFrom?: string
+  /** Large photos leave room for short bursts only. These two models have a limit of their own. */
+  readonly burst?: 'neverCut' | 'cutAt38Mp'
+}
+
+export type SettingFamily =
+  'camera' | 'first' | 'withFirmwareChoice' | 'withLevels' | 'camera180' | 'camera360' | 'feeder' | 'weatherStation'
+
+/** All that the app knows of the hardware, one row for each model code. */
+const deviceModels: Readonly<Record<ModelCode, DeviceModelRow>> = {
+  0: { series: 1, hasHq: false, hasOnDemand: false, settings: 'first' },
+  1: { series: 10, hasHq: false, hasOnDemand: false },
+  2: { hasHq: false, hasOnDemand: false, brand: 'Mossle' },
+  3: { series: 2, hasHq: false, hasOnDemand: false },
+  4: { series: 10, hasHq: false, hasOnDemand: false },
+  5: { series: 1, hasHq: false, hasOnDemand: false },
+  6: { series: 10, hasHq: false, hasOnDemand: false },
+  7: { series: 1, hasHq: false, hasOnDemand: false },
+  8: { series: 1, hasHq: false, hasOnDemand: false, brand: 'Mossle' },
+  9: { series: 3, hasOnDemand: false, settings: 'withFirmwareChoice' },
+  100: { series: 1 },
+  101: { series: 10 },
+  102: { series: 9, burst: 'cutAt38Mp' },
+  103: { series: 11 },
+  104: { series: 16 },
+  105: { series: 10 },
+  106: { series: 2 },
+  107: { series: 1 },
+  109: { series: 17 },
+  110: { series: 2 },
+  111: { series: 1 },
+  200: { series: 10 },
+  201: { series: 10 },
+  202: { series: 18, brand: 'Mossle' },
+  204: { series: 4 },
+  300: { series: 1 },
+  301: { series: 2 },
+  302: { series: 9 },
+  303: { series: 12 },
+  304: {},
+  305: { series: 5, settings: 'withLevels' },
+  306: { series: 3 },
+  307: { series: 13 },
+  308: { series: 5, settings: 'withLevels' },
+  309: { series: 3 },
+  310: { series: 18 },
+  311: { series: 17 },
+  313: { series: 5, settings: 'withLevels' },
+  314: { series: 4 },
+  315: { series: 13 },
+  400: { series: 1, brand: 'Mossle', burst: 'neverCut' },
+  402: { series: 6, brand: 'Mossle', settings: 'camera360' },
+  403: { series: 8 },
+  404: { series: 2 },
+  405: { series: 12 },
+  408: { series: 5, hasLiveView: true, hasVideoLength: false },
+  409: { series: 6, hasLiveView: true, settings: 'camera360' },
+  410: { series: 7 },
+  412: {},
+  413: { series: 17 },
+  414: { series: 20 },
+  415: { series: 12 },
+  416: { series: 4 },
+  417: { series: 17 },
+  418: { series: 17 },
+  419: { series: 15 },
+  420: { hasHq: false, hasOnDemand: false, type: 'weatherStation', settings: 'weatherStation' },
+  421: { series: 18 },
+  422: { series: 18 },
+  423: { series: 6, settings: 'camera360' },
+  500: { series: 1, storage: 'internal' },
+  502: { series: 6, storage: 'internal', settings: 'camera360' },
+  503: { series: 3, storage: 'internal', hasLiveView: true, detectionFrom: '30.028.114' },
+  504: { series: 2 },
+  505: { series: 12 },
+  507: { series: 13 },
+  508: { series: 5, storage: 'internal', hasLiveView: true, detectionFrom: '26.028.115' },
+  509: { series: 6, storage: 'internal', hasLiveView: true, settings: 'camera360', detectionFrom: '31.031.121' },
+  510: { series: 7 },
+  511: {},
+  513: { series: 19 },
+  516: { series: 4 },
+  521: { series: 18 },
+  524: { series: 5 },
+  525: { series: 13 },
+  526: {},
+  527: { hasHq: false, type: 'feeder', settings: 'feeder' },
+  528: { series: 14, settings: 'camera180' },
+  529: { series: 10 },
+  530: { series: 1 },
+  531: {},
+  532: { series: 1 },
+  533: { series: 1, storage: 'internal' },
+  534: { series: 6, storage: 'internal', settings: 'camera360' },
+  535: { series: 6, settings: 'camera360' },
+  536: { series: 1 },
+  537: { series: 16 },
+  540: { series: 5, hasLiveView: true },
+  560: { series: 1 },
+  561: { series: 1 },
+  600: { series: 1, storage: 'internal' },
+  601: { series: 1, hasLiveView: true },
+  603: { series: 8, storage: 'internal', hasLiveView: true },
+  604: { series: 2, storage: 'internal' },
+  605: { series: 12, storage: 'internal' },
+  607: { series: 13 },
+  608: { series: 5, storage: 'internal', hasLiveView: true },
+  609: { series: 6, storage: 'internal', hasLiveView: true, settings: 'camera360' },
+  610: { series: 7, storage: 'internal' },
+  616: { series: 4, storage: 'internal' },
+  621: { series: 18 },
+  630: { series: 1 },
+  637: { series: 16 },
+  638: { series: 12 },
+  660: { series: 1, storage: 'internal' },
+  661: { series: 1, storage: 'internal' },
+  700: { series: 1, storage: 'internal' },
+  703: { series: 8, storage: 'internal' },
+  704: { series: 2, storage: 'internal' },
+  705: { series: 12, storage: 'internal' },
+  707: { series: 13 },
+  708: { series: 5, storage: 'internal' },
+  709: { series: 6, storage: 'internal', settings: 'camera360' },
+  711: { storage: 'internal' },
+  716: { series: 4, storage: 'internal' },
+  721: { series: 18 },
+  738: {},
+}
+
+/** Of hardware that this version of the app doesn't know, it promises nothing. */
+const unknownModel: DeviceModelRow = { hasHq: false, hasOnDemand: false }
+
+export const deviceModelOf = (model: Model): DeviceModelRow => (model === 'other' ? unknownModel : deviceModels[model])
