@@ -8,7 +8,7 @@ import { commonTexts } from '../../kernel/common_texts'
 import type { Disposables } from '../../kernel/disposables'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
-import { useBackHandler, useInstance, useOwn } from '../../kernel/page_context'
+import { useInstance, useLeaveGuard, useOwn } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import { compassSensor } from '../../map_sdk/compass_sensor'
@@ -60,8 +60,12 @@ export default function EditLocationPage({
   const isFromMap = mode === 'editLocationAndDirection'
   const type = deviceTypeOf(deviceModel)
 
-  const toPin = useCallback(() => void bloc.back(), [bloc])
-  useBackHandler(!isPlacing && mode !== 'editDirection', toPin)
+  useLeaveGuard(
+    useCallback(() => {
+      if (isFromMap) analytics.track('Map_Camera_Edit Location_Back')
+      return !bloc.back()
+    }, [bloc, analytics, isFromMap]),
+  )
 
   /** Stays where it is when the cloud doesn't take it. */
   const save = async (work: (at: MapController) => Promise<EditLocationResultModel | undefined>) => {

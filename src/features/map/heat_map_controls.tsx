@@ -1,5 +1,5 @@
 import { Flame, SlidersHorizontal } from 'lucide-react'
-import { useEffect } from 'react'
+import { lazy, useEffect } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { UserSettingsUseCase } from '../../domain/session/user_settings_use_case'
@@ -19,9 +19,11 @@ import { CameraMapBloc } from './camera_map_bloc'
 import { HeatMapBloc, type HeatMapEvent } from './heat_map_bloc'
 import styles from './heat_map_controls.module.css'
 import { isHeatMapCamera } from './heat_map_data'
-import { type HeatMapPeriod, HeatMapPeriodDialog } from './heat_map_period_dialog'
+import type { HeatMapPeriod } from './heat_map_period_dialog'
 import controls from './map_controls.module.css'
 import { mapTexts as texts } from './map_texts'
+
+const HeatMapPeriodDialog = lazy(() => import('./heat_map_period_dialog'))
 
 const says: Readonly<Record<HeatMapEvent, string>> = {
   heatLoadFailed: texts.mapUnableLoadHeatMapMessage,

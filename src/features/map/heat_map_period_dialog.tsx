@@ -21,7 +21,7 @@ const types = ['day', 'week', 'month', 'quarter'] as const
 const yearsBack = 10
 
 /** Asks which days the heat map counts. */
-export function HeatMapPeriodDialog({ argument, close }: DialogProps<HeatMapPeriod, HeatMapPeriod>) {
+export default function HeatMapPeriodDialog({ argument, close }: DialogProps<HeatMapPeriod, HeatMapPeriod>) {
   const [type, setType] = useState(argument.type)
   const [day, setDay] = useState(argument.range.start)
   const bounds = useMemo(() => {

@@ -1,6 +1,7 @@
 import { CameraOff } from 'lucide-react'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
@@ -37,6 +38,7 @@ export function binds(scope: Scope, argument: Argument): void {
   // What is counted here has nothing to do with what the gallery shows.
   scope.bind(FilterBloc, FilterBloc.of(initialForToday()))
   scope.bind(HeatMapBloc, get => new HeatMapBloc(get(CloudProvider), get(LocalCamerasUseCase), get(FilterBloc)))
+  scope.get(AnalyticsUseCase).trackForPush('event_map', undefined)
   void scope.get(MapConfiguratorUseCase).loadConfiguration()
 }
 

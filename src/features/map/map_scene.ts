@@ -34,7 +34,7 @@ const closeZoom = 15
 const walkerPx = 354
 
 /** Devices further from the first than this don't belong to the same piece of land. */
-const landMeters = 20_000
+const landMeters = 5000
 
 /** Draws on an open map what the state of its page says. Nobody else touches the map, so the two can't disagree. */
 export class MapScene {
