@@ -4,8 +4,17 @@ import { forUsers, ok } from '../family'
 export default forUsers({
   'POST /api/v1/cloudfront-token': ({ cloud, user }) =>
     ok({ ...cloud.sessions.openMedia(user.email), userId: user.id, email: user.email }),
-  // No addresses of others: the app's own map defaults count.
-  'GET /api/v1/configurator-service/parameters': () => ok({ maps: {}, thirdParties: {} }),
+  // Lidar and the satellite's months come from the app's own addresses.
+  'GET /api/v1/configurator-service/parameters': ({ headers }) => {
+    const land = `http://${headers.host}/land`
+    const query = (kind: string) => `${land}/api/v4/${kind}/?fmt=wkt&a=1.5`
+    const maps = {
+      hunting_lands: { url: 'mapbox://styles/plotvane/ckvtx3inh277y15mvduulmuuk', query: query('hunt') },
+      public_lands: { url: 'mapbox://styles/plotvane/clar5gqfr004214pk3z9nszhh', query: query('padus') },
+      private_lands: { url: `${land}/styles/parcels/`, query: query('parcel_tessend') },
+    }
+    return ok({ maps, thirdParties: {} })
+  },
   'PUT /api/v1/user-feedback': () => ok(),
   'POST /api/v1/customer-metrics': () => ok(),
   'POST /api/v1/upload-debug-log': () => ok(),

@@ -6,6 +6,8 @@ const hidden = '**Hidden**'
 const secretQueryKeys = new Set([
   ...['awsaccesskeyid', 'x-amz-algorithm', 'x-amz-date', 'x-amz-expires', 'x-amz-signedheaders'],
   ...['email', 'paymentcardid', 'channelid'],
+  // What the user looks for on the map, and where they are.
+  ...['q', 'proximity', 'lat', 'lon'],
 ])
 const deviceQueryKeys = new Set([
   ...['imei', 'physicaldeviceidentifier', 'physicaldeviceidentifiers', 'physicaldeviceid'],

@@ -38,6 +38,10 @@ export const settings = {
     staging: env.VITE_WEB_HOST_STAGING ?? localCloud,
     prod: env.VITE_WEB_HOST ?? localCloud,
   },
+  /** Where live views begin; "{region}" stands for the camera's. */
+  signalingUrl: env.VITE_SIGNALING_URL ?? localCloud,
+  /** Tells a phone its address on the internet. A camera on this machine is found without. */
+  stunUrl: env.VITE_STUN_URL ?? '',
   /** Any address that always answers; only asked when the phone seems to be offline. */
   pingUrl: env.VITE_PING_URL ?? `${localCloud}/ping`,
   flagsUrl: env.VITE_FLAGS_URL ?? `${localCloud}/flags/api/v1/`,
@@ -61,6 +65,19 @@ export const settings = {
   },
   /** Where the e-mails for a new password come from. */
   resetSenderEmail: env.VITE_RESET_SENDER_EMAIL ?? 'no-reply@quarrow.example',
+  /** The services whose data lies on maps. */
+  mapHosts: {
+    maps: env.VITE_MAPS_HOST ?? `${localCloud}/maps`,
+    land: env.VITE_LAND_HOST ?? `${localCloud}/land`,
+    parcels: env.VITE_PARCELS_HOST ?? `${localCloud}/land`,
+    contours: env.VITE_CONTOURS_HOST ?? `${localCloud}/land`,
+    lidar: env.VITE_LIDAR_HOST ?? `${localCloud}/land`,
+    satellite: env.VITE_SATELLITE_HOST ?? `${localCloud}/land`,
+    weather: env.VITE_WEATHER_MAP_HOST ?? `${localCloud}/weather`,
+  },
+  mapLogoUrl: env.VITE_MAPS_LOGO ?? `${localCloud}/maps/logo.svg`,
+  /** For tiles that the maps service draws as pictures. */
+  mapRasterToken: env.VITE_MAPS_RASTER_TOKEN ?? '',
   mapBoxAccessToken: env.VITE_MAPBOX_TOKEN ?? '',
   mixPannelToken: env.VITE_ANALYTICS_TOKEN ?? '',
   aerisApiKey: env.VITE_WEATHER_MAP_KEY ?? '',

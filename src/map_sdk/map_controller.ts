@@ -57,6 +57,11 @@ export class MapController {
     this.ready = this.applyStyle(style)
   }
 
+  /** The latest choice. */
+  get style(): MapStyleType {
+    return this.#style
+  }
+
   /** One that can't be loaded leaves the present one, and the map tells the user. The latest choice counts. */
   async applyStyle(style: MapStyleType): Promise<void> {
     this.#style = style

@@ -139,6 +139,12 @@ export class MapView {
     return metersPerPixel(center.lat, zoom)
   }
 
+  /** In pixels, with what a sheet covers of it. */
+  get size(): { readonly width: number; readonly height: number } {
+    const { clientWidth, clientHeight } = this.#map.getContainer()
+    return { width: clientWidth, height: clientHeight }
+  }
+
   pointAt({ x, y }: ScreenPoint): LocationCoordinates {
     const { lng, lat } = this.#map.unproject([x, y])
     return { lon: lng, lat }

@@ -10,8 +10,16 @@ export function isSameAs(a: LocationCoordinates, b: LocationCoordinates, decimal
   return rounded(a.lon) === rounded(b.lon) && rounded(a.lat) === rounded(b.lat)
 }
 
+const metersPerDegree = 111_195
+
+/** As the crow flies; good for the ways that somebody walks. */
+export function metersBetween(a: LocationCoordinates, b: LocationCoordinates): number {
+  const east = (a.lon - b.lon) * Math.cos(((a.lat + b.lat) / 2) * (Math.PI / 180))
+  return Math.hypot(east, a.lat - b.lat) * metersPerDegree
+}
+
 /** Devices that nobody has placed on the map yet stand here, in the middle of Texas. */
-const placeholder: LocationCoordinates = { lon: -100, lat: 32 }
+export const defaultPlace: LocationCoordinates = { lon: -100, lat: 32 }
 const nowhere: LocationCoordinates = { lon: 0, lat: 0 }
 
 interface Placed {
@@ -25,5 +33,5 @@ const coordinatesOf = ({ lon, lat }: Placed): LocationCoordinates | undefined =>
 /** Whether somebody has placed the device. */
 export function hasValidLocation(device: Placed): boolean {
   const coordinates = coordinatesOf(device)
-  return coordinates !== undefined && !isSameAs(coordinates, placeholder, 6) && !isSameAs(coordinates, nowhere, 5)
+  return coordinates !== undefined && !isSameAs(coordinates, defaultPlace, 6) && !isSameAs(coordinates, nowhere, 5)
 }

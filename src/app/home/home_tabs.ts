@@ -1,7 +1,8 @@
-import { CircleUserRound, Images, LayoutGrid } from 'lucide-react'
+import { CircleUserRound, Images, LayoutGrid, Map as MapIcon } from 'lucide-react'
 import { accountRoute } from '../../features/account/account_routes'
 import { camerasRoute } from '../../features/cameras/cameras_routes'
 import { galleryRoute } from '../../features/gallery/gallery_routes'
+import { mapRoute } from '../../features/map/map_routes'
 import type { Router } from '../../kernel/router'
 import { defineTexts } from '../../kernel/texts'
 import type { IconShape } from '../../widgets/icons/icon'
@@ -9,6 +10,7 @@ import type { IconShape } from '../../widgets/icons/icon'
 export const homeTexts = defineTexts({
   cameras: 'Cameras',
   gallery: 'Gallery',
+  map: 'Map',
   account: 'Account',
   newPhotos: 'new photos',
 })
@@ -39,6 +41,14 @@ export const homeTabs: readonly HomeTab[] = [
     icon: Images,
     event: 'Gallery',
     open: router => router.navigate(galleryRoute),
+  },
+  {
+    path: mapRoute.path,
+    mark: 'camera_map_tab',
+    label: homeTexts.map,
+    icon: MapIcon,
+    event: 'Map View',
+    open: router => router.navigate(mapRoute),
   },
   {
     path: accountRoute.path,

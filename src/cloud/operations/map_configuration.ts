@@ -3,6 +3,7 @@ import { optional } from '../../models/json'
 import { operation } from '../operation'
 
 /** Addresses and keys of map services, by name. The map reads what it knows. */
+export type MapConfiguratorModel = z.infer<typeof MapConfiguratorModel>
 const MapConfiguratorModel = z.object({
   maps: optional(z.record(z.string(), z.unknown())),
   thirdParties: optional(z.record(z.string(), z.unknown())),

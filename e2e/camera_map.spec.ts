@@ -1,0 +1,78 @@
+import type { Page } from '@playwright/test'
+import { accounts, cloud, signIn, test, expect as usualExpect } from './app'
+
+// Without a graphics chip every picture takes its time.
+test.use({ deviceScaleFactor: 1 })
+test.setTimeout(120_000)
+const expect = usualExpect.configure({ timeout: 30_000 })
+
+async function openMap(page: Page): Promise<void> {
+  await signIn(page, accounts.cabin)
+  await page.getByTestId('deviceList_device_card|Cabin Trail').waitFor()
+  await page.getByTestId('camera_map_tab').click()
+  await page.getByTestId('cameraMap_layers_btn').waitFor({ timeout: 30_000 })
+}
+
+/** Where its pin is, only a finger can find out. */
+async function tapSomePin(page: Page): Promise<void> {
+  const cards = page.getByRole('region', { name: 'Device on the map' })
+  await expect(async () => {
+    for (let y = 100; y < 700; y += 40) {
+      for (let x = 20; x < 300; x += 40) {
+        await page.mouse.click(x, y)
+        if (await cards.isVisible()) return
+      }
+    }
+    throw new Error('no pin yet')
+  }).toPass()
+}
+
+test.describe('without the cloud', () => {
+  test.use({ expectedErrors: [/Map service: 503/] })
+
+  test('shows the devices that the phone knows, and opens the card of a tapped one', async ({ page }) => {
+    await openMap(page)
+    await page.getByTestId('home_tab').click()
+    await cloud.break({ match: '', status: 503 })
+    await page.getByTestId('camera_map_tab').click()
+    await tapSomePin(page)
+    await page.goBack()
+    await expect(page.getByRole('region', { name: 'Device on the map' })).toBeHidden()
+    await expect(page.getByTestId('camera_map_tab')).toHaveAttribute('aria-current', 'page')
+  })
+})
+
+test('a device is placed by its coordinates and turned, and the map shows what the cloud has', async ({ page }) => {
+  await openMap(page)
+  await tapSomePin(page)
+  await page.locator('button[aria-label^="Change where"]:not([inert] *)').click()
+  await page.getByLabel('Place or coordinates').fill('46.0935, -89.6412')
+  await page.getByText('Go to 46.0935').click()
+  const save = page.getByTestId('editLocationConfirmButton')
+
+  await cloud.break({ match: 'devices/sync', status: 500 })
+  await save.click()
+  await expect(page.getByText('wasn’t saved')).toBeVisible()
+  await cloud.mend()
+  await save.click()
+  const dial = page.getByRole('slider', { name: 'Direction' })
+  await dial.waitFor()
+  await page.getByRole('button', { name: 'Back' }).click()
+  await expect(page.getByLabel('Place or coordinates')).toBeVisible()
+  await save.click()
+  await dial.fill('90')
+  await save.click()
+  await expect(page.getByText('Faces east', { exact: true })).toBeVisible()
+  const sent = (await cloud.requests()).filter(request => request.includes('devices/sync'))
+  expect(sent.length).toBeGreaterThanOrEqual(2)
+})
+
+test('the chosen map is there again after a restart', async ({ page }) => {
+  await openMap(page)
+  await page.getByTestId('cameraMap_layers_btn').click()
+  await page.getByTestId('cameraMap_style_hunting').click()
+  await page.reload()
+  await page.getByTestId('camera_map_tab').click()
+  await page.getByTestId('cameraMap_layers_btn').click()
+  await expect(page.getByTestId('cameraMap_style_hunting')).toHaveAttribute('aria-checked', 'true')
+})

@@ -1,0 +1,24 @@
+import * as z from 'zod/mini'
+import type { FilterRequestModel } from '../../models/gallery/filter_request_model'
+import { answeredList, listOf, optional, whole, wireEnum } from '../../models/json'
+import { operation } from '../operation'
+
+/** By what the cloud sorts what the cameras have seen. */
+const Aggregation = wireEnum({ direction: 'Direction', tags: 'Tags' })
+
+const TrackerInfo = z.object({ value: optional(z.string()), count: whole })
+
+/** How often one camera has seen something, by direction or by tag. */
+export type HeatMapAggregationModel = z.infer<typeof HeatMapAggregationModel>
+const HeatMapAggregationModel = z.object({
+  aggregation: Aggregation.optional,
+  physicalDeviceIdentifier: optional(z.string()),
+  trackerInfos: listOf(TrackerInfo, 'count'),
+})
+
+export const getTrackerGroupsPerDevice = (filter: FilterRequestModel) =>
+  operation('POST', '/api/v1/ir-cache/photo-tracker/tracker-groups-perdevice', {
+    query: { 'aggregations[]': Aggregation.members.map(Aggregation.toWire) },
+    body: filter,
+    answer: answeredList(HeatMapAggregationModel, 'camera’s counts'),
+  })

@@ -1,0 +1,54 @@
+import * as z from 'zod/mini'
+import { settings } from '../../kernel/settings'
+import { listOf, optional } from '../../models/json'
+import type { LocationCoordinates } from '../../models/location_coordinates'
+import { operation, path } from '../operation'
+
+// The maps service finds places by their names. All questions of one page carry the same session.
+
+const host = { baseUrl: () => settings.mapHosts.maps }
+const access_token = settings.mapBoxAccessToken
+const types = 'region,district,postcode,locality,neighborhood,address,poi,street,country,place'
+const timeoutMs = 30_000
+
+export type PlaceSuggestion = z.infer<typeof PlaceSuggestion>
+const PlaceSuggestion = z.pipe(
+  z.object({ name: z.string(), place_formatted: optional(z.string()), mapbox_id: z.string() }),
+  z.transform(({ name, place_formatted: where = '', mapbox_id: id }) => ({ id, name, where })),
+)
+
+/** The closest to the given place come first. */
+export const suggestPlaces = (text: string, session: string, near: LocationCoordinates) =>
+  operation('GET', '/search/searchbox/v1/suggest', {
+    host,
+    timeoutMs,
+    query: {
+      q: text,
+      access_token,
+      session_token: session,
+      limit: 5,
+      language: 'en',
+      proximity: `${near.lon},${near.lat}`,
+      types,
+    },
+    answer: z.pipe(
+      z.object({ suggestions: listOf(PlaceSuggestion, 'place') }),
+      z.transform(({ suggestions }) => suggestions),
+    ),
+  })
+
+const Feature = z.object({ geometry: z.object({ coordinates: z.tuple([z.number(), z.number()], z.number()) }) })
+
+export const retrievePlace = (id: string, session: string) =>
+  operation('GET', path`/search/searchbox/v1/retrieve/${id}`, {
+    host,
+    timeoutMs,
+    query: { access_token, session_token: session },
+    answer: z.pipe(
+      z.object({ features: z.tuple([Feature], Feature) }),
+      z.transform(({ features: [{ geometry }] }): LocationCoordinates => {
+        const [lon, lat] = geometry.coordinates
+        return { lon, lat }
+      }),
+    ),
+  })

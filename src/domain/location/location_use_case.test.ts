@@ -1,0 +1,48 @@
+import { BehaviorSubject, Subject } from 'rxjs'
+import { expect, test, vi } from 'vitest'
+import type { LifeCycleState } from '../../platform/life_cycle'
+import { type PhonePosition, PositionSensor } from '../../platform/position_sensor'
+import { LocationUseCase } from './location_use_case'
+
+const at = (lat: number): PhonePosition => ({ lat, lon: -94, accuracy: 10 })
+
+function phone({ isAllowed = true } = {}) {
+  const sensor = new PositionSensor({} as Navigator)
+  const positions = new Subject<PhonePosition>()
+  vi.spyOn(sensor, 'isAllowed').mockResolvedValue(isAllowed)
+  vi.spyOn(sensor, 'watch').mockReturnValue(positions)
+  const state = new BehaviorSubject<LifeCycleState>('resumed')
+  const track = vi.fn()
+  return { sensor, positions, state, track, location: new LocationUseCase(sensor, { state }, { track }) }
+}
+
+test('follows only while the app is looked at, and tells of moves that matter', async () => {
+  const { positions, state, location } = phone()
+  const seen: number[] = []
+  const following = location.follow('nearby').subscribe(({ lat }) => seen.push(lat))
+  await vi.waitFor(() => expect(positions.observed).toBe(true))
+  // About 30 and 70 metres from the first.
+  for (const lat of [34, 34.00027, 34.00063]) positions.next(at(lat))
+  expect(seen).toEqual([34, 34.00063])
+  state.next('paused')
+  expect(positions.observed).toBe(false)
+  state.next('resumed')
+  await vi.waitFor(() => expect(positions.observed).toBe(true))
+  following.unsubscribe()
+  expect(positions.observed).toBe(false)
+  expect(location.location.value).toEqual(at(34.00063))
+})
+
+test('never asks by itself, and says how the question ended when the user wanted it', async () => {
+  const { sensor, location, track } = phone({ isAllowed: false })
+  location.follow('exact').subscribe()
+  await Promise.resolve()
+  expect(sensor.watch).not.toHaveBeenCalled()
+  const current = vi.spyOn(sensor, 'current').mockRejectedValue('denied')
+  expect(await location.getCurrentLocation()).toBeUndefined()
+  expect(location.status.value).toBe('permissionDenied')
+  expect(track).toHaveBeenCalledWith('Access Location', { Status: "Don't Allow" })
+  current.mockResolvedValue(at(34))
+  expect(await location.getCurrentLocation()).toEqual(at(34))
+  expect(location.status.value).toBe('permissionGranted')
+})

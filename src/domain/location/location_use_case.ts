@@ -1,0 +1,87 @@
+import {
+  BehaviorSubject,
+  combineLatest,
+  distinctUntilChanged,
+  EMPTY,
+  from,
+  type Observable,
+  switchMap,
+  tap,
+} from 'rxjs'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { inApp } from '../../kernel/scope'
+import type { Value } from '../../kernel/state'
+import { metersBetween } from '../../models/location_coordinates'
+import { LifeCycle } from '../../platform/life_cycle'
+import { type PhonePosition, type PositionFailure, PositionSensor } from '../../platform/position_sensor'
+
+/** `locationDisable`: the phone has its location switched off, or can't tell it here. */
+export type LocationStatus = 'permissionGranted' | 'permissionDenied' | 'locationDisable'
+
+const nearbyMeters = 50
+const exactMeters = 5
+
+/**
+ * The phone's position for the whole app. The user is asked for it only when they want something that needs it; once
+ * allowed, it is known to all who can make use of it.
+ */
+export class LocationUseCase {
+  static readonly provided = inApp(
+    get => new LocationUseCase(get(PositionSensor), get(LifeCycle), get(AnalyticsUseCase)),
+  )
+
+  readonly #status = new BehaviorSubject<LocationStatus | undefined>(undefined)
+  readonly #location = new BehaviorSubject<PhonePosition | undefined>(undefined)
+  /** How the last question for the position ended. */
+  readonly status: Value<LocationStatus | undefined> = this.#status
+  /** The last one known in this run of the app. */
+  readonly location: Value<PhonePosition | undefined> = this.#location
+
+  constructor(
+    private readonly sensor: PositionSensor,
+    private readonly lifeCycle: LifeCycle,
+    private readonly analytics?: Pick<AnalyticsUseCase, 'track'>,
+  ) {}
+
+  /** For what the user has just asked for: may ask for their leave. Undefined when the phone doesn't tell. */
+  async getCurrentLocation(timeoutMs?: number): Promise<PhonePosition | undefined> {
+    const wasAllowed = await this.sensor.isAllowed()
+    try {
+      const position = await this.sensor.current({ isExact: true, ...(timeoutMs !== undefined && { timeoutMs }) })
+      this.#answered('permissionGranted', wasAllowed)
+      this.#location.next(position)
+      return position
+    } catch (error) {
+      const failure = error as PositionFailure
+      AppLogger.e('LocationUseCase: Cannot take the current location', failure)
+      if (failure === 'denied') this.#answered('permissionDenied', wasAllowed)
+      if (failure === 'unavailable') this.#answered('locationDisable', true)
+      return undefined
+    }
+  }
+
+  #answered(status: LocationStatus, wasAllowed: boolean): void {
+    const isAnswer = !wasAllowed && status !== this.#status.value
+    if (isAnswer)
+      this.analytics?.track('Access Location', { Status: status === 'permissionGranted' ? 'Allow' : "Don't Allow" })
+    this.#status.next(status)
+  }
+
+  /**
+   * Follows the phone while the app is looked at and somebody listens, without ever asking the user: empty as long as
+   * it isn't allowed. `nearby` spares the battery.
+   */
+  follow(precision: 'nearby' | 'exact'): Observable<PhonePosition> {
+    const isExact = precision === 'exact'
+    const stepMeters = isExact ? exactMeters : nearbyMeters
+    const watchIfAllowed = async () => ((await this.sensor.isAllowed()) ? this.sensor.watch({ isExact }) : EMPTY)
+    // An answer of the user may have changed whether it is allowed.
+    const changes = combineLatest([this.lifeCycle.state.pipe(), this.#status.pipe(distinctUntilChanged())])
+    return changes.pipe(
+      switchMap(([state]) => (state === 'resumed' ? from(watchIfAllowed()).pipe(switchMap(moves => moves)) : EMPTY)),
+      distinctUntilChanged((a, b) => metersBetween(a, b) < stepMeters),
+      tap(position => this.#location.next(position)),
+    )
+  }
+}

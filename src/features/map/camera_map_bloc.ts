@@ -1,0 +1,114 @@
+import { BehaviorSubject, distinctUntilChanged, map } from 'rxjs'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { LocationUseCase } from '../../domain/location/location_use_case'
+import { Disposables } from '../../kernel/disposables'
+import { inHome } from '../../kernel/scope'
+import type { Value } from '../../kernel/state'
+import type { CameraStateModel } from '../../map_sdk/map_view'
+import { hasPermission } from '../../models/camera/access_rights'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { defaultPlace, isSameAs, type LocationCoordinates } from '../../models/location_coordinates'
+
+/** Whether the map stands where the user is, or also turns with the phone. */
+export type CompassState = 'none' | 'currentLocation' | 'compass'
+
+/** All that decides what stands on the map, what takes taps and which controls there are. */
+export interface CameraMapState {
+  /** In the order of the cards. */
+  readonly cameras: readonly AppCameraModel[]
+  /** The one whose card is open. */
+  readonly selectedId: string | undefined
+  readonly compass: CompassState
+  readonly hasRuler: boolean
+  readonly isLocating: boolean
+}
+
+const nothingOpen = { selectedId: undefined, compass: 'none', hasRuler: false, isLocating: false } as const
+
+/** The state of the map's page. What the user does changes it, and the map and its controls follow. */
+export class CameraMapBloc {
+  static readonly provided = inHome(get => new CameraMapBloc(get(LocalCamerasUseCase), get(LocationUseCase)))
+
+  /** Where the map was left: the page isn't kept while another tab shows. */
+  lastView: CameraStateModel | undefined
+  readonly #state = new BehaviorSubject<CameraMapState>({ ...nothingOpen, cameras: [] })
+  readonly state: Value<CameraMapState> = this.#state
+  readonly #opened = new Disposables()
+  /** Where the user stood when the map was moved there. */
+  #located: LocationCoordinates | undefined
+
+  constructor(
+    { cameras }: Pick<LocalCamerasUseCase, 'cameras'>,
+    private readonly location: Pick<LocationUseCase, 'getCurrentLocation' | 'location' | 'status'>,
+  ) {
+    const mine = cameras.records.pipe(
+      map((all = []) => all.filter(camera => hasPermission(camera, 'changeSettings'))),
+      distinctUntilChanged((a, b) => a.length === b.length && a.every((camera, at) => camera === b[at])),
+    )
+    this.#opened.add(mine.subscribe(cameras => this.#change({ cameras })))
+  }
+
+  /** The place to begin with: the user's own, or else that of their first placed device. */
+  get startPoint(): LocationCoordinates {
+    const { cameras } = this.#state.value
+    return this.lastView?.center ?? this.location.location.value ?? cameras.map(placeOf).find(isPlaced) ?? defaultPlace
+  }
+
+  select(selectedId: string | undefined): void {
+    this.#change({ selectedId })
+  }
+
+  /** A tap on the device whose card is open closes it. */
+  toggle(id: string): void {
+    this.select(this.#state.value.selectedId === id ? undefined : id)
+  }
+
+  toggleRuler(): boolean {
+    const hasRuler = !this.#state.value.hasRuler
+    this.#change({ hasRuler })
+    return hasRuler
+  }
+
+  /** Takes the map to the user. Answers undefined when the phone doesn't tell where that is. */
+  async locate(): Promise<LocationCoordinates | undefined> {
+    if (this.#state.value.isLocating) return undefined
+    this.#change({ isLocating: true })
+    const found = await this.location.getCurrentLocation()
+    this.#located = found
+    this.#change({ isLocating: false, ...(found && { compass: 'currentLocation', selectedId: undefined }) })
+    return found
+  }
+
+  turnWithPhone(): void {
+    this.#change({ compass: 'compass', hasRuler: true, selectedId: undefined })
+  }
+
+  /** North is up again, and the user still in the middle. */
+  stopTurning(): void {
+    this.#change({ compass: 'currentLocation' })
+  }
+
+  /** The map has moved. Once the user isn't in its middle any more, the button offers to take it back there. */
+  moved({ center }: CameraStateModel): void {
+    const { compass } = this.#state.value
+    if (compass === 'compass') this.#located = center
+    if (compass === 'currentLocation' && this.#located && !isSameAs(center, this.#located, 5))
+      this.#change({ compass: 'none' })
+  }
+
+  #change(change: Partial<CameraMapState>): void {
+    this.#state.next({ ...this.#state.value, ...change })
+  }
+
+  dispose(): void {
+    this.#opened.dispose()
+  }
+}
+
+/** Devices that nobody has placed stand together at one far place, where the user can pick them up. */
+export const placeOf = ({ lat, lon }: AppCameraModel): LocationCoordinates => ({
+  lat: lat ?? defaultPlace.lat,
+  lon: lon ?? defaultPlace.lon,
+})
+
+export const isPlaced = (place: LocationCoordinates) => !isSameAs(place, defaultPlace, 6)

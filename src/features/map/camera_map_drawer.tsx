@@ -1,0 +1,177 @@
+import { ChevronLeft, ChevronRight, Layers } from 'lucide-react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { AppConfig } from '../../kernel/app_config'
+import type { DialogProps } from '../../kernel/feedback'
+import { marked } from '../../kernel/labels'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { firstSatelliteMonth } from '../../map_sdk/factories/monthly_satellite_overlay_factory'
+import text from '../../theme/text.module.css'
+import { monthName } from '../../utils/date_formats'
+import { Switch } from '../../widgets/fields/switch'
+import { useDialogName } from '../../widgets/frames/dialog_name'
+import { Icon, type IconShape } from '../../widgets/icons/icon'
+import { IconButton } from '../../widgets/touch/button'
+import styles from './camera_map_drawer.module.css'
+import { latestSatelliteMonth, type MapStyle, type MapWeatherType, offeredStyles, offeredWeather } from './map_layers'
+import type { MapStyleBloc } from './map_style_bloc'
+import { mapTexts as texts } from './map_texts'
+import { styleSamples } from './style_samples'
+
+interface DrawerArgument {
+  readonly bloc: MapStyleBloc
+  /** Where a device is placed, nothing lies over the land. */
+  readonly hasOverlays: boolean
+}
+
+/** The name of a style in reports. */
+const reportedStyles: Readonly<Record<MapStyle, string>> = {
+  satellite: 'Satellite',
+  hybrid: 'Hybrid',
+  light: 'Street',
+  hunting: 'Hunting Lands',
+  public: 'Public Lands',
+  private: 'Private Lands',
+  monthlySatellite: 'MonthlySatellite',
+  lidar: 'Lidar',
+}
+
+const reportedWeather: Readonly<Record<MapWeatherType, string>> = {
+  temperature: 'Temperature',
+  precipitation: 'Precipitation',
+  drought: 'Drought Monitors',
+  snow: 'Snow Accumulation',
+  fire: 'Current',
+  radar: 'Radar',
+  outlook: 'Outlook',
+}
+
+/** Chooses the map, and what lies over it. The map behind it follows at once. */
+export default function CameraMapDrawer({ argument: { bloc, hasOverlays } }: DialogProps<DrawerArgument>) {
+  const gatekeeper = useInstance(Gatekeeper)
+  const analytics = useInstance(AnalyticsUseCase)
+  useDialogName(texts.mapLayers)
+  useValue(gatekeeper.told)
+  const { style, hasContours, weather } = useValue(bloc.layers)
+  const hasPlan = useValue(bloc.hasPlan)
+  const isRegionFeatureOn = (key: string) => gatekeeper.isRegionFeatureOn(key)
+  const offered = offeredStyles({
+    hasPlan,
+    region: AppConfig.userRegion,
+    isRegionFeatureOn,
+    hasMonthlySatellite: gatekeeper.isOn('monthlySatelliteMap'),
+  })
+  const choose = (chosen: MapStyle) => {
+    bloc.selectStyle(chosen)
+    if (chosen === 'monthlySatellite') analytics.track('Map Monthly_Satellite')
+    const event = hasOverlays ? 'Map Layers_Base_Change' : 'Map_Camera_Edit Location_Map Layers_Change'
+    analytics.track(event, { Base: reportedStyles[chosen] })
+  }
+  const report = (overlay: string, isOn: boolean) =>
+    analytics.track(`Map Layers_Overlays_${overlay}`, { Status: isOn ? 'Active' : 'Inactive' })
+
+  return (
+    <div className={styles.drawer}>
+      <h2 className={text.titleMedium}>{texts.mapLayersBase}</h2>
+      <div className={styles.tiles} role="radiogroup" aria-label={texts.mapLayersBase}>
+        {offered.map(each => (
+          // biome-ignore lint/a11y/useSemanticElements: a tile with a sample of the map, not a mark with a word
+          <button
+            key={each}
+            type="button"
+            role="radio"
+            aria-checked={each === style}
+            className={styles.tile}
+            onClick={() => choose(each)}
+            {...marked(`cameraMap_style_${each}`)}
+          >
+            <span className={styles.sample} style={{ background: styleSamples[each] }} />
+            <span className={text.bodySmall}>{texts.mapLayer[each]}</span>
+          </button>
+        ))}
+      </div>
+      {style === 'monthlySatellite' && <MonthRow bloc={bloc} />}
+      {hasOverlays && !hasPlan && <p className={`${styles.hint} ${text.bodyMedium}`}>{texts.withPlan}</p>}
+      {hasOverlays && hasPlan && (
+        <>
+          <h2 className={text.titleMedium}>{texts.mapLayersOverlays}</h2>
+          {isRegionFeatureOn('map_countour_lines_overlay') && (
+            <OverlayRow
+              name={texts.contours}
+              isOn={hasContours}
+              onChange={isOn => {
+                bloc.setContours(isOn)
+                report('Contour', isOn)
+              }}
+            />
+          )}
+          {offeredWeather(isRegionFeatureOn).map(type => (
+            <OverlayRow
+              key={type}
+              name={texts.mapOverlay[type]}
+              isOn={weather.includes(type)}
+              onChange={isOn => {
+                bloc.setWeather(type, isOn)
+                report(reportedWeather[type], isOn)
+              }}
+            />
+          ))}
+        </>
+      )}
+    </div>
+  )
+}
+
+interface OverlayRowProps {
+  readonly name: string
+  readonly icon?: IconShape
+  readonly isOn: boolean
+  readonly onChange: (isOn: boolean) => void
+}
+
+function OverlayRow({ name, icon = Layers, isOn, onChange }: OverlayRowProps) {
+  return (
+    // biome-ignore lint/a11y/noLabelWithoutControl: the switch is the control
+    <label className={`${styles.row} ${text.bodyLarge}`}>
+      <Icon of={icon} />
+      <span>{name}</span>
+      <Switch isOn={isOn} onChange={onChange} />
+    </label>
+  )
+}
+
+/** Steps through the months that there are. */
+function MonthRow({ bloc }: { readonly bloc: MapStyleBloc }) {
+  const analytics = useInstance(AnalyticsUseCase)
+  const month = useValue(bloc.layers, ({ month }) => month)
+  const name = `${monthName(month)} ${month.year}`
+  const step = (months: number) => {
+    const next = month.add({ months })
+    bloc.selectMonth(next)
+    analytics.track('Map Monthly_Satellite_pick', { 'Selected Year and Month': `${monthName(next)} ${next.year}` })
+  }
+  const { compare, from } = Temporal.PlainYearMonth
+  return (
+    <>
+      <p className={`${styles.hint} ${text.bodyMedium}`}>{texts.monthlySatelliteInfoText}</p>
+      <div className={styles.month}>
+        <IconButton
+          icon={ChevronLeft}
+          aria-label={texts.monthBefore}
+          disabled={compare(month, from(firstSatelliteMonth)) <= 0}
+          onClick={() => step(-1)}
+        />
+        <span className={text.bodyLarge} role="status">
+          {name}
+        </span>
+        <IconButton
+          icon={ChevronRight}
+          aria-label={texts.monthAfter}
+          disabled={compare(month, latestSatelliteMonth()) >= 0}
+          onClick={() => step(1)}
+        />
+      </div>
+    </>
+  )
+}

@@ -1,0 +1,7 @@
+/** Of the open card at 100 % text. */
+export const cardHeightPx = 232
+
+/** What it covers of the map for this reader, whose text may be larger. */
+export function cardHeight(): number {
+  return (cardHeightPx / 16) * Number.parseFloat(getComputedStyle(document.documentElement).fontSize)
+}

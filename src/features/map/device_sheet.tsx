@@ -1,0 +1,133 @@
+import { Images, MapPin, Settings2 } from 'lucide-react'
+import { useCallback, useState } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { marked } from '../../kernel/labels'
+import { useBackHandler, useInstance, useRouter } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { MockableImageWidget } from '../../media/mockable_image_widget'
+import type { RequestPriority } from '../../media/request_priority'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { deviceKindName, deviceTypeOf } from '../../models/camera/device_kind'
+import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
+import { compassTexts } from '../../models/gallery/wind_direction_texts'
+import text from '../../theme/text.module.css'
+import { FlexibleBottomSheet } from '../../widgets/frames/flexible_bottom_sheet'
+import { SheetHeader } from '../../widgets/frames/sheet_header'
+import { Icon } from '../../widgets/icons/icon'
+import { Button } from '../../widgets/touch/button'
+import { innerGalleryRoute } from '../gallery/gallery_routes'
+import { settingsRoute } from '../settings/settings_routes'
+import { CameraMapBloc, isPlaced, placeOf } from './camera_map_bloc'
+import { cardHeightPx } from './card_height'
+import { deviceIcons } from './device_icons'
+import styles from './device_sheet.module.css'
+import { editLocationRoute } from './map_routes'
+import { mapTexts as texts } from './map_texts'
+
+/** The cards of all devices at the foot of the map, open at the selected one. Swiping them selects others. */
+export function DeviceSheet() {
+  const bloc = useInstance(CameraMapBloc)
+  const analytics = useInstance(AnalyticsUseCase)
+  const { cameras, selectedId } = useValue(bloc.state)
+  // Swiped to, a device stays in the open sheet; tapped on the map, it gets a sheet that opens with it.
+  const [sheet, setSheet] = useState({ at: selectedId, opened: 0 })
+  if (sheet.at !== selectedId) setSheet({ at: selectedId, opened: sheet.opened + 1 })
+  const close = useCallback(() => bloc.select(undefined), [bloc])
+  useBackHandler(selectedId !== undefined, close)
+
+  const at = cameras.findIndex(({ id }) => id === selectedId)
+  if (at < 0) return null
+  const turnTo = (index: number) => {
+    const camera = cameras[index]
+    if (!camera) return
+    setSheet({ ...sheet, at: camera.id })
+    bloc.select(camera.id)
+    analytics.track('Map_Camera_Swipe', detailsOf(camera))
+  }
+  return (
+    <FlexibleBottomSheet
+      key={sheet.opened}
+      label={texts.selected}
+      initialPageIndex={at}
+      header={isFullScreen => <SheetHeader isFullScreen={isFullScreen} />}
+      pages={cameras.map((camera, index) => ({
+        height: cardHeightPx,
+        isFixed: true,
+        hasPageIndicator: true,
+        // The others come when their turn is near.
+        content: () => (Math.abs(index - at) <= 1 ? <DeviceCard camera={camera} /> : null),
+      }))}
+      onPageChanged={turnTo}
+      onClosed={close}
+    />
+  )
+}
+
+const detailsOf = ({ imei, model }: AppCameraModel) => ({ 'IMEI Number': imei, 'Device Type': deviceKindName(model) })
+
+const priority: RequestPriority = { group: 'home', order: 0 }
+
+function DeviceCard({ camera }: { readonly camera: AppCameraModel }) {
+  const { id, name, isForeign, imagePaths = [], thumbnailPaths = imagePaths } = camera
+  const router = useRouter()
+  const analytics = useInstance(AnalyticsUseCase)
+  const type = deviceTypeOf(camera.model)
+  const [photo] = thumbnailPaths
+  const openPhotos = () => {
+    analytics.track('Map_Camera_Gallery', detailsOf(camera))
+    void router.push(innerGalleryRoute, { camera: { id, name, isForeign } })
+  }
+  const openEditor = () => {
+    analytics.track('Map_Camera_Edit Location', detailsOf(camera))
+    void router.push(editLocationRoute, {
+      cameraId: id,
+      deviceModel: camera.model,
+      mode: 'editLocationAndDirection',
+      currentPosition: placeOf(camera),
+      rotateAngle: camera.rotateAngle,
+    })
+  }
+  return (
+    <article className={styles.card} {...marked('cameraMap_card', { value: name })}>
+      <div className={styles.about}>
+        <div className={styles.photo}>
+          {photo ? (
+            <MockableImageWidget source={photo} alt="" fit="small" priority={priority} />
+          ) : (
+            <Icon of={deviceIcons[type]} size={32} />
+          )}
+        </div>
+        <div className={styles.words}>
+          <h2 className={text.titleMedium}>{name}</h2>
+          <p className={text.bodyMedium}>{standingOf(camera)}</p>
+        </div>
+      </div>
+      <div className={styles.actions}>
+        {type === 'camera' && (
+          <Button look="outlined" icon={Images} aria-label={texts.openPhotos(name)} onClick={openPhotos}>
+            {texts.photos}
+          </Button>
+        )}
+        <Button look="outlined" icon={MapPin} aria-label={texts.openEditor(name)} onClick={openEditor}>
+          {texts.editPlace}
+        </Button>
+        <Button
+          look="outlined"
+          icon={Settings2}
+          aria-label={texts.openSettings(name)}
+          onClick={() => void router.push(settingsRoute, { camera })}
+        >
+          {texts.settings}
+        </Button>
+      </div>
+    </article>
+  )
+}
+
+/** How it stands there, in a few words. */
+function standingOf(camera: AppCameraModel): string {
+  const type = deviceTypeOf(camera.model)
+  if (!isPlaced(placeOf(camera))) return texts.notPlaced
+  if (type !== 'camera' || camera.rotateAngle === undefined) return texts.kinds[type]
+  return texts.faces(compassTexts[windDirectionFromDegrees(camera.rotateAngle)].long)
+}

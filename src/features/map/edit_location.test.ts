@@ -1,0 +1,117 @@
+import { Subject } from 'rxjs'
+import { describe, expect, test, vi } from 'vitest'
+import type { CloudProvider } from '../../cloud/cloud_provider'
+import type { Operation } from '../../cloud/operation'
+import { DevicePlaceUseCase } from '../../domain/devices/device_place_use_case'
+import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { EditLocationBloc } from './edit_location_bloc'
+import type { EditLocationArgumentsModel } from './map_routes'
+import { PlaceSearchBloc } from './place_search_bloc'
+import { readCoordinates, seemsCoordinates } from './typed_coordinates'
+
+const here = { lat: 34.65, lon: -94.18 }
+
+function editor(argument: Partial<EditLocationArgumentsModel>) {
+  const places = { save: vi.fn(async () => {}) }
+  const bearings = new Subject<number>()
+  const tick = vi.fn()
+  const bloc = new EditLocationBloc(
+    { cameraId: '608_1', deviceModel: 608, mode: 'editLocationAndDirection', ...argument },
+    { places, bearings, tick },
+  )
+  return { bloc, places, bearings, tick }
+}
+
+describe('placing a device', () => {
+  test('saves the place, then both with the direction; back leads to the pin, then out', async () => {
+    const { bloc, places } = editor({ rotateAngle: 90 })
+    expect(await bloc.confirmLocation(here)).toBeUndefined()
+    expect(places.save).toHaveBeenLastCalledWith('608_1', { coordinates: here })
+    expect(bloc.step.value).toBe('editDirectionManual')
+    expect([bloc.back(), bloc.step.value, bloc.back()]).toEqual([true, 'editLocation', false])
+    bloc.turnTo(359.6)
+    expect(await bloc.confirmDirection(here)).toEqual({ coordinates: here, angle: 0 })
+  })
+
+  test('who only turns a device doesn’t move it', async () => {
+    const { bloc, places } = editor({ mode: 'editDirection' })
+    bloc.turnTo(180.4)
+    await bloc.confirmDirection(here)
+    expect(places.save.mock.calls).toEqual([['608_1', { angle: 180 }]])
+    expect(bloc.back()).toBe(false)
+  })
+
+  test('a feeder looks nowhere, and a refused place keeps the pin', async () => {
+    const feeder = editor({ deviceModel: 527 })
+    expect(await feeder.bloc.confirmLocation(here)).toEqual({ coordinates: here })
+    const { bloc, places } = editor({})
+    places.save.mockRejectedValueOnce(new Error('refused'))
+    await expect(bloc.confirmLocation(here)).rejects.toThrow()
+    expect(bloc.step.value).toBe('editLocation')
+  })
+
+  test('follows the phone while it is asked to, and ticks once near each main direction', () => {
+    const { bloc, bearings, tick } = editor({ mode: 'editDirection' })
+    for (const heading of [-90, 359, 1, 3, 1]) bloc.turnTo(heading)
+    expect(tick).toHaveBeenCalledTimes(3)
+    bloc.turnByPhone(true)
+    bearings.next(450)
+    expect(bloc.heading.value).toBe(90)
+    bloc.turnByPhone(false)
+    expect(bearings.observed).toBe(false)
+  })
+
+  test('the app’s own list changes only when the cloud has taken the place', async () => {
+    const change = vi.fn()
+    const local = { cameras: { change } } as unknown as LocalCamerasUseCase
+    const send = vi
+      .fn()
+      .mockResolvedValueOnce([{ error: {} }])
+      .mockResolvedValue([])
+    const useCase = new DevicePlaceUseCase({ send }, local)
+    await expect(useCase.save('608_1', { coordinates: here })).rejects.toThrow()
+    expect(change).not.toHaveBeenCalled()
+    await useCase.save('608_1', { coordinates: here, angle: 12 })
+    expect(change.mock.calls[0]?.[1]()).toEqual({ ...here, rotateAngle: 12 })
+  })
+})
+
+describe('looking for a place', () => {
+  test.each([
+    ['45.5, -122.6', 'valid'],
+    ['90, 180', 'valid'],
+    ['45.5 -122.6', 'invalid'],
+    ['91, 10', 'invalid'],
+    ['10, 181', 'invalid'],
+    ['45.5,', 'incomplete'],
+    ['12.5', 'incomplete'],
+  ])('"%s" is %s', (text, kind) => {
+    expect(seemsCoordinates(text)).toBe(true)
+    expect(readCoordinates(text).kind).toBe(kind)
+  })
+
+  test('asks once for what is typed in one go, and drops late answers', async () => {
+    vi.useFakeTimers()
+    const answers = new Map<string, (places: unknown) => void>()
+    const send = ((operation: Operation<unknown>, { signal }: { signal: AbortSignal }) =>
+      new Promise(resolve => {
+        const text = String(operation.query?.q)
+        answers.set(text, places => !signal.aborted && resolve(places))
+      })) as unknown as CloudProvider['send']
+    const search = new PlaceSearchBloc({ send }, () => here)
+    for (const text of ['Lon', 'London']) search.type(text)
+    await vi.advanceTimersByTimeAsync(300)
+    expect([...answers.keys()]).toEqual(['London'])
+    search.type('Mena')
+    answers.get('London')?.([{ id: 'london' }])
+    await vi.advanceTimersByTimeAsync(300)
+    expect(search.state.value.kind).toBe('loading')
+    answers.get('Mena')?.([])
+    await vi.advanceTimersByTimeAsync(0)
+    expect(search.state.value).toEqual({ kind: 'places', text: 'Mena', places: [] })
+    search.type('')
+    expect(search.state.value.kind).toBe('nothing')
+    search.dispose()
+    vi.useRealTimers()
+  })
+})

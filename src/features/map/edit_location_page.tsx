@@ -1,0 +1,229 @@
+import { Compass, Hand, Layers, Locate } from 'lucide-react'
+import { lazy, useCallback, useEffect, useRef, useState } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { DevicePlaceUseCase } from '../../domain/devices/device_place_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { LocationUseCase } from '../../domain/location/location_use_case'
+import { commonTexts } from '../../kernel/common_texts'
+import type { Disposables } from '../../kernel/disposables'
+import { Feedback } from '../../kernel/feedback'
+import { marked } from '../../kernel/labels'
+import { useInstance, useLeaveGuard, useOwn } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import { useValue } from '../../kernel/state'
+import { compassSensor } from '../../map_sdk/compass_sensor'
+import type { MapController } from '../../map_sdk/map_controller'
+import { MapWidget } from '../../map_sdk/map_widget'
+import { deviceTypeOf } from '../../models/camera/device_kind'
+import { defaultPlace, hasValidLocation, isSameAs } from '../../models/location_coordinates'
+import { Choices } from '../../storage/choices'
+import { measurementUnit } from '../../storage/view_choices'
+import text from '../../theme/text.module.css'
+import { CompassWidget } from '../../widgets/drawn/compass_widget'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { CameraInCircle, WeatherStationInCircle } from '../../widgets/icons/assets/common'
+import { Button, IconButton } from '../../widgets/touch/button'
+import { DevicePin } from './device_pin'
+import { EditLocationBloc } from './edit_location_bloc'
+import styles from './edit_location_page.module.css'
+import { LocationDialog } from './location_dialog'
+import { MapConfiguratorUseCase } from './map_configurator_use_case'
+import controls from './map_controls.module.css'
+import type { EditLocationArgumentsModel, EditLocationResultModel } from './map_routes'
+import { drawLayers } from './map_scene'
+import { MapStyleBloc } from './map_style_bloc'
+import { mapTexts as texts } from './map_texts'
+import { hasCompass } from './phone_compass'
+import { PlaceSearch } from './place_search'
+
+const CameraMapDrawer = lazy(() => import('./camera_map_drawer'))
+
+const closeZoom = 15
+const tick = () => void navigator.vibrate?.(10)
+
+/** A map under a fixed pin, and then a dial over the map. */
+export default function EditLocationPage({
+  argument,
+  close,
+}: PageProps<EditLocationArgumentsModel, EditLocationResultModel>) {
+  const { deviceModel, mode } = argument
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useOwn(
+    get => new EditLocationBloc(argument, { places: get(DevicePlaceUseCase), bearings: compassSensor.bearings, tick }),
+  )
+  const styleBloc = useOwn(get => new MapStyleBloc(get(Choices), get(LocalCamerasUseCase), 'hybrid'))
+  const step = useValue(bloc.step)
+  const [map, setMap] = useState<MapController>()
+  const [isSaving, setIsSaving] = useState(false)
+  const isPlacing = step === 'editLocation'
+  const isFromMap = mode === 'editLocationAndDirection'
+  const type = deviceTypeOf(deviceModel)
+
+  useLeaveGuard(
+    useCallback(() => {
+      if (isFromMap) analytics.track('Map_Camera_Edit Location_Back')
+      return !bloc.back()
+    }, [bloc, analytics, isFromMap]),
+  )
+
+  /** Stays where it is when the cloud doesn't take it. */
+  const save = async (work: (at: MapController) => Promise<EditLocationResultModel | undefined>) => {
+    if (!map || isSaving) return
+    setIsSaving(true)
+    try {
+      const result = await work(map)
+      if (result) close(result)
+    } catch {
+      feedback.showMessage(texts.placeNotSaved, { type: 'error' })
+    }
+    setIsSaving(false)
+  }
+  const confirm = () =>
+    save(({ view }) => {
+      const { center } = view.cameraState.value
+      if (!isPlacing) return bloc.confirmDirection(center)
+      if (isFromMap) analytics.track('Map_Camera_Edit Location_Next')
+      return bloc.confirmLocation(center)
+    })
+  const closeWithoutDirection = () => close({ coordinates: map?.view.cameraState.value.center })
+
+  return (
+    <PageFrame
+      title={isPlacing ? texts.mapEditLocationTitle : texts.mapEditDirectionTitle}
+      content="fills"
+      bottom={
+        <>
+          <Button
+            look="filled"
+            disabled={!map}
+            isWorking={isSaving}
+            onClick={() => void confirm()}
+            {...marked('editLocationConfirmButton')}
+          >
+            {isPlacing && bloc.hasDirection ? texts.next : texts.savePlace}
+          </Button>
+          {mode === 'editLocation' || mode === 'editDirection' ? (
+            <Button onClick={() => close()}>{commonTexts.actionCancel}</Button>
+          ) : (
+            !isPlacing && <Button onClick={closeWithoutDirection}>{texts.mapConfirmWithoutAngle}</Button>
+          )}
+        </>
+      }
+    >
+      <div className={styles.area}>
+        <EditorMap argument={argument} styleBloc={styleBloc} onMap={setMap} />
+        {isPlacing ? (
+          <DevicePin type={type} />
+        ) : (
+          <Dial bloc={bloc} map={map} icon={type === 'weatherStation' ? WeatherStationInCircle : CameraInCircle} />
+        )}
+        {isPlacing && map && <PlaceSearch map={map} />}
+        {isPlacing && map && (
+          <div className={controls.column} style={{ bottom: 16 }}>
+            <IconButton
+              icon={Layers}
+              aria-label={texts.layers}
+              onClick={() => void feedback.sheet(CameraMapDrawer, { bloc: styleBloc, hasOverlays: false })}
+            />
+            <LocateButton map={map} />
+          </div>
+        )}
+        <p className={`${styles.hint} ${text.bodyMedium}`} data-step={step}>
+          {isPlacing
+            ? texts.mapEditLocationHint
+            : step === 'editDirectionManual'
+              ? texts.mapEditAngleHint
+              : texts.editDirectionMagnetometerHint}
+        </p>
+      </div>
+    </PageFrame>
+  )
+}
+
+interface EditorMapProps {
+  readonly argument: EditLocationArgumentsModel
+  readonly styleBloc: MapStyleBloc
+  readonly onMap: (map: MapController | undefined) => void
+}
+
+/** Begins where the device is, or where the user stands, who is often right beside it. */
+function EditorMap({ argument: { currentPosition }, styleBloc, onMap }: EditorMapProps) {
+  const choices = useInstance(Choices)
+  const location = useInstance(LocationUseCase)
+  const configurator = useInstance(MapConfiguratorUseCase)
+  const isPlaced = currentPosition !== undefined && hasValidLocation(currentPosition)
+  const [configuration] = useState(() => ({
+    ...configurator.mapConfig,
+    point: (isPlaced ? currentPosition : location.location.value) ?? defaultPlace,
+    style: styleBloc.layers.value.style,
+  }))
+  const drawn = useRef<Disposables>(undefined)
+  const open = (map: MapController) => {
+    drawn.current = drawLayers(map, styleBloc.layers, choices.of(measurementUnit))
+    map.view.setGestures({ rotate: false, tilt: false })
+    onMap(map)
+    if (isPlaced) return
+    const start = map.view.cameraState.value.center
+    void location.getCurrentLocation().then(point => {
+      const hasMoved = !isSameAs(map.view.cameraState.value.center, start, 5)
+      if (point && drawn.current && !hasMoved) map.view.moveCamera({ point, zoom: closeZoom })
+    })
+  }
+  useEffect(
+    () => () => {
+      drawn.current?.dispose()
+      drawn.current = undefined
+      onMap(undefined)
+    },
+    [onMap],
+  )
+  return <MapWidget configuration={configuration} onMapReady={open} />
+}
+
+function LocateButton({ map }: { readonly map: MapController }) {
+  const location = useInstance(LocationUseCase)
+  const feedback = useInstance(Feedback)
+  const locate = async () => {
+    const point = await location.getCurrentLocation()
+    const status = location.status.value
+    if (point) map.view.moveCamera({ point, zoom: closeZoom })
+    else if (status === 'permissionDenied' || status === 'locationDisable')
+      await feedback.dialog(LocationDialog, status)
+    else feedback.showMessage(texts.noPosition, { type: 'error', staticText: true })
+  }
+  return <IconButton icon={Locate} aria-label={texts.location.none} onClick={() => void locate()} />
+}
+
+interface DialProps {
+  readonly bloc: EditLocationBloc
+  readonly map: MapController | undefined
+  readonly icon: typeof CameraInCircle
+}
+
+/** Lies over the whole map, which keeps still under it, or turns with the phone. */
+function Dial({ bloc, map, icon }: DialProps) {
+  const feedback = useInstance(Feedback)
+  const heading = useValue(bloc.heading)
+  const isLive = useValue(bloc.step) === 'editDirectionMagnetometer'
+  useEffect(() => map?.view.moveCamera({ bearing: isLive ? heading : 0 }), [map, isLive, heading])
+  useEffect(() => () => map?.view.moveCamera({ bearing: 0 }), [map])
+
+  const toggle = async () => {
+    if (isLive || (await hasCompass())) bloc.turnByPhone(!isLive)
+    else feedback.showMessage(texts.editDirectionCompassUnavailableMessage, { type: 'error', staticText: true })
+  }
+  return (
+    <div className={styles.dial}>
+      <CompassWidget
+        direction={heading}
+        mode={isLive ? 'magnetometer' : 'manual'}
+        onChange={direction => bloc.turnTo(direction)}
+        icon={icon}
+      />
+      <Button className={styles.toggle ?? ''} icon={isLive ? Hand : Compass} onClick={() => void toggle()}>
+        {isLive ? texts.editDirectionUseManualCompass : texts.editDirectionUseActiveCompass}
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,82 @@
+import { BehaviorSubject } from 'rxjs'
+import { expect, test, vi } from 'vitest'
+import type { CloudProvider } from '../../cloud/cloud_provider'
+import type { HeatMapAggregationModel } from '../../cloud/operations/heat_map'
+import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import type { AppliedFilter, FilterBloc } from '../../domain/gallery/filter_bloc'
+import { AppFailure } from '../../kernel/failure'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { initialFilter } from '../../models/gallery/filter_model'
+import { HeatMapBloc, type HeatMapEvent } from './heat_map_bloc'
+import { buildHeatMapData } from './heat_map_data'
+
+const cameraOf = (fields: Partial<AppCameraModel>) =>
+  ({ id: '608_1', name: 'Creek', model: 608, ...fields }) as AppCameraModel
+const creek = cameraOf({ rotateAngle: 120.4 })
+const counted = (count: number): HeatMapAggregationModel[] => [
+  { aggregation: 'direction', physicalDeviceIdentifier: '608_1', trackerInfos: [{ value: 'East', count }] },
+]
+
+test('a camera has one cone where it looks, one that looks all around has six', () => {
+  const around = cameraOf({ id: '502_1', model: 502 })
+  const trackerInfos = ['North', 'NorthEast', 'SouthWest'].map((value, at) => ({ value, count: [8, 4, 2][at] ?? 0 }))
+  const seen = [...counted(15), { aggregation: 'direction' as const, physicalDeviceIdentifier: '502_1', trackerInfos }]
+  const [one, all, none] = buildHeatMapData([creek, around, cameraOf({ id: '608_2' })], seen)
+  expect(one?.cones).toEqual([{ angle: 120, value: 15, ratio: 0.12, size: 0.384 }])
+  expect(all?.cones.map(({ ratio }) => ratio)).toEqual([1, 0.54, 0.1, 0.1, 0.25, 0.1])
+  expect(none).toMatchObject({ lat: 32, lon: -100, cones: [{ value: 0, size: 0 }] })
+})
+
+function heatMap() {
+  const answers: { resolve: (counts: unknown) => void; reject: (error: unknown) => void }[] = []
+  const send = vi.fn(() => new Promise((resolve, reject) => answers.push({ resolve, reject })))
+  const appliedFilter = new BehaviorSubject<AppliedFilter>({ filter: initialFilter })
+  const cameras = { records: new BehaviorSubject([creek, cameraOf({ id: '608_9', isForeign: true })]) }
+  const bloc = new HeatMapBloc(
+    { send: send as unknown as CloudProvider['send'] },
+    { cameras } as unknown as LocalCamerasUseCase,
+    { appliedFilter } as unknown as FilterBloc,
+  )
+  const events: HeatMapEvent[] = []
+  bloc.events.subscribe(event => events.push(event))
+  return { bloc, answers, send, appliedFilter, events }
+}
+const soon = () => new Promise(resolve => setTimeout(resolve))
+
+test('of two filters answered in the wrong order the second one counts', async () => {
+  const { bloc, answers, appliedFilter, send } = heatMap()
+  expect(send).not.toHaveBeenCalled()
+  bloc.toggle()
+  appliedFilter.next({ filter: { ...initialFilter, onlyFavorites: true } })
+  answers[1]?.resolve(counted(2))
+  await soon()
+  answers[0]?.resolve(counted(1))
+  await soon()
+  expect(bloc.state.value.data?.map(({ cones }) => cones[0]?.value)).toEqual([2])
+  bloc.toggle()
+  expect(bloc.state.value).toEqual({ isOn: false, isLoading: false, data: undefined })
+})
+
+test('one that isn’t ready switches itself off, says so, and can be asked for again', async () => {
+  const { bloc, answers, events } = heatMap()
+  bloc.toggle()
+  answers[0]?.reject(new AppFailure('refused', 'not ready', { code: 'HeatMapUserCacheIsNotReady' }))
+  await soon()
+  expect(bloc.state.value.isOn).toBe(false)
+  expect(events).toEqual(['heatNotReady'])
+  bloc.toggle()
+  answers[1]?.resolve(counted(3))
+  await soon()
+  expect(bloc.state.value.data).toHaveLength(1)
+})
+
+test('a filter that leaves no camera keeps what the map shows', async () => {
+  const { bloc, answers, appliedFilter, events } = heatMap()
+  bloc.toggle()
+  answers[0]?.resolve(counted(3))
+  await soon()
+  appliedFilter.next({ filter: { ...initialFilter, cameras: [{ id: '608_9', name: 'Theirs', isForeign: true }] } })
+  expect(events).toEqual(['emptyFilteredCameras'])
+  expect(bloc.state.value).toMatchObject({ isOn: true, isLoading: false })
+  expect(bloc.state.value.data).toHaveLength(1)
+})

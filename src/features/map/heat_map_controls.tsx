@@ -1,0 +1,108 @@
+import { Flame, SlidersHorizontal } from 'lucide-react'
+import { lazy, useEffect } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { UserSettingsUseCase } from '../../domain/session/user_settings_use_case'
+import { Feedback } from '../../kernel/feedback'
+import { marked } from '../../kernel/labels'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { heatMapFiltersShow } from '../../models/gallery/filter_kinds'
+import type { FilterModel } from '../../models/gallery/filter_model'
+import { BoundedDateRange, phoneToday } from '../../utils/periods'
+import { HeatmapFilterChipsWidget } from '../../widgets/filters/heatmap_filter_chips'
+import { FilledFlame } from '../../widgets/icons/filled_icons'
+import { IconButton } from '../../widgets/touch/button'
+import { Ring } from '../../widgets/touch/ring'
+import { filterRoute } from '../gallery_filter/gallery_filter_routes'
+import { CameraMapBloc } from './camera_map_bloc'
+import { HeatMapBloc, type HeatMapEvent } from './heat_map_bloc'
+import styles from './heat_map_controls.module.css'
+import { isHeatMapCamera } from './heat_map_data'
+import type { HeatMapPeriod } from './heat_map_period_dialog'
+import controls from './map_controls.module.css'
+import { mapTexts as texts } from './map_texts'
+
+const HeatMapPeriodDialog = lazy(() => import('./heat_map_period_dialog'))
+
+const says: Readonly<Record<HeatMapEvent, string>> = {
+  heatLoadFailed: texts.mapUnableLoadHeatMapMessage,
+  heatNotReady: texts.mapHeatMapIsPreparingMessage,
+  emptyFilteredCameras: texts.mapHeatMapFilterNotDataMessage,
+}
+
+/** Switches between the devices and what they have seen, and tells which days and what is counted. */
+export function HeatMapButtons() {
+  const bloc = useInstance(HeatMapBloc)
+  const map = useInstance(CameraMapBloc)
+  const analytics = useInstance(AnalyticsUseCase)
+  const feedback = useInstance(Feedback)
+  const router = useRouter()
+  const gatekeeper = useInstance(Gatekeeper)
+  useValue(gatekeeper.told)
+  const settings = useValue(useInstance(UserSettingsUseCase).settings)
+  const hasCamera = useValue(map.state, ({ cameras }) =>
+    cameras.some(camera => camera.hasSubscription && isHeatMapCamera(camera)),
+  )
+  const { isOn, isLoading } = useValue(bloc.state)
+  useEffect(() => {
+    const telling = bloc.events.subscribe(event =>
+      feedback.showMessage(says[event], { type: event === 'emptyFilteredCameras' ? 'info' : 'error' }),
+    )
+    return () => telling.unsubscribe()
+  }, [bloc, feedback])
+
+  if (!hasCamera || !settings?.isHeatMapAvailable || !gatekeeper.isOn('heatMap')) return null
+  const toggle = () => {
+    map.select(undefined)
+    bloc.toggle()
+  }
+  const openFilter = () => {
+    analytics.track('Heat Map_Filter')
+    void router.push(filterRoute, { source: 'cameraMap', filters: heatMapFiltersShow })
+  }
+  return (
+    <>
+      <span className={controls.location}>
+        <IconButton
+          icon={isOn ? FilledFlame : Flame}
+          aria-label={isOn ? texts.hideHeatMap : texts.showHeatMap}
+          aria-pressed={isOn}
+          aria-busy={isLoading}
+          onClick={toggle}
+          {...marked('cameraMap_heatmap_btn')}
+        />
+        {isLoading && <Ring />}
+      </span>
+      {isOn && <IconButton icon={SlidersHorizontal} aria-label={texts.filterHeatMap} onClick={openFilter} />}
+    </>
+  )
+}
+
+/** Over the map, as long as it shows what was seen. */
+export function HeatMapChips() {
+  const { filters, state } = useInstance(HeatMapBloc)
+  const analytics = useInstance(AnalyticsUseCase)
+  const feedback = useInstance(Feedback)
+  const isOn = useValue(state, ({ isOn }) => isOn)
+  if (!isOn) return null
+  const choosePeriod = async () => {
+    analytics.track('Heat Map_Duration')
+    const chosen = await feedback.dialog(HeatMapPeriodDialog, periodOf(filters.appliedFilter.value.filter))
+    if (!chosen) return
+    const { type, range } = chosen
+    const { filter } = filters.appliedFilter.value
+    filters.applyFilter({ ...filter, type, startDate: range.startsAt, endDate: range.endsAt })
+  }
+  return (
+    <div className={styles.chips}>
+      <HeatmapFilterChipsWidget filters={filters} onDateTap={() => void choosePeriod()} />
+    </div>
+  )
+}
+
+function periodOf({ type = 'day', startDate, endDate }: FilterModel): HeatMapPeriod {
+  const start = startDate?.toPlainDate() ?? phoneToday()
+  const range = new BoundedDateRange(start, endDate?.toPlainDate() ?? start)
+  return { type: type === 'day24h' ? 'day' : type, range }
+}

@@ -1,0 +1,62 @@
+import type { HeatMapAggregationModel } from '../../cloud/operations/heat_map'
+import type { HeatMapModel } from '../../map_sdk/factories/heat_map_factory'
+import { type HeatMapConeModel, scaleCones } from '../../map_sdk/heat_map_utils'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { deviceTypeOf, is360Camera } from '../../models/camera/device_kind'
+import { placeOf } from './camera_map_bloc'
+
+/** What one camera has seen, as the map draws it and the sheet tells it. */
+export interface HeatMapDataModel extends HeatMapModel {
+  readonly name: string
+  /** The most frequent ones, with how often. */
+  readonly tags: readonly { readonly value: string; readonly count: number }[]
+}
+
+type Counts = HeatMapAggregationModel['trackerInfos']
+
+const mostTags = 4
+/** As far as a camera sees, in feet. */
+const reachFeet = 80
+
+/** Of the six lenses, by what the cloud calls the directions. One that it doesn't know counts as north. */
+const lenses: readonly (readonly string[])[] = [
+  ['North_NorthWest', 'North', 'North_NorthEast', 'unknown'],
+  ['NorthEast', 'East_NorthEast', 'East'],
+  ['East_SouthEast', 'SouthEast'],
+  ['South_SouthEast', 'South', 'South_SouthWest'],
+  ['SouthWest', 'West_SouthWest'],
+  ['West', 'West_NorthWest', 'NorthWest'],
+]
+
+const sum = (counts: Counts) => counts.reduce((total, { count }) => total + count, 0)
+
+/** A camera that looks one way has one cone; one that looks all around has one for each lens, wherever it is turned. */
+function conesOf({ model, rotateAngle = 0 }: AppCameraModel, directions: Counts): readonly HeatMapConeModel[] {
+  if (!is360Camera(model)) return scaleCones([{ angle: Math.round(rotateAngle), value: sum(directions) }])
+  const seenBy = (names: readonly string[]) => directions.filter(({ value = '' }) => names.includes(value))
+  return scaleCones(lenses.map((names, lens) => ({ angle: lens * 60, value: sum(seenBy(names)) })))
+}
+
+/** The user's own cameras that can have seen something: a plan brings what they see to the cloud. */
+export const isHeatMapCamera = ({ model, isForeign }: AppCameraModel): boolean =>
+  !isForeign && deviceTypeOf(model) === 'camera'
+
+/** One point for each camera, also for one that has seen nothing. */
+export function buildHeatMapData(
+  cameras: readonly AppCameraModel[],
+  counted: readonly HeatMapAggregationModel[],
+): readonly HeatMapDataModel[] {
+  const countsOf = (id: string, kind: HeatMapAggregationModel['aggregation']) =>
+    counted.find(each => each.physicalDeviceIdentifier === id && each.aggregation === kind)?.trackerInfos ?? []
+  return cameras.map(camera => ({
+    id: camera.id,
+    name: camera.name,
+    ...placeOf(camera),
+    cones: conesOf(camera, countsOf(camera.id, 'direction')),
+    radius: reachFeet,
+    tags: countsOf(camera.id, 'tags')
+      .slice(0, mostTags)
+      .flatMap(({ value, count }) => (value ? [{ value, count }] : []))
+      .sort((one, other) => other.count - one.count),
+  }))
+}

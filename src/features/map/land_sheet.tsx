@@ -1,0 +1,99 @@
+import { ArrowLeft, ChevronRight } from 'lucide-react'
+import { useCallback, useEffect, useState } from 'react'
+import { AppFailure } from '../../kernel/failure'
+import type { DialogProps } from '../../kernel/feedback'
+import { failed, type Loadable, loading, ready } from '../../kernel/state'
+import text from '../../theme/text.module.css'
+import { useDialogName } from '../../widgets/frames/dialog_name'
+import { Icon } from '../../widgets/icons/icon'
+import { LoadableView } from '../../widgets/states/loadable_view'
+import { ShaderProgressWidget } from '../../widgets/states/state_views'
+import { IconButton } from '../../widgets/touch/button'
+import styles from './land_sheet.module.css'
+import type { LandSummary } from './land_summary'
+import { mapTexts as texts } from './map_texts'
+
+interface LandArgument {
+  readonly title: string
+  readonly load: () => Promise<readonly LandSummary[]>
+}
+
+/** What is known of a tapped piece of land. Several that lie over each other are listed first. */
+export default function LandSheet({ argument: { title, load } }: DialogProps<LandArgument>) {
+  useDialogName(title)
+  const [lands, setLands] = useState<Loadable<readonly LandSummary[]>>(loading())
+  const [chosen, choose] = useState<LandSummary>()
+  const ask = useCallback(() => {
+    let isWanted = true
+    setLands(loading())
+    load().then(
+      found => isWanted && setLands(ready(found)),
+      error => isWanted && setLands(failed(AppFailure.from(error))),
+    )
+    return () => {
+      isWanted = false
+    }
+  }, [load])
+  useEffect(ask, [ask])
+
+  return (
+    <div className={styles.sheet}>
+      <LoadableView
+        value={lands}
+        skeleton={<Skeleton />}
+        failed={texts.mapPrivateLandsConnectionError}
+        onRetry={() => void ask()}
+      >
+        {found => {
+          const land = chosen ?? (found.length === 1 ? found[0] : undefined)
+          if (land) return <Land title={title} land={land} onBack={chosen && (() => choose(undefined))} />
+          if (found.length === 0) return <p className={text.bodyLarge}>{texts.mapNothingFoundAtThatLocation}</p>
+          return found.map(each => (
+            <button key={each.name} type="button" className={styles.choice} onClick={() => choose(each)}>
+              <span className={text.bodyLarge}>{each.name}</span>
+              <Icon of={ChevronRight} />
+            </button>
+          ))
+        }}
+      </LoadableView>
+    </div>
+  )
+}
+
+interface LandProps {
+  readonly title: string
+  readonly land: LandSummary
+  readonly onBack: (() => void) | undefined
+}
+
+function Land({ title, land, onBack }: LandProps) {
+  return (
+    <>
+      <header className={styles.header}>
+        {onBack && <IconButton icon={ArrowLeft} aria-label={texts.backToLands} onClick={onBack} />}
+        <div>
+          <p className={text.bodyMedium}>{title}</p>
+          <h2 className={text.titleMedium}>{land.name}</h2>
+        </div>
+      </header>
+      <dl className={styles.lines}>
+        {land.lines.map(({ label, value }) => (
+          <div key={label}>
+            <dt className={text.bodyMedium}>{label}</dt>
+            <dd className={text.bodyLarge}>{value}</dd>
+          </div>
+        ))}
+      </dl>
+    </>
+  )
+}
+
+const blocks = [1, 2, 3]
+
+const Skeleton = () => (
+  <ShaderProgressWidget>
+    {blocks.map(block => (
+      <div key={block} className={styles.block} />
+    ))}
+  </ShaderProgressWidget>
+)

@@ -1,0 +1,50 @@
+import { describe, expect, test } from 'vitest'
+import {
+  latestSatelliteMonth,
+  type MapLayers,
+  offeredStyles,
+  withContours,
+  withoutPlan,
+  withStyle,
+  withWeather,
+} from './map_layers'
+
+const month = latestSatelliteMonth()
+const plain: MapLayers = { style: 'hybrid', month, hasContours: false, weather: [] }
+
+describe('the layers of the map', () => {
+  test.each([
+    ['2024-03-06', '2024-01'],
+    ['2024-03-07', '2024-02'],
+    ['2024-01-03', '2023-11'],
+  ])('on %s the latest satellite month is %s', (today, latest) => {
+    expect(latestSatelliteMonth(Temporal.PlainDate.from(today)).toString()).toBe(latest)
+  })
+
+  test('the satellite’s months stand alone, whichever is switched on first', () => {
+    const rainy = withWeather(withWeather(withContours(plain, true), 'radar', true), 'temperature', true)
+    expect(rainy.weather).toEqual(['temperature', 'radar'])
+    const monthly = withStyle(rainy, 'monthlySatellite')
+    expect(monthly).toMatchObject({ hasContours: false, weather: [] })
+    expect(withWeather(monthly, 'snow', true)).toMatchObject({ style: 'satellite', weather: ['snow'] })
+    expect(withContours(monthly, true)).toMatchObject({ style: 'satellite', hasContours: true })
+    expect(withWeather(monthly, 'snow', false).style).toBe('monthlySatellite')
+  })
+
+  test('without a plan the land goes, and what is free stays', () => {
+    expect(withoutPlan({ ...plain, style: 'public', hasContours: true, weather: ['snow'] })).toEqual({
+      ...plain,
+      style: 'satellite',
+    })
+    expect(withoutPlan({ ...plain, style: 'lidar' }).style).toBe('lidar')
+  })
+
+  test('offers land to who has a plan, and outside the US where it is switched on', () => {
+    const offer = { hasPlan: true, region: 'us', isRegionFeatureOn: () => true, hasMonthlySatellite: true } as const
+    expect(offeredStyles(offer).slice(3)).toEqual(['hunting', 'public', 'private', 'monthlySatellite', 'lidar'])
+    expect(offeredStyles({ ...offer, hasPlan: false }).slice(3)).toEqual(['monthlySatellite', 'lidar'])
+    const isRegionFeatureOn = (key: string) => key !== 'map_private_lands_layer'
+    const german = offeredStyles({ ...offer, region: 'eu', isRegionFeatureOn })
+    expect(german.slice(3)).toEqual(['monthlySatellite', 'hunting', 'public', 'lidar'])
+  })
+})

@@ -1,0 +1,106 @@
+import type { WeatherParams } from '../../map_sdk/factories/weather_overlay_factory'
+import type { MapStyleType } from '../../map_sdk/map_configuration'
+
+/** As the user can choose them. */
+export const mapStyles = [
+  'satellite',
+  'hybrid',
+  'light',
+  'hunting',
+  'public',
+  'private',
+  'monthlySatellite',
+  'lidar',
+] as const satisfies readonly MapStyleType[]
+export type MapStyle = (typeof mapStyles)[number]
+
+/** For who has a plan. */
+const paidStyles: readonly MapStyle[] = ['hunting', 'public', 'private']
+
+/** Weather that can lie over the map, in the order in which the service wants to hear of it. */
+export const weatherTypes = {
+  temperature: 'surfaceTemperaturesForecast',
+  precipitation: 'hourlyPrecipitationForecastIntervalsRangePlus15Days',
+  drought: 'droughtMonitor',
+  snow: 'snowAccumulation',
+  fire: 'fires',
+  radar: 'forecastRadar',
+  outlook: 'firesOutlook',
+} as const satisfies Readonly<Record<string, WeatherParams>>
+export type MapWeatherType = keyof typeof weatherTypes
+
+/** What the map shows under the things that stand on it. The drawer changes it, and the map follows. */
+export interface MapLayers {
+  readonly style: MapStyle
+  /** Of the satellite's pictures by month. */
+  readonly month: Temporal.PlainYearMonth
+  readonly hasContours: boolean
+  readonly weather: readonly MapWeatherType[]
+}
+
+/** A month's pictures are ready about a week after its end. */
+export function latestSatelliteMonth(today = Temporal.Now.plainDateISO()): Temporal.PlainYearMonth {
+  return today.toPlainYearMonth().subtract({ months: today.day < 7 ? 2 : 1 })
+}
+
+/** The month's pictures leave no room for anything over them, and stay as chosen only while they are shown. */
+export function withStyle(layers: MapLayers, style: MapStyle): MapLayers {
+  return style === 'monthlySatellite'
+    ? { ...layers, style, hasContours: false, weather: [] }
+    : { ...layers, style, month: latestSatelliteMonth() }
+}
+
+const underOverlays = (layers: MapLayers): MapLayers =>
+  layers.style === 'monthlySatellite' ? withStyle(layers, 'satellite') : layers
+
+export const withContours = (layers: MapLayers, hasContours: boolean): MapLayers => ({
+  ...(hasContours ? underOverlays(layers) : layers),
+  hasContours,
+})
+
+export function withWeather(layers: MapLayers, type: MapWeatherType, isOn: boolean): MapLayers {
+  const chosen = new Set(layers.weather)
+  if (isOn) chosen.add(type)
+  else chosen.delete(type)
+  const weather = (Object.keys(weatherTypes) as MapWeatherType[]).filter(each => chosen.has(each))
+  return { ...(isOn ? underOverlays(layers) : layers), weather }
+}
+
+/** What is left of them when the last plan has ended. */
+export const withoutPlan = (layers: MapLayers): MapLayers => ({
+  ...(paidStyles.includes(layers.style) ? withStyle(layers, 'satellite') : layers),
+  hasContours: false,
+  weather: [],
+})
+
+interface Offer {
+  readonly hasPlan: boolean
+  readonly region: 'us' | 'eu'
+  /** Features that outside the US only some have. */
+  readonly isRegionFeatureOn: (key: string) => boolean
+  readonly hasMonthlySatellite: boolean
+}
+
+/** The styles that a user can choose from, in their order. */
+export function offeredStyles({ hasPlan, region, isRegionFeatureOn, hasMonthlySatellite }: Offer): readonly MapStyle[] {
+  const land = (['hunting', 'public', 'private'] as const).filter(
+    style => hasPlan && isRegionFeatureOn(`map_${style}_lands_layer`),
+  )
+  const monthly =
+    hasMonthlySatellite && isRegionFeatureOn('monthly_satellite_map') ? (['monthlySatellite'] as const) : []
+  const special = region === 'eu' ? [...monthly, ...land] : [...land, ...monthly]
+  return ['satellite', 'hybrid', 'light', ...special, 'lidar']
+}
+
+const weatherFlags: Readonly<Record<MapWeatherType, string>> = {
+  temperature: 'map_temperature_overlay',
+  precipitation: 'map_precipitation_overlay',
+  radar: 'map_radar_overlay',
+  snow: 'map_snow_accumulation_overlay',
+  fire: 'map_current_overlay',
+  outlook: 'map_outlook_overlay',
+  drought: 'map_drought_monitor_overlay',
+}
+
+export const offeredWeather = (isRegionFeatureOn: Offer['isRegionFeatureOn']): readonly MapWeatherType[] =>
+  (Object.keys(weatherFlags) as MapWeatherType[]).filter(type => isRegionFeatureOn(weatherFlags[type]))

@@ -1,0 +1,122 @@
+import { CameraOff } from 'lucide-react'
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { CamerasBloc } from '../../domain/devices/cameras_bloc'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { FilterBloc } from '../../domain/gallery/filter_bloc'
+import { LocationUseCase } from '../../domain/location/location_use_case'
+import { commonTexts } from '../../kernel/common_texts'
+import { Disposables } from '../../kernel/disposables'
+import { useInstance } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import type { Scope } from '../../kernel/scope'
+import { useValue } from '../../kernel/state'
+import type { MapController } from '../../map_sdk/map_controller'
+import { MapWidget } from '../../map_sdk/map_widget'
+import { initialForToday } from '../../models/gallery/filter_kinds'
+import { Choices } from '../../storage/choices'
+import { measurementUnit } from '../../storage/view_choices'
+import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { PlaceholderWidget } from '../../widgets/states/state_views'
+import { CameraMapBloc } from './camera_map_bloc'
+import { DeviceSheet } from './device_sheet'
+import { HeatMapBloc } from './heat_map_bloc'
+import { MapConfiguratorUseCase } from './map_configurator_use_case'
+import { MapControls } from './map_controls'
+import styles from './map_page.module.css'
+import { drawLayers, MapScene } from './map_scene'
+import { MapStyleBloc } from './map_style_bloc'
+import { mapTexts as texts } from './map_texts'
+import { useHeatMapTaps } from './use_heat_map_taps'
+import { useLandTaps } from './use_land_taps'
+
+type Argument = { readonly cameraId: string } | undefined
+
+export function binds(scope: Scope, argument: Argument): void {
+  if (argument) scope.get(CameraMapBloc).select(argument.cameraId)
+  // What is counted here has nothing to do with what the gallery shows.
+  scope.bind(FilterBloc, FilterBloc.of(initialForToday()))
+  scope.bind(HeatMapBloc, get => new HeatMapBloc(get(CloudProvider), get(LocalCamerasUseCase), get(FilterBloc)))
+  scope.get(AnalyticsUseCase).trackForPush('event_map', undefined)
+  void scope.get(MapConfiguratorUseCase).loadConfiguration()
+}
+
+/** The tab with everything that the user has out there, where it stands. */
+export default function MapPage(_: PageProps<Argument>) {
+  const bloc = useInstance(CameraMapBloc)
+  const styleBloc = useInstance(MapStyleBloc)
+  const location = useInstance(LocationUseCase)
+  const choices = useInstance(Choices)
+  const cameras = useInstance(CamerasBloc)
+  const heatMap = useInstance(HeatMapBloc)
+  const [configuration] = useState(useConfiguration(bloc, styleBloc))
+  const [map, setMap] = useState<MapController>()
+  const drawn = useRef<Disposables>(undefined)
+  const tellOfLand = useLandTaps()
+  const tellOfHeat = useHeatMapTaps()
+
+  const open = useCallback(
+    (opened: MapController) => {
+      const scene = new Disposables()
+      scene.add(new MapScene(opened, bloc, location, heatMap.state))
+      scene.add(drawLayers(opened, styleBloc.layers, choices.of(measurementUnit)))
+      tellOfLand(opened)
+      tellOfHeat(opened)
+      drawn.current = scene
+      setMap(opened)
+    },
+    [bloc, styleBloc, location, choices, heatMap, tellOfLand, tellOfHeat],
+  )
+  // The map itself closes with the page, also while another one covers it.
+  useEffect(() => {
+    void cameras.refreshIfOld()
+    return () => {
+      drawn.current?.dispose()
+      drawn.current = undefined
+      setMap(undefined)
+    }
+  }, [cameras])
+
+  return (
+    <main className={styles.page} aria-label={texts.map}>
+      <ModeBanner />
+      <div className={styles.area}>
+        <MapWidget configuration={configuration} onMapReady={open} />
+        {map && <MapControls map={map} />}
+        <DeviceSheet />
+        <NoDevices />
+      </div>
+    </main>
+  )
+}
+
+function useConfiguration(bloc: CameraMapBloc, styleBloc: MapStyleBloc) {
+  const configurator = useInstance(MapConfiguratorUseCase)
+  return () => ({ ...configurator.mapConfig, point: bloc.startPoint, style: styleBloc.layers.value.style })
+}
+
+/** Lies over the map while there is nothing to show on it, and says why. */
+function NoDevices() {
+  const bloc = useInstance(CamerasBloc)
+  const { status, data } = useValue(bloc.container)
+  if (data ? data.cameras.length > 0 || status === 'loading' : status !== 'failed') return null
+  return (
+    <div className={styles.cover}>
+      {data ? (
+        <PlaceholderWidget
+          image={CameraOff}
+          title={texts.camerasEmptyTitle}
+          message={texts.mapPlaceholderAddCameraMessage}
+          ignoreConnectivity
+        />
+      ) : (
+        <PlaceholderWidget
+          image={CameraOff}
+          title={texts.camerasLoadError}
+          action={{ label: commonTexts.actionTryAgain, onTap: () => void bloc.refresh() }}
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,36 @@
+import { route } from '../../kernel/route'
+import type { Model } from '../../models/camera/camera_type'
+import type { LocationCoordinates } from '../../models/location_coordinates'
+
+/** The tab with the map. Given a device, it opens with that one's card. */
+export const mapRoute = route<{ readonly cameraId: string } | undefined>('/home/map', () => import('./map_page'), {
+  enter: 'none',
+})
+
+/**
+ * What is asked of the user: one of the two, or the place and then, of a camera, the direction. `onBoard` does the same
+ * for a device that is being set up.
+ */
+export type EditLocationMode = 'onBoard' | 'editLocation' | 'editDirection' | 'editLocationAndDirection'
+
+export interface EditLocationArgumentsModel {
+  /** The device's physical identifier. */
+  readonly cameraId: string
+  readonly deviceModel: Model
+  readonly mode: EditLocationMode
+  /** Where it stands now, if somebody has placed it. */
+  readonly currentPosition?: LocationCoordinates | undefined
+  readonly rotateAngle?: number | undefined
+}
+
+/** What the cloud has taken, and the app's list of devices shows already. */
+export interface EditLocationResultModel {
+  readonly coordinates?: LocationCoordinates | undefined
+  readonly angle?: number | undefined
+}
+
+/** Puts a device on its place on the map and turns it. Gives no result to who leaves without saving. */
+export const editLocationRoute = route<EditLocationArgumentsModel, EditLocationResultModel>(
+  '/edit_location',
+  () => import('./edit_location_page'),
+)

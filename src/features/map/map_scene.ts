@@ -1,0 +1,195 @@
+import {
+  combineLatest,
+  distinctUntilChanged,
+  filter,
+  map as mapTo,
+  merge,
+  type Observable,
+  pairwise,
+  startWith,
+  switchMap,
+  take,
+} from 'rxjs'
+import type { LocationUseCase } from '../../domain/location/location_use_case'
+import { Disposables } from '../../kernel/disposables'
+import { isShallowEqual, type Value } from '../../kernel/state'
+import { CameraFactory, type CameraModel } from '../../map_sdk/factories/camera_factory'
+import { CommonOverlaysFactory } from '../../map_sdk/factories/common_overlays_factory'
+import { HeatMapFactory } from '../../map_sdk/factories/heat_map_factory'
+import { LocationFactory } from '../../map_sdk/factories/location_factory'
+import { MonthlySatelliteOverlayFactory } from '../../map_sdk/factories/monthly_satellite_overlay_factory'
+import { WeatherOverlayFactory } from '../../map_sdk/factories/weather_overlay_factory'
+import type { MapController } from '../../map_sdk/map_controller'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { deviceTypeOf } from '../../models/camera/device_kind'
+import { isSameAs, metersBetween } from '../../models/location_coordinates'
+import type { MeasurementUnit } from '../../models/view_choices'
+import { type CameraMapBloc, type CompassState, isPlaced, placeOf } from './camera_map_bloc'
+import { cardHeight } from './card_height'
+import type { HeatMapState } from './heat_map_bloc'
+import { type MapLayers, weatherTypes } from './map_layers'
+
+const closeZoom = 15
+/** In compass mode the user stands this far above the foot of the map, over the dial. */
+const walkerPx = 354
+
+/** Devices further from the first than this don't belong to the same piece of land. */
+const landMeters = 5000
+
+/** Draws on an open map what the state of its page says. Nobody else touches the map, so the two can't disagree. */
+export class MapScene {
+  readonly #opened = new Disposables()
+
+  constructor(
+    private readonly map: MapController,
+    private readonly bloc: CameraMapBloc,
+    private readonly location: Pick<LocationUseCase, 'location' | 'follow'>,
+    heatMap: Value<HeatMapState>,
+  ) {
+    const { state } = bloc
+    if (bloc.lastView) map.view.moveCamera({ point: bloc.lastView.center, zoom: bloc.lastView.zoom })
+    else this.#opened.add(this.#arrive())
+    // One of the two: until there is something to count, the pins stay.
+    const counted = part(heatMap, 'data')
+    this.#follow(counted, data => map.getFeature(HeatMapFactory)?.setHeatMaps(data ?? []))
+    this.#follow(combineLatest([part(state, 'cameras'), counted]), ([cameras, data]) =>
+      this.#showCameras(data ? [] : cameras),
+    )
+    this.#follow(part(state, 'selectedId').pipe(startWith(undefined), pairwise()), ([former, id]) =>
+      this.#select(id, former),
+    )
+    this.#follow(part(state, 'compass').pipe(startWith('none' as const), pairwise()), ([former, compass]) =>
+      this.#stand(former, compass),
+    )
+    this.#follow(location.location, position => {
+      map.getFeature(LocationFactory)?.setLocation(position)
+      // Also on a phone whose compass doesn't turn the map.
+      if (position && state.value.compass === 'compass') map.view.moveCamera({ point: position })
+    })
+    const precision = part(state, 'compass').pipe(
+      mapTo(compass => (compass === 'compass' ? 'exact' : 'nearby')),
+      distinctUntilChanged(),
+    )
+    this.#follow(precision.pipe(switchMap(precision => location.follow(precision))), () => {})
+    this.#follow(state, ({ compass, hasRuler }) => {
+      const isCovered = compass === 'compass' && hasRuler
+      map.ornaments.next({ ...map.ornaments.value, compass: isCovered ? undefined : { top: 16, right: 16 } })
+    })
+    this.#follow(map.view.cameraState, camera => bloc.moved(camera))
+    const pins = map.getFeature(CameraFactory)
+    if (pins) pins.onCameraTap = ({ id }) => state.value.compass !== 'compass' && bloc.toggle(id)
+    map.onMapTap = () => bloc.select(undefined)
+  }
+
+  #follow<T>(source: Pick<Observable<T>, 'subscribe'>, draw: (value: T) => void): void {
+    this.#opened.add(source.subscribe(draw))
+  }
+
+  /** The first look is at the user's own land, unless they have gone elsewhere before anything was known of it. */
+  #arrive() {
+    const { view } = this.map
+    const start = view.cameraState.value.center
+    const devices = part(this.bloc.state, 'cameras').pipe(mapTo(cameras => cameras.map(placeOf).filter(isPlaced)))
+    const user = this.location.location.pipe(mapTo(position => (position ? [position] : [])))
+    return merge(user, devices)
+      .pipe(
+        filter(places => places.length > 0),
+        take(1),
+      )
+      .subscribe(places => {
+        const hasMoved = !isSameAs(view.cameraState.value.center, start, 5)
+        const [home] = places
+        if (hasMoved || !home || this.bloc.state.value.selectedId) return
+        const near = places.filter(place => metersBetween(home, place) < landMeters)
+        view.fitToPoints(near, 72)
+        view.moveCamera({ zoom: Math.min(closeZoom, view.cameraState.value.zoom) })
+      })
+  }
+
+  #showCameras(cameras: readonly AppCameraModel[]): void {
+    const pins = this.map.getFeature(CameraFactory)
+    const former = pins?.selected
+    pins?.setCameras(cameras.map(toMapCamera))
+    const present = pins?.selected
+    if (former && present && !isSameAs(former, present, 6)) this.#select(present.id, undefined)
+  }
+
+  #select(id: string | undefined, former: string | undefined): void {
+    const { view } = this.map
+    const pins = this.map.getFeature(CameraFactory)
+    const left = pins?.selected
+    pins?.select(id)
+    const point = pins?.selected
+    if (point) {
+      const zoom = Math.max(view.cameraState.value.zoom, closeZoom)
+      view.moveCamera({ point, zoom, bottomPadding: cardHeight(), isAnimated: true })
+    } else if (former !== undefined) {
+      // Who has moved the map since keeps it as it is.
+      const isStill = left && isSameAs(left, view.cameraState.value.center, 5)
+      const middle = view.pointAt({ x: view.size.width / 2, y: view.size.height / 2 })
+      view.moveCamera({ point: isStill ? left : middle, bottomPadding: 0, isAnimated: isStill === true })
+    }
+  }
+
+  #stand(former: CompassState, present: CompassState): void {
+    const { view, compassFollow } = this.map
+    const point = this.location.location.value
+    if (former === 'none' && present === 'currentLocation' && point) view.moveCamera({ point, zoom: closeZoom })
+    const isTurning = present === 'compass'
+    if (isTurning === (former === 'compass')) return
+    view.setGestures({ rotate: !isTurning, scroll: !isTurning, tilt: !isTurning })
+    if (isTurning) {
+      const currentPosition = point ?? view.cameraState.value.center
+      view.moveCamera({ point: currentPosition, topPadding: Math.max(0, view.size.height - walkerPx) })
+      compassFollow.start({ currentPosition, getCurrentPosition: async () => this.location.location.value })
+    } else {
+      compassFollow.stop()
+      view.moveCamera({ topPadding: 0, bearing: 0 })
+    }
+  }
+
+  dispose(): void {
+    this.bloc.lastView = this.map.view.cameraState.value
+    this.#opened.dispose()
+  }
+}
+
+/** Keeps what lies under everything else in step with what the drawer says. */
+export function drawLayers(map: MapController, layers: Value<MapLayers>, unit: Value<MeasurementUnit>): Disposables {
+  const opened = new Disposables()
+  opened.add(part(layers, 'style').subscribe(style => style !== map.style && void map.applyStyle(style)))
+  const months = map.getFeature(MonthlySatelliteOverlayFactory)
+  opened.add(
+    layers.subscribe(({ style, month }) => (style === 'monthlySatellite' ? months?.setMonth(month) : months?.hide())),
+  )
+  opened.add(
+    combineLatest([part(layers, 'hasContours'), unit.pipe()]).subscribe(([hasContours, unit]) => {
+      for (const each of ['imperial', 'metric'])
+        map.getFeature(CommonOverlaysFactory, each)?.setShown(hasContours && unit === each)
+    }),
+  )
+  opened.add(unit.subscribe(scaleBar => map.ornaments.next({ ...map.ornaments.value, scaleBar })))
+  const weather = map.getFeature(WeatherOverlayFactory)
+  opened.add(
+    part(layers, 'weather').subscribe(types =>
+      types.length > 0 ? weather?.setWeather(types.map(type => weatherTypes[type])) : weather?.hide(),
+    ),
+  )
+  return opened
+}
+
+const part = <T, K extends keyof T>(source: Value<T>, key: K): Observable<T[K]> =>
+  source.pipe(
+    mapTo(value => value[key]),
+    distinctUntilChanged<T[K]>(isShallowEqual),
+  )
+
+function toMapCamera(camera: AppCameraModel): CameraModel {
+  const type = deviceTypeOf(camera.model)
+  return {
+    id: camera.id,
+    ...placeOf(camera),
+    deviceType: type === 'weatherStation' ? 'rws' : type,
+    angle: type === 'camera' ? camera.rotateAngle : undefined,
+  }
+}

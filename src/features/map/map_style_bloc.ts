@@ -1,0 +1,83 @@
+import { BehaviorSubject, distinctUntilChanged, map, type Subscription } from 'rxjs'
+import * as z from 'zod/mini'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { inHome } from '../../kernel/scope'
+import type { Value } from '../../kernel/state'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { Choices, userChoice } from '../../storage/choices'
+import {
+  latestSatelliteMonth,
+  type MapLayers,
+  type MapStyle,
+  type MapWeatherType,
+  mapStyles,
+  withContours,
+  withoutPlan,
+  withStyle,
+  withWeather,
+} from './map_layers'
+
+const mapStyle = userChoice('mapStyle', z.enum(mapStyles), 'satellite')
+
+/** The map's style and what lies over it. The style is there again at the next start. */
+export class MapStyleBloc {
+  static readonly provided = inHome(get => new MapStyleBloc(get(Choices), get(LocalCamerasUseCase)))
+
+  readonly #layers: BehaviorSubject<MapLayers>
+  readonly layers: Value<MapLayers>
+  readonly #hasPlan = new BehaviorSubject<boolean>(false)
+  /** Land, contours and weather are for who has one. */
+  readonly hasPlan: Value<boolean> = this.#hasPlan
+  readonly #plans: Subscription
+
+  /** Given a style, it is for one page alone and remembers nothing. */
+  constructor(
+    private readonly choices: Pick<Choices, 'of' | 'set'>,
+    { cameras }: Pick<LocalCamerasUseCase, 'cameras'>,
+    private readonly ownStyle?: MapStyle,
+  ) {
+    const style = ownStyle ?? choices.of(mapStyle).value
+    this.#layers = new BehaviorSubject<MapLayers>({
+      style,
+      month: latestSatelliteMonth(),
+      hasContours: false,
+      weather: [],
+    })
+    this.layers = this.#layers
+    this.#plans = cameras.records.pipe(map(hasPlan), distinctUntilChanged()).subscribe(hasPlan => {
+      this.#hasPlan.next(hasPlan === true)
+      // Until all plans are known there may still be one.
+      if (hasPlan === false) this.#change(withoutPlan(this.#layers.value))
+    })
+  }
+
+  selectStyle(style: MapStyle): void {
+    this.#change(withStyle(this.#layers.value, style))
+  }
+
+  selectMonth(month: Temporal.PlainYearMonth): void {
+    this.#change({ ...this.#layers.value, month })
+  }
+
+  setContours(hasContours: boolean): void {
+    this.#change(withContours(this.#layers.value, hasContours))
+  }
+
+  setWeather(type: MapWeatherType, isOn: boolean): void {
+    this.#change(withWeather(this.#layers.value, type, isOn))
+  }
+
+  #change(layers: MapLayers): void {
+    if (!this.ownStyle && layers.style !== this.choices.of(mapStyle).value) this.choices.set(mapStyle, layers.style)
+    this.#layers.next(layers)
+  }
+
+  dispose(): void {
+    this.#plans.unsubscribe()
+  }
+}
+
+function hasPlan(cameras: readonly AppCameraModel[] | undefined): boolean | undefined {
+  if (cameras?.some(({ hasSubscription }) => hasSubscription)) return true
+  return cameras?.every(({ isPlanKnown, isForeign }) => isPlanKnown || isForeign) ? false : undefined
+}

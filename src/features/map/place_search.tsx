@@ -1,0 +1,106 @@
+import { ChevronRight, X } from 'lucide-react'
+import { useEffect, useRef } from 'react'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import type { PlaceSuggestion } from '../../cloud/operations/place_search'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { commonTexts } from '../../kernel/common_texts'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance, useOwn } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import type { MapController } from '../../map_sdk/map_controller'
+import text from '../../theme/text.module.css'
+import { TextField } from '../../widgets/fields/text_field'
+import { Icon } from '../../widgets/icons/icon'
+import { Button, IconButton } from '../../widgets/touch/button'
+import { Ring } from '../../widgets/touch/ring'
+import { mapTexts as texts } from './map_texts'
+import styles from './place_search.module.css'
+import { PlaceSearchBloc, type PlaceSearchState } from './place_search_bloc'
+
+const foundZoom = 15
+
+/** Takes the map to a place that the user types, by its name or its coordinates. */
+export function PlaceSearch({ map }: { readonly map: MapController }) {
+  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useOwn(get => new PlaceSearchBloc(get(CloudProvider), () => map.view.cameraState.value.center))
+  const typed = useValue(bloc.text)
+  const field = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    const going = bloc.found.subscribe(point => {
+      field.current?.blur()
+      map.view.moveCamera({ point, zoom: foundZoom })
+    })
+    return () => going.unsubscribe()
+  }, [bloc, map])
+  const clear = () => {
+    analytics.track('Edit Device Location_Search_Clear')
+    bloc.type('')
+    field.current?.focus()
+  }
+  return (
+    <search className={styles.card}>
+      <TextField
+        ref={field}
+        label={texts.searchPlace}
+        value={typed}
+        hasHelp={false}
+        enterKeyHint="search"
+        autoComplete="off"
+        onValue={value => bloc.type(value)}
+        onFocus={() => analytics.track('Edit Device Location_Search')}
+        end={typed !== '' && <IconButton icon={X} aria-label={texts.clearSearch} onClick={clear} />}
+      />
+      <Results bloc={bloc} state={useValue(bloc.state)} />
+    </search>
+  )
+}
+
+function Results({ bloc, state }: { readonly bloc: PlaceSearchBloc; readonly state: PlaceSearchState }) {
+  const feedback = useInstance(Feedback)
+  const choose = (place: PlaceSuggestion) =>
+    bloc.choosePlace(place).catch(() => feedback.showMessage(texts.placeNotFound, { type: 'error' }))
+  if (state.kind === 'nothing') return null
+  if (state.kind === 'loading') {
+    return (
+      <p className={styles.line} role="status">
+        <Ring /> {texts.searching}
+      </p>
+    )
+  }
+  if (state.kind === 'failed') {
+    return (
+      <div className={styles.line} role="alert">
+        <span>{texts.searchFailed}</span>
+        <Button onClick={() => bloc.retry()}>{commonTexts.actionTryAgain}</Button>
+      </div>
+    )
+  }
+  if (state.kind === 'coordinates') {
+    const { typed } = state
+    if (typed.kind !== 'valid')
+      return <p className={styles.line}>{typed.kind === 'invalid' ? texts.invalidCoordinates : texts.coordinateHint}</p>
+    return <Place name={texts.goTo(bloc.text.value.trim())} onChoose={() => bloc.chooseCoordinates(typed.point)} />
+  }
+  if (state.places.length === 0) return <p className={styles.line}>{texts.noResultFound(state.text)}</p>
+  return state.places.map(place => (
+    <Place key={place.id} name={place.name} where={place.where} onChoose={() => void choose(place)} />
+  ))
+}
+
+interface PlaceProps {
+  readonly name: string
+  readonly where?: string
+  readonly onChoose: () => void
+}
+
+function Place({ name, where, onChoose }: PlaceProps) {
+  return (
+    <button type="button" className={styles.place} onClick={onChoose}>
+      <span>
+        <span className={text.bodyLarge}>{name}</span>
+        {where && <span className={text.bodyMedium}>{where}</span>}
+      </span>
+      <Icon of={ChevronRight} />
+    </button>
+  )
+}

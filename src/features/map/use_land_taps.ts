@@ -1,0 +1,38 @@
+import { lazy, useCallback } from 'react'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import { HuntingLandsStyleFactory, PublicLandsStyleFactory } from '../../map_sdk/factories/land_style_factory'
+import { PrivateLandsStyleFactory } from '../../map_sdk/factories/private_lands_style_factory'
+import type { MapController } from '../../map_sdk/map_controller'
+import { CameraMapBloc } from './camera_map_bloc'
+import { askLand, type LandSummary } from './land_summary'
+import { mapTexts as texts } from './map_texts'
+
+const LandSheet = lazy(() => import('./land_sheet'))
+
+/** On a map of the land, a tap tells whose it is and what is allowed there. */
+export function useLandTaps(): (map: MapController) => void {
+  const feedback = useInstance(Feedback)
+  const bloc = useInstance(CameraMapBloc)
+  return useCallback(
+    map => {
+      const show = async (title: string, load: () => Promise<readonly LandSummary[]>) => {
+        bloc.select(undefined)
+        await feedback.sheet(LandSheet, { title, load })
+      }
+      const hunting = map.getFeature(HuntingLandsStyleFactory)
+      if (hunting) hunting.onLandTap = point => void show(texts.land.hunting, () => askLand.hunting(hunting, point))
+      const publicLand = map.getFeature(PublicLandsStyleFactory)
+      if (publicLand)
+        publicLand.onLandTap = point => void show(texts.land.public, () => askLand.public(publicLand, point))
+      const parcels = map.getFeature(PrivateLandsStyleFactory)
+      if (parcels) {
+        parcels.onLandTap = async point => {
+          await show(texts.land.private, () => askLand.private(parcels, point))
+          parcels.clearSelection()
+        }
+      }
+    },
+    [feedback, bloc],
+  )
+}
