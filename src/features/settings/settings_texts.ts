@@ -90,7 +90,7 @@ export const settingsTexts = defineTexts({
   falseTriggerHint: 'The camera looks at each photo before it sends it.',
 
   onDemand: 'Quick connect',
-  onDemandHint: 'Take photos and watch live from here. Uses more battery.',
+  onDemandHint: 'Ask for photos from here whenever you like. Uses more battery.',
   onDemandHintFeeder: 'Feed from here whenever you like. Uses more battery.',
   onDemandQuestion: 'Turn on quick connect?',
   onDemandMessage: (device: string) => `The ${device} stays reachable all the time. Its battery runs down sooner.`,
