@@ -23,6 +23,12 @@ export const cloud = {
   setFlag: (key: string, isOn: boolean) => control('PUT', `flags/${key}`, isOn),
   /** Ends what was given out so far: `access`, `refresh` or `media` tokens, or signed `link`s. */
   expire: (kind: 'access' | 'refresh' | 'media' | 'link') => control('POST', `expire/${kind}`),
+  /** Milliseconds that a device takes for one step. */
+  setPace: (paceMs: number) => control('PUT', 'pace', paceMs),
+  /** What a device reports from now on, by the cloud's words. */
+  letReport: (device: string, events: readonly string[]) =>
+    control('PUT', `devices/${encodeURIComponent(device)}/reports`, events),
+  runOutOfPhotos: (device: string) => control('POST', `devices/${encodeURIComponent(device)}/low-photos`),
   setOldestAppVersion: (version: string) => control('PUT', 'oldest-app-version', version),
   /** Devices that take no settings from now on, by their names. */
   refuseSettings: (names: readonly string[]) => control('PUT', 'refusing-devices', names),

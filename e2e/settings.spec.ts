@@ -4,15 +4,16 @@ import { accounts, cloud, expect, signIn, test } from './app'
 const list = (page: Page) => page.getByTestId('camerasPage-list-container')
 
 async function openSettings(page: Page, name: string): Promise<void> {
-  const entry = page.getByTestId(`deviceList_settings|${name}`)
+  const unfold = page.getByTestId(`deviceList_expand|${name}`)
   await list(page).locator('article').first().waitFor()
   // Only the cards near the screen are in the page.
   await expect(async () => {
-    if (await entry.count()) return
+    if (await unfold.count()) return
     await list(page).evaluate(scroller => scroller.scrollBy(0, 500))
-    expect(await entry.count()).toBe(1)
+    expect(await unfold.count()).toBe(1)
   }).toPass({ intervals: [50] })
-  await entry.tap()
+  await unfold.tap()
+  await page.getByTestId(`deviceList_settings|${name}`).tap()
   await expect(page.getByTestId('settings_device_name')).toBeVisible()
 }
 

@@ -116,15 +116,16 @@ describe('the gallery', () => {
 
 it('keeps what a family remembers to itself, until a reset', async () => {
   const neighbour = await startCloud()
-  const flagsOf = async ({ url }: { url: string }) => {
+  const hasFlag = async ({ url }: { url: string }) => {
     const answer = await fetch(`${url}/flags/api/v1/flags/`, { headers: { 'X-Environment-Key': 'any' } })
-    return ((await answer.json()) as { feature: { name: string } }[]).map(({ feature }) => feature.name)
+    return ((await answer.json()) as { feature: { name: string } }[]).some(
+      ({ feature }) => feature.name === 'deer_profile',
+    )
   }
-  const atFirst = await flagsOf(cloud)
   await control('PUT', 'flags/deer_profile', true)
-  expect([await flagsOf(cloud), await flagsOf(neighbour)]).toEqual([[...atFirst, 'deer_profile'], atFirst])
+  expect([await hasFlag(cloud), await hasFlag(neighbour)]).toEqual([true, false])
   await control('POST', 'reset')
-  expect(await flagsOf(cloud)).toEqual(atFirst)
+  expect(await hasFlag(cloud)).toBe(false)
   neighbour.stop()
 })
 

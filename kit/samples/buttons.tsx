@@ -1,5 +1,7 @@
 import { Camera, Heart, Trash2 } from 'lucide-react'
+import { Icon } from '../../src/widgets/icons/icon'
 import { Button, IconButton } from '../../src/widgets/touch/button'
+import { DotWidget } from '../../src/widgets/touch/dot_widget'
 import { State } from '../state'
 
 export const title = 'Buttons'
@@ -30,6 +32,9 @@ export default function Buttons() {
           <IconButton icon={Heart} aria-label="Favourite" />
           <IconButton icon={Heart} isFilled aria-label="Favourite" />
           <IconButton icon={Heart} disabled aria-label="Favourite" />
+          <DotWidget isShown label="something new">
+            <Icon of={Heart} />
+          </DotWidget>
         </div>
       </State>
     </>

@@ -42,7 +42,7 @@ const events = [
   'EmptyFeedLevel',
   'FeederMotorJam',
 ]
-const eventsToSee = ['UpdatedFW', 'NewPhotos']
+const eventsToSee = ['UpdatedFW', 'NewPhotos', 'SdCardNotWritable', 'SdCardNotMounted']
 
 export default forUsers({
   'POST /api/v2/device-management/devices': call => {
@@ -88,9 +88,11 @@ export default forUsers({
   },
   'PATCH /api/v1/device-management/devices/firmware/update': call => {
     for (const device of devicesNamed(call, call.body as string[])) {
+      device.reports.add('PendingFW')
       call.cloud.later(() => {
         device.firmware = device.model.newestFirmware
-      }, 4)
+        device.reports.delete('PendingFW')
+      }, 20)
     }
     return ok()
   },
@@ -98,6 +100,7 @@ export default forUsers({
     const device = deviceOf(call)
     call.cloud.later(() => {
       device.sdCardFreeSpace = 100
+      device.reports.delete('SdCardNotWritable')
     }, 2)
     return ok()
   },

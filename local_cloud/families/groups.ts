@@ -46,7 +46,9 @@ export default forUsers({
     const order = (call.body as { devicePhysicalId: string; orderId: number }[]).toSorted(
       (one, other) => one.orderId - other.orderId,
     )
-    groupOf(call).devices = order.map(({ devicePhysicalId }) => devicePhysicalId)
+    const named = order.map(({ devicePhysicalId }) => devicePhysicalId)
+    const group = groupOf(call)
+    group.devices = [...named, ...group.devices.filter(key => !named.includes(key))]
     return ok()
   },
 })

@@ -27,6 +27,7 @@ function admit(call: Call): void {
 function fileOf({ pictures }: Scene, variant: string, file: string): string | undefined {
   const zone = Number(/_(\d)\./.exec(file)?.[1])
   const picture = pictures[zone - 1]
+  if (file.endsWith('.avi')) return picture?.file.replace('.webm', '.avi')
   if (variant === 'thumbnail') return picture?.thumb
   if (variant === 'colorized') return picture?.kind === 'photo' ? picture.colorized : undefined
   return picture?.kind === 'video' && file.endsWith('.jpg') ? picture.poster : picture?.file

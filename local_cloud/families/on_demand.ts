@@ -19,17 +19,20 @@ export default forUsers({
       device.onDemandState = state
     }
     become(kind === 'video' ? 'VideoRequested' : 'PhotoRequested')()
+    // A camera sleeps most of the time, and a weak line takes its own.
+    const [isAwakeAt, hasSentAt, isReadyAt] = [5, 12, 26]
     if (device.traits.has('no signal') || device.traits.has('silent for weeks')) {
-      cloud.later(become('PhotoRequestTimeout'), 4)
+      cloud.later(become('PhotoRequestTimeout'), hasSentAt)
+      cloud.later(become('CameraDisconnected'), isReadyAt)
       return ok()
     }
-    cloud.later(become('PhotoRequestConfirmed'))
+    cloud.later(become('PhotoRequestConfirmed'), isAwakeAt)
     cloud.later(() => {
       deliver(cloud.world, device, kind)
       device.onDemandState = 'PhotoUploaded'
-    }, 3)
+    }, hasSentAt)
     // Long enough for an app that asks every ten seconds.
-    cloud.later(become('OnDemandEnabled'), 12)
+    cloud.later(become('OnDemandEnabled'), isReadyAt)
     return ok()
   },
 })

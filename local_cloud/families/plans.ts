@@ -28,7 +28,6 @@ export default forUsers({
     if (!plan) throw new Refusal(404, 'SubscriptionNotFound')
     return ok(plan)
   },
-  'GET /api/v2/subscription-management/camera-subscriptions/low-number-of-remaining-photos': () => ok(),
   'GET /api/v1/user-management/user/cards': () => ok([]),
   'GET /api/v1/user-management/user/check-payment-status': call => {
     const unpaid = devicesNamed(call).filter(

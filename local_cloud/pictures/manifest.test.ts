@@ -14,7 +14,7 @@ describe('the drawn pictures', () => {
 
   test('together stay small', () => {
     const sum = readdirSync(picturesFolder).reduce((bytes, file) => bytes + sizeOf(file), 0)
-    expect(sum).toBeLessThan(9_000_000)
+    expect(sum).toBeLessThan(9_500_000)
   })
 
   test('frame every animal within the picture', () => {

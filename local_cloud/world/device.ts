@@ -39,6 +39,8 @@ export interface Device {
   sdCardFreeSpace: number
   onDemandState: string
   newPhotos: number
+  /** Events that don't follow from anything else here. */
+  readonly reports: Set<string>
   feeder: { state: string; lastFeedStatus: string; feedLevel: number }
 }
 
@@ -88,6 +90,7 @@ function makeDevice(row: Row, place: Place, id: number, estate: Omit<Estate, 'pl
     sdCardFreeSpace: traits.has('full card') ? 1 : traits.has('nearly full card') ? 8 : Math.floor(35 + random() * 60),
     onDemandState: traits.has('on demand off') ? 'Off' : isSilent ? 'CameraDisconnected' : 'OnDemandEnabled',
     newPhotos: traits.has('busy') ? 1 + Math.floor(random() * 6) : 0,
+    reports: new Set(),
     feeder: {
       state: traits.has('no signal') ? 'Disconnected' : 'Connected',
       lastFeedStatus: traits.has('motor jammed') ? 'Failed' : 'Success',
@@ -227,9 +230,9 @@ export const healthOf = (device: Device) => ({
 
 /** What the app marks a device for. */
 export function eventsOf(device: Device): string[] {
-  const { traits, battery, sdCardFreeSpace, firmware, model, newPhotos, plan } = device
+  const { traits, battery, sdCardFreeSpace, firmware, model, newPhotos, plan, reports } = device
   const events: readonly (readonly [string, boolean])[] = [
-    ['NewFWForFOTA', firmware !== model.newestFirmware],
+    ['NewFWForFOTA', firmware !== model.newestFirmware && !reports.has('PendingFW')],
     ['RedOnBattery', battery < 15],
     ['SdCardFull95Percent', sdCardFreeSpace <= 5],
     ['SdCardAlmostFull', sdCardFreeSpace > 5 && sdCardFreeSpace <= 10],
@@ -239,7 +242,7 @@ export function eventsOf(device: Device): string[] {
     ['EmptyFeedLevel', model.code === '527' && device.feeder.feedLevel === 0],
     ['FeederMotorJam', traits.has('motor jammed')],
   ]
-  return events.filter(([, isActive]) => isActive).map(([event]) => event)
+  return [...events.filter(([, isActive]) => isActive).map(([event]) => event), ...reports]
 }
 
 export const onboardDateToJson = ({ onboardedAt, timezone }: Device) => isoIn(timezone, onboardedAt)

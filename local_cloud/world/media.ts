@@ -21,6 +21,8 @@ export interface Media {
   tags: readonly string[]
   isColorized: boolean
   isTrashed: boolean
+  /** How far the measuring of the buck's antlers is, once somebody has asked for it. */
+  buckScoring?: 'InProgress' | 'Completed'
   changedAt?: number
 }
 

@@ -2,7 +2,7 @@ import type { Box } from '../pictures/manifest'
 import { dayMs, isoIn } from './clock'
 import { deviceReference } from './device'
 import { type Media, uploadedAt } from './media'
-import { type Scene, tagNames } from './scenes'
+import { tagNames } from './scenes'
 import type { User } from './user'
 
 /** Makes an address of a path on the media host. */
@@ -40,19 +40,38 @@ const directions = [
   'North_NorthWest',
 ]
 
-/** The zone that was set off, and those whose pictures belong to the item. */
-function zonesOf({ type, device, takenAt }: Media): { pirZone: number | null; zones: readonly number[] } {
-  if (type === 'Panoramic360') return { pirZone: 1 + (takenAt % 6), zones: [1, 2, 3, 4, 5, 6] }
-  if (type !== 'Panoramic180') return { pirZone: null, zones: [1] }
-  if (device.model.code === '528') return { pirZone: 1 + (takenAt % 3), zones: [1, 2, 3] }
-  const pirZone = 1 + (takenAt % 6)
-  return { pirZone, zones: [-1, 0, 1].map(beside => ((pirZone + beside + 5) % 6) + 1) }
+interface Around {
+  /** The zone that was set off: there is something to see. */
+  readonly pirZone: number | null
+  /** Those whose pictures belong to the item, from left to right. */
+  readonly zones: readonly number[]
+  /** Which part of the scene a zone sees, from 1. */
+  readonly partOf: (zone: number) => number
+}
+
+const sixthOf = (number: number) => ((number + 5) % 6) + 1
+
+function aroundOf({ type, device, takenAt, scene }: Media): Around {
+  if (type !== 'Panoramic180' && type !== 'Panoramic360') return { pirZone: null, zones: [1], partOf: () => 1 }
+  const busiest =
+    1 +
+    Math.max(
+      0,
+      scene.pictures.findIndex(({ subjects }) => subjects.length > 0),
+    )
+  if (type === 'Panoramic360') return { pirZone: busiest, zones: [1, 2, 3, 4, 5, 6], partOf: zone => zone }
+  const pirZone = device.model.code === '528' ? 2 : 1 + (takenAt % 6)
+  return {
+    pirZone,
+    zones: [-1, 0, 1].map(beside => sixthOf(pirZone + beside)),
+    partOf: zone => sixthOf(zone - pirZone + busiest + 6),
+  }
 }
 
 export function mediaToJson(media: Media, user: User, link: Link) {
   const { device, scene, guid, takenAt, type, hqStatus } = media
-  const { pirZone, zones } = zonesOf(media)
-  const urls = (variant: Variant) => zones.map(zone => link(pathOf(media, variant, zone)))
+  const { pirZone, zones, partOf } = aroundOf(media)
+  const urls = (variant: Variant) => zones.map(zone => link(pathOf(media, variant, partOf(zone))))
   const imageUrls = urls('image')
   const thumbnailUrls = urls('thumbnail')
   const hqImageUrls = hqStatus === 'Completed' ? urls('hq') : []
@@ -89,19 +108,26 @@ export function mediaToJson(media: Media, user: User, link: Link) {
     hqImageUrls,
     colorizedImageUrls,
     lastUpdatedTime: iso(media.changedAt ?? uploadedAt(media)),
-    fileExtension: type === 'CameraVideo' ? extensionOf(scene) : 'jpg',
+    fileExtension: type === 'CameraVideo' ? extensionOf(media) : 'jpg',
     is4KSupported: device.model.typeName.includes('4K'),
     isGrayscale: scene.isNight,
   }
 }
 
 /** The number after the file name's underscore tells the app which part of a panorama it is. */
-export function pathOf({ guid, device, scene, type }: Media, variant: Variant, zone = 1): string {
+export function pathOf(media: Media, variant: Variant, part = 1): string {
+  const { guid, device, scene, type } = media
   const isVideo = variant === 'hq' ? scene.kind === 'video' : variant === 'image' && type === 'CameraVideo'
-  return `media/${device.id}/${scene.name}/${variant}/${guid}_${zone}.${isVideo ? extensionOf(scene) : 'jpg'}`
+  return `media/${device.id}/${scene.name}/${variant}/${guid}_${part}.${isVideo ? extensionOf(media) : 'jpg'}`
 }
 
-const extensionOf = ({ pictures: [picture] }: Scene) => picture?.file.split('.').at(-1) ?? ''
+/** There from the oldest cameras too, which film in a way that browsers don't know. */
+const filmedOldStyle = 'trail_video_01'
+
+function extensionOf({ scene: { name, pictures }, device, type }: Media): string {
+  if (name === filmedOldStyle && type === 'CameraVideo' && device.model.code.startsWith('3')) return 'avi'
+  return pictures[0]?.file.split('.').at(-1) ?? ''
+}
 
 const directionAt = (angle: number) => directions[Math.round((angle % 360) / 22.5) % 16]
 
@@ -119,14 +145,15 @@ export function boxesOf(media: Media) {
     (box.x + box.width) * width,
     (box.y + box.height) * height,
   ]
-  return zonesOf(media).zones.flatMap(zone =>
-    (scene.pictures[zone - 1]?.subjects ?? []).flatMap(({ animal, each }) =>
+  const { zones, partOf } = aroundOf(media)
+  return zones.flatMap(zone =>
+    (scene.pictures[partOf(zone) - 1]?.subjects ?? []).flatMap(({ animal, each }) =>
       each.map(box => ({
         coordinates: corners(box).map(Math.round),
         tag: { imageGuid: guid, tagId: scene.tags.indexOf(tagNames[animal]) + 1, name: tagNames[animal] },
         imageZone: zone,
         recognitionProducer: 1,
-        scoreRecognitionStatus: 'NotApplicable',
+        scoreRecognitionStatus: (animal === 'whiteTailBuck' && media.buckScoring) || 'NotApplicable',
       })),
     ),
   )

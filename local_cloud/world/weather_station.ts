@@ -16,7 +16,7 @@ export function stationToJson(device: Device) {
     externalBatteryLevel: 90,
     externalBatteryLevelBar: 'Bar_4',
     summary: pressureTendency === 'Falling' ? 'Mostly cloudy' : 'Clear',
-    icon: pressureTendency === 'Falling' ? 'mostlycloudy' : 'clear',
+    icon: pressureTendency === 'Falling' ? 'mcloudy.png' : 'clear.png',
     temperature: Math.round((38 + sun * 17) * 10) / 10,
     temperatureHigh: 55.4,
     temperatureLow: 36.9,

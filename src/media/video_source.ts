@@ -54,6 +54,19 @@ export class VideoSource {
     }
   }
 
+  /** Whether the host hands it out. When it doesn't play all the same, the browser doesn't know its kind. */
+  async isThere(url: string): Promise<boolean> {
+    const source = this.#fullAddress(url)
+    if (!source.startsWith('http')) return false
+    try {
+      const token = this.#needsToken(source) ? await this.#tokenFor({ source }) : undefined
+      const authorization = token && { authorization: `Bearer ${token}` }
+      return (await fetch(source, { headers: { range: 'bytes=0-0', ...authorization } })).ok
+    } catch {
+      return false
+    }
+  }
+
   #fullAddress(url: string): string {
     return toFullImageUrl(this.gatekeeper.isOn('cloudFrontShortenURL'), url)
   }

@@ -1,4 +1,5 @@
 import { type ReactNode, useCallback, useState } from 'react'
+import { OnDemandBloc } from '../../domain/devices/on_demand_bloc'
 import { camerasRoute } from '../../features/cameras/cameras_routes'
 import type { OpenPage } from '../../kernel/open_page'
 import { useBackHandler, useRouter } from '../../kernel/page_context'
@@ -14,6 +15,7 @@ import { homeTabs } from './home_tabs'
 export function binds(scope: Scope): void {
   scope.get(HomeBloc)
   scope.get(MediaTokenExpiryScheduler)
+  scope.get(OnDemandBloc)
 }
 
 const toTabPath = (pages: readonly OpenPage[]) => pages[1]?.path

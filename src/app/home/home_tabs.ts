@@ -6,7 +6,12 @@ import type { Router } from '../../kernel/router'
 import { defineTexts } from '../../kernel/texts'
 import type { IconShape } from '../../widgets/icons/icon'
 
-const texts = defineTexts({ cameras: 'Cameras', gallery: 'Gallery', account: 'Account' })
+export const homeTexts = defineTexts({
+  cameras: 'Cameras',
+  gallery: 'Gallery',
+  account: 'Account',
+  newPhotos: 'new photos',
+})
 
 export interface HomeTab {
   readonly path: string
@@ -23,14 +28,14 @@ export const homeTabs: readonly HomeTab[] = [
   {
     path: camerasRoute.path,
     mark: 'home_tab',
-    label: texts.cameras,
+    label: homeTexts.cameras,
     icon: LayoutGrid,
     open: router => router.navigate(camerasRoute),
   },
   {
     path: galleryRoute.path,
     mark: 'gallery_tab',
-    label: texts.gallery,
+    label: homeTexts.gallery,
     icon: Images,
     event: 'Gallery',
     open: router => router.navigate(galleryRoute),
@@ -38,7 +43,7 @@ export const homeTabs: readonly HomeTab[] = [
   {
     path: accountRoute.path,
     mark: 'profile_tab',
-    label: texts.account,
+    label: homeTexts.account,
     icon: CircleUserRound,
     event: 'Profile',
     open: router => router.navigate(accountRoute),

@@ -1,6 +1,5 @@
 import { BehaviorSubject, combineLatest } from 'rxjs'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { getGroups } from '../../cloud/operations/sharing'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
@@ -10,6 +9,7 @@ import { inHome } from '../../kernel/scope'
 import type { Loadable, Value } from '../../kernel/state'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { ChannelProvider } from '../../platform/channel_provider'
+import { bringGroups } from './cameras_group_use_case'
 import { CamerasUseCase } from './cameras_use_case'
 import { devicesTexts as texts } from './devices_texts'
 import { type GroupContainer, toContainer, withToggledGroup } from './group_container'
@@ -126,11 +126,8 @@ export class CamerasBloc {
 
   /** The devices are worth showing without them. */
   async #loadGroups(signal: AbortSignal): Promise<void> {
-    const answer = this.local.groups.ask()
     try {
-      const groups = await this.cloud.send(getGroups(), { signal })
-      const byId = new Map(groups.map(group => [String(group.id), group]))
-      if (!signal.aborted) answer.putAll([...byId.keys()], id => byId.get(id) as CameraGroupModel)
+      await bringGroups(this.cloud, this.local, signal)
     } catch (error) {
       if (!signal.aborted && !isCancelled(error))
         AppLogger.e('Failed to get group loader - Camera bloc - _loadGroups', error)

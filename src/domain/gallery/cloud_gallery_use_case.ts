@@ -1,4 +1,4 @@
-import { BehaviorSubject, Subject } from 'rxjs'
+import { BehaviorSubject, distinctUntilChanged, filter, map, type Observable, Subject } from 'rxjs'
 import * as z from 'zod/mini'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import type { Operation } from '../../cloud/operation'
@@ -61,6 +61,21 @@ export class CloudGalleryUseCase {
   /** Undefined until the user's cameras are known. Changes only when what items tell of them does. */
   get devices(): Value<Devices | undefined> {
     return this.#devices
+  }
+
+  /** How many photos the cameras have sent that the user hasn't seen, by camera; under no camera their sum. */
+  get newPhotoCounts(): Observable<ReadonlyMap<string | undefined, number>> {
+    return this.local.cameras.records.pipe(
+      map((cameras = []) =>
+        cameras.flatMap(({ id, newPhotoCounter: count }) => (count === undefined ? [] : { id, count })),
+      ),
+      filter(counts => counts.length > 0),
+      distinctUntilChanged((one, other) => sameValue(one, other)),
+      map(counts => {
+        const sum = counts.reduce((total, { count }) => total + count, 0)
+        return new Map([[undefined, sum], ...counts.map(({ id, count }) => [id, count] as const)])
+      }),
+    )
   }
 
   dispose(): void {
@@ -158,6 +173,10 @@ export class CloudGalleryUseCase {
     const found = await this.cloud.send(getImages(request, this.#version), { signal })
     if (found.length === 1 && found[0]?.imageGuid === item?.imageGuid) return
     throw new AppFailure('unexpected', 'The list has changed in the cloud')
+  }
+
+  async countListed(request: FilterRequestModel): Promise<number> {
+    return (await this.cloud.send(getMediaCount(request, { ignoreCache: true }))) ?? 0
   }
 
   /** Moves to the trash whatever the request would list. */

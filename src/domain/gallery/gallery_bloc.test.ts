@@ -261,7 +261,7 @@ it('keeps the next page’s failure apart from the list, and tries again', async
 it('shows the stored first page before the cloud answers, with free places for what has come since', async () => {
   await openGallery().refresh()
   await vi.waitFor(async () => expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(50))
-  firstPages.addNewImageCounts(new Map([[undefined, 3]]))
+  local.cameras.change('530_1', () => ({ newPhotoCounter: 3 }))
   let answer = () => {}
   cloud.gates.push(new Promise(resolve => (answer = resolve)))
   const gallery = openGallery()

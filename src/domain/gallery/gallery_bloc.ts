@@ -86,6 +86,7 @@ export class GalleryBloc {
     this.#filter = new BehaviorSubject(filter)
     this.#list = new GalleryList(cloud.devices)
     this.selection = new GallerySelection(this.#list)
+    this.#opened.add(cloud.newPhotoCounts.subscribe(counts => firstPages.addNewImageCounts(counts)))
     this.#opened.add(cloud.deleted.subscribe(guids => this.#drop(guids)))
     this.#opened.add(cloud.rearranged.subscribe(() => this.#upheavals++))
     this.#opened.add(cloud.devices.subscribe(devices => devices && this.#list.tellDevices(devices)))
@@ -125,6 +126,11 @@ export class GalleryBloc {
     // What the user has chosen must stay before their eyes.
     if (isUnderWay || this.selection.chosen.value) return
     if (!this.place || this.#isOutdated || ageMs(this.#loadedAt) > freshForMs) void this.refresh()
+  }
+
+  /** There is something new: whoever comes to look next must find it. */
+  expire(): void {
+    this.#loadedAt = Number.NEGATIVE_INFINITY
   }
 
   /** The user, who is at the gallery, has asked for it again. */
@@ -251,6 +257,11 @@ export class GalleryBloc {
       if (!signal.aborted) AppLogger.e(`Gallery: no details of ${imageGuid}`, error)
       return undefined
     }
+  }
+
+  /** Fresh copies take the places of the items that they belong to. */
+  replace(fresh: readonly GalleryItemModel[]): void {
+    this.#list.replace(fresh)
   }
 
   /** Shows at once, and is taken back when the cloud refuses. */

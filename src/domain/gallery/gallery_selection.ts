@@ -28,7 +28,10 @@ export const isAllowed = ({ device }: GalleryItemModel, permission: AppCameraPer
 /** How many that are, as far as the cloud's count is known. */
 export function countChosen(chosen: Chosen, items: readonly GalleryItemModel[], total: number | undefined): number {
   const picked = items.filter(item => isChosen(chosen, item)).length
-  return chosen.allUntil === undefined ? picked : Math.max(picked, (total ?? 0) - (items.length - picked))
+  if (chosen.allUntil === undefined) return picked
+  const loaded = new Set(items.map(item => item.imageGuid))
+  const leftOut = items.length - picked + [...chosen.others].filter(guid => !loaded.has(guid)).length
+  return Math.max(picked, (total ?? 0) - leftOut)
 }
 
 /** The media of a list that the user has chosen to do something with. */

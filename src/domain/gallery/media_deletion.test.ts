@@ -187,9 +187,24 @@ describe('all but some, while new photos arrive', () => {
     arrive(301)()
     cloud.before = { 0: arrive(302), 1: arrive(303) }
     await run(gallery).ended
+    expect(await deletion.countLeft(gallery)).toBe(0)
     const left = cloud.photos.map(guidOf).filter(guid => !/photo30[123]/.test(guid))
     expect(left).toEqual(wanted)
     expect(cloud.photos.length).toBeGreaterThan(kept + 1)
+  })
+
+  it.each([
+    ['few', 3],
+    ['many', 120],
+  ])('keeps %s also when the list was loaded anew meanwhile, without them', async (_, kept) => {
+    const gallery = await openWith(250)
+    gallery.selection.toggleAll()
+    const wanted = gallery.items.slice(100, 100 + kept).map(guidOf)
+    for (const item of gallery.items.slice(100, 100 + kept)) gallery.selection.toggle(item)
+    await gallery.refresh()
+    expect([gallery.items.length, gallery.selection.count]).toEqual([50, 300 - kept])
+    await run(gallery).ended
+    expect(cloud.photos.map(guidOf)).toEqual(wanted)
   })
 
   it('deletes nothing by its place when places have moved', async () => {

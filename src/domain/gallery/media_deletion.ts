@@ -1,4 +1,6 @@
+import { filter, firstValueFrom } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { inHome } from '../../kernel/scope'
 import { hasPermission } from '../../models/camera/access_rights'
@@ -49,12 +51,19 @@ export class MediaDeletion {
   /** Deletes what the user has chosen of a gallery. Fails with the first step that does; earlier ones stay done. */
   async deleteChosen(gallery: GalleryBloc, operation: ContinualOperation): Promise<void> {
     const { allUntil } = gallery.selection.chosen.value ?? {}
-    const chosen = gallery.selection.items
     if (allUntil !== undefined && gallery.paging.value !== 'complete') {
-      await this.#deleteAllBut(gallery, chosen, allUntil, operation)
+      await this.#deleteAllBut(gallery, allUntil, operation)
     } else {
-      await operation.inBatches(chosen, batch => this.#delete(batch, operation.signal))
+      await operation.inBatches(gallery.selection.items, batch => this.#delete(batch, operation.signal))
     }
+  }
+
+  /** How many of the chosen media the cloud still has. */
+  async countLeft({ selection, filter }: GalleryBloc): Promise<number> {
+    const { allUntil, others } = selection.chosen.value ?? {}
+    if (allUntil === undefined || !others) return selection.items.length
+    const request = { ...toFilterRequest(filter.value), endUploadedDate: allUntil }
+    return Math.max(0, (await this.cloud.countListed(request)) - others.size)
   }
 
   async #delete(items: readonly GalleryItemModel[], signal?: AbortSignal): Promise<void> {
@@ -67,26 +76,31 @@ export class MediaDeletion {
    * Most of what goes isn't loaded, so the cloud is told what to keep: by name, or, when there is more to keep than a
    * request can name, by its places at the list's start. What was uploaded since the list was loaded stays as well.
    */
-  async #deleteAllBut(
-    { items, filter }: GalleryBloc,
-    chosen: readonly GalleryItemModel[],
-    allUntil: string,
-    operation: ContinualOperation,
-  ): Promise<void> {
-    const allowed = withoutProtected(filter.value, [...(this.cloud.devices.value?.values() ?? [])])
-    if (!allowed) return
-    const isGoing = new Set(chosen)
-    const kept = items.filter(item => !isGoing.has(item) && !isLater(item, allUntil) && isAllowed(item, 'removePhoto'))
+  async #deleteAllBut(gallery: GalleryBloc, allUntil: string, operation: ContinualOperation): Promise<void> {
+    const allowed = withoutProtected(gallery.filter.value, [...(this.cloud.devices.value?.values() ?? [])])
+    if (!allowed) throw new AppFailure('unexpected', 'There is no camera whose photos may be deleted')
     const request = { ...toFilterRequest(allowed, { imageOrder: 'createdTime' }), endUploadedDate: allUntil }
     const { signal } = operation
+    const isMine = (item: GalleryItemModel) => isAllowed(item, 'removePhoto')
+    // The app's own list leaves out some cameras whose photos the gallery has.
+    const isNamed = (item: GalleryItemModel) => allowed === gallery.filter.value || item.device !== undefined
+    const isListed = (item: GalleryItemModel) => isMine(item) && isNamed(item) && !isLater(item, allUntil)
+    const findKept = () => {
+      const isGoing = new Set(gallery.selection.items)
+      return gallery.items.filter(item => !isGoing.has(item) && isListed(item))
+    }
     this.cards.outdate()
-    if (kept.length <= mostExceptions) {
-      await this.cloud.deleteListed({ ...request, exceptGuids: kept.map(item => item.imageGuid) }, signal)
-      this.cloud.deleted.next(new Set(chosen.filter(item => !isLater(item, allUntil)).map(item => item.imageGuid)))
-      const late = chosen.filter(item => isLater(item, allUntil))
-      await operation.inBatches(late, batch => this.#delete(batch, signal))
+    const named = new Set([...findKept().map(item => item.imageGuid), ...missingOthers(gallery)])
+    if (named.size <= mostExceptions) {
+      const chosen = gallery.selection.items
+      await this.cloud.deleteListed({ ...request, exceptGuids: [...named] }, signal)
+      this.cloud.deleted.next(new Set(chosen.filter(isListed).map(item => item.imageGuid)))
+      const others = chosen.filter(item => isMine(item) && !isListed(item))
+      await operation.inBatches(others, batch => this.#delete(batch, signal))
     } else {
-      await operation.inBatches(chosen, batch => this.#delete(batch, signal))
+      await loadOthers(gallery)
+      const kept = findKept()
+      await operation.inBatches(gallery.selection.items, batch => this.#delete(batch, signal))
       if (operation.isCancelled) return
       await this.cloud.checkPlace({ ...request, skipCount: kept.length - 1, takeCount: 1 }, kept.at(-1), signal)
       await this.cloud.deleteListed({ ...request, skipCount: kept.length }, signal)
@@ -96,9 +110,24 @@ export class MediaDeletion {
   }
 }
 
+/** Taken out of all by the user, and not in the list any more since it was loaded anew. */
+function missingOthers({ items, selection }: GalleryBloc): readonly string[] {
+  const loaded = new Set(items.map(item => item.imageGuid))
+  return [...(selection.chosen.value?.others ?? [])].filter(guid => !loaded.has(guid))
+}
+
+/** Places count only when everything before them is known. */
+async function loadOthers(gallery: GalleryBloc): Promise<void> {
+  while (missingOthers(gallery).length > 0 && gallery.paging.value !== 'complete') {
+    await gallery.loadMore(200)
+    const paging = await firstValueFrom(gallery.paging.pipe(filter(state => state !== 'loading')))
+    if (paging === 'failed') throw new AppFailure('unreachable', 'The photos to keep did not come')
+  }
+}
+
 /**
- * The filter for what the user may delete of its media; nothing when that is nothing. A filter that names no camera means
- * all of them, so they are named as soon as one has to be left out.
+ * The filter for what the user may delete of its media; nothing when that is nothing. One that names no camera means all
+ * of them, also those that the app doesn't list: they are named only when one has to be left out.
  */
 export function withoutProtected(filter: FilterModel, devices: readonly Device[]): FilterModel | undefined {
   const named = filterDeviceIds(filter)

@@ -1,18 +1,20 @@
-import { Info } from 'lucide-react'
+import { Info, ListTree } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AuthUseCase } from '../../domain/session/auth_use_case'
 import { AppConfig } from '../../kernel/app_config'
 import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
-import { useInstance } from '../../kernel/page_context'
+import { useInstance, useRouter } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import { Logo } from '../../widgets/frames/logo'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Icon } from '../../widgets/icons/icon'
+import { LinkRow } from '../../widgets/setting_rows/link_row'
 import { Button } from '../../widgets/touch/button'
+import { myGroupsRoute } from '../groups/groups_routes'
 import styles from './account_page.module.css'
 import { accountTexts as texts } from './account_texts'
 
@@ -22,6 +24,12 @@ export default function AccountPage() {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
 
+  const router = useRouter()
+
+  const openGroups = () => {
+    analytics.track('Profile_My Group')
+    void router.push(myGroupsRoute)
+  }
   const logOut = async () => {
     analytics.track('Logout')
     const isSure = await feedback.dialog(LogOutDialog, undefined)
@@ -31,6 +39,7 @@ export default function AccountPage() {
 
   return (
     <PageFrame title={texts.accountTitle} hasBack={false} banner={<ModeBanner />}>
+      <LinkRow icon={ListTree} name={texts.myGroupsTitle} onOpen={openGroups} testId="account_my_groups" />
       <button type="button" className={styles.row} onClick={() => void feedback.dialog(AboutDialog, undefined)}>
         <Icon of={Info} />
         <span>

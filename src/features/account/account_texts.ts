@@ -5,6 +5,7 @@ export const accountTexts = defineTexts({
   accountLogOut: 'Log out',
   accountLogOutQuestion: 'Log out?',
   accountLogOutDialog: 'Your cameras keep working, and your photos stay in your account.',
+  myGroupsTitle: 'My groups',
   about: 'About',
   aboutAppName: 'Quarrow Cam',
   aboutApplicationLegalese: (year: number) => `© ${year} Quarrow`,

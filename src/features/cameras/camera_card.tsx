@@ -1,77 +1,101 @@
-import { Share2 } from 'lucide-react'
+import { ChevronDown, Share2 } from 'lucide-react'
 import { memo, useEffect, useState } from 'react'
+import { useChangedEvents } from '../../domain/devices/use_changed_events'
 import { marked } from '../../kernel/labels'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import text from '../../theme/text.module.css'
 import { groupThousands } from '../../utils/text'
 import { Icon } from '../../widgets/icons/icon'
+import { IconButton } from '../../widgets/touch/button'
 import styles from './camera_card.module.css'
 import { camerasTexts as texts } from './cameras_texts'
+import { cardActionsTexts } from './card_actions_texts'
+import { CardDetailsWidget, detailsOf } from './card_details'
 import { lastSyncText, noticeOf } from './device_condition'
 import { LatestImageWidget } from './latest_image_widget'
-import { SettingsEntry } from './settings_entry'
+import { useRequestMoment } from './on_demand_button'
+import { OnDemandWidget, onDemandStep } from './on_demand_widget'
 import { StatusWidget } from './status_widget'
+import { weatherTexts } from './weather_texts'
 
 export interface CameraCardProps {
   readonly camera: AppCameraModel
   readonly layout: 'list' | 'item'
-  /** Large words need lines of their own. */
-  readonly textSize: 'usual' | 'large'
+  /** Whether it shows what the device can do. */
+  readonly isExpanded: boolean
   readonly onOpen: (camera: AppCameraModel) => void
+  readonly onExpand: (camera: AppCameraModel) => void
   readonly onImageExpired: () => void
 }
 
 /** One device of the list: a compact row, or a large picture with its condition below. */
 export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
-  const { camera, layout, textSize, onOpen, onImageExpired } = props
-  const { name, newPhotoCounter = 0 } = camera
-  const notice = noticeOf(camera)
+  const { camera, layout, isExpanded, onOpen, onExpand, onImageExpired } = props
+  const { id, name, newPhotoCounter = 0 } = camera
+  const events = useChangedEvents(id)
+  const details = detailsOf(camera, events)
   return (
-    <article
-      className={styles.card}
-      data-layout={layout}
-      data-text={textSize}
-      {...marked('deviceList_device_card', { value: name })}
-    >
-      <div className={styles.picture}>
-        <LatestImageWidget
-          camera={camera}
-          size={layout === 'item' ? 'large' : 'small'}
-          onImageExpired={onImageExpired}
-        />
-      </div>
-      <div className={styles.name}>
-        <h3 className={text.titleMedium} {...marked('deviceList_device_name', { value: name })}>
-          {name}
-        </h3>
-        {camera.isForeign && (
-          <span role="img" aria-label={texts.sharedWithYou}>
-            <Icon of={Share2} size={16} />
-          </span>
+    <article className={styles.card} {...marked('deviceList_device_card', { value: name })}>
+      <div className={styles.body} data-layout={layout} data-expandable={details !== undefined}>
+        <div className={styles.picture}>
+          <LatestImageWidget
+            camera={camera}
+            size={layout === 'item' ? 'large' : 'small'}
+            onImageExpired={onImageExpired}
+          />
+        </div>
+        <div className={styles.name}>
+          <h3 className={text.titleMedium} {...marked('deviceList_device_name', { value: name })}>
+            {name}
+          </h3>
+          {camera.isForeign && (
+            <span role="img" aria-label={texts.sharedWithYou}>
+              <Icon of={Share2} size={16} />
+            </span>
+          )}
+          {newPhotoCounter > 0 && (
+            <span className={styles.counter} role="img" aria-label={texts.newPhotos(newPhotoCounter)}>
+              {groupThousands(newPhotoCounter)}
+            </span>
+          )}
+        </div>
+        <StatusWidget camera={camera} events={events} />
+        <Line camera={camera} />
+        {deviceTypeOf(camera.model) === 'camera' && (
+          <button
+            type="button"
+            className={styles.open}
+            aria-label={texts.openGallery(name)}
+            onClick={() => onOpen(camera)}
+          />
         )}
-        {newPhotoCounter > 0 && (
-          <span className={styles.counter} role="img" aria-label={texts.newPhotos(newPhotoCounter)}>
-            {groupThousands(newPhotoCounter)}
-          </span>
+        {details && (
+          <IconButton
+            icon={ChevronDown}
+            className={styles.expand}
+            aria-expanded={isExpanded}
+            onClick={() => onExpand(camera)}
+            {...marked('deviceList_expand', { value: name })}
+            aria-label={(details.weather ? weatherTexts : cardActionsTexts).expand(name)}
+          />
         )}
       </div>
-      <StatusWidget camera={camera} />
-      <span className={`${styles.notice} ${text.bodySmall}`} data-tone={notice?.tone}>
-        {notice?.text ?? <LastSync camera={camera} />}
-      </span>
-      {deviceTypeOf(camera.model) === 'camera' && (
-        <button
-          type="button"
-          className={styles.open}
-          aria-label={texts.openGallery(name)}
-          onClick={() => onOpen(camera)}
-        />
-      )}
-      <SettingsEntry camera={camera} className={styles.settings} />
+      {isExpanded && details && <CardDetailsWidget camera={camera} details={details} />}
     </article>
   )
 })
+
+/** The one thing to know right now: what was asked for, else what keeps the device from working, else its last contact. */
+function Line({ camera }: { camera: AppCameraModel }) {
+  const step = onDemandStep(camera.onDemandState, useRequestMoment(camera.id))
+  const notice = noticeOf(camera)
+  return (
+    <span className={`${styles.notice} ${text.bodySmall}`} data-tone={step ? undefined : notice?.tone}>
+      {step ? <OnDemandWidget step={step} /> : (notice?.text ?? <LastSync camera={camera} />)}
+    </span>
+  )
+}
 
 const minuteMs = 60_000
 const thisMinute = () => Math.floor(Date.now() / minuteMs)

@@ -1,17 +1,29 @@
-import { useVirtualizer } from '@tanstack/react-virtual'
+import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { BreadCrumbProvider } from '../../domain/devices/bread_crumb_provider'
 import type { CameraRow } from '../../domain/devices/group_container'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
+import { Choices } from '../../storage/choices'
+import { Announcement } from '../../widgets/sorting/announcement'
+import { landingOf, shiftOf } from '../../widgets/sorting/sorted'
+import { sortingTexts } from '../../widgets/sorting/sorting_texts'
 import { CameraCard } from './camera_card'
 import { CameraGroupHeader } from './camera_group_header'
 import styles from './camera_list.module.css'
+import { detailsHeight, detailsOf } from './card_details'
+import { openedCards } from './opened_cards'
+import { nameOf, useCameraSorting } from './use_camera_sorting'
 
 interface CameraListProps {
   readonly scroller: RefObject<HTMLElement | null>
   readonly rows: readonly CameraRow[]
   readonly layout: 'list' | 'item'
+  /** False when some groups are hidden, whose order can't be changed then. */
+  readonly hasAllGroups: boolean
   /** Height of what scrolls above the list. */
   readonly topPx: number
   /** Where the list was left, and where the place is noted. */
@@ -34,8 +46,14 @@ const largeTextScale = 1.15
  * shows: so nothing moves when a picture arrives, and nothing is measured while the user scrolls.
  */
 export function CameraList(props: CameraListProps) {
-  const { scroller, rows, layout, topPx, place, onOpen, onToggle, onImageExpired } = props
+  const { scroller, layout, topPx, place, onOpen, onToggle, onImageExpired } = props
   const { width, textScale } = useScreen()
+  const choices = useInstance(Choices)
+  const opened = useValue(choices.of(openedCards))
+  const events = useValue(useInstance(BreadCrumbProvider).eventsByDevice)
+  const list = useRef<HTMLDivElement>(null)
+  const sort = useCameraSorting({ ...props, list, groupPx: groupPx * textScale })
+  const { rows, heldKey, roomPx, sorting } = sort
 
   const heightOf = useCallback(
     (index: number) => {
@@ -43,12 +61,15 @@ export function CameraList(props: CameraListProps) {
       if (row?.kind !== 'camera') return groupPx * textScale
       const card = Math.min(width, widestPx) - 2 * edgePx
       const isLarge = textScale > largeTextScale
+      const isOpen = opened.includes(row.camera.id)
+      const details = isOpen ? detailsOf(row.camera, events.get(row.camera.id) ?? []) : undefined
+      const more = details ? detailsHeight(details, textScale) : 0
       if (layoutFor(row.camera, layout) === 'list') {
-        return Math.max(Math.min(card / 3, tallestRowPx), (isLarge ? 112 : 100) * textScale) + gapPx
+        return Math.max(Math.min(card / 3, tallestRowPx), (isLarge ? 128 : 100) * textScale) + gapPx + more
       }
-      return ((card - 24) * 9) / 16 + (isLarge ? 112 : 100) * textScale + gapPx
+      return ((card - 24) * 9) / 16 + 112 * textScale + gapPx + more
     },
-    [rows, layout, width, textScale],
+    [rows, layout, width, textScale, opened, events],
   )
   const keyOf = useCallback((index: number) => rows[index]?.key ?? index, [rows])
   const virtualizer = useVirtualizer({
@@ -57,6 +78,14 @@ export function CameraList(props: CameraListProps) {
     estimateSize: heightOf,
     getItemKey: keyOf,
     scrollMargin: topPx,
+    paddingStart: roomPx.above,
+    paddingEnd: roomPx.below,
+    // What the finger holds stays in the page, however far the list has scrolled.
+    rangeExtractor: range => {
+      const shown = defaultRangeExtractor(range)
+      const held = rows.findIndex(({ key }) => key === heldKey)
+      return held < 0 || shown.includes(held) ? shown : [...shown, held].sort((a, b) => a - b)
+    },
     overscan: 4,
     initialOffset: place.scrollOffset,
     initialRect: { width, height: window.innerHeight },
@@ -75,6 +104,24 @@ export function CameraList(props: CameraListProps) {
     const at = rows.findIndex(row => row.kind === 'camera' && row.camera.id === cameraAt(former.rows, first)?.id)
     if (at >= 0) virtualizer.scrollToIndex(at, { align: 'start' })
   }, [virtualizer, heightOf])
+  const justOpened = useRef<string>(undefined)
+  const expand = useCallback(
+    ({ id }: AppCameraModel) =>
+      choices.change(openedCards, ids => {
+        const isOpen = ids.includes(id)
+        justOpened.current = isOpen ? undefined : id
+        return isOpen ? ids.filter(other => other !== id) : [...ids, id]
+      }),
+    [choices],
+  )
+  // What a card has to offer must not open below the edge of the screen.
+  useEffect(() => {
+    const id = justOpened.current
+    if (!id || !opened.includes(id)) return
+    justOpened.current = undefined
+    const at = rows.findIndex(row => row.kind === 'camera' && row.camera.id === id)
+    if (at >= 0) virtualizer.scrollToIndex(at, { align: 'auto' })
+  }, [virtualizer, opened, rows])
   useEffect(
     () => () => {
       place.scrollOffset = virtualizer.scrollOffset ?? 0
@@ -82,23 +129,46 @@ export function CameraList(props: CameraListProps) {
     [place, virtualizer],
   )
 
+  const items = virtualizer.getVirtualItems()
+  sort.places.current = index => {
+    const { start = 0, size = 0 } = virtualizer.measurementsCache[index] ?? {}
+    return { key: rows[index]?.key ?? '', start: start - topPx, size }
+  }
+
+  const landing = sorting && landingOf(sorting)
   return (
-    <div className={styles.list} style={{ height: virtualizer.getTotalSize() }}>
-      {virtualizer.getVirtualItems().map(({ index, key, start, size }) => {
+    <div
+      ref={list}
+      className={styles.list}
+      style={{ height: virtualizer.getTotalSize() }}
+      data-sorting={sorting !== undefined}
+    >
+      <Announcement text={sort.said} />
+      {landing && <div className={styles.landing} style={{ top: landing.start, height: landing.size - gapPx }} />}
+      {items.map(({ index, key, start, size }) => {
         const row = rows[index]
+        const shift = sorting && row ? shiftOf(sorting, row.key) : 0
+        const place = { height: size, top: start - topPx, ...(shift !== 0 && { translate: `0 ${shift}px` }) }
+        const offerMoves = row && sort.offerMoves(row)
         return (
           row && (
-            <div key={key} className={styles.row} style={{ height: size, top: start - topPx }}>
+            <div key={key} className={styles.row} style={place} data-sort-key={row.key}>
               {row.kind === 'camera' ? (
                 <CameraCard
                   camera={row.camera}
                   layout={layoutFor(row.camera, layout)}
-                  textSize={textScale > largeTextScale ? 'large' : 'usual'}
+                  isExpanded={opened.includes(row.camera.id)}
                   onOpen={onOpen}
+                  onExpand={expand}
                   onImageExpired={onImageExpired}
                 />
               ) : (
                 <CameraGroupHeader group={row.group} count={row.count} isOpen={row.isOpen} onToggle={onToggle} />
+              )}
+              {offerMoves && (
+                <button type="button" className={styles.move} data-moves onClick={offerMoves}>
+                  {sortingTexts.move(nameOf(row))}
+                </button>
               )}
             </div>
           )

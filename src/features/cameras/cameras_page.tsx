@@ -21,9 +21,14 @@ import { IconButton } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { innerGalleryRoute } from '../gallery/gallery_routes'
 import { CameraGroupChips } from './camera_group_chips'
+import { CameraImageCacheManager } from './camera_image_cache_manager'
 import { CameraList } from './camera_list'
 import styles from './cameras_page.module.css'
 import { camerasTexts as texts } from './cameras_texts'
+import { deviceAnalyticsProperties } from './device_analytics_properties'
+import { ShareInvites } from './share_invites'
+import { useDeviceWatch } from './use_device_watch'
+import { useLowPhotosNotice } from './use_low_photos_notice'
 import { camerasViewMode, closedGroups, viewModeOf } from './view_modes'
 
 const ViewModeSheet = lazy(() => import('./view_mode_sheet'))
@@ -36,6 +41,8 @@ export default function CamerasPage() {
   const bloc = useInstance(CamerasBloc)
   const lifeCycle = useInstance(LifeCycle)
   const { status, data } = useValue(bloc.container)
+  // It does its work by itself, as soon as there is a list.
+  useInstance(CameraImageCacheManager)
 
   useEffect(() => {
     // Also when the user comes back to the app after a while.
@@ -43,6 +50,9 @@ export default function CamerasPage() {
     const visits = looking.subscribe(() => void bloc.refreshIfOld())
     return () => visits.unsubscribe()
   }, [bloc, lifeCycle])
+
+  useDeviceWatch()
+  useLowPhotosNotice(status === 'ready')
 
   const hasContent = data !== undefined || status === 'failed'
   useEffect(() => {
@@ -93,7 +103,15 @@ function Devices({ container }: { container: GroupContainer }) {
   const { layout, isGrouped } = viewModeOf(useChoice(camerasViewMode)[0])
   const rows = useMemo(() => toRows(container, isGrouped, closed), [container, isGrouped, closed])
   const scroller = useRef<HTMLDivElement>(null)
-  const open = useCallback((camera: AppCameraModel) => void router.push(innerGalleryRoute, { camera }), [router])
+  const analytics = useInstance(AnalyticsUseCase)
+  const open = useCallback(
+    (camera: AppCameraModel) => {
+      analytics.track('Homepage_Device Selected', deviceAnalyticsProperties(camera, { isUserTypeRequired: true }))
+      void router.push(innerGalleryRoute, { camera })
+    },
+    [router, analytics],
+  )
+  const [invitesPx, setInvitesPx] = useState(0)
   const toggle = useCallback(
     ({ id }: CameraGroupModel) =>
       choices.change(closedGroups, ids => (ids.includes(id) ? ids.filter(other => other !== id) : [...ids, id])),
@@ -104,6 +122,7 @@ function Devices({ container }: { container: GroupContainer }) {
   return (
     <div className={styles.content}>
       <div ref={scroller} className={styles.scroller} data-testid="camerasPage-list-container">
+        <ShareInvites onHeight={setInvitesPx} />
         {container.cameras.length === 0 ? (
           <div className={styles.empty}>
             <PlaceholderWidget image={CameraOff} title={texts.camerasEmptyTitle} message={texts.camerasEmptyHint} />
@@ -115,7 +134,8 @@ function Devices({ container }: { container: GroupContainer }) {
               scroller={scroller}
               rows={rows}
               layout={layout}
-              topPx={isGrouped ? 52 : 8}
+              hasAllGroups={container.selectedGroups.length === 0}
+              topPx={invitesPx + (isGrouped ? 52 : 8)}
               place={bloc}
               onOpen={open}
               onToggle={toggle}

@@ -19,9 +19,18 @@ export const camerasTexts = defineTexts({
   groups: 'Groups',
 
   openGallery: (name: string) => `Photos from ${name}`,
+  settings: 'Settings',
   openSettings: (name: string) => `Settings of ${name}`,
   noPhotoYet: 'No photo yet',
   latestPhoto: (name: string) => `Latest photo from ${name}`,
+  badges: {
+    video: 'video',
+    hq: 'high quality',
+    fourK: '4K',
+    onDemand: 'asked for',
+    panoramic180: '180°',
+    panoramic360: '360°',
+  },
   sharedWithYou: 'shared with you',
   newPhotos: (count: number) => plural(count, 'new photo', 'new photos'),
 
@@ -42,7 +51,10 @@ export const camerasTexts = defineTexts({
   memoryCard: (level: string) => `Memory card ${level} full`,
   storage: (level: string) => `Storage ${level} full`,
   storageUnknown: 'Storage unknown',
-  full: 'FULL',
+  camerasSdStatus: { full: 'FULL', erase: 'ERASE', dvr: 'DVR' },
+  storageErase: 'Storage has to be formatted',
+  storageDvr: 'Storage overwrites the oldest photos',
+  updateAvailable: 'New firmware is ready',
 
   onboarding: 'Still being set up',
   onboardTimeout: 'Setup didn’t finish',

@@ -1,6 +1,7 @@
 import { Battery, BatteryExclamationPoint } from 'lucide-react'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { ChangedEvent } from '../../models/camera/changed_event'
 import type { BatteryLevel, ExternalBatteryLevel, SignalStrength } from '../../models/camera/device_status'
 import { formatRegionalDate } from '../../utils/date_formats'
 import { unixMs } from '../../utils/unix_time'
@@ -54,10 +55,18 @@ export function hopperLevel(feedLevel: number | undefined): string | undefined {
   return `${hopperSteps.find(step => feedLevel <= step) ?? 100}%`
 }
 
-export function storageLevel(freeSpace: number | undefined): { value: string; state: 'usual' | 'full' | 'unknown' } {
+interface StorageLevel {
+  readonly value: string
+  readonly state: 'usual' | 'full' | 'unknown'
+}
+
+/** What the device itself reports of its storage goes before the figure. */
+export function storageLevel(freeSpace: number | undefined, events: readonly ChangedEvent[] = []): StorageLevel {
+  if (events.includes('sdFormat')) return { value: texts.camerasSdStatus.erase, state: 'full' }
+  if (events.includes('dvrMode')) return { value: texts.camerasSdStatus.dvr, state: 'usual' }
   if (freeSpace === undefined) return { value: '0%', state: 'unknown' }
   const used = 100 - freeSpace
-  return used > 99 ? { value: texts.full, state: 'full' } : { value: `${used}%`, state: 'usual' }
+  return used > 99 ? { value: texts.camerasSdStatus.full, state: 'full' } : { value: `${used}%`, state: 'usual' }
 }
 
 export interface Notice {

@@ -1,7 +1,9 @@
-import { CardSim, PlugZap, SignalZero, Wheat } from 'lucide-react'
+import { CardSim, CircleArrowUp, PlugZap, SignalZero, Wheat } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { marked } from '../../kernel/labels'
+import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { ChangedEvent } from '../../models/camera/changed_event'
 import { deviceTypeOf, hasInternalStorage } from '../../models/camera/device_kind'
 import { Icon } from '../../widgets/icons/icon'
 import { camerasTexts as texts } from './cameras_texts'
@@ -9,20 +11,27 @@ import { batteries, externalBatteries, hopperLevel, signals, storageLevel } from
 import styles from './status_widget.module.css'
 
 /** How a device is doing, in a row of small signs: signal and batteries, then its feed or its storage. */
-export function StatusWidget({ camera }: { camera: AppCameraModel }) {
+export function StatusWidget({ camera, events = [] }: DeviceProps) {
   const type = deviceTypeOf(camera.model)
   // Signs that nobody has reported would be wrong ones.
   if (camera.statusIs !== 'known') return <span className={styles.row} />
   return (
     <span className={styles.row}>
       <Signal camera={camera} />
-      <MainBattery camera={camera} />
-      {type === 'feeder' && <FeedSensorBattery camera={camera} />}
-      {type === 'feeder' && <Hopper camera={camera} />}
+      <MainBattery camera={camera} events={events} />
+      {type === 'feeder' && <FeedSensorBattery camera={camera} events={events} />}
+      {type === 'feeder' && <Hopper camera={camera} events={events} />}
       {type === 'camera' && <ExternalBattery camera={camera} />}
-      {type === 'camera' && <Storage camera={camera} />}
+      {type === 'camera' && <Storage camera={camera} events={events} />}
+      {events.includes('newFW') && hasPermission(camera, 'viewStatus') && <NewFirmware camera={camera} />}
     </span>
   )
+}
+
+interface DeviceProps {
+  readonly camera: AppCameraModel
+  /** What the device reports beside its levels. */
+  readonly events?: readonly ChangedEvent[]
 }
 
 interface SignProps {
@@ -61,8 +70,9 @@ function Signal({ camera }: { camera: AppCameraModel }) {
   )
 }
 
-function MainBattery({ camera }: { camera: AppCameraModel }) {
-  const { value, icon, isLow } = batteries[camera.battery]
+function MainBattery({ camera, events }: DeviceProps) {
+  const { value } = batteries[camera.battery]
+  const { icon, isLow } = events?.includes('lowBattery') ? batteries.level5 : batteries[camera.battery]
   const says = camera.battery === 'unknown' ? texts.batteryUnknown : texts.battery(value)
   return (
     <Sign
@@ -74,9 +84,10 @@ function MainBattery({ camera }: { camera: AppCameraModel }) {
   )
 }
 
-function FeedSensorBattery({ camera }: { camera: AppCameraModel }) {
+function FeedSensorBattery({ camera, events }: DeviceProps) {
   if (!camera.feederBattery) return null
-  const { value, icon, isLow } = batteries[camera.feederBattery]
+  const { value } = batteries[camera.feederBattery]
+  const { icon, isLow } = events?.includes('feederLowMeterBattery') ? batteries.level5 : batteries[camera.feederBattery]
   const says = camera.feederBattery === 'unknown' ? texts.meterBatteryUnknown : texts.meterBattery(value)
   return (
     <Sign mark={marked('deviceList_battery', { device: camera.name, value, says })} state={isLow ? 'low' : undefined}>
@@ -96,10 +107,10 @@ function ExternalBattery({ camera }: { camera: AppCameraModel }) {
   )
 }
 
-function Hopper({ camera }: { camera: AppCameraModel }) {
+function Hopper({ camera, events }: DeviceProps) {
   const level = hopperLevel(camera.feedLevel)
   const says = level ? texts.hopper(level) : texts.hopperUnknown
-  const isLow = camera.feedLevel !== undefined && camera.feedLevel <= 20
+  const isLow = events?.includes('emptyFeedLevel') || (camera.feedLevel !== undefined && camera.feedLevel <= 20)
   return (
     <Sign
       mark={marked('deviceList_fill_level', { device: camera.name, value: level ?? 'Pending', says })}
@@ -111,16 +122,28 @@ function Hopper({ camera }: { camera: AppCameraModel }) {
   )
 }
 
-function Storage({ camera }: { camera: AppCameraModel }) {
-  const { value, state } = storageLevel(camera.sdCardFreeSpace)
-  const says = hasInternalStorage(camera.model) ? texts.storage : texts.memoryCard
+function Storage({ camera, events = [] }: DeviceProps) {
+  const { value, state } = storageLevel(camera.sdCardFreeSpace, events)
   return (
-    <Sign
-      mark={{ 'aria-label': state === 'unknown' ? texts.storageUnknown : says(state === 'full' ? '100%' : value) }}
-      state={state === 'full' ? 'low' : state}
-    >
+    <Sign mark={{ 'aria-label': storageWords(camera, events) }} state={state === 'full' ? 'low' : state}>
       <Icon of={CardSim} size={20} />
       {value}
+    </Sign>
+  )
+}
+
+function storageWords({ model, sdCardFreeSpace }: AppCameraModel, events: readonly ChangedEvent[]): string {
+  if (events.includes('sdFormat')) return texts.storageErase
+  if (events.includes('dvrMode')) return texts.storageDvr
+  if (sdCardFreeSpace === undefined) return texts.storageUnknown
+  const says = hasInternalStorage(model) ? texts.storage : texts.memoryCard
+  return says(`${100 - sdCardFreeSpace}%`)
+}
+
+function NewFirmware({ camera }: DeviceProps) {
+  return (
+    <Sign mark={marked('deviceList_new_firmware', { device: camera.name, says: texts.updateAvailable })}>
+      <Icon of={CircleArrowUp} size={20} />
     </Sign>
   )
 }

@@ -18,5 +18,6 @@ export const bulkTexts = defineTexts({
   notDeleted: (count: number) => (count === 1 ? '1 photo wasn’t deleted' : `${photos(count)} weren’t deleted`),
   stillInGallery: 'They’re still in your gallery, and still selected. Try again in a moment.',
   deletionStopped: (count: number) => `Stopped. ${photos(count)} deleted.`,
-  galleryDeleteSharedCameraItem: 'Some of these photos are from a shared camera. Only its owner can delete them.',
+  galleryDeleteSharedCameraItem: (cameras: readonly string[]) =>
+    `Take out the photos of ${cameras.join(' and ')}. Only the camera’s owner can delete them.`,
 })

@@ -29,6 +29,7 @@ import { SelectionBar } from './selection_bar'
 import { TileSizeToggle } from './tile_size_toggle'
 import { galleryViewMode } from './tile_sizes'
 import { useLongPress } from './use_long_press'
+import { useSeenPhotos } from './use_seen_photos'
 
 interface GalleryViewProps {
   readonly title: string
@@ -52,6 +53,7 @@ export function GalleryView({ title, hasBack, camera }: GalleryViewProps) {
     const looking = lifeCycle.state.pipe(filter(state => state === 'resumed')).subscribe(() => gallery.open())
     return () => looking.unsubscribe()
   }, [gallery, filters, camera, lifeCycle])
+  useSeenPhotos(gallery)
   return (
     <main className={styles.page}>
       {isChoosing ? (

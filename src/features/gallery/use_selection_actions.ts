@@ -54,13 +54,17 @@ export function useSelectionActions(gallery: GalleryBloc) {
         const goesBeyondList = selection.count > selection.items.length
         const work = deletion.deleteChosen(gallery, operation)
         const failure = await watchOperation(feedback, bulkTexts.deleting, operation, work)
+        const { isCancelled, total } = operation.status.value
+        const isDone = !failure && !isCancelled
+        // Without an answer the cloud may have deleted them all the same, and with one it may have left some out.
+        const left = await deletion.countLeft(gallery).catch(() => (isDone ? 0 : selection.count))
+        if (left === 0) selection.end()
         if (goesBeyondList) await gallery.refresh()
-        const { isCancelled, processed, total } = operation.status.value
-        if (!failure && !isCancelled) return selection.end()
-        if (isCancelled) return feedback.showMessage(bulkTexts.deletionStopped(processed), { force: true })
+        if (left === 0) return
+        if (isCancelled) return feedback.showMessage(bulkTexts.deletionStopped(total - left), { force: true })
         AppLogger.e('Continue deletion fails', failure)
         const isWanted = await feedback.dialog(QuestionDialog, {
-          title: bulkTexts.notDeleted(total - processed),
+          title: bulkTexts.notDeleted(left),
           message: bulkTexts.stillInGallery,
           action: commonTexts.actionTryAgain,
           decline: commonTexts.actionClose,
@@ -70,10 +74,12 @@ export function useSelectionActions(gallery: GalleryBloc) {
     }
 
     const askToDelete = async () => {
-      const { allUntil, others } = selection.chosen.value ?? {}
-      const isAll = allUntil !== undefined && others?.size === 0
-      if (selection.items.some(item => !isAllowed(item, 'removePhoto'))) {
-        feedback.showMessage(bulkTexts.galleryDeleteSharedCameraItem)
+      const chosen = selection.chosen.value
+      const isAll = chosen?.allUntil !== undefined && chosen.others.size === 0
+      const others = selection.items.filter(item => !isAllowed(item, 'removePhoto'))
+      if (others.length > 0) {
+        const cameras = new Set(others.map(({ device }) => device?.name ?? ''))
+        feedback.showMessage(bulkTexts.galleryDeleteSharedCameraItem([...cameras]))
         return
       }
       const event = isAll ? 'Gallery_Select All_Delete' : 'Gallery_Select Media_Delete'

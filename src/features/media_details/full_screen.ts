@@ -22,3 +22,16 @@ export async function fillScreen(element: Element): Promise<void> {
 export function leaveFullScreen(): void {
   if (document.fullscreenElement) void document.exitFullscreen().catch(() => {})
 }
+
+/** Asks the phone to stay on its side, until the function that it gives is called. Browsers allow it to few apps. */
+export function keepWide(): () => void {
+  const orientation: LockableOrientation = screen.orientation
+  void orientation.lock?.('landscape').catch(() => {})
+  return () => {
+    try {
+      orientation.unlock()
+    } catch (error) {
+      reportFault('orientation', error)
+    }
+  }
+}

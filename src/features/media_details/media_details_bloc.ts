@@ -18,6 +18,9 @@ export interface MediaPlace {
   readonly hasNext: boolean
 }
 
+/** Undefined on the page that waits for more. */
+export const itemShown = ({ items, index }: MediaPlace): GalleryItemModel | undefined => items[index]
+
 /** `vanished`: the cloud no longer has the item on the screen. `noMore`: the user waited for more in vain. */
 export type MediaDetailsEvent = 'vanished' | 'noMore'
 
@@ -78,6 +81,11 @@ export class MediaDetailsBloc {
     this.#place.next({ items, hasNext, index: index + by })
     this.#guid = items[index + by]?.imageGuid
     this.#arrive()
+  }
+
+  /** The user has deleted it: that it is gone is no news to them. */
+  letGo({ imageGuid }: GalleryItemModel): void {
+    if (this.#lost === imageGuid) this.#lost = undefined
   }
 
   /** The list has changed: more has come, something has gone, an item knows more. */

@@ -1,4 +1,4 @@
-import { ChevronUp, ImageOff, PawPrint } from 'lucide-react'
+import { ImageOff, PawPrint } from 'lucide-react'
 import { useCallback, useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { combineLatest } from 'rxjs'
@@ -16,25 +16,33 @@ import { useValue } from '../../kernel/state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isVideo, maxZoomScale } from '../../models/gallery/media_url'
 import { useChoice } from '../../storage/choices'
-import text from '../../theme/text.module.css'
 import { groupThousands } from '../../utils/text'
 import { AppBar } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
-import { Icon } from '../../widgets/icons/icon'
 import { PlaceholderWidget } from '../../widgets/states/state_views'
 import { Button } from '../../widgets/touch/button'
 import { areBoxesShown } from './boxes_choice'
+import { BuckScoringBloc } from './buck_score/buck_scoring_bloc'
+import { ConvertVideoBloc } from './convert_video_bloc'
 import { leaveFullScreen } from './full_screen'
 import { InformationPanel } from './information_panel'
-import { hasDetails, MediaDetailsBloc, type MediaPlace } from './media_details_bloc'
+import { MediaActionsBloc } from './media_actions_bloc'
+import { hasDetails, itemShown, MediaDetailsBloc, type MediaPlace } from './media_details_bloc'
 import styles from './media_details_page.module.css'
 import type { MediaDetailsArgs } from './media_details_routes'
 import { mediaDetailsTexts as texts } from './media_details_texts'
+import { MediaFoot } from './media_foot'
 import { MediaPage, WaitingPage } from './media_page'
+import { MediaTools } from './media_tools'
 import { Stage } from './stage'
+import { ZoneInView } from './zone_in_view'
 
 export function binds(scope: Scope, argument: MediaDetailsArgs): void {
   scope.bind(MediaDetailsBloc, get => new MediaDetailsBloc(get(GalleryBloc), argument))
+  scope.bind(MediaActionsBloc, MediaActionsBloc.of)
+  scope.bind(BuckScoringBloc, BuckScoringBloc.of)
+  scope.bind(ConvertVideoBloc, ConvertVideoBloc.of)
+  scope.bind(ZoneInView, () => new ZoneInView())
 }
 
 const barHeight = 56
@@ -63,25 +71,26 @@ export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>)
       ) : (
         <div className={styles.lift} ref={stage.refs.lift}>
           <div className={styles.track} ref={stage.refs.track} {...marked('mediaDetails_pager')}>
-            <Pages stage={stage} />
+            <Pages stage={stage} isPortrait={isPortrait} />
           </div>
         </div>
       )}
       {isPortrait && <Information stage={stage} />}
-      <TopBar />
+      {isPortrait && <MediaFoot stage={stage} />}
+      <TopBar hasTools={!isPortrait} />
     </div>
   )
 }
 
 /** Three of them, however long the list is. */
-function Pages({ stage }: { stage: Stage }) {
+function Pages({ stage, isPortrait }: { stage: Stage; isPortrait: boolean }) {
   const gallery = useInstance(GalleryBloc)
   const { items, index, hasNext } = useValue(useInstance(MediaDetailsBloc).place)
   const [hasBoxes] = useChoice(areBoxesShown)
   const onExpired = useCallback((item: GalleryItemModel) => void gallery.renewAddresses(item), [gallery])
   return [-1, 0, 1].map(offset => {
     const item = items[index + offset]
-    if (item) return <MediaPage key={item.imageGuid} {...{ item, offset, stage, hasBoxes, onExpired }} />
+    if (item) return <MediaPage key={item.imageGuid} {...{ item, offset, stage, hasBoxes, isPortrait, onExpired }} />
     const isBehindLast = index + offset === items.length && (hasNext || items.length === 0)
     return isBehindLast && <WaitingPage key="waiting" offset={offset} />
   })
@@ -169,13 +178,14 @@ function useEvents(bloc: MediaDetailsBloc, close: () => void): void {
   }, [bloc, gallery, feedback, close])
 }
 
-function TopBar() {
+function TopBar({ hasTools }: { hasTools: boolean }) {
   const gatekeeper = useInstance(Gatekeeper)
   const hasBoxes = useValue(useInstance(MediaDetailsBloc).place, isPictureShown)
   return (
     <div className={styles.top}>
       <AppBar title={<Position />}>
         {hasBoxes && gatekeeper.isRegionFeatureOn('animal_recognition') && <BoxesButton />}
+        {hasTools && <MediaTools place="bar" />}
       </AppBar>
       <ModeBanner />
     </div>
@@ -210,12 +220,9 @@ function BoxesButton() {
   )
 }
 
-const itemShown = ({ items, index }: MediaPlace): GalleryItemModel | undefined => items[index]
-
 function Information({ stage }: { stage: Stage }) {
   const bloc = useInstance(MediaDetailsBloc)
   const analytics = useInstance(AnalyticsUseCase)
-  const isZoomed = useValue(stage.isZoomed)
   const isRevealed = useValue(stage.isRevealed)
   const withoutDetails = useValue(bloc.withoutDetails)
   // The picture goes first: mostly nobody reads this while swiping.
@@ -233,23 +240,10 @@ function Information({ stage }: { stage: Stage }) {
 
   if (!item) return null
   return (
-    <>
-      <button
-        type="button"
-        className={`${styles.more} ${text.labelLarge}`}
-        data-hidden={isZoomed || isRevealed}
-        disabled={isZoomed || isRevealed}
-        onClick={stage.openInformation}
-        {...marked('mediaDetails_more')}
-      >
-        <Icon of={ChevronUp} size={20} />
-        {texts.moreDetails}
-      </button>
-      <section className={styles.sheet} ref={stage.refs.sheet} aria-label={texts.information} inert={!isRevealed}>
-        <div ref={stage.refs.text}>
-          <InformationPanel item={item} isLoading={!hasDetails(item) && !withoutDetails.has(item.imageGuid)} />
-        </div>
-      </section>
-    </>
+    <section className={styles.sheet} ref={stage.refs.sheet} aria-label={texts.information} inert={!isRevealed}>
+      <div ref={stage.refs.text}>
+        <InformationPanel item={item} isLoading={!hasDetails(item) && !withoutDetails.has(item.imageGuid)} />
+      </div>
+    </section>
   )
 }

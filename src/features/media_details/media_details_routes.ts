@@ -1,4 +1,6 @@
 import { route } from '../../kernel/route'
+import type { ColorizationType } from '../../models/gallery/colorization'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 
 /** Where in the gallery's list to begin: the place that was tapped, or the photo itself when the caller knows it. */
 export interface MediaDetailsArgs {
@@ -8,5 +10,15 @@ export interface MediaDetailsArgs {
 
 /** Opened from a gallery, whose list it shows and whose place it moves. */
 export const mediaDetailsRoute = route<MediaDetailsArgs>('./media_details', () => import('./media_details_page'), {
+  enter: 'fade',
+})
+
+export interface PanoramicPageArgs {
+  readonly item: GalleryItemModel
+  readonly version: ColorizationType
+}
+
+/** All parts of a panorama side by side, over the whole screen. Opened from the view of a single item. */
+export const panoramicRoute = route<PanoramicPageArgs>('./panoramic', () => import('./panoramic_page'), {
   enter: 'fade',
 })

@@ -17,7 +17,6 @@ export const mediaDetailsTexts = defineTexts({
   galleryUpdateError: 'The details of this photo didn’t load.',
   galleryErrorTitle: 'The photos didn’t load',
   previewOnly: 'Preview. The full photo hasn’t loaded yet.',
-  panoramaIsProcessing: 'This panorama is still being put together. Look again in a few minutes.',
 
   videoFailed: 'This video doesn’t play right now.',
   play: 'Play',

@@ -1,20 +1,16 @@
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isVideo, mediaUrl, previewUrls } from '../../models/gallery/media_url'
-import { isPanoramic, segmentOffsetForZone } from '../../models/gallery/panorama'
+import { isPanoramic } from '../../models/gallery/panorama'
 
-// Which of an item's files a page shows. An empty text stands where there is none.
+// Which of an item's files a page shows, or of a panorama's part. An empty text stands where there is none.
 
-/** Of a panorama the part that set off the camera; the cloud may not have that one yet. */
-export function wholePicture(item: GalleryItemModel): string {
-  if (!isPanoramic(item)) return isVideo(item) ? '' : mediaUrl(item)
-  return mediaUrl(item, segmentOffsetForZone(item)) || (item.imageUrls.find(url => url !== '') ?? '')
-}
+export const wholePicture = (item: GalleryItemModel, part: number): string =>
+  isVideo(item) ? '' : mediaUrl(item, isPanoramic(item) ? part : undefined)
 
 /** The smaller versions, of which the gallery has shown one already. The smallest comes first. */
-export function smallPictures(item: GalleryItemModel): readonly string[] {
-  const at = isPanoramic(item) ? segmentOffsetForZone(item) : 0
-  const previews = previewUrls(item)
-  return [item.thumbnailUrls?.[at], item.thumbnailUrl, previews[at], previews[0]].filter(
-    url => url !== undefined && url !== '',
-  ) as string[]
+export function smallPictures(item: GalleryItemModel, part: number): readonly string[] {
+  const urls = isPanoramic(item)
+    ? [item.thumbnailUrls?.[part]]
+    : [item.thumbnailUrls?.[0], item.thumbnailUrl, previewUrls(item)[0]]
+  return urls.filter(url => url !== undefined && url !== '') as string[]
 }

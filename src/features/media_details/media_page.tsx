@@ -1,23 +1,16 @@
-import { ImageOff } from 'lucide-react'
-import { memo, type ReactNode, type SyntheticEvent, useEffect, useState } from 'react'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { memo, type ReactNode, useEffect, useLayoutEffect, useState } from 'react'
 import { marked } from '../../kernel/labels'
-import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
-import { cacheKey } from '../../media/media_address'
-import { ObjectUrls } from '../../media/object_urls'
-import { usePicture } from '../../media/use_picture'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isVideo } from '../../models/gallery/media_url'
 import { isPanoramic } from '../../models/gallery/panorama'
-import text from '../../theme/text.module.css'
-import { toFullImageUrl } from '../../utils/full_image_url'
-import { Icon } from '../../widgets/icons/icon'
 import { LoadingView } from '../../widgets/states/state_views'
 import { MediaBadges } from './media_badges'
-import { mediaDetailsTexts as texts } from './media_details_texts'
-import { smallPictures, wholePicture } from './media_files'
 import styles from './media_page.module.css'
+import { MediaPicture } from './media_picture'
+import { useVersion } from './media_tools'
+import { PanoramaStrip, stripHeight } from './panorama_strip'
+import { PanoramaButton, PanoramaView, usePanoramaTurn } from './panorama_view'
 import { RecognitionBoxes } from './recognition_boxes'
 import type { Stage } from './stage'
 import { usualRatio } from './stage_rules'
@@ -29,6 +22,7 @@ interface MediaPageProps {
   readonly offset: number
   readonly stage: Stage
   readonly hasBoxes: boolean
+  readonly isPortrait: boolean
   /** The item's addresses have run out. */
   readonly onExpired: (item: GalleryItemModel) => void
 }
@@ -36,11 +30,10 @@ interface MediaPageProps {
 const noticeable = 0.02
 
 /** One item of the list at full size. A neighbour shows its small picture only: who looks at one needs no other. */
-export const MediaPage = memo(function MediaPage({ item, offset, stage, hasBoxes, onExpired }: MediaPageProps) {
+export const MediaPage = memo(function MediaPage(props: MediaPageProps) {
+  const { item, offset, stage } = props
   const isCurrent = offset === 0
   const [ratio, setRatio] = useState(usualRatio)
-  const isFilm = isVideo(item)
-
   useEffect(() => {
     if (isCurrent) stage.setRatio(ratio)
   }, [isCurrent, ratio, stage])
@@ -49,89 +42,77 @@ export const MediaPage = memo(function MediaPage({ item, offset, stage, hasBoxes
     const measured = width / height
     if (measured > 0 && Number.isFinite(measured) && Math.abs(measured - ratio) > noticeable) setRatio(measured)
   }
-
+  const Content = isPanoramic(item) ? Panorama : isVideo(item) ? Film : Photo
   return (
     <SlidingPage offset={offset}>
-      <div
-        className={styles.zoomable}
-        style={{ '--ratio': ratio }}
-        ref={isCurrent ? stage.refs.picture : undefined}
-        {...marked('mediaDetails_media', { value: item.imageGuid })}
-      >
-        <div className={styles.media}>
-          <Picture item={item} isCurrent={isCurrent} onSize={onSize} onExpired={() => onExpired(item)} />
-          {!isFilm && isCurrent && hasBoxes && <RecognitionBoxes item={item} />}
-          {!isFilm && <Badges item={item} stage={stage} />}
-        </div>
-      </div>
-      {isFilm && isCurrent && <VideoPlayer item={item} ratio={ratio} onSize={onSize} stage={stage} />}
+      <Content {...props} isCurrent={isCurrent} ratio={ratio} onSize={onSize} />
     </SlidingPage>
   )
 })
 
-interface PictureProps {
-  readonly item: GalleryItemModel
+interface ContentProps extends MediaPageProps {
   readonly isCurrent: boolean
+  readonly ratio: number
   readonly onSize: (width: number, height: number) => void
-  readonly onExpired: () => void
 }
 
-/** The small picture at once, and over it the whole one as soon as it is there. A video keeps its small one. */
-function Picture({ item, isCurrent, onSize, onExpired }: PictureProps) {
-  const hasShortUrls = useInstance(Gatekeeper).isOn('cloudFrontShortenURL')
-  const [wasCurrent, setWasCurrent] = useState(isCurrent)
-  if (isCurrent && !wasCurrent) setWasCurrent(true)
-  const isWanted = wasCurrent && !isVideo(item)
-  const wholeUrl = isWanted ? toFullImageUrl(hasShortUrls, wholePicture(item)) : ''
-  const urls = useInstance(ObjectUrls)
-  const smaller = smallPictures(item).map(url => toFullImageUrl(hasShortUrls, url))
-  // Once chosen it stays: another version of the same picture would only flicker.
-  const [shownBefore] = useState(() => smaller.findIndex(url => urls.has(cacheKey(url))))
-  const small = usePicture(smaller[shownBefore] ?? smaller[0] ?? '', { group: 'mediaDetails', order: 1 })
-  const whole = usePicture(wholeUrl, { group: 'mediaDetails', order: 0 }, onExpired)
-  const measure = ({ currentTarget: { naturalWidth, naturalHeight } }: SyntheticEvent<HTMLImageElement>) =>
-    onSize(naturalWidth, naturalHeight)
+function Photo(props: ContentProps) {
+  const { item, isCurrent, hasBoxes, stage, onSize, onExpired } = props
+  const version = useVersion(item)
+  return (
+    <Zoomable {...props}>
+      <MediaPicture {...{ item, version, isCurrent, onSize }} onExpired={() => onExpired(item)} />
+      {isCurrent && hasBoxes && <RecognitionBoxes item={item} />}
+      <Badges item={item} stage={stage} />
+    </Zoomable>
+  )
+}
 
-  const isFailed = isWanted && whole.status === 'failed'
-  const hasSmall = small.status === 'shown'
+function Film(props: ContentProps) {
+  const { item, isCurrent, ratio, stage, onSize, onExpired } = props
   return (
     <>
-      {hasSmall && (
-        <img
-          className={styles.picture}
-          src={small.url}
-          alt=""
-          data-fresh={small.isFresh}
-          decoding="sync"
-          draggable={false}
-          onLoad={measure}
-          onError={small.onBroken}
-        />
-      )}
-      {isWanted && whole.status === 'shown' && (
-        <img
-          className={styles.picture}
-          src={whole.url}
-          alt={describe(item)}
-          decoding="async"
-          draggable={false}
-          onLoad={measure}
-          onError={whole.onBroken}
-        />
-      )}
-      {isWanted && whole.status === 'loading' && (
-        <div className={hasSmall ? styles.sharpening : styles.waiting}>
-          <LoadingView />
-        </div>
-      )}
-      {isFailed && hasSmall && <span className={`${styles.notice} ${text.labelMedium}`}>{texts.previewOnly}</span>}
-      {isFailed && !hasSmall && (
-        <div className={styles.missing} role="img" aria-label={describe(item)}>
-          <Icon of={ImageOff} size={40} />
-          {wholeUrl === '' && isPanoramic(item) && texts.panoramaIsProcessing}
-        </div>
+      <Zoomable {...props}>
+        <MediaPicture {...{ item, isCurrent, onSize }} onExpired={() => onExpired(item)} />
+      </Zoomable>
+      {isCurrent && <VideoPlayer item={item} ratio={ratio} onSize={onSize} stage={stage} />}
+    </>
+  )
+}
+
+/** Upright there is room for a strip that turns it; a wide view opens all of it on a page of its own. */
+function Panorama(props: ContentProps) {
+  const { item, isCurrent, isPortrait, hasBoxes, stage, onSize, onExpired } = props
+  const turn = usePanoramaTurn(item, isCurrent)
+  const isZoomed = useValue(stage.isZoomed)
+  useLayoutEffect(() => {
+    if (isCurrent) return stage.keepFoot(stripHeight)
+  }, [isCurrent, stage])
+  return (
+    <>
+      <Zoomable {...props}>
+        <PanoramaView {...{ item, turn, isCurrent, hasBoxes, onSize }} onExpired={() => onExpired(item)} />
+        <Badges item={item} stage={stage} />
+      </Zoomable>
+      {isPortrait ? (
+        <PanoramaStrip item={item} turn={turn} isHidden={isCurrent && isZoomed} />
+      ) : (
+        isCurrent && !isZoomed && <PanoramaButton item={item} />
       )}
     </>
+  )
+}
+
+function Zoomable({ item, isCurrent, ratio, stage, children }: ContentProps & { readonly children: ReactNode }) {
+  return (
+    <div
+      className={styles.zoomable}
+      style={{ '--ratio': ratio }}
+      ref={isCurrent ? stage.refs.picture : undefined}
+      {...marked('mediaDetails_media', { value: item.imageGuid })}
+    >
+      <div className={styles.media}>{children}</div>
+    </div>
   )
 }
 
@@ -158,8 +139,4 @@ function SlidingPage({ offset, children }: { offset: number; children: ReactNode
 function Badges({ item, stage }: { item: GalleryItemModel; stage: Stage }) {
   const isRevealed = useValue(stage.isRevealed)
   return isRevealed ? null : <MediaBadges item={item} className={styles.badges} />
-}
-
-function describe(item: GalleryItemModel): string {
-  return texts.takenBy(isPanoramic(item) ? texts.panorama : texts.photo, item.device?.name ?? item.deviceName ?? '')
 }

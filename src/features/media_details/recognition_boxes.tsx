@@ -5,7 +5,7 @@ import { useInstance } from '../../kernel/page_context'
 import { usePicture } from '../../media/use_picture'
 import { recognitionBoxes, tagLook } from '../../models/gallery/animal_tag'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { isPanoramic, segmentOffsetForZone, zoneOfSegment } from '../../models/gallery/panorama'
+import { isPanoramic, zoneOfSegment } from '../../models/gallery/panorama'
 import { toFullImageUrl } from '../../utils/full_image_url'
 import styles from './media_page.module.css'
 import type { Size } from './zoom'
@@ -14,9 +14,8 @@ import type { Size } from './zoom'
  * Frames around the animals that the cloud has found. It measured the plain picture, while a better version with more
  * pixels may be on the screen: so the plain one is asked for its size.
  */
-export function RecognitionBoxes({ item }: { item: GalleryItemModel }) {
+export function RecognitionBoxes({ item, part = 0 }: { item: GalleryItemModel; part?: number }) {
   const hasShortUrls = useInstance(Gatekeeper).isOn('cloudFrontShortenURL')
-  const part = isPanoramic(item) ? segmentOffsetForZone(item) : 0
   const url = toFullImageUrl(hasShortUrls, item.imageUrls[part] ?? '')
   const analysed = usePicture(url, { group: 'mediaDetails', order: -1 })
   const [size, setSize] = useState<Size>()

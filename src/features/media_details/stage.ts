@@ -68,6 +68,9 @@ export class Stage implements Touched {
 
   #size: Size = { width: 1, height: 1 }
   #bar = 0
+  #bottomBar = 0
+  /** The height of what lies under the present picture and goes up with it. */
+  #foot = 0
   #hasInformation = false
   #ratio = usualRatio
   #doing: Doing = 'nothing'
@@ -115,6 +118,23 @@ export class Stage implements Touched {
     const before = this.#frame
     this.#ratio = ratio
     if (this.#isZoomed.value) this.#zoomTo(inNewFrame(this.#zoom.at, before, this.#frame), 0)
+  }
+
+  /** What covers the foot of the view. An enlarged picture can be moved out from under it. */
+  setBottomBar(height: number): void {
+    this.#bottomBar = height
+  }
+
+  /** Until the function that it gives is called. */
+  keepFoot(height: number): () => void {
+    const set = (foot: number) => {
+      this.#foot = foot
+      const { sheet } = this.#parts
+      if (sheet) sheet.style.height = `${this.#open}px`
+      if (this.#isRevealed.value) this.#pullTo(this.#open, pullMs)
+    }
+    set(height)
+    return () => set(0)
   }
 
   openInformation = (): void => this.#pullTo(this.#open, pullMs)
@@ -195,7 +215,7 @@ export class Stage implements Touched {
   }
 
   get #open(): number {
-    return this.#hasInformation ? openOffset(this.#size, this.#bar) : 0
+    return this.#hasInformation ? openOffset(this.#size, this.#bar, this.#foot) : 0
   }
 
   /** How far the picture goes up to lie just under the bar. */
@@ -210,7 +230,7 @@ export class Stage implements Touched {
   }
 
   get #frame(): Frame {
-    return { visible: this.#size, picture: fitInto(this.#ratio, this.#size), top: this.#bar, bottom: 0 }
+    return { visible: this.#size, picture: fitInto(this.#ratio, this.#size), top: this.#bar, bottom: this.#bottomBar }
   }
 
   #attach(part: Part, element: HTMLElement | null): void {

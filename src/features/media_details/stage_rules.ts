@@ -31,9 +31,9 @@ export function rubber(beyond: number, size: number): number {
   return Math.sign(beyond) * size * (1 - 1 / (pull * 0.55 + 1))
 }
 
-/** How far the information is pulled up when it lies open, just below the picture under the bar. */
-export function openOffset({ width, height }: Size, bar: number): number {
-  return Math.max(0, height - Math.min(height - bar, width / usualRatio) - bar)
+/** How far the information is pulled up when it lies open, just below the picture under the bar and what is at its foot. */
+export function openOffset({ width, height }: Size, bar: number, foot = 0): number {
+  return Math.max(0, height - Math.min(height - bar, width / usualRatio + foot) - bar)
 }
 
 const enough = 50

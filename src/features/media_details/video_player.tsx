@@ -1,18 +1,15 @@
-import { CircleExclamationPoint } from 'lucide-react'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
-import { commonTexts } from '../../kernel/common_texts'
 import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { isKnownKind } from '../../media/convert_video'
 import { VideoSource } from '../../media/video_source'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { videoUrl } from '../../models/gallery/media_url'
-import text from '../../theme/text.module.css'
-import { Icon } from '../../widgets/icons/icon'
 import { LoadingView } from '../../widgets/states/state_views'
-import { Button } from '../../widgets/touch/button'
-import { mediaDetailsTexts as texts } from './media_details_texts'
+import { ConvertVideoBloc } from './convert_video_bloc'
+import { FailedVideo } from './failed_video'
 import type { Stage } from './stage'
 import { VideoControls } from './video_controls'
 import { type FindAddress, VideoPlayback } from './video_playback'
@@ -47,18 +44,19 @@ export function VideoPlayer({ item, ratio, stage, onSize }: VideoPlayerProps) {
         onLoadedMetadata={({ currentTarget: { videoWidth, videoHeight } }) => onSize(videoWidth, videoHeight)}
         {...marked('mediaDetails_video_player')}
       />
-      {playback && <Overlay playback={playback} stage={stage} ratio={ratio} />}
+      {playback && <Overlay item={item} playback={playback} stage={stage} ratio={ratio} />}
     </>
   )
 }
 
 interface OverlayProps {
+  readonly item: GalleryItemModel
   readonly playback: VideoPlayback
   readonly stage: Stage
   readonly ratio: number
 }
 
-function Overlay({ playback, stage, ratio }: OverlayProps) {
+function Overlay({ item, playback, stage, ratio }: OverlayProps) {
   const phase = useValue(playback.state, state => state.phase)
   const isStalled = useValue(playback.state, state => state.isStalled)
   const isRevealed = useValue(stage.isRevealed)
@@ -77,13 +75,7 @@ function Overlay({ playback, stage, ratio }: OverlayProps) {
     <div className={styles.over}>
       <div className={styles.frame} style={{ '--ratio': ratio }}>
         {phase === 'failed' ? (
-          <div className={styles.failed} role="alert">
-            <Icon of={CircleExclamationPoint} size={40} />
-            <span className={text.bodyMedium}>{texts.videoFailed}</span>
-            <Button look="outlined" onClick={() => playback.tryAgain()}>
-              {commonTexts.actionTryAgain}
-            </Button>
-          </div>
+          <FailedVideo item={item} onTryAgain={() => playback.tryAgain()} />
         ) : phase === 'opening' || isStalled ? (
           <LoadingView />
         ) : (
@@ -97,16 +89,21 @@ function Overlay({ playback, stage, ratio }: OverlayProps) {
 /** Addresses run out. After a failure the item is asked for a fresh one, if that was the reason. */
 function useAddress(item: GalleryItemModel): FindAddress {
   const source = useInstance(VideoSource)
+  const conversion = useInstance(ConvertVideoBloc)
   const gallery = useInstance(GalleryBloc)
   const latest = useRef(item)
   latest.current = item
   return useCallback(
     async (isRetry, signal) => {
+      const converted = conversion.urlOf(latest.current)
+      if (converted) return converted
       const url = videoUrl(latest.current) ?? ''
+      // Nothing is gained by trying.
+      if (!isKnownKind(url)) return ''
       if (!isRetry || !(await source.isExpired(url))) return url && source.open(url, signal)
       const fresh = await gallery.reloadItem(latest.current)
       return source.open(videoUrl(fresh ?? latest.current) ?? '', signal)
     },
-    [source, gallery],
+    [source, conversion, gallery],
   )
 }

@@ -59,7 +59,7 @@ function keepAxisInside(at: number, scale: number, visible: number, picture: num
   }
   const gap = (free - picture * scale) / 2
   // With room to spare the bar at the start is ignored by half, which is the middle of the whole frame.
-  const back = start === 0 ? 0 : (start / 2) * Math.min(gap / start, 1)
+  const back = start === 0 ? 0 : ((start - end) / 2) * Math.min(gap / start, 1)
   return ((picture - visible) / 2) * scale + gap + start - back
 }
 

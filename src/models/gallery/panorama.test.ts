@@ -68,7 +68,7 @@ it.each([
   ['180 of zone 1', of180(1), [6, 1, 2], 1],
   ['180 of zone 4', of180(4), [3, 4, 5], 1],
   ['180 of zone 6', of180(6), [5, 6, 1], 1],
-  ['180 of no zone', of180(), [1, 2, 3], 1],
+  ['180 of no zone', of180(), [6, 1, 2], 1],
   ['180 of a camera with three zones', ofThreeZones, [1, 2, 3], 2],
   ['360 of zone 4', panorama({ type: 'Panoramic360', pirZone: 4 }), [1, 2, 3, 4, 5, 6], 3],
 ])('knows the zones of a %s', (_, item, zones, triggered) => {

@@ -78,10 +78,8 @@ export function segmentOffsetForZone(item: GalleryItemModel, zone = triggeredZon
   return limit(offset < 0 ? offset + 6 : offset, 0, item.type === 'panoramic180' ? 2 : 5)
 }
 
-/** An item that doesn't know its zone begins with zone 1. */
-function triggeredZone({ pirZone, type }: GalleryItemModel): number {
-  return pirZone || (type === 'panoramic180' ? 2 : 1)
-}
+/** An item that doesn't know its zone counts as zone 1. */
+const triggeredZone = ({ pirZone }: GalleryItemModel): number => pirZone || 1
 
 function hasThreeZones({ device }: GalleryItemModel): boolean {
   return device?.deviceType?.model === threeZoneModel

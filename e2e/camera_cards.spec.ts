@@ -1,0 +1,73 @@
+import type { Page } from '@playwright/test'
+import { accounts, cloud, expect, openApp, signIn, test } from './app'
+
+const card = (page: Page, name: string) => page.getByTestId(`deviceList_device_card|${name}`)
+
+async function askFor(page: Page, kind: 'Photo' | 'Video', name: string): Promise<void> {
+  await page.getByTestId(`deviceList_expand|${name}`).tap()
+  await page.getByTestId(`deviceList_onDemand|${name}`).tap()
+  await page.getByRole('menuitem', { name: kind }).tap()
+}
+
+test('a photo asked for comes to the card and to the gallery, wherever the user is by then', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  await page.getByTestId('gallery_tab').tap()
+  await expect(page.getByText('600')).toBeVisible()
+  await page.getByTestId('home_tab').tap()
+  await cloud.setPace(200)
+  await askFor(page, 'Photo', 'Cabin Trail')
+  await expect(card(page, 'Cabin Trail')).toContainText('Waiting for the camera')
+  await page.getByTestId('profile_tab').tap()
+  await expect(page.getByText('Photo from Cabin Trail has arrived.')).toBeVisible({ timeout: 40_000 })
+  await expect(page.getByTestId('gallery_tab').getByRole('img', { name: 'new photos' })).toBeVisible()
+  await page.getByTestId('home_tab').tap()
+  await expect(card(page, 'Cabin Trail').getByRole('img', { name: /1 new photo|[2-9] new photos/ })).toBeVisible()
+  await page.getByTestId('gallery_tab').tap()
+  await expect(page.getByText('601')).toBeVisible()
+  await expect(page.getByTestId('gallery_tab').getByRole('img', { name: 'new photos' })).toBeHidden()
+})
+
+test('a photo that came while the app was closed is there when it opens', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  await askFor(page, 'Photo', 'Beaver Pond')
+  await expect(card(page, 'Beaver Pond')).toContainText('Waiting for the camera')
+  const newPhotos = card(page, 'Beaver Pond').getByRole('img', { name: /new photo/ })
+  await expect(newPhotos).toBeHidden()
+  await page.goto('about:blank')
+  await cloud.setPace(100)
+  await openApp(page)
+  await expect(newPhotos).toBeVisible({ timeout: 40_000 })
+  await expect(card(page, 'Beaver Pond')).not.toContainText('Waiting')
+})
+
+test('a camera without photos left says so; one that can’t store any is formatted', async ({ page }) => {
+  await signIn(page, accounts.ranch)
+  await page.getByTestId('deviceList_view_mode').tap()
+  await page.getByRole('menuitemradio', { name: 'List in groups', exact: true }).tap()
+  await page.getByTestId('deviceList_group_chip|North Ridge').tap()
+  await askFor(page, 'Photo', 'Bear Den')
+  await expect(page.getByText('Bear Den has no photos left in its plan.')).toBeVisible()
+
+  await cloud.letReport('Saddle Stand', ['SdCardNotWritable'])
+  await page.reload()
+  await expect(page.getByText('Saddle Stand can’t write to its')).toBeVisible()
+  await page.getByRole('button', { name: 'Format' }).tap()
+  await expect(page.getByText('This deletes every photo')).toBeVisible()
+  await page.getByRole('button', { name: 'Format' }).tap()
+  await expect(page.getByRole('dialog')).toBeHidden()
+  expect(await cloud.requests()).toContainEqual(expect.stringMatching(/sd-card-format$/))
+})
+
+test('who opens the app hears once of each camera that runs out of photos', async ({ page }) => {
+  await cloud.runOutOfPhotos('Cabin Trail')
+  await cloud.runOutOfPhotos('Pine Hollow')
+  await signIn(page, accounts.cabin)
+  await expect(page.getByText('12 photos left for Cabin Trail')).toBeVisible()
+  await page.getByRole('button', { name: 'Got it' }).tap()
+  await expect(page.getByText('12 photos left for Pine Hollow')).toBeVisible()
+  await page.goBack()
+  await expect(card(page, 'Pine Hollow')).toBeVisible()
+  await page.reload()
+  await expect(card(page, 'Pine Hollow')).toBeVisible()
+  await expect(page.getByText('photos left for')).toBeHidden()
+})

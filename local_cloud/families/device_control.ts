@@ -1,0 +1,19 @@
+import { type Family, ok } from '../family'
+import { runningLow } from './low_photos'
+
+/** What happens to devices out there. */
+export default {
+  /** The events that a device reports besides those that follow from its condition, as in ["SdCardNotWritable"]. */
+  'PUT /control/devices/:name/reports': ({ cloud, values, body }) => {
+    const device = cloud.world.devices.find(({ name }) => name === values.name)
+    device?.reports.clear()
+    for (const report of body as string[]) device?.reports.add(report)
+    return ok()
+  },
+  /** Its plan runs out of photos, and the owner is to hear of it. */
+  'POST /control/devices/:name/low-photos': call => {
+    const device = call.cloud.world.devices.find(({ name }) => name === call.values.name)
+    if (device) runningLow(call).add(device)
+    return ok()
+  },
+} satisfies Family

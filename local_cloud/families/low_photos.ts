@@ -1,0 +1,27 @@
+import { forUsers, ok, ownState } from '../family'
+import { dayMs } from '../world/clock'
+import type { Device } from '../world/device'
+import { deviceOf, devicesNamed } from './devices'
+
+/** Whose owner the cloud wants to warn. Nobody, until somebody at the keyboard says so. */
+export const runningLow = ownState(() => new Set<Device>())
+
+const subscriptions = '/api/v2/subscription-management/camera-subscriptions'
+
+export default forUsers({
+  [`GET ${subscriptions}/low-number-of-remaining-photos`]: call => {
+    const device = devicesNamed(call).find(each => runningLow(call).has(each))
+    if (!device) return ok()
+    return ok({
+      physicalDeviceIdentifier: device.key,
+      cameraName: device.name,
+      leftAmount: 12,
+      expirationUnixDatetime: Math.floor((Date.now() + 9 * dayMs) / 1000),
+      isTopOffPackage: false,
+    })
+  },
+  [`POST ${subscriptions}/:device/low-photos-notification-acknowledge`]: call => {
+    runningLow(call).delete(deviceOf(call))
+    return ok()
+  },
+})

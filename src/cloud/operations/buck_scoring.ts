@@ -1,0 +1,64 @@
+import * as z from 'zod/mini'
+import { optional, wireEnum, withDefault } from '../../models/json'
+import { operation, path } from '../operation'
+
+const BuckScoringStatus = wireEnum({
+  notStarted: 'NotStarted',
+  inProgress: 'InProgress',
+  completed: 'Completed',
+  failed: 'Failed',
+  timedOut: 'TimedOut',
+  unknown: 'Unknown',
+})
+export type BuckScoringStatus = (typeof BuckScoringStatus.members)[number]
+
+const inches = optional(z.number())
+const BuckGPointsModel = z.object({ g1: inches, g2: inches, g3: inches, g4: inches })
+const BuckMassModel = z.object({ h1: inches, h2: inches, h3: inches, h4: inches })
+
+/** The antlers of a buck as the cloud measures them on a photo. */
+const BuckScoreResultModel = z.object({
+  /** From 0 to 1. */
+  confidence: optional(z.number()),
+  score_class: optional(z.string()),
+  /** In years. */
+  age_estimate: optional(z.number()),
+  net_estimate: inches,
+  gross_estimate: inches,
+  inside_spread: inches,
+  main_beam_left: inches,
+  main_beam_right: inches,
+  g_points_left: optional(BuckGPointsModel),
+  g_points_right: optional(BuckGPointsModel),
+  mass_left: optional(BuckMassModel),
+  mass_right: optional(BuckMassModel),
+})
+export type BuckScoreResultModel = z.infer<typeof BuckScoreResultModel>
+
+const status = BuckScoringStatus.or('unknown')
+const BuckScoreResponseModel = z.object({
+  status,
+  result: optional(BuckScoreResultModel),
+  /** The cloud has learnt since, and would measure better now. */
+  canReScore: withDefault(z.boolean(), false),
+})
+export type BuckScoreResponseModel = z.infer<typeof BuckScoreResponseModel>
+
+/** A photo, and who owns its camera. */
+export interface ScoredPhoto {
+  readonly imageGuid: string
+  readonly deviceId: number
+  readonly ownerUserId: number
+}
+
+const photoPath = ({ imageGuid, deviceId, ownerUserId }: ScoredPhoto) => path`${imageGuid}/${deviceId}/${ownerUserId}`
+
+/** Begins the measuring, or tells that it is done already. */
+export const estimateBuckScore = (photo: ScoredPhoto) =>
+  operation('POST', `/api/v1/buckscoring-service/estimate/${photoPath(photo)}`, { answer: z.object({ status }) })
+
+export const getBuckScoringStatus = (photo: ScoredPhoto) =>
+  operation('GET', `/api/v1/buckscoring-service/${photoPath(photo)}/status`, { answer: z.object({ status }) })
+
+export const getBuckScore = (photo: ScoredPhoto) =>
+  operation('GET', `/api/v1/buckscoring-service/${photoPath(photo)}/score`, { answer: BuckScoreResponseModel })

@@ -1,0 +1,47 @@
+import { BehaviorSubject } from 'rxjs'
+import { afterEach, expect, it, vi } from 'vitest'
+import { AppCameraModel } from '../../models/camera/app_camera_model'
+import { CameraModel } from '../../models/camera/camera_model'
+import { KeyValueStore } from '../../storage/key_value_store'
+import { CameraActivationBloc } from './camera_activation_bloc'
+import { CamerasDbProvider } from './cameras_db_provider'
+import { GroupsDbProvider } from './groups_db_provider'
+import { LocalCamerasUseCase } from './local_cameras_use_case'
+
+afterEach(() => vi.useRealTimers())
+
+it('asks for a device that is being activated until that has ended, while somebody looks', async () => {
+  vi.useFakeTimers()
+  const boxes = new KeyValueStore()
+  const local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  const record = { cloudId: 1, imei: '1', name: 'a', email: '', activationState: 'active', simState: 'activated' }
+  local.cameras.restore([
+    AppCameraModel.parse({ ...record, id: 'settled' }),
+    AppCameraModel.parse({ ...record, id: 'new', activationState: 'onboarding' }),
+  ])
+  let lifecycleState = 'Onboarding'
+  const send = vi.fn(async () =>
+    CameraModel.parse({
+      deviceId: 1,
+      physicalDeviceIdentifier: 'new',
+      name: 'a',
+      lifecycleState,
+      simStatus: 'Activated',
+    }),
+  )
+  const refreshItem = vi.fn(async (id: string) => {
+    local.cameras.change(id, () => ({ activationState: 'active' }))
+  })
+  const lifeCycle = { state: new BehaviorSubject('resumed') }
+  const bloc = new CameraActivationBloc({ send } as never, local, { refreshItem }, lifeCycle as never)
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(send).not.toHaveBeenCalled()
+  bloc.watch()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect([send.mock.calls.length, refreshItem.mock.calls.length]).toEqual([2, 0])
+  lifecycleState = 'Active'
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect([send.mock.calls.length, refreshItem.mock.calls]).toEqual([3, [['new']]])
+  bloc.dispose()
+  local.dispose()
+})

@@ -1,0 +1,63 @@
+import { BehaviorSubject } from 'rxjs'
+import { afterEach, expect, it, vi } from 'vitest'
+import { AppFailure } from '../../kernel/failure'
+import { AppCameraModel } from '../../models/camera/app_camera_model'
+import { KeyValueStore } from '../../storage/key_value_store'
+import { CameraSharingUseCase } from './camera_sharing_use_case'
+import { CamerasDbProvider } from './cameras_db_provider'
+import { GroupsDbProvider } from './groups_db_provider'
+import { LocalCamerasUseCase } from './local_cameras_use_case'
+import { ShareInvitesBloc } from './share_invites_bloc'
+
+const down = new AppFailure('unreachable', 'on purpose')
+const invite = (id: string) => ({ physicalDeviceIdentifier: id })
+
+let answer: (path: string) => Promise<unknown>
+const refreshItem = vi.fn()
+const opened: { dispose(): void }[] = []
+
+async function open() {
+  const boxes = new KeyValueStore()
+  await boxes.clear()
+  const local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  await local.restored
+  const sharedWith = ['dale@example.com']
+  local.cameras.restore([AppCameraModel.parse({ id: 'a', cloudId: 1, imei: 'a', name: 'A', email: '', sharedWith })])
+  const cloud = { send: ({ path }: { path: string }) => answer(path) }
+  const analytics = { async updateUserProperties() {} }
+  const tokens = { read: async () => undefined }
+  const sharing = new CameraSharingUseCase(cloud as never, local, tokens as never, analytics as never)
+  const container = new BehaviorSubject({ status: 'ready' })
+  const invites = new ShareInvitesBloc(sharing, { container, refreshItem } as never)
+  opened.push(local, invites)
+  return { local, sharing, invites }
+}
+afterEach(() => {
+  for (const each of opened.splice(0)) each.dispose()
+})
+
+it('knows with whom a device is shared as soon as the cloud has taken it', async () => {
+  answer = async () => []
+  const { local, sharing } = await open()
+  await sharing.setAccessRights(new Map([['a', 'viewOnly']]), ['dale@example.com', 'guide@example.com'])
+  expect(local.cameras.find('a')).toMatchObject({
+    sharedWith: ['dale@example.com', 'guide@example.com'],
+    sharedWithCount: 2,
+  })
+  answer = async () => Promise.reject(down)
+  await expect(sharing.unshareDevices(['dale@example.com'], ['a'])).rejects.toBe(down)
+  expect(local.cameras.find('a')?.sharedWithCount).toBe(2)
+})
+
+it('takes away the one offer that was answered, and keeps it when the answer didn’t arrive', async () => {
+  answer = async () => [invite('x'), invite('y')]
+  const { invites } = await open()
+  await vi.waitFor(() => expect(invites.invites.value).toHaveLength(2))
+  answer = async () => Promise.reject(down)
+  await expect(invites.acceptShareInvite('x')).rejects.toBe(down)
+  expect(invites.invites.value).toHaveLength(2)
+  answer = async () => undefined
+  await invites.acceptShareInvite('x')
+  expect(invites.invites.value).toEqual([invite('y')])
+  expect(refreshItem).toHaveBeenCalledWith('x')
+})

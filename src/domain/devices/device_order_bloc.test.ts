@@ -1,0 +1,89 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { AppFailure } from '../../kernel/failure'
+import { AppCameraModel } from '../../models/camera/app_camera_model'
+import { KeyValueStore } from '../../storage/key_value_store'
+import { CamerasDbProvider } from './cameras_db_provider'
+import { CamerasGroupUseCase } from './cameras_group_use_case'
+import { DeviceOrderBloc, moveItem } from './device_order_bloc'
+import { GroupsDbProvider } from './groups_db_provider'
+import { LocalCamerasUseCase } from './local_cameras_use_case'
+
+const camera = (id: string, cloudId: number) => AppCameraModel.parse({ id, cloudId, imei: id, name: id, email: '' })
+const refusal = new AppFailure('refused', 'on purpose', { status: 500 })
+
+let local: LocalCamerasUseCase
+/** Answers the requests, the oldest first. */
+let answers: ((failure?: AppFailure) => void)[]
+const sent: unknown[] = []
+const showMessage = vi.fn()
+let bloc: DeviceOrderBloc
+
+beforeEach(async () => {
+  const boxes = new KeyValueStore()
+  await boxes.clear()
+  local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  await local.restored
+  local.cameras.restore([camera('a', 1), camera('b', 2), camera('c', 3), camera('d', 4)])
+  local.groups.restore([
+    { id: 7, name: 'Creek', devices: ['b', 'gone', 'a', 'c'] },
+    { id: 8, name: 'Ridge', devices: [] },
+  ])
+  answers = []
+  sent.length = 0
+  showMessage.mockClear()
+  const send = ({ body }: { body: unknown }) => {
+    sent.push(body)
+    return new Promise<void>((resolve, reject) => answers.push(failure => (failure ? reject(failure) : resolve())))
+  }
+  const cloud = { send } as never
+  const tokens = { getStoredUserId: async () => 5 } as never
+  const groups = new CamerasGroupUseCase(cloud, local)
+  bloc = new DeviceOrderBloc(cloud, local, groups, tokens, { track() {} } as never, { showMessage } as never)
+})
+afterEach(() => local.dispose())
+
+const order = () => local.cameras.records.value?.map(({ id }) => id).join('')
+const nextAnswer = () => vi.waitFor(() => answers.shift() ?? Promise.reject())
+
+it.each([
+  [0, 3, 'BCAD'],
+  [3, 0, 'DABC'],
+  [0, 4, 'BCDA'],
+  [1, 2, 'ABCD'],
+])('from %i to in front of %i', (from, to, expected) => {
+  expect(moveItem(['A', 'B', 'C', 'D'], from, to).join('')).toBe(expected)
+})
+
+it('sends one order after the other, and of those that have gathered only the last', async () => {
+  const moves = [bloc.setOrderCameras(0, 2, ''), bloc.setOrderCameras(3, 0, ''), bloc.setOrderCameras(0, 4, '')]
+  expect(order()).toBe('bacd')
+  for (const _ of [1, 2]) (await nextAnswer())()
+  expect(await Promise.all(moves)).toEqual([true, true, true])
+  const cloudIds = sent.map(body => (body as { deviceId: number }[]).map(({ deviceId }) => deviceId))
+  expect(cloudIds).toEqual([
+    [2, 1, 3, 4],
+    [2, 1, 3, 4],
+  ])
+  expect(showMessage).not.toHaveBeenCalled()
+})
+
+it('brings back the last order that the cloud has taken, and says so', async () => {
+  const first = bloc.setOrderCameras(0, 2, '')
+  ;(await nextAnswer())()
+  await first
+  const moves = [bloc.setOrderCameras(0, 4, ''), bloc.setOrderCameras(0, 4, '')]
+  ;(await nextAnswer())(refusal)
+  expect(await Promise.all(moves)).toEqual([false, false])
+  expect(order()).toBe('bacd')
+  expect(showMessage).toHaveBeenCalled()
+})
+
+it('sorts a group among the devices that the user sees, and loses none of the others', async () => {
+  const creek = () => local.groups.find('7')?.devices
+  const move = bloc.reorderItemsInGroup(0, 3, { id: 7, name: 'Creek', devices: [] })
+  expect(creek()).toEqual(['a', 'c', 'b', 'gone'])
+  ;(await nextAnswer())(refusal)
+  await move
+  expect(sent).toEqual([['a', 'c', 'b'].map((devicePhysicalId, orderId) => ({ devicePhysicalId, orderId }))])
+  expect(creek()).toEqual(['b', 'gone', 'a', 'c'])
+})

@@ -1,0 +1,28 @@
+import { expect, it, vi } from 'vitest'
+import type { Operation } from '../../cloud/operation'
+import { MemoryPreferences } from '../../platform/preferences'
+import { Choices } from '../../storage/choices'
+import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { LowPhotosUseCase } from './low_photos_use_case'
+
+it('tells once of a camera that runs out of photos, also when the cloud doesn’t hear that it was told', async () => {
+  const store = new MemoryPreferences()
+  const low = { physicalDeviceIdentifier: 'a', cameraName: 'Creek', leftAmount: 4, expirationUnixDatetime: 1 }
+  let isReached = false
+  const send = vi.fn(async ({ method }: Operation<unknown>) => {
+    if (method === 'POST' && !isReached) throw new Error('on purpose')
+    return low
+  })
+  const lowPhotos = new LowPhotosUseCase({ send } as never, new Choices(store, new ClearCacheUseCase(store)))
+  expect([await lowPhotos.takeFirst(), await lowPhotos.takeFirst()]).toEqual([low, undefined])
+  await lowPhotos.acknowledge(low)
+  expect(await lowPhotos.next()).toBeUndefined()
+
+  vi.setSystemTime(Date.now() + 49 * 3_600_000)
+  expect(await lowPhotos.next()).toEqual(low)
+  isReached = true
+  await lowPhotos.acknowledge(low)
+  // From now on the cloud knows whom it has to name.
+  expect(await lowPhotos.next()).toEqual(low)
+  vi.useRealTimers()
+})

@@ -1,0 +1,134 @@
+import { BehaviorSubject } from 'rxjs'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { Operation } from '../../cloud/operation'
+import { AppFailure } from '../../kernel/failure'
+import { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { OnDemandState, OnDemandType } from '../../models/camera/on_demand'
+import type { LifeCycleState } from '../../platform/life_cycle'
+import { KeyValueStore } from '../../storage/key_value_store'
+import { CamerasDbProvider } from './cameras_db_provider'
+import { GroupsDbProvider } from './groups_db_provider'
+import { LocalCamerasUseCase } from './local_cameras_use_case'
+import { OnDemandBloc } from './on_demand_bloc'
+import { OnDemandUseCase } from './on_demand_use_case'
+
+const cameras = ['608', '527', '300', '301'].map((model, at) =>
+  AppCameraModel.parse({
+    id: `${model}_${at}`,
+    model: Number(model),
+    cloudId: at,
+    imei: '1',
+    name: model,
+    email: '',
+    onDemandState: model === '300' ? 'off' : 'onDemandEnabled',
+    imagePaths: ['old?Signature=1'],
+  }),
+)
+const [asked] = cameras as [AppCameraModel]
+
+let local: LocalCamerasUseCase
+let lifeCycle: BehaviorSubject<LifeCycleState>
+let requests: OnDemandUseCase
+let bloc: OnDemandBloc
+/** What the cloud says to a request, and what the asked camera says then. */
+let refusal: AppFailure | undefined
+let state: OnDemandState
+const polled: (readonly string[])[] = []
+const send = vi.fn(async ({ method, query }: Operation<unknown>) => {
+  if (method === 'POST') {
+    if (refusal) throw refusal
+    return undefined
+  }
+  const ids = query?.['physicalDeviceIdentifier[]'] as readonly string[]
+  polled.push(ids)
+  return ids.includes(asked.id)
+    ? [{ physicalDeviceIdentifiers: asked.id, deviceState: { onDemandState: state, newPhotoCounter: 2 } }]
+    : []
+})
+const refreshItem = vi.fn(async (id: string) => {
+  local.cameras.change(id, () => ({ imagePaths: ['new?Signature=2'] }))
+})
+const showMessage = vi.fn()
+const addNewImageCounts = vi.fn()
+const after = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+const ask = (type: OnDemandType = 'photo') => bloc.ask(asked, type)
+const said = () => showMessage.mock.calls.map(([text]) => text)
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  const boxes = new KeyValueStore()
+  local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  local.cameras.restore(cameras)
+  lifeCycle = new BehaviorSubject<LifeCycleState>('resumed')
+  refusal = undefined
+  state = 'photoRequested'
+  polled.length = 0
+  vi.clearAllMocks()
+  requests = new OnDemandUseCase(
+    { send } as never,
+    local,
+    { addNewImageCounts } as never,
+    { state: lifeCycle } as never,
+  )
+  bloc = new OnDemandBloc(requests, local, { refreshItem }, { refresh: vi.fn() }, { expire: vi.fn() }, { showMessage })
+})
+afterEach(() => {
+  for (const each of [bloc, requests, local]) each.dispose()
+  vi.useRealTimers()
+})
+
+it('follows all that can tell something while a page shows it, and nobody while the app is out of sight', async () => {
+  state = 'onDemandEnabled'
+  await after(30_000)
+  expect(polled).toEqual([])
+  const leave = requests.watch()
+  await after(10_000)
+  expect(polled).toEqual([['608_0', '301_3']])
+  expect(Object.fromEntries(addNewImageCounts.mock.calls[0]?.[0])).toMatchObject({ '608_0': 2, undefined: 2 })
+  lifeCycle.next('paused')
+  await after(30_000)
+  lifeCycle.next('resumed')
+  leave()
+  await after(30_000)
+  expect(polled).toHaveLength(1)
+})
+
+it('brings the picture that was asked for, wherever the user is by then', async () => {
+  await ask()
+  expect(local.cameras.find(asked.id)?.onDemandState).toBe('photoRequested')
+  state = 'photoConfirmed'
+  await after(10_000)
+  expect(polled).toEqual([['608_0']])
+  lifeCycle.next('paused')
+  await after(60_000)
+  // In between it was uploaded, and the camera takes requests again.
+  state = 'onDemandEnabled'
+  lifeCycle.next('resumed')
+  await after(0)
+  expect(refreshItem).toHaveBeenCalledExactlyOnceWith(asked.id)
+  expect(said()).toEqual(['Photo from 608 has arrived.'])
+  await after(60_000)
+  expect(polled).toHaveLength(2)
+})
+
+it('shows for a while that a camera didn’t answer, and lets the user ask again', async () => {
+  await ask('video')
+  state = 'photoRequestTimeout'
+  await after(10_000)
+  expect([bloc.moments.value.get(asked.id), said()]).toEqual(['timedOut', [expect.stringContaining('didn’t answer')]])
+  await after(10_000)
+  expect(bloc.moments.value.size).toBe(0)
+  expect(refreshItem).not.toHaveBeenCalled()
+})
+
+it.each([
+  ['PhotoOnDemandSubscriptionLimit', 'no photos left'],
+  ['VideoOnDemandSubscriptionLimit', 'no videos left'],
+  ['ODStateNotSupported', 'takes no requests now'],
+  ['photoOnDemandSubscriptionLimit', 'wasn’t asked'],
+])('says in words why a camera wasn’t asked: %s', async (code, words) => {
+  refusal = new AppFailure('refused', 'on purpose', { status: 400, code })
+  await ask()
+  expect(said()).toEqual([expect.stringContaining(words)])
+  expect(local.cameras.find(asked.id)?.onDemandState).toBe('onDemandEnabled')
+})

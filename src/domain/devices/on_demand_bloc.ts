@@ -1,0 +1,125 @@
+import { BehaviorSubject } from 'rxjs'
+import { Disposables } from '../../kernel/disposables'
+import { Feedback } from '../../kernel/feedback'
+import { inHome } from '../../kernel/scope'
+import type { Value } from '../../kernel/state'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { isVideoRequest, type OnDemandState, type OnDemandType } from '../../models/camera/on_demand'
+import { isAwaited, isTimeout } from '../../models/camera/on_demand_offer'
+import { GalleryBloc } from '../gallery/gallery_bloc'
+import { BreadCrumbProvider } from './bread_crumb_provider'
+import { CamerasBloc } from './cameras_bloc'
+import { LocalCamerasUseCase } from './local_cameras_use_case'
+import { onDemandTexts as texts } from './on_demand_texts'
+import { type OnDemandError, OnDemandUseCase } from './on_demand_use_case'
+
+/** What the app itself knows of a request besides the camera's state. */
+export type RequestMoment = 'sending' | 'timedOut'
+
+const timeoutShownMs = 10_000
+
+const refusals = {
+  photoLimitReached: texts.photoLimitReached,
+  videoLimitReached: texts.videoLimitReached,
+  notSupported: texts.camerasOnDemandNotSupportedError,
+  error: texts.camerasOnDemandError,
+} as const satisfies Record<OnDemandError, (name: string) => string>
+
+/**
+ * The photos and videos that the user asks for, from the tap to the new picture, wherever in the app they are by then.
+ * One that came while the app was closed is found by what the phone had kept of the camera.
+ */
+export class OnDemandBloc {
+  static readonly provided = inHome(
+    get =>
+      new OnDemandBloc(
+        get(OnDemandUseCase),
+        get(LocalCamerasUseCase),
+        get(CamerasBloc),
+        get(BreadCrumbProvider),
+        get(GalleryBloc),
+        get(Feedback),
+      ),
+  )
+
+  readonly #moments = new BehaviorSubject<ReadonlyMap<string, RequestMoment>>(new Map())
+  readonly #states = new Map<string, OnDemandState | undefined>()
+  /** What was asked for since the app was opened, and the picture that the camera showed then. */
+  readonly #asked = new Map<string, { readonly type: OnDemandType; readonly former: string | undefined }>()
+  readonly #opened = new Disposables()
+
+  constructor(
+    private readonly requests: OnDemandUseCase,
+    private readonly local: LocalCamerasUseCase,
+    private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
+    private readonly crumbs: Pick<BreadCrumbProvider, 'refresh'>,
+    private readonly gallery: Pick<GalleryBloc, 'expire'>,
+    private readonly feedback: Pick<Feedback, 'showMessage'>,
+  ) {
+    this.#opened.add(
+      local.cameras.records.subscribe((records = []) => {
+        for (const camera of records) this.#follow(camera)
+      }),
+    )
+  }
+
+  /** By the cameras' ids. */
+  get moments(): Value<ReadonlyMap<string, RequestMoment>> {
+    return this.#moments
+  }
+
+  /** Never fails: the user hears why a camera wasn't asked. */
+  async ask({ id, name, imagePaths }: AppCameraModel, type: OnDemandType): Promise<void> {
+    if (this.#moments.value.get(id) === 'sending') return
+    this.#setMoment(id, 'sending')
+    const outcome = await this.requests.requestOnDemand(id, type)
+    if (this.#opened.isClosed) return
+    this.#setMoment(id, undefined)
+    if (outcome === 'taken') this.#asked.set(id, { type, former: addressOf(imagePaths) })
+    else this.feedback.showMessage(refusals[outcome](name), { type: 'error' })
+  }
+
+  dispose(): void {
+    this.#opened.dispose()
+  }
+
+  #follow({ id, name, onDemandState }: AppCameraModel): void {
+    const isNew = !this.#states.has(id)
+    const former = this.#states.get(id)
+    this.#states.set(id, onDemandState)
+    if (isNew || former === onDemandState) return
+    const hasGivenUp = isTimeout(onDemandState) || onDemandState === 'disconnect'
+    if (hasGivenUp && isAwaited(former)) this.#tellTimeout(id, name)
+    // Between two answers a camera may have been through several states.
+    else if (onDemandState === 'photoUploaded' || (isAwaited(former) && !isAwaited(onDemandState))) void this.#show(id)
+  }
+
+  #tellTimeout(id: string, name: string): void {
+    this.#setMoment(id, 'timedOut')
+    const timer = setTimeout(() => this.#setMoment(id, undefined), timeoutShownMs)
+    this.#opened.add(() => clearTimeout(timer))
+    if (this.#asked.delete(id)) this.feedback.showMessage(texts.camerasODTimeout(name), { type: 'error' })
+  }
+
+  async #show(id: string): Promise<void> {
+    await this.cameras.refreshItem(id)
+    if (this.#opened.isClosed) return
+    this.gallery.expire()
+    void this.crumbs.refresh()
+    const camera = this.local.cameras.find(id)
+    const asked = this.#asked.get(id)
+    this.#asked.delete(id)
+    if (!camera || !asked || addressOf(camera.imagePaths) === asked.former) return
+    this.feedback.showMessage(texts.arrived(camera.name, isVideoRequest(asked.type)), { type: 'successful' })
+  }
+
+  #setMoment(id: string, moment: RequestMoment | undefined): void {
+    const moments = new Map(this.#moments.value)
+    if (moment) moments.set(id, moment)
+    else moments.delete(id)
+    this.#moments.next(moments)
+  }
+}
+
+/** Without its signature, which is another one each time. */
+const addressOf = (paths: readonly string[] | undefined): string | undefined => paths?.[0]?.split('?')[0]

@@ -1,0 +1,11 @@
+import { defineTexts } from '../../kernel/texts'
+
+export const onDemandTexts = defineTexts({
+  arrived: (name: string, isVideo: boolean) => `${isVideo ? 'Video' : 'Photo'} from ${name} has arrived.`,
+  camerasODTimeout: (name: string) => `${name} didn’t answer. It may have no signal. Try again later.`,
+
+  photoLimitReached: (name: string) => `${name} has no photos left in its plan. Ask again when the plan renews.`,
+  videoLimitReached: (name: string) => `${name} has no videos left in its plan. Ask again when the plan renews.`,
+  camerasOnDemandNotSupportedError: (name: string) => `${name} takes no requests now. Try again after its next sync.`,
+  camerasOnDemandError: (name: string) => `${name} wasn’t asked. Try again.`,
+})

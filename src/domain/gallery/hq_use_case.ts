@@ -1,0 +1,83 @@
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { cancelHq, requestHq } from '../../cloud/operations/gallery'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { AppFailure } from '../../kernel/failure'
+import { inHome } from '../../kernel/scope'
+import { hasPermission } from '../../models/camera/access_rights'
+import { modelFromCode } from '../../models/camera/camera_type'
+import { supportsHqRequest } from '../../models/camera/device_kind'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
+import { mediaAnalyticsProperties } from './media_analytics_properties'
+
+/**
+ * `pendingLimit`: the camera has enough to send already. `photoLimit`, `videoLimit`: its plan has no more of them.
+ */
+export type HqOutcome = 'done' | 'pendingLimit' | 'photoLimit' | 'videoLimit' | 'failed'
+
+const limits: readonly (readonly [code: string, outcome: HqOutcome])[] = [
+  ['MaxPendingHqImagesPerDeviceReached', 'pendingLimit'],
+  ['MaxPendingHqVideosPerDeviceReached', 'pendingLimit'],
+  ['HqPhotoSubscriptionLimit', 'photoLimit'],
+  ['HqVideoSubscriptionLimit', 'videoLimit'],
+]
+
+/** Cameras send small versions first. This asks them for the better one, and takes that back. */
+export class HqUseCase {
+  static readonly provided = inHome(
+    get => new HqUseCase(get(CloudProvider), get(Gatekeeper), get(LocalCamerasUseCase), get(AnalyticsUseCase)),
+  )
+
+  constructor(
+    private readonly cloud: Pick<CloudProvider, 'send'>,
+    private readonly gatekeeper: Gatekeeper,
+    private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
+    private readonly analytics: AnalyticsUseCase,
+  ) {}
+
+  /** Whether the item's camera can send one, and the user may ask for it. */
+  canRequest({ imageSource, isOnDemand, type, device }: GalleryItemModel): boolean {
+    if (imageSource !== 'device' || isOnDemand !== false || type === 'cameraVideo' || !device) return false
+    return supportsHqRequest(modelFromCode(device.deviceType?.model)) && hasPermission(device, 'hqRequest')
+  }
+
+  /** Never throws. With `force` a video is bought beyond the plan. */
+  async request(item: GalleryItemModel, { force = false } = {}): Promise<HqOutcome> {
+    const isVideo = item.type === 'animatedThumbnails'
+    this.#track(item, 'Request')
+    try {
+      await this.cloud.send(requestHq(item, force && isVideo, this.#version))
+      return 'done'
+    } catch (error) {
+      if (!item.is4KSupported) this.#track(item, 'Download Error')
+      const { code = '', message } = AppFailure.from(error)
+      const outcome = limits.find(([limit]) => `${code} ${message}`.includes(limit))?.[1]
+      if (!outcome) AppLogger.e(`HQ request of ${item.imageGuid} failed`, error)
+      return outcome ?? 'failed'
+    }
+  }
+
+  async cancel(item: GalleryItemModel): Promise<HqOutcome> {
+    this.#track(item, 'Request Cancel')
+    try {
+      await this.cloud.send(cancelHq(item, this.#version))
+      return 'done'
+    } catch (error) {
+      AppLogger.e(`HQ request of ${item.imageGuid} was not cancelled`, error)
+      return 'failed'
+    }
+  }
+
+  get #version() {
+    return { oldApi: this.gatekeeper.isOn('oldFileManagerApi') }
+  }
+
+  #track(item: GalleryItemModel, about: string): void {
+    const kind = item.is4KSupported ? '4K Photo' : item.type === 'animatedThumbnails' ? 'HD Video' : 'HD Photo'
+    const camera = this.local.cameras.find(item.device?.physicalDeviceIdentifier ?? '')
+    const properties = mediaAnalyticsProperties(item, camera, item.is4KSupported ? 'short' : 'extended')
+    this.analytics.track(`Gallery Media Detail - ${kind} ${about}`, properties)
+  }
+}

@@ -1,0 +1,33 @@
+import type { Properties } from '../../diagnostics/product_analytics'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { deviceInfoProperties } from '../../models/camera/device_analytics'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+
+/** How reports describe a photo or video and its camera; `extended` for requests that the camera has to answer. */
+export function mediaAnalyticsProperties(
+  item: GalleryItemModel,
+  camera: AppCameraModel | undefined,
+  set: 'short' | 'extended' = 'short',
+): Properties {
+  const device = deviceInfoProperties(camera)
+  const common = {
+    'Device IMEI': device['Device IMEI'],
+    Model: device.Model,
+    'Subscription Status': camera?.subscription?.subscriptionStatus ?? '',
+    'Device Bettery Level': device['Device Battery level'],
+  }
+  const extended = {
+    'Storage Level': device['Storage Level'],
+    'Solar Battery Level': device['Solar Battery Level'],
+    'Camera S/W version': device['Camera S/W version'],
+    'Media Type': item.type ?? '',
+    'Image GUID': item.imageGuid,
+  }
+  return {
+    ...common,
+    ...(set === 'extended' && extended),
+    'Network Level': camera ? device['Network level'] : '',
+    'User Type': device['User Type'],
+    'Photo Type': /^hei[cf]$/i.test(item.fileExtension ?? '') ? 'HEIF' : 'JPG',
+  }
+}

@@ -1,0 +1,30 @@
+import { defineTexts } from '../../kernel/texts'
+
+export const cardActionsTexts = defineTexts({
+  expand: (name: string) => `What ${name} can do`,
+  camerasOnDemand: 'Capture now',
+  camerasOnDemandOff: (name: string) => `${name} takes no requests. They’re switched off in its settings.`,
+  onDemandType: {
+    photo: 'Photo',
+    video: 'Video',
+    photo360: '360° photo',
+    photo180: '180° photo',
+  },
+  camerasQuickConnect: 'Which way?',
+  camerasOnDemandZoneTip: 'Pick the side that you want to see.',
+  onDemandOr: 'or all around',
+
+  sending: 'Sending the request',
+  camerasODActivating: 'Getting ready',
+  camerasODWaiting: 'Waiting for the camera',
+  camerasODUploading: 'On its way',
+  camerasODReady: 'Just came in',
+  camerasODTimeout: 'No answer',
+
+  updateFirmware: 'Update',
+  updateTitle: 'Update this camera?',
+  updateMessage: (name: string) => `${name} gets new firmware. It may take no photos until that’s done.`,
+  updateNeedsBattery: (name: string) => `The battery of ${name} is too low for an update. Charge or replace it first.`,
+  updateAsked: (name: string) => `${name} updates when it’s next in touch.`,
+  updateFailed: (name: string) => `${name} wasn’t asked to update. Try again.`,
+})

@@ -1,0 +1,45 @@
+import { Check, Clock, Hourglass } from 'lucide-react'
+import type { ReactNode } from 'react'
+import type { RequestMoment } from '../../domain/devices/on_demand_bloc'
+import type { OnDemandState } from '../../models/camera/on_demand'
+import { Icon } from '../../widgets/icons/icon'
+import { cardActionsTexts as texts } from './card_actions_texts'
+import styles from './on_demand_widget.module.css'
+
+interface Step {
+  readonly sign: ReactNode
+  readonly text: string
+  readonly tone?: 'problem' | 'done'
+}
+
+const ring = <span className={styles.ring} />
+const activating: Step = { sign: <Icon of={Clock} size={16} />, text: texts.camerasODActivating }
+const waiting: Step = { sign: ring, text: texts.camerasODWaiting }
+
+const steps: Partial<Record<OnDemandState, Step>> = {
+  onDemandRequested: activating,
+  onDemandPending: activating,
+  photoRequested: waiting,
+  videoRequested: waiting,
+  photoConfirmed: { sign: ring, text: texts.camerasODUploading },
+  photoUploaded: { sign: <Icon of={Check} size={16} />, text: texts.camerasODReady, tone: 'done' },
+}
+
+/** How far the latest request has come, if there is something to tell. */
+export function onDemandStep(state: OnDemandState | undefined, moment: RequestMoment | undefined): Step | undefined {
+  if (moment === 'sending') return { sign: ring, text: texts.sending }
+  if (moment === 'timedOut') {
+    const sign = <Icon of={state === 'onDemandTimeout' ? Clock : Hourglass} size={16} />
+    return { sign, text: texts.camerasODTimeout, tone: 'problem' }
+  }
+  return state && steps[state]
+}
+
+export function OnDemandWidget({ step }: { readonly step: Step }) {
+  return (
+    <span className={styles.step} data-tone={step.tone} role="status" data-testid="deviceList_onDemand_state">
+      {step.sign}
+      {step.text}
+    </span>
+  )
+}

@@ -1,0 +1,64 @@
+import { ImageDown, X } from 'lucide-react'
+import { useCallback, useEffect, useState } from 'react'
+import type { LowRemainingPhotoModel } from '../../cloud/operations/low_photos'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { LowPhotosUseCase } from '../../domain/devices/low_photos_use_case'
+import { commonTexts } from '../../kernel/common_texts'
+import { useBackHandler, useInstance } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import { hasInternalStorage } from '../../models/camera/device_kind'
+import { formatRegionalDate } from '../../utils/date_formats'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { PlaceholderWidget } from '../../widgets/states/state_views'
+import { Button, IconButton } from '../../widgets/touch/button'
+import { photoLimitTexts as texts } from './photo_limit_texts'
+
+/** Tells which camera's plan is running out of photos. Whoever closes it hears of the next one, if there is one. */
+export default function PhotoLimitReachedPage({ argument, close }: PageProps<LowRemainingPhotoModel>) {
+  const lowPhotos = useInstance(LowPhotosUseCase)
+  const analytics = useInstance(AnalyticsUseCase)
+  const local = useInstance(LocalCamerasUseCase)
+  const [low, setLow] = useState(argument)
+  const [isAsking, setIsAsking] = useState(false)
+
+  useEffect(() => {
+    void lowPhotos.acknowledge(low)
+    analytics.track('Low Media Count', { camera_name: low.cameraName })
+  }, [lowPhotos, analytics, low])
+  const goOn = useCallback(async () => {
+    setIsAsking(true)
+    const next = await lowPhotos.next()
+    if (!next || next.physicalDeviceIdentifier === low.physicalDeviceIdentifier) return close()
+    setLow(next)
+    setIsAsking(false)
+  }, [lowPhotos, close, low])
+  useBackHandler(
+    true,
+    useCallback(() => void goOn(), [goOn]),
+  )
+
+  const model = local.cameras.find(low.physicalDeviceIdentifier)?.model
+  const note =
+    model !== undefined && hasInternalStorage(model) ? texts.photoLimitNote.internal : texts.photoLimitNote.sdCard
+  const ends = formatRegionalDate(low.expirationUnixDatetime * 1000, '/', 'number')
+  return (
+    <PageFrame
+      title={texts.photoLimitTitle}
+      hasBack={false}
+      actions={<IconButton icon={X} aria-label={commonTexts.actionClose} onClick={() => void goOn()} />}
+      bottom={
+        <Button look="filled" isWorking={isAsking} onClick={() => void goOn()}>
+          {texts.actionAcknowledge}
+        </Button>
+      }
+    >
+      <PlaceholderWidget
+        image={ImageDown}
+        title={texts.photoLimitMessage(low.leftAmount, low.cameraName)}
+        message={`${texts.photoLimitUntil(ends)} ${note}`}
+        ignoreConnectivity
+      />
+    </PageFrame>
+  )
+}

@@ -1,0 +1,12 @@
+import { defineTexts, plural } from '../../kernel/texts'
+
+export const photoLimitTexts = defineTexts({
+  photoLimitTitle: 'Low on photos',
+  photoLimitMessage: (left: number, name: string) => `${plural(left, 'photo', 'photos')} left for ${name}`,
+  photoLimitUntil: (date: string) => `Its plan renews on ${date}.`,
+  photoLimitNote: {
+    sdCard: 'Until then, further photos stay on its memory card.',
+    internal: 'Until then, further photos stay in its own storage.',
+  },
+  actionAcknowledge: 'Got it',
+})

@@ -1,0 +1,55 @@
+import { useState } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import type { DialogProps } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { CheckRow } from '../../widgets/fields/option_row'
+import { EditorDialog } from '../../widgets/frames/editor_dialog'
+import styles from './cameras_dialog.module.css'
+import { groupsTexts as texts } from './groups_texts'
+
+interface Candidates {
+  readonly groupName: string
+  readonly cameras: readonly AppCameraModel[]
+  readonly selected: readonly string[]
+}
+
+/** Asks which devices belong to a group. Gives their ids, in the order of the devices. None is an answer too. */
+export function CamerasDialog({ argument, close }: DialogProps<Candidates, readonly string[]>) {
+  const { groupName, cameras, selected } = argument
+  const analytics = useInstance(AnalyticsUseCase)
+  const all = cameras.map(({ id }) => id)
+  const initial = all.filter(id => selected.includes(id))
+  const [chosen, setChosen] = useState<readonly string[]>(initial)
+  const isChanged = chosen.length !== initial.length || initial.some(id => !chosen.includes(id))
+  const cancel = () => {
+    analytics.track('Profile_My Group_Select Group_Edit_Add Device_Cancel')
+    close()
+  }
+  return (
+    <EditorDialog
+      title={texts.cameraEditGroupAddTo(groupName)}
+      canSave={isChanged}
+      onCancel={cancel}
+      onSave={() => close(all.filter(id => chosen.includes(id)))}
+    >
+      <fieldset className={styles.cameras} aria-label={texts.cameraEditGroupAddTo(groupName)}>
+        <CheckRow
+          label={texts.selectAll}
+          isStrong
+          isOn={all.length > 0 && chosen.length === all.length}
+          isPartly={chosen.length > 0 && chosen.length < all.length}
+          onChange={() => setChosen(chosen.length === 0 ? all : [])}
+        />
+        {cameras.map(({ id, name }) => (
+          <CheckRow
+            key={id}
+            label={name}
+            isOn={chosen.includes(id)}
+            onChange={isOn => setChosen(isOn ? [...chosen, id] : chosen.filter(other => other !== id))}
+          />
+        ))}
+      </fieldset>
+    </EditorDialog>
+  )
+}

@@ -1,0 +1,151 @@
+import { CameraOff, X } from 'lucide-react'
+import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { CamerasBloc } from '../../domain/devices/cameras_bloc'
+import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case'
+import { DeviceOrderBloc } from '../../domain/devices/device_order_bloc'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance, useLeaveGuard } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import { useValue } from '../../kernel/state'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { CameraGroupModel } from '../../models/camera/camera_group_model'
+import { TextField } from '../../widgets/fields/text_field'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { SortableRows } from '../../widgets/sorting/sortable_rows'
+import { LoadableView } from '../../widgets/states/loadable_view'
+import { PlaceholderWidget } from '../../widgets/states/state_views'
+import { Button } from '../../widgets/touch/button'
+import { CamerasDialog } from './cameras_dialog'
+import styles from './edit_group_page.module.css'
+import { longestName, nameFault } from './group_names'
+import { EditCameraCellWidget } from './group_row'
+import { groupsTexts as texts } from './groups_texts'
+import { QuestionDialog } from './question_dialog'
+import { RowsSkeleton } from './rows_skeleton'
+import { useAttempt } from './use_attempt'
+
+const event = 'Profile_My Group_Select Group_Edit'
+const errors = texts.cameraEditGroupErrorMessage
+
+/** One group: its name, which is saved on leaving, and its devices in their order. */
+export default function EditGroupPage({ argument, close }: PageProps<{ readonly group: CameraGroupModel }>) {
+  const useCase = useInstance(CamerasGroupUseCase)
+  const feedback = useInstance(Feedback)
+  const attempt = useAttempt()
+  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useInstance(CamerasBloc)
+  const container = useValue(bloc.container)
+  const groups = container.data?.allGroups ?? []
+  const group = groups.find(({ id }) => id === argument.group.id) ?? argument.group
+  const [name, setName] = useState(group.name)
+  const scroller = useRef<HTMLDivElement>(null)
+  const fault = nameFault(name, groups, group)
+  useEffect(() => void bloc.refreshIfOld(), [bloc])
+
+  const wanted = name.trim()
+  const isRenamed = !fault && wanted !== group.name
+  const leave = useCallback(async () => {
+    analytics.track(`${event}_Back`)
+    if (isRenamed) await attempt(useCase.renameGroup(group.id, wanted), errors.canNotUpdate)
+    close()
+    return false
+  }, [analytics, isRenamed, attempt, useCase, group.id, wanted, close])
+  useLeaveGuard(leave)
+
+  const choose = async (cameras: readonly AppCameraModel[]) => {
+    analytics.track(`${event}_Add Device`)
+    const candidates = { groupName: group.name, cameras, selected: group.devices }
+    const chosen = await feedback.dialog(CamerasDialog, candidates, { closesOnTapBeside: false })
+    if (!chosen) return
+    const names = cameras.filter(({ id }) => chosen.includes(id)).map(camera => camera.name)
+    analytics.track(`${event}_Add Device_Save`, { 'Device Model Name': names.join(', ') })
+    const offered = cameras.map(({ id }) => id)
+    await attempt(useCase.updateCameras(group.id, chosen, offered), errors.canNotAddCamerasToGroup)
+  }
+  const remove = async (camera: AppCameraModel) => {
+    const about = { 'Device Model Name': camera.name }
+    analytics.track(`${event}_Delete Device`, about)
+    const { title, subtitle } = texts.cameraEditGroupDelete
+    const question = { title, message: subtitle(camera.name), action: texts.actionRemove }
+    const isSure = await feedback.dialog(QuestionDialog, question)
+    if (!isSure) return analytics.track(`${event}_Delete Device_Cancel`)
+    analytics.track(`${event}_Delete Device_Confirm`, about)
+    await attempt(useCase.removeDevicesFromGroup(group.id, [camera.id]), errors.canNotDeleteCameraFromGroup)
+  }
+
+  const cameras = container.data?.cameras
+  return (
+    <PageFrame
+      title={texts.cameraGroupEditGroupTitle}
+      scroller={scroller}
+      bottom={
+        cameras && (
+          <Button look="filled" onClick={() => void choose(cameras)}>
+            {texts.actionAddCamera}
+          </Button>
+        )
+      }
+    >
+      <LoadableView
+        value={container}
+        skeleton={<RowsSkeleton />}
+        failed={texts.editCameraGroupUnableToLoadCamerasTitle}
+        failedIcon={CameraOff}
+        onRetry={() => void bloc.refresh('after')}
+      >
+        {data => (
+          <>
+            <div className={styles.name}>
+              <TextField
+                label={texts.groupNameTitle}
+                value={name}
+                maxLength={longestName}
+                autoComplete="off"
+                enterKeyHint="done"
+                error={fault && (fault === 'short' ? texts.groupNameMinCharacters : errors.hasAlreadyExist)}
+                onValue={setName}
+                onBlur={() => fault && setName(group.name)}
+              />
+            </div>
+            <Members
+              group={group}
+              cameras={data.cameras}
+              scroller={scroller}
+              onRemove={camera => void remove(camera)}
+            />
+          </>
+        )}
+      </LoadableView>
+    </PageFrame>
+  )
+}
+
+interface MembersProps {
+  readonly group: CameraGroupModel
+  readonly cameras: readonly AppCameraModel[]
+  readonly scroller: RefObject<HTMLDivElement | null>
+  readonly onRemove: (camera: AppCameraModel) => void
+}
+
+function Members({ group, cameras, scroller, onRemove }: MembersProps) {
+  const order = useInstance(DeviceOrderBloc)
+  const members = group.devices.flatMap(id => cameras.find(camera => camera.id === id) ?? [])
+  if (members.length === 0) return <PlaceholderWidget image={CameraOff} title={texts.editCameraEmptyGroup} />
+  return (
+    <SortableRows
+      scroller={scroller}
+      items={members}
+      keyOf={({ id }) => id}
+      nameOf={({ name }) => name}
+      onMove={(from, to) => void order.reorderItemsInGroup(from, to, group)}
+    >
+      {camera => (
+        <EditCameraCellWidget
+          title={camera.name}
+          onDelete={{ label: texts.removeNamed(camera.name), icon: X, onTap: () => onRemove(camera) }}
+        />
+      )}
+    </SortableRows>
+  )
+}

@@ -1,0 +1,12 @@
+import { expect, it } from 'vitest'
+import { nameFault } from './group_names'
+
+const elk = { id: 1, name: 'Elk', devices: [] }
+
+it.each([
+  [' Elk ', undefined, 'taken'],
+  [' Elk ', elk, undefined],
+  ['elk', undefined, undefined],
+  [' E ', undefined, 'short'],
+  ['', elk, 'short'],
+])('the name %j for %j: %s', (name, own, fault) => expect(nameFault(name, [elk], own)).toBe(fault))

@@ -1,0 +1,35 @@
+import type { LucideProps } from 'lucide-react'
+import type { ComponentType } from 'react'
+import text from '../../theme/text.module.css'
+import { IconButton } from '../../widgets/touch/button'
+import styles from './group_row.module.css'
+
+interface EditCameraCellProps {
+  readonly title: string
+  readonly second?: string
+  /** Without it the row leads nowhere. */
+  readonly onEdit?: { readonly label: string; readonly onTap: () => void }
+  readonly onDelete: { readonly label: string; readonly icon: ComponentType<LucideProps>; readonly onTap: () => void }
+}
+
+/** What a group, or a device in one, shows beside the handle of its row. */
+export function EditCameraCellWidget({ title, second, onEdit, onDelete }: EditCameraCellProps) {
+  const words = (
+    <>
+      <span className={text.bodyLarge}>{title}</span>
+      {second && <span className={`${styles.second} ${text.bodyMedium}`}>{second}</span>}
+    </>
+  )
+  return (
+    <>
+      {onEdit ? (
+        <button type="button" className={styles.edit} aria-label={onEdit.label} onClick={onEdit.onTap}>
+          {words}
+        </button>
+      ) : (
+        <div className={styles.words}>{words}</div>
+      )}
+      <IconButton icon={onDelete.icon} aria-label={onDelete.label} onClick={onDelete.onTap} />
+    </>
+  )
+}

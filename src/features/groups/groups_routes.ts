@@ -1,0 +1,10 @@
+import { route } from '../../kernel/route'
+import type { CameraGroupModel } from '../../models/camera/camera_group_model'
+
+/** Gives whether the groups have changed meanwhile. */
+export const myGroupsRoute = route<void, boolean>('/my_groups', () => import('./my_groups_page'))
+
+export const editGroupRoute = route<{ readonly group: CameraGroupModel }>(
+  '/edit_group',
+  () => import('./edit_group_page'),
+)

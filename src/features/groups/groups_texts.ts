@@ -1,0 +1,45 @@
+import { defineTexts, plural } from '../../kernel/texts'
+
+export const groupsTexts = defineTexts({
+  cameraMyGroups: 'My groups',
+  cameraGroupAddTitle: 'Name of a new group',
+  actionAdd: 'Add',
+  devices: (count: number) => (count === 0 ? 'Empty' : plural(count, 'device', 'devices')),
+  actionEdit: (name: string) => `Edit ${name}`,
+  cameraGroupNoGroupsMessage: {
+    title: 'No groups yet',
+    subtitle: 'Groups keep devices together that belong together, such as those along one creek.',
+  },
+  cameraGroupUnableToLoadCameraGroupsTitle: 'Your groups didn’t load',
+
+  cameraGroupDelete: {
+    title: 'Delete group?',
+    subtitle: (name: string) => `“${name}” goes. Its devices and their photos stay.`,
+  },
+  deleteNamed: (name: string) => `Delete ${name}`,
+  actionDelete: 'Delete',
+
+  cameraGroupEditGroupTitle: 'Edit group',
+  groupNameTitle: 'Group name',
+  groupNameMinCharacters: 'Use more than 1 character.',
+  editCameraGroupUnableToLoadCamerasTitle: 'Your devices didn’t load',
+  editCameraEmptyGroup: 'No devices in this group',
+  actionAddCamera: 'Choose devices',
+  cameraEditGroupAddTo: (name: string) => `Devices in ${name}`,
+  selectAll: 'Select all',
+  cameraEditGroupDelete: {
+    title: 'Remove from group?',
+    subtitle: (name: string) => `“${name}” leaves this group. The device and its photos stay.`,
+  },
+  removeNamed: (name: string) => `Remove ${name}`,
+  actionRemove: 'Remove',
+
+  cameraEditGroupErrorMessage: {
+    hasAlreadyExist: 'You have a group with this name. Use another one.',
+    canNotAdd: 'The group wasn’t added. Try again.',
+    canNotDelete: 'The group wasn’t deleted. Try again.',
+    canNotUpdate: 'The group kept its old name. Try again.',
+    canNotAddCamerasToGroup: 'The devices weren’t changed. Try again.',
+    canNotDeleteCameraFromGroup: 'The device wasn’t removed. Try again.',
+  },
+})

@@ -1,0 +1,71 @@
+import { BehaviorSubject, combineLatest } from 'rxjs'
+import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { Disposables } from '../../kernel/disposables'
+import { AppFailure } from '../../kernel/failure'
+import type { Get } from '../../kernel/scope'
+import type { Loadable, Value } from '../../kernel/state'
+import type { CameraGroupModel } from '../../models/camera/camera_group_model'
+import { sameValue } from '../../utils/same_value'
+
+type Groups = readonly CameraGroupModel[]
+
+/** The user's groups while they are being looked through and tidied up. */
+export class MyGroupsBloc {
+  static readonly make = (get: Get) => new MyGroupsBloc(get(CamerasGroupUseCase), get(LocalCamerasUseCase))
+
+  readonly #groups = new BehaviorSubject<Loadable<Groups>>({ status: 'loading' })
+  readonly #status = new BehaviorSubject<'loading' | 'ready' | AppFailure>('loading')
+  readonly #opened = new Disposables()
+  #initial: Groups | undefined
+
+  constructor(
+    private readonly useCase: CamerasGroupUseCase,
+    private readonly local: LocalCamerasUseCase,
+  ) {
+    const parts = [local.groups.records, this.#status] as const
+    this.#opened.add(combineLatest(parts).subscribe(() => this.#publish()))
+  }
+
+  get groups(): Value<Loadable<Groups>> {
+    return this.#groups
+  }
+
+  /** Whether they are others than when the page opened. */
+  get hasChanges(): boolean {
+    return this.#initial !== undefined && !sameValue(this.#initial, this.#groups.value.data)
+  }
+
+  async loadGroups(): Promise<void> {
+    this.#status.next('loading')
+    try {
+      await this.useCase.getGroups()
+      this.#status.next('ready')
+      this.#initial ??= this.#groups.value.data
+    } catch (error) {
+      this.#status.next(AppFailure.from(error))
+    }
+  }
+
+  async createGroup(name: string): Promise<void> {
+    await this.useCase.createGroup(name)
+    // It is there, also when the list doesn't come.
+    await this.loadGroups()
+  }
+
+  deleteGroup({ id }: CameraGroupModel): Promise<void> {
+    return this.useCase.deleteGroup(id)
+  }
+
+  dispose(): void {
+    this.#opened.dispose()
+  }
+
+  #publish(): void {
+    const status = this.#status.value
+    const data = this.local.groups.records.value
+    const known = data ? { data } : {}
+    if (status instanceof AppFailure) this.#groups.next({ status: 'failed', error: status, ...known })
+    else this.#groups.next(status === 'ready' && data ? { status, data } : { status: 'loading', ...known })
+  }
+}

@@ -1,0 +1,123 @@
+import { ListTree, Trash2 } from 'lucide-react'
+import { type RefObject, useCallback, useEffect, useRef } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { CamerasBloc } from '../../domain/devices/cameras_bloc'
+import { DeviceOrderBloc } from '../../domain/devices/device_order_bloc'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import type { Scope } from '../../kernel/scope'
+import { useValue } from '../../kernel/state'
+import type { CameraGroupModel } from '../../models/camera/camera_group_model'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { SortableRows } from '../../widgets/sorting/sortable_rows'
+import { LoadableView } from '../../widgets/states/loadable_view'
+import { PlaceholderWidget } from '../../widgets/states/state_views'
+import { EditCameraCellWidget } from './group_row'
+import { editGroupRoute } from './groups_routes'
+import { groupsTexts as texts } from './groups_texts'
+import { MyGroupsBloc } from './my_groups_bloc'
+import { NewGroupField } from './new_group_field'
+import { QuestionDialog } from './question_dialog'
+import { RowsSkeleton } from './rows_skeleton'
+import { useAttempt } from './use_attempt'
+
+export const binds = (scope: Scope) => scope.bind(MyGroupsBloc, MyGroupsBloc.make)
+
+/** The user's groups: their order, new ones, and the way into each. */
+export default function MyGroupsPage({ close }: PageProps<void, boolean>) {
+  const bloc = useInstance(MyGroupsBloc)
+  const analytics = useInstance(AnalyticsUseCase)
+  const groups = useValue(bloc.groups)
+  const scroller = useRef<HTMLDivElement>(null)
+  const load = useCallback(() => void bloc.loadGroups(), [bloc])
+  useEffect(load, [load])
+  useLeaveGuard(
+    useCallback(() => {
+      analytics.track('Profile_My Group_Back')
+      close(bloc.hasChanges)
+      return false
+    }, [analytics, bloc, close]),
+  )
+
+  return (
+    <PageFrame title={texts.cameraMyGroups} scroller={scroller}>
+      <LoadableView
+        value={groups}
+        skeleton={<RowsSkeleton />}
+        failed={texts.cameraGroupUnableToLoadCameraGroupsTitle}
+        failedIcon={ListTree}
+        onRetry={load}
+      >
+        {all => (
+          <>
+            <NewGroupField groups={all} />
+            {all.length === 0 ? (
+              <PlaceholderWidget
+                image={ListTree}
+                title={texts.cameraGroupNoGroupsMessage.title}
+                message={texts.cameraGroupNoGroupsMessage.subtitle}
+              />
+            ) : (
+              <Groups all={all} scroller={scroller} />
+            )}
+          </>
+        )}
+      </LoadableView>
+    </PageFrame>
+  )
+}
+
+interface GroupsProps {
+  readonly all: readonly CameraGroupModel[]
+  readonly scroller: RefObject<HTMLDivElement | null>
+}
+
+function Groups({ all, scroller }: GroupsProps) {
+  const bloc = useInstance(MyGroupsBloc)
+  const order = useInstance(DeviceOrderBloc)
+  const feedback = useInstance(Feedback)
+  const attempt = useAttempt()
+  const analytics = useInstance(AnalyticsUseCase)
+  const router = useRouter()
+  const devices = useValue(useInstance(CamerasBloc).container).data?.cameras
+  const countOf = (group: CameraGroupModel) =>
+    devices ? devices.filter(({ id }) => group.devices.includes(id)).length : group.devices.length
+
+  const move = (from: number, to: number) => {
+    analytics.track('Profile_My Group_Select Group_Rearrange', { 'Group Name': all[from]?.name ?? '' })
+    void order.reorderGroups(from, to)
+  }
+  const edit = (group: CameraGroupModel) => {
+    analytics.track('Profile_My Group_Edit', { 'Group Name': group.name })
+    void router.push(editGroupRoute, { group })
+  }
+  const remove = async (group: CameraGroupModel) => {
+    const event = 'Profile_My Group_Select Group_Delete'
+    analytics.track(event)
+    const { title, subtitle } = texts.cameraGroupDelete
+    const question = { title, message: subtitle(group.name), action: texts.actionDelete }
+    const isSure = await feedback.dialog(QuestionDialog, question)
+    if (!isSure) return analytics.track(`${event}_Cancel`)
+    analytics.track(`${event}_Confirm`, { 'Group Name': group.name })
+    await attempt(bloc.deleteGroup(group), texts.cameraEditGroupErrorMessage.canNotDelete)
+  }
+  return (
+    <SortableRows
+      scroller={scroller}
+      items={all}
+      keyOf={({ id }) => String(id)}
+      nameOf={({ name }) => name}
+      onMove={move}
+    >
+      {group => (
+        <EditCameraCellWidget
+          title={group.name}
+          second={texts.devices(countOf(group))}
+          onEdit={{ label: texts.actionEdit(group.name), onTap: () => edit(group) }}
+          onDelete={{ label: texts.deleteNamed(group.name), icon: Trash2, onTap: () => void remove(group) }}
+        />
+      )}
+    </SortableRows>
+  )
+}

@@ -1,0 +1,61 @@
+import { useState } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import type { CameraGroupModel } from '../../models/camera/camera_group_model'
+import { TextField } from '../../widgets/fields/text_field'
+import { Button } from '../../widgets/touch/button'
+import { longestName, nameFault } from './group_names'
+import { groupsTexts as texts } from './groups_texts'
+import { MyGroupsBloc } from './my_groups_bloc'
+import styles from './new_group_field.module.css'
+
+/** Makes a new group out of a name that no other one has. */
+export function NewGroupField({ groups }: { readonly groups: readonly CameraGroupModel[] }) {
+  const bloc = useInstance(MyGroupsBloc)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const [name, setName] = useState('')
+  const [isAdding, setIsAdding] = useState(false)
+  const fault = nameFault(name, groups)
+
+  const add = async () => {
+    if (fault || isAdding) return
+    analytics.track('Profile_My Group_Add', { 'Group Name': name.trim() })
+    setIsAdding(true)
+    try {
+      await bloc.createGroup(name.trim())
+      setName('')
+    } catch {
+      // The name stays, for another try.
+      feedback.showMessage(texts.cameraEditGroupErrorMessage.canNotAdd, { type: 'error' })
+    } finally {
+      setIsAdding(false)
+    }
+  }
+  return (
+    <form
+      className={styles.form}
+      onSubmit={event => {
+        event.preventDefault()
+        void add()
+      }}
+    >
+      <TextField
+        label={texts.cameraGroupAddTitle}
+        value={name}
+        maxLength={longestName}
+        autoComplete="off"
+        enterKeyHint="done"
+        readOnly={isAdding}
+        error={fault === 'taken' && !isAdding ? texts.cameraEditGroupErrorMessage.hasAlreadyExist : undefined}
+        onValue={setName}
+        end={
+          <Button type="submit" disabled={fault !== undefined && !isAdding} isWorking={isAdding}>
+            {texts.actionAdd}
+          </Button>
+        }
+      />
+    </form>
+  )
+}

@@ -1,0 +1,15 @@
+import { ShaderProgressWidget } from '../../widgets/states/state_views'
+import styles from './rows_skeleton.module.css'
+
+const rows = [1, 2, 3, 4, 5, 6]
+
+/** Rows that are on their way. */
+export function RowsSkeleton() {
+  return (
+    <ShaderProgressWidget>
+      {rows.map(row => (
+        <div key={row} className={styles.row} />
+      ))}
+    </ShaderProgressWidget>
+  )
+}

@@ -1,0 +1,108 @@
+import { useEffect, useState } from 'react'
+import * as z from 'zod/mini'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { commonTexts } from '../../../kernel/common_texts'
+import { type DialogProps, Feedback } from '../../../kernel/feedback'
+import { marked } from '../../../kernel/labels'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import type { GalleryItemModel } from '../../../models/gallery/gallery_item_model'
+import { phoneChoice, useChoice } from '../../../storage/choices'
+import text from '../../../theme/text.module.css'
+import { CheckRow } from '../../../widgets/fields/option_row'
+import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_frames'
+import { BuckScoreBadge } from '../../../widgets/icons/assets/gallery'
+import { BuckScoreLoading } from '../../../widgets/icons/assets/media_details'
+import { Icon } from '../../../widgets/icons/icon'
+import { Button } from '../../../widgets/touch/button'
+import { NoticeDialog } from '../media_dialogs'
+import styles from './buck_score.module.css'
+import { confidencePercent } from './buck_score_rules'
+import { BuckScoreSheet } from './buck_score_sheet'
+import { buckScoreTexts as texts } from './buck_score_texts'
+import { BuckScoringBloc, type BuckScoringEvent } from './buck_scoring_bloc'
+
+const isDisclaimerDismissed = phoneChoice('buck_scoring_disclaimer_dismissed', z.boolean(), false)
+
+/** For photos with a buck: has its antlers measured, and opens the result. */
+export function BuckScoreButton({ item }: { readonly item: GalleryItemModel }) {
+  const bloc = useInstance(BuckScoringBloc)
+  const feedback = useInstance(Feedback)
+  const [isDismissed, setDismissed] = useChoice(isDisclaimerDismissed)
+  const state = useValue(bloc.states).get(item.imageGuid)
+  useEffect(() => void bloc.follow(item), [bloc, item])
+  useOutcome(item)
+
+  const begin = async () => {
+    if (!isDismissed && (await feedback.dialog(DisclaimerDialog, undefined)) === true) setDismissed(true)
+    void bloc.score(item)
+  }
+  const view = () => void feedback.sheet(BuckScoreSheet, { item, bloc }, { frame: 'own' })
+  const offer = bloc.offerFor(item, state)
+  const mark = marked('mediaDetails_buck_score', { value: offer })
+  switch (offer) {
+    case 'getScore':
+      return (
+        <Button look="outlined" className={styles.button} onClick={() => void feedback.runIfConnected(begin)} {...mark}>
+          {texts.getScore}
+        </Button>
+      )
+    case 'analyzing':
+      return (
+        <span className={`${styles.analyzing} ${text.bodyMedium}`} role="status" {...mark}>
+          <Icon of={BuckScoreLoading} size={20} className={styles.turning} />
+          {texts.analyzing}
+        </span>
+      )
+    case 'viewScore':
+      return (
+        <Button look="outlined" className={styles.button} icon={BuckScoreBadge} onClick={view} {...mark}>
+          {texts.viewScore}
+          {bloc.canUpdate(item, state) && (
+            <span className={`${styles.update} ${text.labelSmall}`}>{texts.updateAvailable}</span>
+          )}
+        </Button>
+      )
+    default:
+      return null
+  }
+}
+
+/** Who waits for a score sees it as soon as it is there. Those of other photos wait until they are looked at. */
+function useOutcome(item: GalleryItemModel): void {
+  const bloc = useInstance(BuckScoringBloc)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  useEffect(() => {
+    const tell = async ({ about, response }: BuckScoringEvent) => {
+      if (about === 'failed') feedback.showMessage(commonTexts.somethingWentWrongError, { type: 'error' })
+      if (about === 'recalculated') feedback.showMessage(texts.recalculatedSuccess, { type: 'successful' })
+      if (about === 'singleBuckNeeded') {
+        await feedback.dialog(NoticeDialog, { title: texts.singleBuckErrorTitle, text: texts.singleBuckErrorBody })
+      }
+      if (about !== 'completed') return
+      const { confidence = 0 } = response?.result ?? {}
+      analytics.track('Gallery Score_buck', { Client: 'mobile', 'Confidence level': confidencePercent(confidence) })
+      if (confidence < 0.5) {
+        await feedback.dialog(NoticeDialog, { title: texts.lowConfidenceTitle, text: texts.lowConfidenceBody })
+      }
+      await feedback.sheet(BuckScoreSheet, { item, bloc }, { frame: 'own' })
+    }
+    const events = bloc.events.subscribe(event => void (event.imageGuid === item.imageGuid && tell(event)))
+    return () => events.unsubscribe()
+  }, [bloc, feedback, analytics, item])
+}
+
+/** Says what the score is worth. Gives whether the user wants to hear it again. */
+function DisclaimerDialog({ close }: DialogProps<void, boolean>) {
+  const [isTicked, setIsTicked] = useState(false)
+  return (
+    <PlainDialog
+      title={texts.disclaimerTitle}
+      actions={<DialogTextButton label={texts.ok} onPressed={() => close(isTicked)} />}
+    >
+      {texts.disclaimerBody}
+      <CheckRow label={texts.dontShowAgain} isOn={isTicked} onChange={() => setIsTicked(!isTicked)} />
+    </PlainDialog>
+  )
+}

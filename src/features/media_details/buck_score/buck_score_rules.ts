@@ -1,0 +1,20 @@
+/** Hunters measure antlers in eighths of an inch, which they don't reduce: 4/8 stays 4/8. */
+export function splitIntoEighths(inches = 0): { readonly whole: number; readonly eighths: number } {
+  if (!Number.isFinite(inches) || inches < 0) return { whole: 0, eighths: 0 }
+  const all = Math.round(inches * 8)
+  return { whole: Math.floor(all / 8), eighths: all % 8 }
+}
+
+export const confidencePercent = (confidence = 0): number => Math.round(confidence * 100)
+
+/** From red over yellow to green. */
+export function confidenceColor(percent: number): string {
+  const steps = [
+    [50, '#ff4215'],
+    [60, '#ff9f03'],
+    [70, '#ffce00'],
+    [80, '#ffea00'],
+    [90, '#d4ff00'],
+  ] as const
+  return steps.find(([most]) => percent <= most)?.[1] ?? '#a6ff00'
+}

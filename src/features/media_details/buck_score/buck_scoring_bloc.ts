@@ -1,0 +1,142 @@
+import { BehaviorSubject, Subject } from 'rxjs'
+import type { BuckScoreResponseModel } from '../../../cloud/operations/buck_scoring'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { AppFailure } from '../../../kernel/failure'
+import type { Get } from '../../../kernel/scope'
+import type { Value } from '../../../kernel/state'
+import { hasPermission } from '../../../models/camera/access_rights'
+import { buckScoreStatus, hasBuckBox, hasWhiteTailBuckTag } from '../../../models/gallery/animal_tag'
+import type { GalleryItemModel } from '../../../models/gallery/gallery_item_model'
+import { BuckScoringUseCase } from './buck_scoring_use_case'
+
+/** While a score is measured anew the last one stays. */
+export interface BuckScoringState {
+  readonly phase: 'idle' | 'scoring' | 'scored'
+  readonly response?: BuckScoreResponseModel | undefined
+}
+
+type Outcome = 'completed' | 'recalculated'
+
+export interface BuckScoringEvent {
+  readonly about: Outcome | 'singleBuckNeeded' | 'failed'
+  readonly imageGuid: string
+  readonly response?: BuckScoreResponseModel
+}
+
+/** What the button to the score offers. */
+export type BuckScoreOffer = 'hidden' | 'getScore' | 'analyzing' | 'viewScore'
+
+const singleBuckCode = 'BuckScoringSingleBuckRequired'
+
+/** The scores of the bucks that the user looks at: one measuring for each photo, and what has become of it. */
+export class BuckScoringBloc {
+  static readonly of = (get: Get) => new BuckScoringBloc(get(BuckScoringUseCase), get(Gatekeeper))
+
+  readonly events = new Subject<BuckScoringEvent>()
+  readonly #states = new BehaviorSubject<ReadonlyMap<string, BuckScoringState>>(new Map())
+  readonly #jobs = new Map<string, AbortController>()
+
+  constructor(
+    private readonly scores: Pick<BuckScoringUseCase, 'requestScore' | 'resumeScore' | 'fetchScore'>,
+    private readonly gatekeeper: Gatekeeper,
+  ) {}
+
+  /** By guid; photos that nobody has asked about have none. */
+  get states(): Value<ReadonlyMap<string, BuckScoringState>> {
+    return this.#states
+  }
+
+  offerFor(item: GalleryItemModel, state: BuckScoringState | undefined): BuckScoreOffer {
+    const isBuck = item.type === 'cameraPhoto' && item.imageSource === 'device' && hasWhiteTailBuckTag(item)
+    if (!this.gatekeeper.isOn('buckScoring') || !isBuck || !hasBuckBox(item)) return 'hidden'
+    const known = state ? undefined : buckScoreStatus(item)
+    if (state?.phase === 'scoring' || known === 'inProgress') return 'analyzing'
+    if (state?.phase === 'scored' || known === 'completed') return 'viewScore'
+    return mayRequest(item) ? 'getScore' : 'hidden'
+  }
+
+  canUpdate(item: GalleryItemModel, state: BuckScoringState | undefined): boolean {
+    return state?.response?.canReScore === true && mayRequest(item)
+  }
+
+  score(item: GalleryItemModel, { isAnew = false } = {}): Promise<void> {
+    const previous = isAnew ? this.#states.value.get(item.imageGuid)?.response : undefined
+    return this.#run(item, isAnew ? 'recalculated' : 'completed', previous, signal =>
+      this.scores.requestScore(item, signal),
+    )
+  }
+
+  /** The item came on the screen, or more is known of it. */
+  async follow(item: GalleryItemModel): Promise<void> {
+    if (!this.gatekeeper.isOn('buckScoring')) return
+    const { imageGuid } = item
+    const phase = this.#states.value.get(imageGuid)?.phase
+    if (!hasWhiteTailBuckTag(item)) {
+      this.#jobs.get(imageGuid)?.abort()
+      this.#jobs.delete(imageGuid)
+      if (phase && phase !== 'idle') this.#set(imageGuid, { phase: 'idle' })
+      return
+    }
+    const status = buckScoreStatus(item)
+    if (this.#jobs.has(imageGuid)) return
+    if (status === 'inProgress') {
+      await this.#run(item, 'completed', undefined, signal => this.scores.resumeScore(item, signal))
+    } else if (status === 'completed' && phase !== 'scored') await this.#fetch(item)
+  }
+
+  dispose(): void {
+    for (const job of this.#jobs.values()) job.abort()
+    this.#jobs.clear()
+    this.events.complete()
+  }
+
+  async #run(
+    { imageGuid }: GalleryItemModel,
+    about: Outcome,
+    previous: BuckScoreResponseModel | undefined,
+    measure: (signal: AbortSignal) => Promise<BuckScoreResponseModel>,
+  ): Promise<void> {
+    if (this.#jobs.has(imageGuid)) return
+    const job = new AbortController()
+    this.#jobs.set(imageGuid, job)
+    this.#set(imageGuid, { phase: 'scoring', response: previous })
+    try {
+      const response = await measure(job.signal)
+      if (job.signal.aborted) return
+      this.#set(imageGuid, { phase: 'scored', response })
+      this.events.next({ about, imageGuid, response })
+    } catch (error) {
+      if (job.signal.aborted) return
+      AppLogger.e(`Buck scoring failed for ${imageGuid}`, error)
+      this.#set(imageGuid, previous ? { phase: 'scored', response: previous } : { phase: 'idle' })
+      const needsSingleBuck = AppFailure.from(error).code === singleBuckCode
+      this.events.next({ about: needsSingleBuck ? 'singleBuckNeeded' : 'failed', imageGuid })
+    } finally {
+      // A later one for the same photo is not this one's to end.
+      if (this.#jobs.get(imageGuid) === job) this.#jobs.delete(imageGuid)
+    }
+  }
+
+  async #fetch(item: GalleryItemModel): Promise<void> {
+    const { imageGuid } = item
+    const job = new AbortController()
+    this.#jobs.set(imageGuid, job)
+    try {
+      const response = await this.scores.fetchScore(item)
+      if (!job.signal.aborted) this.#set(imageGuid, { phase: 'scored', response })
+    } catch (error) {
+      if (job.signal.aborted) return
+      AppLogger.e(`Failed to fetch buck score for ${imageGuid}`, error)
+      this.#set(imageGuid, { phase: 'idle' })
+    } finally {
+      if (this.#jobs.get(imageGuid) === job) this.#jobs.delete(imageGuid)
+    }
+  }
+
+  #set(imageGuid: string, state: BuckScoringState): void {
+    this.#states.next(new Map([...this.#states.value, [imageGuid, state]]))
+  }
+}
+
+const mayRequest = ({ device }: GalleryItemModel): boolean => !device || hasPermission(device, 'buckScoringRequest')

@@ -1,0 +1,77 @@
+import { BehaviorSubject } from 'rxjs'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import type { Get } from '../../kernel/scope'
+import type { Value } from '../../kernel/state'
+import { convertVideo } from '../../media/convert_video'
+import { NetworkImageLoader } from '../../media/network_image_loader'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { videoUrl } from '../../models/gallery/media_url'
+import { toFullImageUrl } from '../../utils/full_image_url'
+
+export type Conversion =
+  | { readonly status: 'loading' }
+  | { readonly status: 'converting'; readonly done: number }
+  | { readonly status: 'converted'; readonly url: string }
+  | { readonly status: 'failed' }
+
+/** The videos that this browser couldn't play as they are. What was made of them lasts until the view closes. */
+export class ConvertVideoBloc {
+  static readonly of = (get: Get) => new ConvertVideoBloc(get(NetworkImageLoader), get(Gatekeeper), convertVideo)
+
+  readonly #conversions = new BehaviorSubject<ReadonlyMap<string, Conversion>>(new Map())
+  readonly #closed = new AbortController()
+
+  constructor(
+    private readonly loader: Pick<NetworkImageLoader, 'download'>,
+    private readonly gatekeeper: Gatekeeper,
+    private readonly convertFile: typeof convertVideo,
+  ) {}
+
+  /** By guid. */
+  get conversions(): Value<ReadonlyMap<string, Conversion>> {
+    return this.#conversions
+  }
+
+  urlOf({ imageGuid }: GalleryItemModel): string | undefined {
+    const known = this.#conversions.value.get(imageGuid)
+    return known?.status === 'converted' ? known.url : undefined
+  }
+
+  /** Gives whether there is something to play now. How it goes shows in `conversions`. */
+  async convert(item: GalleryItemModel): Promise<boolean> {
+    const { imageGuid } = item
+    const former = this.#conversions.value.get(imageGuid)
+    if (former && former.status !== 'failed') return false
+    const { signal } = this.#closed
+    this.#set(imageGuid, { status: 'loading' })
+    try {
+      const url = toFullImageUrl(this.gatekeeper.isOn('cloudFrontShortenURL'), videoUrl(item) ?? '')
+      // Before the converter, which is much larger: perhaps the video can't be had.
+      const video = await this.loader.download(url, signal)
+      const made = await this.convertFile(
+        video,
+        done => signal.aborted || this.#set(imageGuid, { status: 'converting', done }),
+        signal,
+      )
+      if (signal.aborted) return false
+      this.#set(imageGuid, { status: 'converted', url: URL.createObjectURL(made) })
+      return true
+    } catch (error) {
+      if (!signal.aborted) {
+        AppLogger.e('Failed to convert video', error)
+        this.#set(imageGuid, { status: 'failed' })
+      }
+      return false
+    }
+  }
+
+  dispose(): void {
+    this.#closed.abort()
+    for (const made of this.#conversions.value.values()) if (made.status === 'converted') URL.revokeObjectURL(made.url)
+  }
+
+  #set(guid: string, conversion: Conversion): void {
+    this.#conversions.next(new Map([...this.#conversions.value, [guid, conversion]]))
+  }
+}

@@ -1,0 +1,121 @@
+import { X } from 'lucide-react'
+import { useEffect, useRef } from 'react'
+import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
+import { type HqOutcome, HqUseCase } from '../../domain/gallery/hq_use_case'
+import { commonTexts } from '../../kernel/common_texts'
+import { AppFailure } from '../../kernel/failure'
+import { Feedback } from '../../kernel/feedback'
+import { marked } from '../../kernel/labels'
+import { useInstance } from '../../kernel/page_context'
+import { Poller } from '../../kernel/poller'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { isPanoramic } from '../../models/gallery/panorama'
+import text from '../../theme/text.module.css'
+import { Icon } from '../../widgets/icons/icon'
+import { Button } from '../../widgets/touch/button'
+import styles from './hq_status.module.css'
+import { MediaActionsBloc } from './media_actions_bloc'
+import { mediaActionsTexts as texts } from './media_actions_texts'
+import { NoticeDialog } from './media_dialogs'
+
+const pendingAgainMs = 15_000
+
+/** How the request for an item's better version stands, and what can be done about it. */
+export function HqStatus({ item }: { readonly item: GalleryItemModel }) {
+  const hq = useInstance(HqUseCase)
+  const { request, cancel } = useRequests(item)
+  useFollowed(item)
+  if (!hq.canRequest(item)) return null
+
+  const kind = item.type === 'animatedThumbnails' ? 'video' : item.is4KSupported ? 'fourK' : 'photo'
+  const status = marked('mediaDetails_hq', { value: item.hqPhotoStatus })
+  switch (item.hqPhotoStatus) {
+    case 'notRequested':
+      return (
+        <Button look="outlined" className={styles.action} onClick={request} {...status}>
+          {texts.hq.request[kind]}
+        </Button>
+      )
+    case 'pending':
+      // A panorama's strip leaves no room for more than a button.
+      return isPanoramic(item) ? (
+        <Button
+          look="outlined"
+          className={styles.action}
+          onClick={cancel}
+          {...marked('mediaDetails_hq', {
+            value: item.hqPhotoStatus,
+            says: `${texts.hq.pending[kind]}. ${commonTexts.actionCancel}`,
+          })}
+        >
+          {texts.hq.pending[kind]}
+          <Icon of={X} size={20} />
+        </Button>
+      ) : (
+        <span className={`${styles.state} ${text.bodyMedium}`} {...status}>
+          {texts.hq.pending[kind]}
+          <Button onClick={cancel}>{commonTexts.actionCancel}</Button>
+        </span>
+      )
+    case 'completed':
+    case 'failed': {
+      const isFailed = item.hqPhotoStatus === 'failed'
+      return (
+        <span className={`${styles.state} ${text.bodyMedium}`} data-failed={isFailed} {...status}>
+          {texts.hq[isFailed ? 'failed' : 'complete'][kind]}
+        </span>
+      )
+    }
+    default:
+      return null
+  }
+}
+
+function useRequests(item: GalleryItemModel) {
+  const actions = useInstance(MediaActionsBloc)
+  const feedback = useInstance(Feedback)
+  const tell = (outcome: HqOutcome) => {
+    const { limits } = texts
+    const camera = item.device?.name ?? limits.thisCamera
+    const notices = {
+      pendingLimit: { title: limits.pendingTitle, text: limits.pending(camera) },
+      photoLimit: { title: limits.photoTitle, text: limits.photo(camera) },
+      videoLimit: { title: limits.videoTitle, text: limits.video(camera) },
+    }
+    if (outcome === 'done') return
+    if (outcome === 'failed') feedback.showMessage(texts.hqRequestError, { type: 'error' })
+    else void feedback.dialog(NoticeDialog, notices[outcome])
+  }
+  const run = (work: () => Promise<HqOutcome>) =>
+    feedback.runIfConnected(async () => {
+      try {
+        tell(await feedback.whileLoading(work()))
+      } catch (error) {
+        // Who has stopped waiting needn't be told.
+        if (AppFailure.from(error).kind !== 'cancelled') throw error
+      }
+    })
+  return {
+    request: () => void run(() => actions.requestHq(item)),
+    cancel: () => void run(() => actions.cancelHq(item)),
+  }
+}
+
+/** Cameras answer in their own time. Who waits for it sees it come. */
+function useFollowed(item: GalleryItemModel): void {
+  const gallery = useInstance(GalleryBloc)
+  const latest = useRef(item)
+  latest.current = item
+  const { imageGuid } = item
+  const isPending = item.hqPhotoStatus === 'pending'
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another item is followed anew
+  useEffect(() => {
+    if (!isPending) return
+    const poller = new Poller(pendingAgainMs, async () => {
+      const fresh = await gallery.reloadItem(latest.current)
+      return fresh && fresh.hqPhotoStatus !== 'pending' ? 'done' : 'again'
+    })
+    poller.start()
+    return () => poller.dispose()
+  }, [gallery, imageGuid, isPending])
+}

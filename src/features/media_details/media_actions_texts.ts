@@ -1,0 +1,38 @@
+import { defineTexts } from '../../kernel/texts'
+
+export const mediaActionsTexts = defineTexts({
+  tools: 'What you can do with it',
+  favorite: 'Favorite',
+  share: 'Share',
+  delete: 'Delete',
+  colors: { none: 'Colors', enhanced: 'Enhanced', colorized: 'Colorized' },
+
+  deleteTitle: 'Delete this one?',
+  deleteForGood: 'You can’t get it back.',
+  deleteToTrash: 'It goes to the trash, where you can get it back.',
+
+  colorizationError: 'No colors for this photo right now. Try again later.',
+
+  // By what the camera sends: the better photo, the 4K photo, or the video behind a preview.
+  hq: {
+    request: { photo: 'Get HD photo', fourK: 'Get 4K photo', video: 'Get HD video' },
+    pending: { photo: 'HD photo requested', fourK: '4K photo requested', video: 'HD video requested' },
+    complete: { photo: 'This is the HD photo', fourK: 'This is the 4K photo', video: 'This is the HD video' },
+    failed: {
+      photo: 'The camera couldn’t send the HD photo.',
+      fourK: 'The camera couldn’t send the 4K photo.',
+      video: 'The camera couldn’t send the HD video.',
+    },
+  },
+  hqRequestError: 'The request didn’t go through. Try again.',
+  limits: {
+    pendingTitle: 'Enough requested for now',
+    pending: (camera: string) => `${camera} still has others to send. Try again when they’ve come.`,
+    photoTitle: 'No HD photos left',
+    photo: (camera: string) => `The plan of ${camera} has no more HD photos for now.`,
+    videoTitle: 'No HD videos left',
+    video: (camera: string) => `The plan of ${camera} has no more HD videos for now.`,
+    thisCamera: 'this camera',
+    ok: 'OK',
+  },
+})

@@ -1,0 +1,61 @@
+import { ChevronUp } from 'lucide-react'
+import { useDeferredValue, useLayoutEffect, useRef } from 'react'
+import { marked } from '../../kernel/labels'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import text from '../../theme/text.module.css'
+import { Icon } from '../../widgets/icons/icon'
+import { BuckScoreButton } from './buck_score/buck_score_button'
+import { HqStatus } from './hq_status'
+import { itemShown, MediaDetailsBloc } from './media_details_bloc'
+import { mediaDetailsTexts as texts } from './media_details_texts'
+import styles from './media_foot.module.css'
+import { MediaTools } from './media_tools'
+import type { Stage } from './stage'
+import { ZoneMenu } from './zone_menu'
+
+/** The foot of an upright view: the way to the information, what can be asked of the camera, and the tool bar. */
+export function MediaFoot({ stage }: { readonly stage: Stage }) {
+  const isZoomed = useValue(stage.isZoomed)
+  const isRevealed = useValue(stage.isRevealed)
+  // The picture goes first.
+  const item = useDeferredValue(useValue(useInstance(MediaDetailsBloc).place, itemShown))
+  const bar = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    const { current } = bar
+    if (!current) return
+    const observer = new ResizeObserver(() => stage.setBottomBar(current.offsetHeight))
+    observer.observe(current)
+    return () => {
+      observer.disconnect()
+      stage.setBottomBar(0)
+    }
+  }, [stage])
+
+  const isAside = isZoomed || isRevealed
+  return (
+    <div className={styles.foot}>
+      {item && (
+        <div className={styles.offers} data-hidden={isAside} inert={isAside}>
+          <button
+            type="button"
+            className={`${styles.more} ${text.labelLarge}`}
+            onClick={stage.openInformation}
+            {...marked('mediaDetails_more')}
+          >
+            <Icon of={ChevronUp} size={20} />
+            {texts.moreDetails}
+          </button>
+          <div className={styles.actions}>
+            <HqStatus item={item} />
+            <BuckScoreButton item={item} />
+            <ZoneMenu item={item} />
+          </div>
+        </div>
+      )}
+      <div ref={bar}>
+        <MediaTools place="foot" />
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,121 @@
+import { ImageOff } from 'lucide-react'
+import { type SyntheticEvent, useState } from 'react'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { marked } from '../../kernel/labels'
+import { useInstance } from '../../kernel/page_context'
+import { cacheKey } from '../../media/media_address'
+import { ObjectUrls } from '../../media/object_urls'
+import type { RequestPriority } from '../../media/request_priority'
+import { usePicture } from '../../media/use_picture'
+import { type ColorizationType, colorizedUrl } from '../../models/gallery/colorization'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { isVideo } from '../../models/gallery/media_url'
+import { isPanoramic } from '../../models/gallery/panorama'
+import text from '../../theme/text.module.css'
+import { toFullImageUrl } from '../../utils/full_image_url'
+import { Icon } from '../../widgets/icons/icon'
+import { LoadingView } from '../../widgets/states/state_views'
+import { Button } from '../../widgets/touch/button'
+import { mediaDetailsTexts as texts } from './media_details_texts'
+import { smallPictures, wholePicture } from './media_files'
+import styles from './media_page.module.css'
+
+interface MediaPictureProps {
+  readonly item: GalleryItemModel
+  /** Of a panorama. */
+  readonly part?: number
+  readonly version?: ColorizationType
+  readonly group?: RequestPriority['group']
+  readonly isCurrent: boolean
+  readonly onSize?: ((width: number, height: number) => void) | undefined
+  readonly onExpired: () => void
+  /** The cloud doesn't have the picture yet. */
+  readonly missing?: { readonly text: string; readonly label: string; readonly onTap: () => void } | undefined
+}
+
+/** The small picture at once, and over it the whole one as soon as it is there. A video keeps its small one. */
+export function MediaPicture(props: MediaPictureProps) {
+  const { item, part = 0, version = 'none', group = 'mediaDetails', isCurrent, onSize, onExpired, missing } = props
+  const hasShortUrls = useInstance(Gatekeeper).isOn('cloudFrontShortenURL')
+  const [wasCurrent, setWasCurrent] = useState(isCurrent)
+  if (isCurrent && !wasCurrent) setWasCurrent(true)
+  const isWanted = wasCurrent && !isVideo(item)
+  const wholeUrl = isWanted ? toFullImageUrl(hasShortUrls, wholePicture(item, part)) : ''
+  const urls = useInstance(ObjectUrls)
+  const smaller = smallPictures(item, part).map(url => toFullImageUrl(hasShortUrls, url))
+  // Once chosen it stays: another version of the same picture would only flicker.
+  const [shownBefore] = useState(() => smaller.findIndex(url => urls.has(cacheKey(url))))
+  const small = usePicture(smaller[shownBefore] ?? smaller[0] ?? '', { group, order: 1 })
+  const whole = usePicture(wholeUrl, { group, order: 0 }, onExpired)
+  const coloredUrl = isWanted ? toFullImageUrl(hasShortUrls, colorizedUrl(item, version, part)) : ''
+  const colored = usePicture(coloredUrl, { group, order: 1 }, onExpired)
+  const measure = ({ currentTarget: { naturalWidth, naturalHeight } }: SyntheticEvent<HTMLImageElement>) =>
+    onSize?.(naturalWidth, naturalHeight)
+
+  const isFailed = isWanted && whole.status === 'failed'
+  const hasSmall = small.status === 'shown'
+  return (
+    <>
+      {hasSmall && (
+        <img
+          className={styles.picture}
+          src={small.url}
+          alt=""
+          data-fresh={small.isFresh}
+          decoding="sync"
+          draggable={false}
+          onLoad={measure}
+          onError={small.onBroken}
+        />
+      )}
+      {isWanted && whole.status === 'shown' && (
+        <img
+          className={styles.picture}
+          src={whole.url}
+          alt={describe(item)}
+          decoding="async"
+          draggable={false}
+          onLoad={measure}
+          onError={whole.onBroken}
+        />
+      )}
+      {colored.status === 'shown' && (
+        <img
+          className={styles.picture}
+          src={colored.url}
+          alt=""
+          data-fresh={colored.isFresh}
+          decoding="async"
+          draggable={false}
+          onError={colored.onBroken}
+          {...marked('mediaDetails_colored', { value: version })}
+        />
+      )}
+      {isWanted && (whole.status === 'loading' || colored.status === 'loading') && (
+        <div className={hasSmall ? styles.sharpening : styles.waiting}>
+          <LoadingView />
+        </div>
+      )}
+      {isFailed && !missing && hasSmall && (
+        <span className={`${styles.notice} ${text.labelMedium}`}>{texts.previewOnly}</span>
+      )}
+      {isFailed && !missing && !hasSmall && (
+        <div className={styles.missing} role="img" aria-label={describe(item)}>
+          <Icon of={ImageOff} size={40} />
+        </div>
+      )}
+      {missing && (
+        <div className={styles.missing}>
+          {missing.text}
+          <Button look="outlined" onClick={missing.onTap}>
+            {missing.label}
+          </Button>
+        </div>
+      )}
+    </>
+  )
+}
+
+function describe(item: GalleryItemModel): string {
+  return texts.takenBy(isPanoramic(item) ? texts.panorama : texts.photo, item.device?.name ?? item.deviceName ?? '')
+}

@@ -1,0 +1,161 @@
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
+import { Feedback } from '../../kernel/feedback'
+import { marked } from '../../kernel/labels'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { hasPermission } from '../../models/camera/access_rights'
+import type { ColorizationType } from '../../models/gallery/colorization'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { isVideo, videoUrl } from '../../models/gallery/media_url'
+import text from '../../theme/text.module.css'
+import { Colorized, Enhanced, Standard } from '../../widgets/icons/assets/gallery'
+import { Delete, FavoriteFilled, FavoriteLine, ShareDots } from '../../widgets/icons/assets/media_details'
+import { Icon, type IconShape } from '../../widgets/icons/icon'
+import { useShareMedia } from '../../widgets/sharing/use_share_media'
+import { MediaActionsBloc } from './media_actions_bloc'
+import { mediaActionsTexts as texts } from './media_actions_texts'
+import { itemShown, MediaDetailsBloc } from './media_details_bloc'
+import { DeleteDialog } from './media_dialogs'
+import styles from './media_tools.module.css'
+
+interface Tool {
+  readonly key: string
+  readonly icon: IconShape
+  readonly label: string
+  readonly onTap: () => void
+  /** For what is on or off. */
+  readonly isOn?: boolean
+  readonly isWorking?: boolean
+  readonly isDisabled?: boolean
+}
+
+/** What the user can do with the item on the screen: at the foot of an upright view, in the bar of a wide one. */
+export function MediaTools({ place }: { readonly place: 'foot' | 'bar' }) {
+  const item = useValue(useInstance(MediaDetailsBloc).place, itemShown)
+  return (
+    <div className={styles.tools} data-place={place} role="toolbar" aria-label={texts.tools}>
+      {item && <Tools item={item} />}
+    </div>
+  )
+}
+
+function Tools({ item }: { readonly item: GalleryItemModel }) {
+  const tools: readonly (Tool | false)[] = [useFavorite(item), useColors(item), useShare(item), useDelete(item)]
+  // Until the cloud has answered nobody knows whether the item is still there.
+  const isKnown = useValue(useInstance(GalleryBloc).imageLists, ({ data }) => data?.source === 'cloud')
+  return tools
+    .filter(tool => tool !== false)
+    .map(({ key, icon, label, onTap, isOn, isWorking = false, isDisabled = false }) => (
+      <button
+        key={key}
+        type="button"
+        className={`${styles.tool} ${text.labelMedium}`}
+        aria-pressed={isOn}
+        aria-busy={isWorking || undefined}
+        data-working={isWorking}
+        disabled={!isKnown || isDisabled}
+        onClick={() => isWorking || onTap()}
+        {...marked(key, { says: label })}
+      >
+        <Icon of={icon} />
+        <span className={styles.word}>{label}</span>
+      </button>
+    ))
+}
+
+const may = ({ device }: GalleryItemModel, permission: 'favoritePhoto' | 'removePhoto'): boolean =>
+  !device || hasPermission(device, permission)
+
+function useFavorite(item: GalleryItemModel): Tool | false {
+  const actions = useInstance(MediaActionsBloc)
+  const isOn = item.isFavorite === true
+  return (
+    item.device !== undefined &&
+    may(item, 'favoritePhoto') && {
+      key: 'media_detail_favorite',
+      icon: isOn ? FavoriteFilled : FavoriteLine,
+      label: texts.favorite,
+      isOn,
+      onTap: () => void actions.toggleFavorite(item),
+    }
+  )
+}
+
+const versionIcons: Readonly<Record<ColorizationType, IconShape>> = {
+  none: Standard,
+  enhanced: Enhanced,
+  colorized: Colorized,
+}
+
+function useColors(item: GalleryItemModel): Tool | false {
+  const actions = useInstance(MediaActionsBloc)
+  const feedback = useInstance(Feedback)
+  const version = useVersion(item)
+  const isWorking = useValue(actions.coloring).has(item.imageGuid)
+  const ask = async () => {
+    try {
+      await actions.recolor(item)
+    } catch {
+      feedback.showMessage(texts.colorizationError, { type: 'error' })
+    }
+  }
+  return (
+    item.isGrayscale &&
+    !isVideo(item) && {
+      key: 'colorization_Icon',
+      icon: versionIcons[version],
+      label: texts.colors[version],
+      isWorking,
+      onTap: () => void feedback.runIfConnected(ask),
+    }
+  )
+}
+
+/** Which version of the item the user looks at. */
+export function useVersion({ imageGuid }: GalleryItemModel): ColorizationType {
+  const { guid, version } = useValue(useInstance(MediaActionsBloc).recolored)
+  return guid === imageGuid ? version : 'none'
+}
+
+function useShare(item: GalleryItemModel): Tool {
+  const actions = useInstance(MediaActionsBloc)
+  const shareMedia = useShareMedia()
+  const version = useVersion(item)
+  const share = () => {
+    actions.track('Gallery Media Detail_Share', item, { 'Nocterra State': version === 'none' ? 'off' : version })
+    void shareMedia([item], version)
+  }
+  return {
+    key: 'media_detail_share',
+    icon: ShareDots,
+    label: texts.share,
+    // A video without its file has nothing to hand on.
+    isDisabled: isVideo(item) && !videoUrl(item),
+    onTap: share,
+  }
+}
+
+function useDelete(item: GalleryItemModel): Tool | false {
+  const actions = useInstance(MediaActionsBloc)
+  const feedback = useInstance(Feedback)
+  const hasTrash = useInstance(Gatekeeper).isOn('deletedMedia')
+  const isBusy = useValue(actions.coloring).has(item.imageGuid)
+  const ask = async () => {
+    actions.track('Gallery Media Detail_Delete', item)
+    const isSure = await feedback.dialog(DeleteDialog, { hasTrash }, { closesOnTapBeside: false })
+    actions.track(`Gallery Media Detail_Delete ${isSure ? 'confirm' : 'cancel'}`, item)
+    if (!isSure) return
+    // Who has stopped waiting needn't be told.
+    await feedback.whileLoading(actions.delete(item)).catch(() => {})
+  }
+  return (
+    may(item, 'removePhoto') && {
+      key: 'media_detail_delete',
+      icon: Delete,
+      label: texts.delete,
+      isDisabled: isBusy,
+      onTap: () => void ask(),
+    }
+  )
+}

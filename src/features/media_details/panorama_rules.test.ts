@@ -1,0 +1,47 @@
+import { expect, it } from 'vitest'
+import { type Around, copiesOf, keepAround, longestGlide, partWidth, placesAround } from './panorama_rules'
+
+const phone = { width: 844, height: 390 }
+const full: Around = { view: phone, parts: 6, isEndless: true }
+const half: Around = { view: phone, parts: 3, isEndless: false }
+const flat: Around = { view: { width: 1900, height: 90 }, parts: 6, isEndless: true }
+
+/** Which parts are seen from the left edge to the right one, without gaps. */
+function seen(around: Around, x: number, scale: number, places: readonly number[]): readonly number[] {
+  const width = partWidth(around) * scale
+  const visible = places
+    .map((place, at) => ({ part: at % around.parts, left: place * scale + x }))
+    .filter(({ left }) => left < around.view.width && left + width > 0)
+    .sort((a, b) => a.left - b.left)
+  expect(visible[0]?.left).toBeLessThanOrEqual(0)
+  expect((visible.at(-1)?.left ?? 0) + width).toBeGreaterThanOrEqual(around.view.width)
+  return visible.map(({ part }) => part)
+}
+
+it.each([
+  ['a phone', full, 1],
+  ['a phone, from near', full, 4],
+  ['a very flat window', flat, 1],
+])('goes on for ever without a gap: %s', (_, around, scale) => {
+  const width = partWidth(around) * scale
+  for (let turned = -30.25; turned <= 30; turned += 0.5) {
+    const at = { x: -turned * width, y: 0, scale }
+    const parts = seen(around, at.x, scale, placesAround(around, at, at))
+    expect(parts[0]).toBe(((Math.floor(turned) % 6) + 6) % 6)
+    expect(parts).toEqual(parts.map((_, index) => ((parts[0] ?? 0) + index) % 6))
+    // Thrown as far as it may go, both ends of the way are covered by the same parts.
+    const thrown = { ...at, x: at.x - longestGlide(around, scale) }
+    const places = placesAround(around, at, thrown)
+    seen(around, at.x, scale, places)
+    seen(around, thrown.x, scale, places)
+  }
+  expect(copiesOf(full)).toBe(1)
+})
+
+it('ends a 180 at both sides, and lays a whole one in the middle', () => {
+  const end = phone.width - 3 * partWidth(half)
+  expect(keepAround({ x: 50, y: 0, scale: 1 }, half).x).toBe(0)
+  expect(keepAround({ x: -9000, y: 10, scale: 1 }, half)).toEqual({ x: end, y: 0, scale: 1 })
+  const wide = { ...half, view: { width: 3000, height: 390 } }
+  expect(keepAround({ x: 0, y: 0, scale: 1 }, wide).x).toBeCloseTo((3000 - 3 * partWidth(half)) / 2)
+})

@@ -1,0 +1,160 @@
+import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { marked } from '../../kernel/labels'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { usePicture } from '../../media/use_picture'
+import { colorizedUrl } from '../../models/gallery/colorization'
+import { type GalleryItemModel, ImageDirection } from '../../models/gallery/gallery_item_model'
+import { zoneOfSegment } from '../../models/gallery/panorama'
+import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
+import { compassTexts } from '../../models/gallery/wind_direction_texts'
+import text from '../../theme/text.module.css'
+import { toFullImageUrl } from '../../utils/full_image_url'
+import { Target } from '../../widgets/icons/assets/media_details'
+import { Icon } from '../../widgets/icons/icon'
+import { useVersion } from './media_tools'
+import styles from './panorama.module.css'
+import { panoramaTexts as texts } from './panorama_texts'
+import type { PanoramaTurn } from './panorama_turn'
+
+interface StripProps {
+  readonly item: GalleryItemModel
+  readonly turn: PanoramaTurn
+  readonly isHidden: boolean
+}
+
+/** In pixels; the style sheet has it too. */
+export const stripHeight = 104
+
+/** All parts of a panorama in small, with their directions and zones. A finger on it turns the picture above. */
+export function PanoramaStrip({ item, turn, isHidden }: StripProps) {
+  const surface = useRef<HTMLDivElement>(null)
+  const parts = item.imageUrls.map((_, part) => part)
+  const shown = useValue(turn.position, wholePart)
+  const count = parts.length
+  useLayoutEffect(() => (surface.current ? watchStrip(surface.current, count, turn) : undefined), [count, turn])
+  const press = (event: KeyboardEvent) => {
+    const by = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
+    if (!by) return
+    // The same keys turn the pages of the gallery.
+    event.stopPropagation()
+    turn.glideTo(Math.round(turn.position.value) + by)
+  }
+  return (
+    <div
+      ref={surface}
+      className={`${styles.strip} ${text.labelMedium}`}
+      style={{ '--parts': parts.length }}
+      data-hidden={isHidden}
+      role="slider"
+      tabIndex={0}
+      aria-label={texts.lookAround}
+      aria-valuemin={1}
+      aria-valuemax={parts.length}
+      aria-valuenow={(shown ?? 0) + 1}
+      aria-valuetext={describePart(item, shown ?? 0)}
+      onKeyDown={press}
+      {...marked('mediaDetails_panorama_strip', { value: shown === undefined ? '' : String(shown + 1) })}
+    >
+      <div className={styles.labels}>
+        {parts.map(part => (
+          <span key={part} data-shown={part === shown}>
+            {shortDirection(item.imageDirections[part])}
+          </span>
+        ))}
+      </div>
+      <div className={styles.parts}>
+        {parts.map(part => (
+          <Thumbnail key={part} item={item} part={part} />
+        ))}
+        <span ref={turn.refs.frame} className={styles.frame} />
+      </div>
+      <div className={styles.labels}>
+        {item.pirZone !== undefined &&
+          parts.map(part => {
+            const zone = zoneOfSegment(item, part)
+            return (
+              <span key={part} data-shown={part === shown}>
+                {zone === item.pirZone && <Icon of={Target} size={16} />}
+                {zone}
+              </span>
+            )
+          })}
+      </div>
+    </div>
+  )
+}
+
+const almost = 0.05
+
+/** Undefined while the view is between two parts. */
+function wholePart(position: number): number | undefined {
+  const nearest = Math.round(position)
+  return Math.abs(position - nearest) < almost ? nearest : undefined
+}
+
+/** The cloud names the points of the compass in their order. */
+function shortDirection(direction: ImageDirection | undefined): string {
+  if (!direction || direction === 'unknown') return ''
+  return compassTexts[windDirectionFromDegrees(ImageDirection.members.indexOf(direction) * 22.5)].short
+}
+
+function describePart(item: GalleryItemModel, part: number): string {
+  const direction = shortDirection(item.imageDirections[part])
+  return [texts.zone(zoneOfSegment(item, part)), direction].filter(Boolean).join(', ')
+}
+
+function Thumbnail({ item, part }: { readonly item: GalleryItemModel; readonly part: number }) {
+  const hasShortUrls = useInstance(Gatekeeper).isOn('cloudFrontShortenURL')
+  const version = useVersion(item)
+  const url = colorizedUrl(item, version, part) || (item.thumbnailUrls?.[part] ?? '')
+  const picture = usePicture(toFullImageUrl(hasShortUrls, url), { group: 'mediaDetails', order: -part })
+  return (
+    <span className={styles.thumbnail} data-status={picture.status}>
+      {picture.status === 'shown' && <img src={picture.url} alt="" draggable={false} onError={picture.onBroken} />}
+    </span>
+  )
+}
+
+const trembling = 4
+
+/** A tap turns to the part under the finger, a drag moves the frame along with it. */
+function watchStrip(surface: HTMLElement, count: number, turn: PanoramaTurn): () => void {
+  let drag: { readonly id: number; readonly from: number; offset: number; isMoving: boolean } | undefined
+  const partAt = ({ clientX }: PointerEvent): number => {
+    const first = surface.querySelector(`.${styles.thumbnail}`)?.getBoundingClientRect()
+    return first?.width ? (clientX - first.left) / first.width : 0
+  }
+  const onDown = (event: PointerEvent) => {
+    if (drag || event.button !== 0) return
+    surface.setPointerCapture(event.pointerId)
+    const at = partAt(event) - 0.5
+    // Who takes hold of the frame moves it from where it is; elsewhere it comes to the finger.
+    const offset = turn.position.value - at
+    drag = { id: event.pointerId, from: event.clientX, offset: Math.abs(offset) < 0.5 ? offset : 0, isMoving: false }
+  }
+  const onMove = (event: PointerEvent) => {
+    if (drag?.id !== event.pointerId) return
+    drag.isMoving ||= Math.abs(event.clientX - drag.from) > trembling
+    if (drag.isMoving) turn.moveTo(partAt(event) - 0.5 + drag.offset)
+  }
+  const onUp = (event: PointerEvent) => {
+    if (drag?.id !== event.pointerId) return
+    if (!drag.isMoving && event.type === 'pointerup') turn.glideTo(Math.min(Math.floor(partAt(event)), count - 1))
+    drag = undefined
+  }
+  // As for the view around it: the browser must not take this for scrolling.
+  const keepBrowserOut = (event: TouchEvent) => event.preventDefault()
+  surface.addEventListener('touchmove', keepBrowserOut, { passive: false })
+  const listeners = { pointerdown: onDown, pointermove: onMove, pointerup: onUp, pointercancel: onUp } as const
+  for (const [type, listener] of Object.entries(listeners)) {
+    surface.addEventListener(type as keyof typeof listeners, listener)
+  }
+  return () => {
+    surface.removeEventListener('touchmove', keepBrowserOut)
+    for (const [type, listener] of Object.entries(listeners)) {
+      surface.removeEventListener(type as keyof typeof listeners, listener)
+    }
+  }
+}

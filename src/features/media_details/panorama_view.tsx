@@ -1,0 +1,85 @@
+import { useCallback, useEffect, useMemo } from 'react'
+import { skip } from 'rxjs'
+import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
+import { marked } from '../../kernel/labels'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { Degrees180, Degrees360 } from '../../widgets/icons/assets/gallery'
+import { Icon } from '../../widgets/icons/icon'
+import { panoramicRoute } from './media_details_routes'
+import { MediaPicture } from './media_picture'
+import { useVersion } from './media_tools'
+import styles from './panorama.module.css'
+import { panoramaTexts as texts } from './panorama_texts'
+import { PanoramaTurn } from './panorama_turn'
+import { RecognitionBoxes } from './recognition_boxes'
+import { ZoneInView } from './zone_in_view'
+
+interface PanoramaViewProps {
+  readonly item: GalleryItemModel
+  readonly turn: PanoramaTurn
+  /** A neighbour of the page on the screen loads nothing but its small pictures. */
+  readonly isCurrent: boolean
+  readonly hasBoxes: boolean
+  readonly onSize: (width: number, height: number) => void
+  readonly onExpired: () => void
+}
+
+/** Each page turns its own; those beside the screen follow the one on it. */
+export function usePanoramaTurn(item: GalleryItemModel, isCurrent: boolean): PanoramaTurn {
+  const view = useInstance(ZoneInView)
+  const count = item.imageUrls.length
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what else changes of the item turns nothing
+  const turn = useMemo(() => new PanoramaTurn(count, view.partOf(item)), [item.imageGuid, count, view])
+  useEffect(() => {
+    const following = isCurrent
+      ? turn.position.pipe(skip(1)).subscribe(part => view.look(item, part))
+      : view.zone.subscribe(() => turn.moveTo(view.partOf(item)))
+    return () => following.unsubscribe()
+  }, [turn, view, item, isCurrent])
+  return turn
+}
+
+/** One part of a panorama at a time; the strip below turns it. */
+export function PanoramaView({ item, turn, isCurrent, hasBoxes, onSize, onExpired }: PanoramaViewProps) {
+  const gallery = useInstance(GalleryBloc)
+  const nearest = useValue(turn.position, Math.round)
+  const version = useVersion(item)
+  const refresh = useCallback(() => void gallery.reloadItem(item), [gallery, item])
+  return (
+    <div className={styles.window}>
+      <div className={styles.track} ref={turn.refs.track}>
+        {item.imageUrls.map((url, part) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a part is known by its place
+          <div key={part} className={styles.part} style={{ '--part': part }}>
+            <MediaPicture
+              {...{ item, part, version, onExpired }}
+              isCurrent={isCurrent && part === nearest}
+              onSize={part === nearest ? onSize : undefined}
+              missing={url === '' ? { text: texts.isProcessing, label: texts.refresh, onTap: refresh } : undefined}
+            />
+            {isCurrent && hasBoxes && part === nearest && <RecognitionBoxes item={item} part={part} />}
+          </div>
+        ))}
+      </div>
+    </div>
+  )
+}
+
+/** In a wide view there is room for all of it, on a page of its own. */
+export function PanoramaButton({ item }: { readonly item: GalleryItemModel }) {
+  const router = useRouter()
+  const version = useVersion(item)
+  const kind = item.type === 'panoramic180' ? 'panoramic180' : 'panoramic360'
+  return (
+    <button
+      type="button"
+      className={styles.open}
+      onClick={() => void router.push(panoramicRoute, { item, version })}
+      {...marked('mediaDetails_panorama_open', { says: texts.openPage[kind] })}
+    >
+      <Icon of={kind === 'panoramic180' ? Degrees180 : Degrees360} size={50} />
+    </button>
+  )
+}

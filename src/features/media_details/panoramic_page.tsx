@@ -1,0 +1,104 @@
+import { X } from 'lucide-react'
+import { type KeyboardEvent, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
+import { commonTexts } from '../../kernel/common_texts'
+import { Feedback } from '../../kernel/feedback'
+import { marked } from '../../kernel/labels'
+import { useInstance } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import { maxZoomScale } from '../../models/gallery/media_url'
+import { segmentOffsetForZone } from '../../models/gallery/panorama'
+import { IconButton } from '../../widgets/touch/button'
+import { watchFingers } from './fingers'
+import { keepWide } from './full_screen'
+import type { PanoramicPageArgs } from './media_details_routes'
+import { MediaPicture } from './media_picture'
+import { PanoramaSurface } from './panorama_surface'
+import { panoramaTexts as texts } from './panorama_texts'
+import styles from './panoramic_page.module.css'
+
+/** A panorama over the whole screen, its parts side by side. A 360 goes on for ever in both directions. */
+export default function PanoramicPage({ argument, close }: PageProps<PanoramicPageArgs>) {
+  const gallery = useInstance(GalleryBloc)
+  const feedback = useInstance(Feedback)
+  const [item, setItem] = useState(argument.item)
+  const count = item.imageUrls.length
+  const kind = argument.item.type === 'panoramic180' ? 'panoramic180' : 'panoramic360'
+  const { surface, strip, copies, turn } = useSurface(argument)
+
+  useEffect(keepWide, [])
+  useEffect(() => feedback.showMessage(texts.tip[kind], { staticText: true }), [feedback, kind])
+  const refresh = async () => {
+    const fresh = await feedback.whileLoading(gallery.reloadItem(item)).catch(() => undefined)
+    if (fresh) setItem(fresh)
+  }
+  const press = ({ key }: KeyboardEvent) => {
+    if (key === 'ArrowLeft') turn(-0.5)
+    if (key === 'ArrowRight') turn(0.5)
+  }
+
+  return (
+    <div
+      ref={surface}
+      className={styles.view}
+      role="application"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: arrow keys turn it
+      tabIndex={0}
+      aria-label={texts.lookAround}
+      onKeyDown={press}
+      {...marked('panoramic_page', { value: item.imageGuid })}
+    >
+      <div ref={strip} className={styles.strip}>
+        {Array.from({ length: copies * count }, (_, place) => {
+          const part = place % count
+          const isMissing = item.imageUrls[part] === ''
+          return (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a part is known by its place
+            <div key={place} className={styles.part}>
+              <MediaPicture
+                {...{ item, part, version: argument.version }}
+                group="panoramicPage"
+                isCurrent
+                onExpired={() => void gallery.renewAddresses(item)}
+                missing={isMissing ? { text: texts.isProcessing, label: texts.refresh, onTap: refresh } : undefined}
+              />
+            </div>
+          )
+        })}
+      </div>
+      <div className={styles.bar}>
+        <IconButton icon={X} aria-label={commonTexts.actionClose} onClick={() => close()} />
+      </div>
+    </div>
+  )
+}
+
+function useSurface({ item }: PanoramicPageArgs) {
+  const view = useRef<HTMLDivElement>(null)
+  const strip = useRef<HTMLDivElement>(null)
+  const [copies, setCopies] = useState(1)
+  // It begins with what set off the camera; a 180 has that in its middle.
+  const panorama = useMemo(() => {
+    const isEndless = item.type === 'panoramic360'
+    const start = isEndless ? segmentOffsetForZone(item) : 1
+    return new PanoramaSurface(item.imageUrls.length, isEndless, start, maxZoomScale(item))
+  }, [item])
+  useLayoutEffect(() => {
+    const element = view.current
+    if (!element) return
+    const layOut = () => setCopies(panorama.layOut({ width: element.clientWidth, height: element.clientHeight }))
+    layOut()
+    const observer = new ResizeObserver(layOut)
+    observer.observe(element)
+    const forget = watchFingers(element, panorama)
+    return () => {
+      observer.disconnect()
+      forget()
+    }
+  }, [panorama])
+  const turn = useCallback((by: number) => panorama.turn(by), [panorama])
+  // Each gets its place as soon as it is there.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: for that it has to know of them
+  useLayoutEffect(() => panorama.attach(strip.current), [panorama, copies])
+  return { surface: view, strip, copies, turn }
+}

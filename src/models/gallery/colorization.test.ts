@@ -1,0 +1,26 @@
+import { expect, it } from 'vitest'
+import { type ColorizationType, colorizedUrl, nextColorization } from './colorization'
+import { GalleryItemModel } from './gallery_item_model'
+
+const photo = (more: object) => GalleryItemModel.parse({ imageGuid: 'a', deviceId: 1, imageUrls: ['a.jpg'], ...more })
+const colorizedImageUrls = ['colors.jpg']
+const enhancedColorizedImageUrls = ['enhanced.jpg']
+
+it.each([
+  ['both', { colorizedImageUrls, enhancedColorizedImageUrls }, ['enhanced', 'colorized', 'none']],
+  ['colours only', { colorizedImageUrls, enhancedColorizedImageUrls: [''] }, ['colorized', 'none']],
+  ['the enhanced one only', { enhancedColorizedImageUrls }, ['enhanced', 'none']],
+])('shows the versions in turn: %s', (_, more, expected) => {
+  let shown: ColorizationType = 'none'
+  const turn = expected.map(() => {
+    shown = nextColorization(photo(more), shown)
+    return shown
+  })
+  expect(turn).toEqual(expected)
+})
+
+it('finds the version of each part of a panorama', () => {
+  const panorama = photo({ type: 'Panoramic180', colorizedImageUrls: ['1.jpg', '', '3.jpg'] })
+  expect([0, 1, 2].map(part => colorizedUrl(panorama, 'colorized', part))).toEqual(['1.jpg', '', '3.jpg'])
+  expect(colorizedUrl(photo({ colorizedImageUrls }), 'colorized', 2)).toBe('colors.jpg')
+})

@@ -1,0 +1,76 @@
+import { GripVertical } from 'lucide-react'
+import { type ReactNode, type RefObject, useRef, useState } from 'react'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import { IconButton } from '../touch/button'
+import { Announcement } from './announcement'
+import { MoveSheet } from './move_sheet'
+import styles from './sortable_rows.module.css'
+import { type Entry, shiftOf } from './sorted'
+import { sortingTexts as texts } from './sorting_texts'
+import { useSorting } from './use_sorting'
+
+interface SortableRowsProps<T> {
+  readonly scroller: RefObject<HTMLElement | null>
+  readonly items: readonly T[]
+  readonly keyOf: (item: T) => string
+  readonly nameOf: (item: T) => string
+  /** The item comes to stand in front of what is in place `to` now. */
+  readonly onMove: (from: number, to: number) => void
+  /** What a row shows beside its handle. */
+  readonly children: (item: T) => ReactNode
+}
+
+/** Rows in the user's own order. A handle drags its row; tapped, it offers the moves to those who can't drag. */
+export function SortableRows<T>({ scroller, items, keyOf, nameOf, onMove, children }: SortableRowsProps<T>) {
+  const feedback = useInstance(Feedback)
+  const list = useRef<HTMLUListElement>(null)
+  const [said, setSaid] = useState('')
+  const placeOf = (key: string) => items.findIndex(item => keyOf(item) === key)
+  const sorting = useSorting({
+    list,
+    scroller,
+    takenBy: 'handle',
+    lift: () => entriesIn(list.current),
+    onMoved: ({ key, before }) => {
+      const from = placeOf(key)
+      if (from >= 0) onMove(from, before === undefined ? items.length : placeOf(before))
+    },
+  })
+
+  const offerMoves = async (item: T) => {
+    const at = items.indexOf(item)
+    const place = await feedback.sheet(MoveSheet, { name: nameOf(item), at, count: items.length })
+    if (place === undefined) return
+    onMove(at, place > at ? place + 1 : place)
+    setSaid(texts.place(nameOf(item), place + 1, items.length))
+  }
+  return (
+    <>
+      <ul ref={list} className={styles.rows} data-sorting={sorting !== undefined}>
+        {items.map(item => {
+          const key = keyOf(item)
+          const shift = sorting && shiftOf(sorting, key)
+          return (
+            <li key={key} className={styles.row} data-sort-key={key} style={shift ? { translate: `0 ${shift}px` } : {}}>
+              <IconButton
+                icon={GripVertical}
+                className={styles.handle}
+                aria-label={texts.move(nameOf(item))}
+                data-sort-handle
+                onClick={() => void offerMoves(item)}
+              />
+              <div className={styles.content}>{children(item)}</div>
+            </li>
+          )
+        })}
+      </ul>
+      <Announcement text={said} />
+    </>
+  )
+}
+
+function entriesIn(list: HTMLElement | null): readonly Entry[] {
+  const rows = list?.querySelectorAll<HTMLElement>('[data-sort-key]') ?? []
+  return Array.from(rows, row => ({ key: row.dataset.sortKey ?? '', start: row.offsetTop, size: row.offsetHeight }))
+}
