@@ -72,7 +72,7 @@ test('what is typed last is saved when the user goes back', async ({ page }) => 
   await expect(page.getByTestId('settings_longitude')).toHaveValue('-89.500000')
   await page.getByTestId('settings_device_name').fill('old pine')
   await page.goBack()
-  await expect(list(page).getByText('OLD PINE')).toBeVisible()
+  await expect(list(page).getByRole('heading', { name: 'OLD PINE' })).toBeVisible()
   expect(changes.map(({ body }) => (body as unknown as { actionType: string }[])[0]?.actionType)).toEqual([
     'Moved',
     'Renamed',
