@@ -12,8 +12,10 @@ async function openSettings(page: Page, name: string): Promise<void> {
     await list(page).evaluate(scroller => scroller.scrollBy(0, 500))
     expect(await unfold.count()).toBe(1)
   }).toPass({ intervals: [50] })
-  await unfold.tap()
-  await page.getByTestId(`deviceList_settings|${name}`).tap()
+  const entry = page.getByTestId(`deviceList_settings|${name}`)
+  // A card stays as the user has left it.
+  if (!(await entry.isVisible())) await unfold.tap()
+  await entry.tap()
   await expect(page.getByTestId('settings_device_name')).toBeVisible()
 }
 
@@ -70,7 +72,7 @@ test('what is typed last is saved when the user goes back', async ({ page }) => 
   await expect(page.getByTestId('settings_longitude')).toHaveValue('-89.500000')
   await page.getByTestId('settings_device_name').fill('old pine')
   await page.goBack()
-  await expect(list(page).getByText('OLD PINE')).toBeVisible()
+  await expect(list(page).getByRole('heading', { name: 'OLD PINE' })).toBeVisible()
   expect(changes.map(({ body }) => (body as unknown as { actionType: string }[])[0]?.actionType)).toEqual([
     'Moved',
     'Renamed',
@@ -107,4 +109,20 @@ test('a value goes to other cameras, and the user learns which refuse it', async
   await expect(answer.getByRole('listitem')).toHaveText(['Beaver Dam', 'Sycamore Bend', 'Mud Slough'])
   const copied = changes.find(({ path }) => path.includes('/v2/'))
   expect(Object.keys(copied?.body ?? {}).length).toBeGreaterThan(20)
+})
+
+test('a camera goes into groups, and a share comes to its end', async ({ page }) => {
+  await signIn(page, accounts.ranch)
+  await openSettings(page, 'Creek Crossing')
+  await page.getByRole('tab', { name: 'Groups and sharing' }).tap()
+  const feeders = page.getByRole('switch', { name: 'Feeders' })
+  await feeders.tap()
+  await expect(feeders).toBeChecked()
+  await page.getByLabel('New group').fill('Deer camp')
+  await page.getByRole('button', { name: 'Add' }).tap()
+  await expect(page.getByRole('switch', { name: 'Deer camp' })).toBeChecked()
+
+  await page.getByRole('button', { name: 'Remove' }).tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).tap()
+  await expect(page.getByText('Only you see this device.')).toBeVisible()
 })

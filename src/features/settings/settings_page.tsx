@@ -1,4 +1,5 @@
-import { useCallback, useEffect, useMemo, useRef } from 'react'
+import { Tabs } from '@base-ui/react/tabs'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
@@ -15,6 +16,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { Network } from '../../platform/network'
 import text from '../../theme/text.module.css'
+import { sameValue } from '../../utils/same_value'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { ErrorBar } from '../../widgets/states/loadable_view'
@@ -23,6 +25,7 @@ import { AboutGroup, IdentityGroup } from './about_group'
 import { CaptureGroup } from './capture_group'
 import { ConnectionGroup } from './connection_group'
 import { DetectionGroup } from './detection_group'
+import { ExtrasTab } from './extras_tab'
 import { FeederGroup } from './feeder_group'
 import { SettingsBloc, type ShownSettings } from './settings_bloc'
 import styles from './settings_page.module.css'
@@ -49,24 +52,27 @@ export const binds = (scope: Scope, { camera }: SettingsPageArgs) =>
 /** Everything that one device can be set to. Each change is saved at once. */
 export default function SettingsPage({ close }: PageProps<SettingsPageArgs, SettingsResult>) {
   const bloc = useInstance(SettingsBloc)
+  const local = useInstance(LocalCamerasUseCase)
+  const [formerGroups] = useState(local.groups.records.value)
   useEffect(() => bloc.follow(), [bloc])
   useLeaveGuard(
     useCallback(() => {
       // What was typed last is saved when its field is left.
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
-      close({ camera: bloc.camera.value })
+      const groupsChanged = !sameValue(formerGroups, local.groups.records.value)
+      close({ camera: bloc.camera.value, groupsChanged })
       return false
-    }, [bloc, close]),
+    }, [bloc, local, formerGroups, close]),
   )
   return (
-    <PageFrame title={texts.title} banner={<ModeBanner />}>
-      <Groups />
+    <PageFrame title={texts.title} banner={<ModeBanner />} content="fills">
+      <Content />
     </PageFrame>
   )
 }
 
 /** What the phone knows of the device shows at once, and its settings in their place when they are there. */
-function Groups() {
+function Content() {
   const bloc = useInstance(SettingsBloc)
   const camera = useValue(bloc.camera)
   const { status, data: shown } = useValue(bloc.settings)
@@ -83,26 +89,39 @@ function Groups() {
 
   return (
     <SettingsContext value={view}>
-      <div className={styles.groups}>
-        <Note />
-        <IdentityGroup />
-        {status === 'failed' && (canChange || !shown) && (
-          <ErrorBar message={texts.settingsLoadFailed} onRetry={() => void bloc.reload()} />
-        )}
-        {shown ? (
-          <>
-            <UploadGroup />
-            <CaptureGroup />
-            {deviceTypeOf(camera.model) === 'feeder' && <FeederGroup />}
-            <DetectionGroup />
-            <ConnectionGroup />
-          </>
-        ) : (
-          status === 'loading' && <Skeleton />
-        )}
-        <TimeAndPlaceGroup />
-        <AboutGroup />
-      </div>
+      <Tabs.Root className={styles.tabs} defaultValue="settings">
+        <Tabs.List className={styles.list}>
+          <Tabs.Tab className={`${styles.tab} ${text.titleSmall}`} value="settings">
+            {texts.ownTab[deviceTypeOf(camera.model)]}
+          </Tabs.Tab>
+          <Tabs.Tab className={`${styles.tab} ${text.titleSmall}`} value="extras">
+            {texts.extras}
+          </Tabs.Tab>
+        </Tabs.List>
+        <Tabs.Panel className={styles.panel} value="settings" keepMounted>
+          <Note />
+          <IdentityGroup />
+          {status === 'failed' && (canChange || !shown) && (
+            <ErrorBar message={texts.settingsLoadFailed} onRetry={() => void bloc.reload()} />
+          )}
+          {shown ? (
+            <>
+              <UploadGroup />
+              <CaptureGroup />
+              {deviceTypeOf(camera.model) === 'feeder' && <FeederGroup />}
+              <DetectionGroup />
+              <ConnectionGroup />
+            </>
+          ) : (
+            status === 'loading' && <Skeleton />
+          )}
+          <TimeAndPlaceGroup />
+          <AboutGroup />
+        </Tabs.Panel>
+        <Tabs.Panel className={styles.panel} value="extras">
+          <ExtrasTab />
+        </Tabs.Panel>
+      </Tabs.Root>
     </SettingsContext>
   )
 }

@@ -8,6 +8,8 @@ export interface SettingsPageArgs {
 export interface SettingsResult {
   /** As it is after what the user has changed. */
   readonly camera: AppCameraModel
+  /** Or what is in them. */
+  readonly groupsChanged: boolean
 }
 
 export const settingsRoute = route<SettingsPageArgs, SettingsResult>('/settings', () => import('./settings_page'))

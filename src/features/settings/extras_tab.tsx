@@ -1,0 +1,161 @@
+import { useCallback, useEffect, useState } from 'react'
+import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_case'
+import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { AppFailure } from '../../kernel/failure'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { hasPermission } from '../../models/camera/access_rights'
+import text from '../../theme/text.module.css'
+import { TextField } from '../../widgets/fields/text_field'
+import { ActionRow } from '../../widgets/setting_rows/action_row'
+import { LinkRow } from '../../widgets/setting_rows/link_row'
+import { SwitchRow } from '../../widgets/setting_rows/switch_row'
+import { ErrorBar } from '../../widgets/states/loadable_view'
+import { Button } from '../../widgets/touch/button'
+import { myGroupsRoute } from '../groups/groups_routes'
+import { ConfirmDialog } from './confirm_dialog'
+import styles from './fields.module.css'
+import { Group } from './setting_controls'
+import { settingsTexts as texts } from './settings_texts'
+import { useSettingsView } from './use_setting'
+
+/** What the user does with the device among the others: its groups, and who else sees it. */
+export function ExtrasTab() {
+  const { camera } = useSettingsView()
+  return (
+    <>
+      {hasPermission(camera, 'grouping') && <GroupsSection />}
+      {hasPermission(camera, 'viewSharedDevices') && <SharedSection />}
+    </>
+  )
+}
+
+function GroupsSection() {
+  const useCase = useInstance(CamerasGroupUseCase)
+  const local = useInstance(LocalCamerasUseCase)
+  const router = useRouter()
+  const groups = useValue(local.groups.records)
+  const { camera, canChange } = useSettingsView()
+  const [isFailed, setIsFailed] = useState(false)
+  const load = useCallback(() => {
+    setIsFailed(false)
+    useCase.getGroups().catch(() => setIsFailed(true))
+  }, [useCase])
+  useEffect(load, [load])
+
+  const put = (id: number, isIn: boolean) =>
+    isIn ? useCase.addDevicesToGroup(id, [camera.id]) : useCase.removeDevicesFromGroup(id, [camera.id])
+  return (
+    <Group title={texts.groups.groups}>
+      {isFailed && !groups && <ErrorBar message={texts.groupsFailed} onRetry={load} />}
+      {groups?.map(({ id, name, devices }) => (
+        <SwitchRow
+          key={id}
+          name={name}
+          isOn={devices.includes(camera.id)}
+          isEnabled={canChange}
+          onChange={isIn => put(id, isIn)}
+        />
+      ))}
+      <NewGroup />
+      <LinkRow name={texts.editGroups} onOpen={() => void router.push(myGroupsRoute)} />
+    </Group>
+  )
+}
+
+const shortestName = 4
+const longestName = 24
+
+/** Puts the device into the group of that name, which is made when there is none. */
+function NewGroup() {
+  const useCase = useInstance(CamerasGroupUseCase)
+  const { groups } = useInstance(LocalCamerasUseCase)
+  const { camera, canChange } = useSettingsView()
+  const [name, setName] = useState('')
+  const [error, setError] = useState<string>()
+  const [isAdding, setIsAdding] = useState(false)
+  const wanted = name.trim()
+
+  const add = async () => {
+    const find = () => groups.records.value?.find(group => group.name === wanted)
+    setIsAdding(true)
+    try {
+      if (!find()) {
+        await useCase.createGroup(wanted)
+        await useCase.getGroups()
+      }
+      const group = find()
+      if (!group) throw new AppFailure('unreadable', 'The new group is missing')
+      await useCase.addDevicesToGroup(group.id, [camera.id])
+      setName('')
+    } catch {
+      // The name stays, for another try.
+      setError(texts.notSaved)
+    }
+    setIsAdding(false)
+  }
+  const type = (typed: string) => {
+    setError(undefined)
+    setName(typed)
+  }
+  const canAdd = canChange && wanted.length >= shortestName
+  return (
+    <form
+      className={styles.field}
+      onSubmit={event => {
+        event.preventDefault()
+        if (canAdd && !isAdding) void add()
+      }}
+    >
+      <TextField
+        label={texts.newGroup}
+        value={name}
+        onValue={type}
+        error={error}
+        maxLength={longestName}
+        readOnly={isAdding}
+        disabled={!canChange}
+        autoComplete="off"
+        enterKeyHint="done"
+        end={
+          <Button type="submit" disabled={!canAdd} isWorking={isAdding}>
+            {texts.actionAdd}
+          </Button>
+        }
+      />
+    </form>
+  )
+}
+
+function SharedSection() {
+  const useCase = useInstance(CameraSharingUseCase)
+  const feedback = useInstance(Feedback)
+  const { camera, canChange } = useSettingsView()
+  const remove = async (email: string) => {
+    const isSure = await feedback.dialog(ConfirmDialog, {
+      title: texts.unshareQuestion,
+      message: texts.unshareMessage(email, camera.name),
+      action: texts.actionRemove,
+      tone: 'danger',
+    })
+    if (isSure) await useCase.unshareDevices([email], [camera.id])
+  }
+  return (
+    <Group title={texts.groups.shared}>
+      {camera.sharedWith.length === 0 && (
+        <p className={`${styles.nobody} ${text.bodyMedium}`}>{texts.sharedWithNobody}</p>
+      )}
+      {camera.sharedWith.map(email => (
+        <ActionRow
+          key={email}
+          name={email}
+          action={texts.actionRemove}
+          isPending={!canChange}
+          onTap={() => remove(email)}
+        />
+      ))}
+    </Group>
+  )
+}
