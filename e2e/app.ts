@@ -1,6 +1,7 @@
 import { test as base, expect, type Page } from '@playwright/test'
 import { accounts, password } from '../local_cloud/accounts'
 import type { Fault } from '../local_cloud/faults'
+import type { LiveSwitches, LiveViewAccount } from '../local_cloud/live/live_views'
 import { startCloud } from '../local_cloud/start_cloud'
 
 type LocalCloud = Awaited<ReturnType<typeof startCloud>>
@@ -30,6 +31,11 @@ export const cloud = {
     control('PUT', `devices/${encodeURIComponent(device)}/reports`, events),
   runOutOfPhotos: (device: string) => control('POST', `devices/${encodeURIComponent(device)}/low-photos`),
   setOldestAppVersion: (version: string) => control('PUT', 'oldest-app-version', version),
+  /** What can go wrong between viewers and cameras: see `LiveSwitches`. */
+  setLiveView: (switches: Partial<LiveSwitches>) => control('PUT', 'live-view', switches),
+  /** What the cameras that are watched tell the cloud. */
+  reportOfCameras: (state: string, error: string) => control('POST', 'live-view/report', { state, error }),
+  liveView: async () => (await (await control('GET', 'live-view')).json()) as LiveViewAccount,
   /** Devices that take no settings from now on, by their names. */
   refuseSettings: (names: readonly string[]) => control('PUT', 'refusing-devices', names),
   /** The user's cameras send photos now. Gives their guids. */

@@ -57,8 +57,6 @@ export async function atRest(list: Locator): Promise<void> {
   await expect.poll(hasStopped, { intervals: [300] }).toBe(true)
 }
 
-const pressMs = 600
-
 /**
  * One finger that rests until it has taken what lies under it, and carries it to another place. It puts it down when
  * `until` has come true: held at an edge, a list scrolls.
@@ -68,7 +66,7 @@ export async function carry(page: Page, [x, y]: Point, by: Point, until?: () => 
   const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', at: readonly Point[]) =>
     browser.send('Input.dispatchTouchEvent', { type, touchPoints: at.map(([left, top]) => ({ x: left, y: top })) })
   await send('touchStart', [[x, y]])
-  await page.waitForTimeout(pressMs)
+  await page.locator('[data-held]').waitFor()
   for (const part of steps) await send('touchMove', [[x + by[0] * part, y + by[1] * part]])
   await until?.()
   await send('touchEnd', [])

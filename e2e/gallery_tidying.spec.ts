@@ -40,7 +40,7 @@ test.describe('with a line that breaks', () => {
     await cloud.break({ match, line: 'cut' })
     await deleteChosen(page)
     await expect(page.getByText('400 photos weren’t deleted')).toBeVisible()
-    await expect(page.getByText('of 400 selected')).toBeVisible()
+    await expect(page.locator('h1', { hasText: 'of 400' })).toBeVisible()
     await cloud.mend()
     await page.getByRole('button', { name: 'Try again' }).click()
     await expect(page.getByText('No photos yet')).toBeVisible()

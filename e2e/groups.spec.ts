@@ -27,24 +27,30 @@ async function chooseGroups(page: Page): Promise<void> {
   await page.getByRole('menuitemradio', { name: 'List in groups', exact: true }).tap()
 }
 
-test('a slow phone sorts sixty devices by finger, over several screens', async ({ page }) => {
-  await signIn(page, accounts.ranch)
-  await expect(card(page, 'Beaver Dam')).toBeVisible()
-  const browser = await page.context().newCDPSession(page)
-  await browser.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+test.describe('on a slow phone', () => {
+  // The flags may come too late there, and the app starts without them.
+  test.use({ expectedErrors: [/timed out after 6 seconds/] })
 
-  const from = await middleOf(card(page, 'Beaver Dam'))
-  const isFar = () => expect.poll(() => list(page).evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(2500)
-  await carry(page, from, [0, 780 - from[1]], isFar)
-  await expect
-    .poll(async () => (await cloud.requests()).filter(path => path.includes('ordered-devices')))
-    .toHaveLength(1)
-  await expect(card(page, 'Beaver Dam')).toBeInViewport()
-  await page.reload()
-  await list(page).evaluate(element => element.scrollTo(0, 0))
-  await expect
-    .poll(async () => (await inSight(page, cards)).slice(0, 2))
-    .toEqual(['Creek Crossing', 'Low Water Bridge'])
+  test('sixty devices are sorted by finger, over several screens', async ({ page }) => {
+    await signIn(page, accounts.ranch)
+    await expect(card(page, 'Beaver Dam')).toBeVisible()
+    const browser = await page.context().newCDPSession(page)
+    await browser.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+
+    const from = await middleOf(card(page, 'Beaver Dam'))
+    const isFar = () => expect.poll(() => list(page).evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(2500)
+    await carry(page, from, [0, 780 - from[1]], isFar)
+    await expect
+      .poll(async () => (await cloud.requests()).filter(path => path.includes('ordered-devices')))
+      .toHaveLength(1)
+    await expect(card(page, 'Beaver Dam')).toBeInViewport()
+    await browser.send('Emulation.setCPUThrottlingRate', { rate: 1 })
+    await page.reload()
+    await list(page).evaluate(element => element.scrollTo(0, 0))
+    await expect
+      .poll(async () => (await inSight(page, cards)).slice(0, 2))
+      .toEqual(['Creek Crossing', 'Low Water Bridge'])
+  })
 })
 
 test('a group goes to another place, and its devices with it', async ({ page }) => {
@@ -61,11 +67,17 @@ test('a group goes to another place, and its devices with it', async ({ page }) 
 
 test('the old order comes back when the cloud refuses the new one', async ({ page }) => {
   await signIn(page, accounts.ranch)
-  await expect(card(page, 'Beaver Dam')).toBeVisible()
+  // The offer above the list comes last.
+  await expect(page.getByRole('button', { name: 'Accept' })).toBeVisible()
+  await list(page).evaluate(element => element.scrollTo(0, 600))
+  const taken = card(page, 'Old Mill Spring')
+  await expect(taken).toBeInViewport()
   const former = await inSight(page, cards)
-  await cloud.break({ match: 'ordered-', status: 500, delayMs: 500 })
-  await carry(page, await middleOf(card(page, 'Beaver Dam')), [0, 260])
-  expect(await inSight(page, cards)).not.toEqual(former)
+  await cloud.break({ match: 'ordered-', status: 500, delayMs: 2000 })
+  await carry(page, await middleOf(taken), [0, 150])
+  // The finger moved the card, not the list.
+  expect(await list(page).evaluate(({ scrollTop }) => scrollTop)).toBe(600)
+  await expect.poll(() => inSight(page, cards)).not.toEqual(former)
   await expect(page.getByText('back in the old one')).toBeVisible()
   expect(await inSight(page, cards)).toEqual(former)
 })
@@ -82,7 +94,7 @@ test('a group is made, filled, renamed and deleted', async ({ page }) => {
   await signIn(page, accounts.cabin)
   await page.getByRole('button', { name: 'Account' }).tap()
   await page.getByTestId('account_my_groups').tap()
-  const name = page.getByLabel('Name of a new group')
+  const name = page.getByLabel('New group')
   await name.fill('Cabin')
   await expect(page.getByText('You have a group with this name')).toBeVisible()
   await name.fill(' Lake ')
@@ -111,6 +123,7 @@ test('an offer is accepted, and a shared device given up again', async ({ page }
     await bottom()
     await expect(card(page, 'Mercer Saltlick')).toBeVisible({ timeout: 500 })
   }).toPass()
+  await page.getByTestId('deviceList_expand|Mercer Saltlick').tap()
   await page.getByRole('button', { name: 'Remove Mercer Saltlick' }).tap()
   await page.getByRole('button', { name: 'Remove', exact: true }).tap()
   await expect(page.getByText('no longer shared with you')).toBeVisible()

@@ -10,6 +10,8 @@ export class Cloud {
   /** How long a device takes for one step, such as taking the picture it was asked for. */
   paceMs = 1500
   mediaPort = 0
+  /** How to end what devices keep open, such as a live view. */
+  readonly openThings = new Set<() => void>()
   #waiting = new Set<NodeJS.Timeout>()
 
   /** A device does something in its own time. */
@@ -25,6 +27,8 @@ export class Cloud {
   stop(): void {
     for (const timer of this.#waiting) clearTimeout(timer)
     this.#waiting.clear()
+    for (const end of this.openThings) end()
+    this.openThings.clear()
   }
 
   reset(): void {

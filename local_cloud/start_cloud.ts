@@ -1,6 +1,8 @@
 import type { Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { Cloud } from './cloud'
+import { serveSignaling } from './live/signaling'
+import { endCameras } from './live/viewing'
 import { findRoutes } from './routes'
 import { serve } from './server'
 
@@ -20,6 +22,7 @@ export async function startCloud(ports: Ports = { cloud: 0, media: 0 }) {
     media.close()
     throw error
   })
+  serveSignaling(main, cloud)
   return {
     url: `http://127.0.0.1:${portOf(main)}`,
     mediaUrl: `http://127.0.0.1:${cloud.mediaPort}`,
@@ -29,6 +32,7 @@ export async function startCloud(ports: Ports = { cloud: 0, media: 0 }) {
         server.close()
         server.closeAllConnections()
       }
+      endCameras()
     },
   }
 }

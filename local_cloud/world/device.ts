@@ -38,6 +38,7 @@ export interface Device {
   battery: number
   sdCardFreeSpace: number
   onDemandState: string
+  onDemandError?: string
   newPhotos: number
   /** Events that don't follow from anything else here. */
   readonly reports: Set<string>
@@ -212,9 +213,9 @@ const signalOf = ({ traits }: Device) =>
         ? 'Excellent'
         : 'Good'
 
-export const stateToJson = ({ onDemandState, newPhotos, traits }: Device) => ({
+export const stateToJson = ({ onDemandState, onDemandError = 'None', newPhotos, traits }: Device) => ({
   onDemandState,
-  onDemandError: traits.has('low battery') && onDemandState === 'PhotoRequestTimeout' ? 'LowBattDay' : 'None',
+  onDemandError: traits.has('low battery') && onDemandState === 'PhotoRequestTimeout' ? 'LowBattDay' : onDemandError,
   newPhotoCounter: newPhotos,
 })
 

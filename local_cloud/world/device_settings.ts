@@ -91,6 +91,7 @@ export function leaveSettings(
 ): void {
   settings.waiting = { ...settings.waiting, ...sent.settings }
   settings.waitingSince = sent.timestamp
+  if (sent.settings.onDemandMode && device.onDemandState === 'Off') device.onDemandState = 'OnDemandPending'
   if (device.traits.has('no signal') || device.traits.has('silent for weeks')) return
   cloud.later(() => {
     if (!settings.waiting || settings.waitingSince !== sent.timestamp) return
@@ -98,12 +99,13 @@ export function leaveSettings(
     settings.waiting = undefined
     settings.appliedAt = Date.now()
     settings.status = isWilling() ? 'Applied' : 'Failed'
+    const isPending = device.onDemandState === 'OnDemandPending'
+    if (isPending) device.onDemandState = settings.status === 'Failed' ? 'Off' : 'OnDemandEnabled'
     if (settings.status === 'Failed') return
     settings.applied = { ...settings.applied, ...waiting, sdFormatRequired: false, firmwareUploadRequired: false }
     device.lastSyncAt = Date.now()
     if (waiting.sdFormatRequired) device.sdCardFreeSpace = 100
     if (waiting.firmwareUploadRequired) device.firmware = device.model.newestFirmware
     if (waiting.onDemandMode === false) device.onDemandState = 'Off'
-    if (waiting.onDemandMode && device.onDemandState === 'Off') device.onDemandState = 'OnDemandEnabled'
   }, 3)
 }

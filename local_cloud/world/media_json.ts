@@ -1,7 +1,7 @@
 import type { Box } from '../pictures/manifest'
 import { dayMs, isoIn } from './clock'
 import { deviceReference } from './device'
-import { type Media, uploadedAt } from './media'
+import { colorizedOf, type Media, uploadedAt } from './media'
 import { tagNames } from './scenes'
 import type { User } from './user'
 
@@ -110,7 +110,8 @@ export function mediaToJson(media: Media, user: User, link: Link) {
     lastUpdatedTime: iso(media.changedAt ?? uploadedAt(media)),
     fileExtension: type === 'CameraVideo' ? extensionOf(media) : 'jpg',
     is4KSupported: device.model.typeName.includes('4K'),
-    isGrayscale: scene.isNight,
+    // Only those can be coloured, and nobody should be offered more.
+    isGrayscale: scene.isNight && colorizedOf(scene) !== undefined,
   }
 }
 

@@ -4,7 +4,7 @@ import type { Trait } from './estates'
 import { modelOf } from './models'
 
 /** What live view includes a month. */
-const liveViewSeconds = 150 * 60
+export const liveViewSeconds = 150 * 60
 
 /** What a device's owner pays for. */
 export interface Plan {

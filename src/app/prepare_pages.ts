@@ -1,6 +1,7 @@
 import { accountRoute } from '../features/account/account_routes'
 import { camerasRoute } from '../features/cameras/cameras_routes'
 import { galleryRoute } from '../features/gallery/gallery_routes'
+import { liveViewRoute } from '../features/live_view/live_view_routes'
 import { mediaDetailsRoute } from '../features/media_details/media_details_routes'
 import { settingsRoute } from '../features/settings/settings_routes'
 import { launchRoute, loginRoute } from '../features/sign_in/sign_in_routes'
@@ -13,7 +14,10 @@ const likelyNext = new Map([
   [launchRoute.path, { pauseMs: 200, pages: [loginRoute] }],
   [loginRoute.path, { pauseMs: 1000, pages: [homeShell, camerasRoute] }],
   // The cameras' own requests go first, and a finger on the list mustn't feel the work.
-  [camerasRoute.path, { pauseMs: 4000, pages: [galleryRoute, mediaDetailsRoute, settingsRoute, accountRoute] }],
+  [
+    camerasRoute.path,
+    { pauseMs: 4000, pages: [galleryRoute, mediaDetailsRoute, liveViewRoute, settingsRoute, accountRoute] },
+  ],
 ])
 const workerPauseMs = 4000
 

@@ -11,6 +11,7 @@ export interface CloudRequest {
   readonly body: unknown
   readonly timeoutMs: number
   readonly cache: RequestCache
+  readonly keepalive?: boolean
   readonly signal: AbortSignal | undefined
   /** Ties together what the log says of one exchange. */
   readonly traceId: string
@@ -81,7 +82,8 @@ export class HttpClient {
     for (const [name, value] of Object.entries(operation.headers ?? {})) headers.set(name, value)
     // The browser's own cache would keep the user's data after they have left.
     const cache = isOutside ? 'default' : 'no-store'
-    return { method, url, headers, body, timeoutMs, cache, signal, traceId: newTraceId() }
+    const keepalive = operation.outlivesPage ?? false
+    return { method, url, headers, body, timeoutMs, cache, keepalive, signal, traceId: newTraceId() }
   }
 
   async #answerFromHooks(request: CloudRequest): Promise<CloudAnswer | undefined> {
@@ -99,12 +101,12 @@ function appendQuery(url: URL, key: string, value: QueryValue): void {
 }
 
 async function fetchAnswer(request: CloudRequest): Promise<CloudAnswer> {
-  const { method, url, headers, body, timeoutMs, cache, signal } = request
+  const { method, url, headers, body, timeoutMs, cache, keepalive = false, signal } = request
   const about = describe(request)
   const limit = AbortSignal.timeout(timeoutMs)
   const encoded = body === undefined || body instanceof FormData ? body : JSON.stringify(body)
   try {
-    const init = { method, headers, cache, signal: signal ? AbortSignal.any([signal, limit]) : limit }
+    const init = { method, headers, cache, keepalive, signal: signal ? AbortSignal.any([signal, limit]) : limit }
     const response = await fetch(url, encoded === undefined ? init : { ...init, body: encoded })
     const text = await response.text()
     if (isFromSomeoneElse(response.status, text)) throw new TypeError('A page was answered')

@@ -6,7 +6,7 @@ import type { CloudAnswer, CloudRequest, Hook } from './http_client'
 
 /** Bodies that are personal throughout. */
 const privatePaths =
-  /user-management\/user|device-management\/group|location-lookup\/|\/credentials|\/v1\/user$|\/refresh-token$/
+  /user-management\/user|device-management\/group|location-lookup\/|\/credentials|\/get-ice-server-config|\/v1\/user$|\/refresh-token$/
 
 const secretHeaders = new Set([
   ...['authorization', 'proxy-authorization', 'cookie', 'set-cookie', 'x-auth-token', 'x-amz-security-token'],

@@ -21,6 +21,8 @@ interface Details<T> {
   /** Besides those that every request has, or in their place. */
   readonly headers?: Readonly<Record<string, string>>
   readonly timeoutMs?: number
+  /** Goes on when the app is closed before the answer. */
+  readonly outlivesPage?: boolean
   /** Goes in place of the client's own. */
   readonly accessToken?: string | undefined
 }

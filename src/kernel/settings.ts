@@ -38,6 +38,10 @@ export const settings = {
     staging: env.VITE_WEB_HOST_STAGING ?? localCloud,
     prod: env.VITE_WEB_HOST ?? localCloud,
   },
+  /** Where live views begin; "{region}" stands for the camera's. */
+  signalingUrl: env.VITE_SIGNALING_URL ?? localCloud,
+  /** Tells a phone its address on the internet. A camera on this machine is found without. */
+  stunUrl: env.VITE_STUN_URL ?? '',
   /** Any address that always answers; only asked when the phone seems to be offline. */
   pingUrl: env.VITE_PING_URL ?? `${localCloud}/ping`,
   flagsUrl: env.VITE_FLAGS_URL ?? `${localCloud}/flags/api/v1/`,

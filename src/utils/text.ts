@@ -14,6 +14,14 @@ export function utcDateText(seconds: number): string {
   return new Date(seconds * 1000).toISOString().slice(0, 19).replace('T', ' ')
 }
 
+/** "2023-05-23T13:47:12+02:00": the phone's own time, and how far it is from UTC. */
+export function localTimeText(date: Date): string {
+  const offset = -date.getTimezoneOffset()
+  const two = (value: number) => String(Math.floor(Math.abs(value))).padStart(2, '0')
+  const local = new Date(date.getTime() + offset * 60_000).toISOString().slice(0, 19)
+  return `${local}${offset < 0 ? '-' : '+'}${two(offset / 60)}:${two(offset % 60)}`
+}
+
 /** "20,000". The browser's own number format takes an old phone a tenth of a second to get ready. */
 export function groupThousands(count: number): string {
   return String(count).replace(/\B(?=(\d{3})+$)/g, ',')

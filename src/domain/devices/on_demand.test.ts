@@ -11,6 +11,7 @@ import { GroupsDbProvider } from './groups_db_provider'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 import { OnDemandBloc } from './on_demand_bloc'
 import { OnDemandUseCase } from './on_demand_use_case'
+import { QuickConnectUseCase } from './quick_connect_use_case'
 
 const cameras = ['608', '527', '300', '301'].map((model, at) =>
   AppCameraModel.parse({
@@ -131,4 +132,16 @@ it.each([
   await ask()
   expect(said()).toEqual([expect.stringContaining(words)])
   expect(local.cameras.find(asked.id)?.onDemandState).toBe('onDemandEnabled')
+})
+
+it('lets a camera take requests again, and sends nothing when that is already under way', async () => {
+  const update = vi.fn()
+  const load = vi.fn(async () => ({ settings: { onDemand: false } }))
+  const quickConnect = new QuickConnectUseCase({ load, update } as never, local)
+  await quickConnect.turnOn(asked)
+  expect(update).toHaveBeenCalledExactlyOnceWith(asked, expect.anything(), { onDemand: true })
+  expect(local.cameras.find(asked.id)?.onDemandState).toBe('onDemandPending')
+  load.mockResolvedValue({ settings: { onDemand: true } })
+  await quickConnect.turnOn(asked)
+  expect(update).toHaveBeenCalledOnce()
 })

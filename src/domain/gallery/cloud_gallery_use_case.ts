@@ -22,6 +22,7 @@ import { AppFailure } from '../../kernel/failure'
 import { inHome } from '../../kernel/scope'
 import type { Value } from '../../kernel/state'
 import { type Device, deviceFromCamera } from '../../models/gallery/device'
+import { filterMatches } from '../../models/gallery/filter_matches'
 import { type FilterModel, filterDeviceIds, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
 import { type FilterRequestModel, type RequestedPage, toFilterRequest } from '../../models/gallery/filter_request_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
@@ -88,11 +89,13 @@ export class CloudGalleryUseCase {
 
   /** In the cloud's order. An empty page is the end. */
   async loadItems(filter: FilterModel, page: RequestedPage, signal: AbortSignal): Promise<readonly GalleryItemModel[]> {
-    // A group without cameras would be read as no restriction at all.
-    if (filter.groups.length > 0 && filterDeviceIds(filter).length === 0) return []
+    if (isOfNoCamera(filter)) return []
     const isPlain = isSameFilter(filter, initialFilter, { considerCamera: false }) && !this.cloud.isDemoMode
     const list = isPlain ? getImagesList : getImages
-    return this.#load(list(toFilterRequest(filter, page), this.#version), signal)
+    const items = await this.#load(list(toFilterRequest(filter, page), this.#version), signal)
+    if (!this.cloud.isDemoMode) return items
+    // The demo's answers know cameras, but nothing else to filter by.
+    return items.filter(item => filterMatches({ ...filter, cameras: [], groups: [] }, item))
   }
 
   /** What the user has deleted lately, as long as the cloud keeps it. */
@@ -121,6 +124,8 @@ export class CloudGalleryUseCase {
   }
 
   async getMediaCount(filter: FilterModel, ignoreCache: boolean, signal: AbortSignal): Promise<number> {
+    if (isOfNoCamera(filter)) return 0
+    if (this.cloud.isDemoMode) return (await this.loadItems(filter, {}, signal)).length
     return (await this.cloud.send(getMediaCount(toFilterRequest(filter), { ignoreCache }), { signal })) ?? 0
   }
 
@@ -237,3 +242,6 @@ function missingGuids(body: unknown): ReadonlySet<string> {
   const missing = refused.filter(({ errors }) => errors.some(({ code }) => code === 'ImageNotFound'))
   return new Set(missing.flatMap(({ globalId }) => globalId ?? []))
 }
+
+/** Groups without cameras would be read as no restriction at all. */
+const isOfNoCamera = (filter: FilterModel): boolean => filter.groups.length > 0 && filterDeviceIds(filter).length === 0

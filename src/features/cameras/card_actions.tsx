@@ -2,9 +2,11 @@ import type { ComponentType } from 'react'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../models/camera/changed_event'
+import { isLiveViewAvailable } from '../../models/camera/live_view_button_state'
 import { isAskable } from '../../models/camera/on_demand_offer'
 import styles from './card_actions.module.css'
 import { canUpdate, FirmwareButton } from './firmware_button'
+import { LiveViewButton } from './live_view_button'
 import { OnDemandButton } from './on_demand_button'
 import { RemoveSharedButton } from './remove_shared_button'
 import { SettingsButton } from './settings_button'
@@ -17,6 +19,7 @@ export interface CardAction {
 
 /** All that a card can offer, two in a row. What isn't offered leaves no gap. */
 export const cardActions: readonly CardAction[] = [
+  { key: 'liveView', isOffered: isLiveViewAvailable, Control: LiveViewButton },
   { key: 'onDemand', isOffered: isAskable, Control: OnDemandButton },
   { key: 'settings', isOffered: camera => hasPermission(camera, 'changeSettings'), Control: SettingsButton },
   { key: 'firmware', isOffered: canUpdate, Control: FirmwareButton },

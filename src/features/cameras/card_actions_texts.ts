@@ -3,7 +3,11 @@ import { defineTexts } from '../../kernel/texts'
 export const cardActionsTexts = defineTexts({
   expand: (name: string) => `What ${name} can do`,
   camerasOnDemand: 'Capture now',
-  camerasOnDemandOff: (name: string) => `${name} takes no requests. They’re switched off in its settings.`,
+  quickConnectTitle: 'Turn on quick connect?',
+  quickConnectMessage: (name: string) => `${name} then takes photos whenever you ask. Its battery runs down sooner.`,
+  turnOn: 'Turn on',
+  onDemandSuccessful: (name: string) => `${name} takes requests once it has been in touch.`,
+  quickConnectFailed: (name: string) => `${name} wasn’t changed. Try again.`,
   onDemandType: {
     photo: 'Photo',
     video: 'Video',

@@ -1,17 +1,16 @@
 import { CircleArrowUp } from 'lucide-react'
 import { useState } from 'react'
 import { FirmwareUseCase } from '../../domain/devices/firmware_use_case'
-import { commonTexts } from '../../kernel/common_texts'
-import { type DialogProps, Feedback } from '../../kernel/feedback'
+import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import { hasPermission } from '../../models/camera/access_rights'
 import { type AppCameraModel, isBatteryLow } from '../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../models/camera/changed_event'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import { Button } from '../../widgets/touch/button'
 import { cardActionsTexts as texts } from './card_actions_texts'
+import { QuestionDialog } from './question_dialog'
 
 export const canUpdate = (camera: AppCameraModel, events: readonly ChangedEvent[]): boolean =>
   events.includes('newFW') &&
@@ -19,22 +18,6 @@ export const canUpdate = (camera: AppCameraModel, events: readonly ChangedEvent[
   deviceTypeOf(camera.model) === 'camera' &&
   camera.simState === 'activated' &&
   hasPermission(camera, 'firmwareUpdate')
-
-function UpdateDialog({ argument: name, close }: DialogProps<string, boolean>) {
-  return (
-    <PlainDialog
-      title={texts.updateTitle}
-      actions={
-        <>
-          <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close()} />
-          <DialogTextButton label={texts.updateFirmware} onPressed={() => close(true)} />
-        </>
-      }
-    >
-      {texts.updateMessage(name)}
-    </PlainDialog>
-  )
-}
 
 /** Asks a camera to install newer firmware. One that ran out of battery halfway would be lost. */
 export function FirmwareButton({ camera }: { readonly camera: AppCameraModel }) {
@@ -45,7 +28,8 @@ export function FirmwareButton({ camera }: { readonly camera: AppCameraModel }) 
 
   const update = async () => {
     if (isBatteryLow(camera)) return feedback.showMessage(texts.updateNeedsBattery(name), { type: 'error' })
-    if (!(await feedback.dialog(UpdateDialog, name))) return
+    const question = { title: texts.updateTitle, message: texts.updateMessage(name), action: texts.updateFirmware }
+    if (!(await feedback.dialog(QuestionDialog, question))) return
     setIsWorking(true)
     try {
       await firmware.update(id)

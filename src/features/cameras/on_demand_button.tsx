@@ -13,6 +13,7 @@ import { Menu, MenuItem } from '../../widgets/frames/menu'
 import { Button } from '../../widgets/touch/button'
 import { cardActionsTexts as texts } from './card_actions_texts'
 import { deviceAnalyticsProperties, onDemandEvent } from './device_analytics_properties'
+import { QuickConnectButton } from './quick_connect_button'
 
 const OnDemandZoneDialog = lazy(() => import('./on_demand_zone_dialog'))
 
@@ -51,9 +52,7 @@ export function OnDemandButton({ camera }: { readonly camera: AppCameraModel }) 
     ...marked('deviceList_onDemand', { value: camera.name }),
   } as const
 
-  if (state === 'off') {
-    return <Button {...face} onClick={() => feedback.showMessage(texts.camerasOnDemandOff(camera.name))} />
-  }
+  if (state === 'off') return <QuickConnectButton camera={camera} />
   if (moment || isAwaited(state) || !takesRequests(state)) {
     return <Button {...face} isWorking={moment === 'sending'} disabled={moment !== 'sending'} />
   }

@@ -15,9 +15,10 @@ const texts = camerasTexts.badges
 
 /** What is special about a device's latest picture, in small signs at its foot. */
 export function PictureBadges({ camera }: { readonly camera: AppCameraModel }) {
-  const { isVideoContent, isHq, is4K, isOnDemandImage, mediaType } = camera
+  const { isVideoContent, isVideo, isHq, is4K, isOnDemandImage, mediaType } = camera
   const all: readonly (readonly [boolean | undefined, string, IconShape])[] = [
-    [isVideoContent, texts.video, VideoWatermark],
+    // The play sign says it already.
+    [isVideoContent && !isVideo, texts.video, VideoWatermark],
     [isHq && !is4K, texts.hq, HqWatermark],
     [is4K, texts.fourK, FourKWatermark],
     [isOnDemandImage, texts.onDemand, OndemandWatermark],

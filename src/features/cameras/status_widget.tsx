@@ -1,4 +1,4 @@
-import { CardSim, CircleArrowUp, PlugZap, SignalZero, Wheat } from 'lucide-react'
+import { CardSim, CircleArrowUp, PlugZap, Wheat } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { marked } from '../../kernel/labels'
 import { hasPermission } from '../../models/camera/access_rights'
@@ -53,18 +53,12 @@ const bars = [1, 2, 3, 4].map(bar => `M${bar * 4.5 - 2.5} 16v${-bar * 3.2}h3V16z
 function Signal({ camera }: { camera: AppCameraModel }) {
   const { bars: filled, value, says } = signals[camera.signal]
   const mark = marked('deviceList_signal', { device: camera.name, value, says })
-  if (filled === 0) {
-    return (
-      <Sign mark={mark} state="low">
-        <Icon of={SignalZero} size={20} />
-      </Sign>
-    )
-  }
   return (
-    <Sign mark={mark}>
+    <Sign mark={mark} state={filled === 0 ? 'low' : undefined}>
       <svg viewBox="0 0 20 20" width="20" height="20" fill="currentColor" aria-hidden="true">
         <path d={bars.slice(0, filled).join('')} />
-        <path d={bars.slice(filled).join('')} opacity="0.3" />
+        <path d={bars.slice(filled).join('')} opacity={filled === 0 ? 0.5 : 0.3} />
+        {filled === 0 && <path d="M3 3l5 5m0-5l-5 5" stroke="currentColor" strokeWidth="2" strokeLinecap="round" />}
       </svg>
     </Sign>
   )

@@ -30,7 +30,7 @@ export function ChoiceBar({ count, total, canChooseAll, onToggleAll, onEnd, chil
   return (
     <header className={styles.bar}>
       <IconButton icon={X} aria-label={texts.endSelection} data-testid="gallery_page_close" onClick={onEnd} />
-      <h1 className={`${styles.title} ${text.titleLarge}`} aria-live="polite">
+      <h1 className={`${styles.title} ${text.titleLarge}`} aria-label={texts.selected(count, total)} aria-live="polite">
         <span className={styles.line}>{texts.selectedCount(count)}</span>
         <span className={`${styles.line} ${styles.second} ${text.labelMedium}`}>{texts.selectedOf(total)}</span>
       </h1>

@@ -33,13 +33,15 @@ import { useSeenPhotos } from './use_seen_photos'
 
 interface GalleryViewProps {
   readonly title: string
+  /** What people have named stays as they typed it. */
+  readonly isName?: boolean
   readonly hasBack: boolean
   /** Whose media are wanted, when the list could also show others. */
   readonly camera?: FilterCamera | undefined
 }
 
 /** A gallery, of all cameras or of one: its bar, and below it the pictures or what there is to say instead. */
-export function GalleryView({ title, hasBack, camera }: GalleryViewProps) {
+export function GalleryView({ title, isName = false, hasBack, camera }: GalleryViewProps) {
   const gallery = useInstance(GalleryBloc)
   const lifeCycle = useInstance(LifeCycle)
   const total = useValue(gallery.total)
@@ -61,12 +63,11 @@ export function GalleryView({ title, hasBack, camera }: GalleryViewProps) {
       ) : (
         <AppBar
           hasBack={hasBack}
+          isName={isName}
           title={
             <>
               <span className={styles.title}>{title}</span>
-              {total ? (
-                <span className={`${styles.count} ${text.labelMedium}`}>{galleryTexts.mediaCount(total)}</span>
-              ) : null}
+              {total ? <MediaCount total={total} /> : null}
             </>
           }
         >
@@ -80,6 +81,17 @@ export function GalleryView({ title, hasBack, camera }: GalleryViewProps) {
       <GalleryFilterChips isInert={isChoosing} />
       <GalleryBody gallery={gallery} />
     </main>
+  )
+}
+
+/** Where there is no room for the words, the number says enough. */
+function MediaCount({ total }: { total: number }) {
+  const [count, ...words] = galleryTexts.mediaCount(total).split(' ')
+  return (
+    <span className={`${styles.count} ${text.labelMedium}`}>
+      <span>{count} </span>
+      <span>{words.join(' ')}</span>
+    </span>
   )
 }
 

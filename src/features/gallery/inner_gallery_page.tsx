@@ -8,7 +8,7 @@ import { GalleryView } from './gallery_view'
 
 /** What one camera saw. The view of a single item, opened from here, shares its list. */
 export default function InnerGalleryPage({ argument }: PageProps<InnerGalleryArgument>) {
-  return <GalleryView title={argument.camera.name} hasBack />
+  return <GalleryView title={argument.camera.name} isName hasBack />
 }
 
 export function binds(scope: Scope, { camera }: InnerGalleryArgument): void {

@@ -18,20 +18,25 @@ const sizes: readonly { mode: GalleryViewMode; icon: IconShape; label: string; e
 export function TileSizeToggle() {
   const analytics = useInstance(AnalyticsUseCase)
   const [chosen, setChosen] = useChoice(galleryViewMode)
-  const choose = (mode: GalleryViewMode, event: string) => {
-    setChosen(mode)
-    analytics.track(event)
+  const choose = (wanted: GalleryViewMode, button: HTMLElement) => {
+    // Where the title needs the room, only the present size is in sight: then it leads to the next one.
+    const isAlone = wanted === chosen && button.closest('[data-tight]') !== null
+    const at = sizes.findIndex(({ mode }) => mode === wanted) + (isAlone ? 1 : 0)
+    const size = sizes[at % sizes.length]
+    if (!size) return
+    setChosen(size.mode)
+    analytics.track(size.event)
   }
   return (
     <fieldset className={styles.sizes} aria-label={galleryTexts.sizeChoice}>
-      {sizes.map(({ mode, icon, label, event }) => (
+      {sizes.map(({ mode, icon, label }) => (
         <button
           key={mode}
           type="button"
           className={styles.size}
           aria-pressed={mode === chosen}
           {...marked(label, { says: galleryTexts.sizes[mode] })}
-          onClick={() => choose(mode, event)}
+          onClick={({ currentTarget }) => choose(mode, currentTarget)}
         >
           <Icon of={icon} size={20} />
         </button>

@@ -1,12 +1,12 @@
 import { Tabs } from '@base-ui/react/tabs'
 import { Bookmark, RotateCcw } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { FilterUseCase } from '../../domain/gallery/filter_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { marked } from '../../kernel/labels'
-import { useInstance } from '../../kernel/page_context'
+import { useInstance, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue, type Value } from '../../kernel/state'
 import { defaultFilterKinds } from '../../models/gallery/filter_kinds'
@@ -39,6 +39,16 @@ export default function FilterPage({ argument, close }: PageProps<FilterPageArgu
     offers.refresh()
     void tags.load()
   }, [offers, tags])
+
+  const tellBack = useCallback(() => {
+    if (source !== 'gallery') analytics.track(source === 'tracker' ? 'Map Filter_Back' : 'Heat Map_Filter_Back')
+    return true
+  }, [analytics, source])
+  useLeaveGuard(tellBack)
+  const leave = () => {
+    tellBack()
+    close()
+  }
 
   const isFiltered = !isSameFilter(filter, filters.unfiltered)
   const reset = () => {
@@ -84,7 +94,7 @@ export default function FilterPage({ argument, close }: PageProps<FilterPageArgu
           )}
         </>
       }
-      bottom={<ShowButton matching={matching} onTap={() => close()} />}
+      bottom={<ShowButton matching={matching} onTap={leave} />}
     >
       {hasSaved ? (
         <Tabs.Root className={styles.tabs} value={tab} onValueChange={setTab}>

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
@@ -18,10 +18,19 @@ interface QuickLineProps {
   readonly children: ReactNode
 }
 
+/** Where the words of the rows begin. */
+const startPx = 56
+
 /** What is wanted most, to be had with one tap, under the row that offers everything. */
 export function QuickLine({ name, children }: QuickLineProps) {
+  const line = useRef<HTMLFieldSetElement>(null)
+  // What is chosen already is seen at once, however far along the line it stands.
+  useLayoutEffect(() => {
+    const chosen = line.current?.querySelector<HTMLElement>('[aria-pressed="true"]')
+    if (line.current && chosen) line.current.scrollLeft = chosen.offsetLeft - startPx
+  }, [])
   return (
-    <fieldset className={`${chips.line} ${styles.quick}`} aria-label={name}>
+    <fieldset ref={line} className={`${chips.line} ${styles.quick}`} aria-label={name}>
       {children}
     </fieldset>
   )
@@ -72,7 +81,7 @@ export function ChoicesFilter<T extends string | number>(props: ChoicesFilterPro
     trackFilterRow(analytics, source, row, '')
     const boxes = { title: name, options, value: isAll ? options : chosen, textOf, leadOf }
     const wanted = await feedback.dialog(CheckBoxDialog<T>, boxes, { closesOnTapBeside: false })
-    trackFilterRow(analytics, source, row, wanted ? 'Save' : 'Cancel', { Selected: (wanted ?? chosen).map(textOf) })
+    trackFilterRow(analytics, source, row, wanted ? 'Save' : 'Cancel', (wanted ?? chosen).map(String))
     if (wanted) change(wanted)
   }
   return (

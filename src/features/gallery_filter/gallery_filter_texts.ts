@@ -6,7 +6,6 @@ export const galleryFilterTexts = defineTexts({
   choose: 'Choose',
   savedFilters: 'Saved',
   all: 'All',
-  off: 'Off',
 
   galleryFilterCamerasTitle: 'Cameras',
   galleryFilterGroupsTitle: 'Groups',

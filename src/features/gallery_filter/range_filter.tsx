@@ -43,7 +43,7 @@ export function RangeFilterWidget(props: RangeFilterProps) {
     }
     const entered = await feedback.dialog(RangeFilterDialogWidget, asked, { closesOnTapBeside: false })
     const told = entered ?? range
-    trackFilterRow(analytics, source, row, entered ? 'Save' : 'Cancel', { Selected: `${told.from} - ${told.to}` })
+    trackFilterRow(analytics, source, row, entered ? 'Save' : 'Cancel', `${told.from} - ${told.to}`)
     if (entered) onChange(storedRange(entered, range, bounds, formatter))
   }
   return (

@@ -45,13 +45,7 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
     const chosen = await feedback.dialog(TimeOfDayDialogPicker, asked, { closesOnTapBeside: false })
     if (chosen instanceof Temporal.PlainTime) return chosen
     const isReset = chosen === 'default'
-    trackFilterRow(
-      analytics,
-      source,
-      'timeOfDay',
-      isReset ? 'Default' : 'Cancel',
-      isReset ? {} : { 'Time Selected': say() },
-    )
+    trackFilterRow(analytics, source, 'timeOfDay', isReset ? 'Default' : 'Cancel', isReset ? undefined : say())
     if (isReset) set(undefined, undefined)
     return undefined
   }
@@ -60,7 +54,7 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
     const start = await ask(texts.filterTimeOfDayStart, startTime)
     const end = start && (await ask(texts.filterTimeOfDayEnd, endTime, texts.actionSave))
     if (!end) return
-    trackFilterRow(analytics, source, 'timeOfDay', 'Save', { 'Time Selected': say(start, end) })
+    trackFilterRow(analytics, source, 'timeOfDay', 'Save', say(start, end))
     set(start, end)
   }
   return (

@@ -2,7 +2,8 @@ import { defineTexts, plural } from '../../kernel/texts'
 
 export const groupsTexts = defineTexts({
   cameraMyGroups: 'My groups',
-  cameraGroupAddTitle: 'Name of a new group',
+  cameraGroupAddTitle: 'New group',
+  added: (name: string) => `“${name}” is now your last group.`,
   actionAdd: 'Add',
   devices: (count: number) => (count === 0 ? 'Empty' : plural(count, 'device', 'devices')),
   actionEdit: (name: string) => `Edit ${name}`,

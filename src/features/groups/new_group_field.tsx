@@ -26,6 +26,8 @@ export function NewGroupField({ groups }: { readonly groups: readonly CameraGrou
     try {
       await bloc.createGroup(name.trim())
       setName('')
+      // It may stand below the edge of the screen.
+      feedback.showMessage(texts.added(name.trim()), { type: 'successful' })
     } catch {
       // The name stays, for another try.
       feedback.showMessage(texts.cameraEditGroupErrorMessage.canNotAdd, { type: 'error' })

@@ -27,21 +27,27 @@ const doubleTapReach = 40
 /** The speed of a finger is that of its last moments: who stops before letting go doesn't throw. */
 const speedWindowMs = 100
 
-/** Tells drags, pinches and taps apart. Controls on the surface keep their own touches. */
+/**
+ * Tells drags, pinches and taps apart. Controls on the surface keep their own touches; one with `data-pulls` only its
+ * taps, for it stands where a drag may begin.
+ */
 export function watchFingers(surface: HTMLElement, touched: Touched): () => void {
   const fingers = new Map<number, Point>()
   let corner = still
   let drag: { readonly from: Point; isMoving: boolean } | undefined
   let samples: Sample[] = []
   let isTap = false
+  let isOnControl = false
   let lastTap: Sample | undefined
 
   const pointOf = (event: PointerEvent): Point => ({ x: event.clientX - corner.x, y: event.clientY - corner.y })
 
   const onDown = (event: PointerEvent) => {
-    const isControl = event.target instanceof Element && event.target.closest('button, a, input, [role="slider"]')
-    if (isControl || event.button !== 0 || fingers.size === 2) return
-    surface.setPointerCapture(event.pointerId)
+    const control = event.target instanceof Element && event.target.closest('button, a, input, [role="slider"]')
+    if ((control && !control.matches('[data-pulls]')) || event.button !== 0 || fingers.size === 2) return
+    isOnControl = Boolean(control)
+    // Taken away from a control, the finger would no longer tap it.
+    if (!isOnControl) surface.setPointerCapture(event.pointerId)
     if (fingers.size === 0) {
       const { left, top } = surface.getBoundingClientRect()
       corner = { x: left, y: top }
@@ -71,6 +77,7 @@ export function watchFingers(surface: HTMLElement, touched: Touched): () => void
     if (drag.isMoving) return touched.onDrag(by)
     if (Math.hypot(by.x, by.y) < trembling) return
     isTap = false
+    surface.setPointerCapture(event.pointerId)
     // It begins here, so that nothing jumps by the way that it took to be sure.
     drag = { from: at, isMoving: true }
     touched.onDragStart(Math.abs(by.x) > Math.abs(by.y) ? 'sideways' : 'upright')
@@ -87,7 +94,7 @@ export function watchFingers(surface: HTMLElement, touched: Touched): () => void
     }
     const isTrueTap = isTap && event.type === 'pointerup'
     touched.onRelease(isTap ? still : speedOf(samples, event.timeStamp))
-    if (!isTrueTap) return
+    if (!isTrueTap || isOnControl) return
     const tap = { ...pointOf(event), time: event.timeStamp }
     const isSecond =
       lastTap !== undefined &&

@@ -16,7 +16,7 @@ export const mediaActionsTexts = defineTexts({
   // By what the camera sends: the better photo, the 4K photo, or the video behind a preview.
   hq: {
     request: { photo: 'Get HD photo', fourK: 'Get 4K photo', video: 'Get HD video' },
-    pending: { photo: 'HD photo requested', fourK: '4K photo requested', video: 'HD video requested' },
+    pending: { photo: 'HD requested', fourK: '4K requested', video: 'Video requested' },
     complete: { photo: 'This is the HD photo', fourK: 'This is the 4K photo', video: 'This is the HD video' },
     failed: {
       photo: 'The camera couldn’t send the HD photo.',

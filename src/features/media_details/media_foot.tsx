@@ -40,6 +40,7 @@ export function MediaFoot({ stage }: { readonly stage: Stage }) {
           <button
             type="button"
             className={`${styles.more} ${text.labelLarge}`}
+            data-pulls
             onClick={stage.openInformation}
             {...marked('mediaDetails_more')}
           >

@@ -9,6 +9,7 @@ import { MediaBadges } from './media_badges'
 import styles from './media_page.module.css'
 import { MediaPicture } from './media_picture'
 import { useVersion } from './media_tools'
+import panorama from './panorama.module.css'
 import { PanoramaStrip, stripHeight } from './panorama_strip'
 import { PanoramaButton, PanoramaView, usePanoramaTurn } from './panorama_view'
 import { RecognitionBoxes } from './recognition_boxes'
@@ -85,21 +86,29 @@ function Panorama(props: ContentProps) {
   const { item, isCurrent, isPortrait, hasBoxes, stage, onSize, onExpired } = props
   const turn = usePanoramaTurn(item, isCurrent)
   const isZoomed = useValue(stage.isZoomed)
+  const isRevealed = useValue(stage.isRevealed)
   useLayoutEffect(() => {
     if (isCurrent) return stage.keepFoot(stripHeight)
   }, [isCurrent, stage])
+  const picture = (
+    <Zoomable {...props}>
+      <PanoramaView {...{ item, turn, isCurrent, hasBoxes, onSize }} onExpired={() => onExpired(item)} />
+      <Badges item={item} stage={stage} />
+    </Zoomable>
+  )
+  if (!isPortrait) {
+    return (
+      <>
+        {picture}
+        {isCurrent && !isZoomed && <PanoramaButton item={item} />}
+      </>
+    )
+  }
   return (
-    <>
-      <Zoomable {...props}>
-        <PanoramaView {...{ item, turn, isCurrent, hasBoxes, onSize }} onExpired={() => onExpired(item)} />
-        <Badges item={item} stage={stage} />
-      </Zoomable>
-      {isPortrait ? (
-        <PanoramaStrip item={item} turn={turn} isHidden={isCurrent && isZoomed} />
-      ) : (
-        isCurrent && !isZoomed && <PanoramaButton item={item} />
-      )}
-    </>
+    <div className={panorama.upright} data-aside={isCurrent && (isZoomed || isRevealed)}>
+      {picture}
+      <PanoramaStrip item={item} turn={turn} isHidden={isCurrent && isZoomed} />
+    </div>
   )
 }
 

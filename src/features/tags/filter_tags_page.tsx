@@ -24,7 +24,7 @@ export default function FilterTagsPage({ argument, close }: PageProps<FilterTags
     return true
   }, [analytics, source])
   const save = (wanted: readonly string[]) => {
-    trackFilterRow(analytics, source, 'tags', wanted.length > 0 ? 'Save' : 'Default', { 'Selected Tags': wanted })
+    trackFilterRow(analytics, source, 'tags', wanted.length > 0 ? 'Save' : 'Default', wanted)
     close(wanted)
   }
   useLeaveGuard(tellBack)

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { AppCameraModel } from './app_camera_model'
-import { type LiveViewButtonState, liveViewButtonState } from './live_view_button_state'
+import { isLiveViewAvailable, type LiveViewButtonState, liveViewButtonState } from './live_view_button_state'
 
 const plan = {
   liveViewSupported: true,
@@ -38,4 +38,20 @@ it.each<[LiveViewButtonState, object, object?]>([
   ['active', { isForeign: true }, tenMinutes],
 ])('%s: %j, %j', (state, camera, circumstances) => {
   expect(liveViewButtonState(AppCameraModel.parse({ ...ready, ...camera }), circumstances)).toBe(state)
+})
+
+it.each([
+  ['one’s own whose plan has it', {}, true],
+  ['without a plan', { subscription: undefined }, false],
+  ['that can’t', { id: '300_1', model: 300 }, false],
+  ['shared with all rights', { isForeign: true, myAccessRights: 'fullRights' }, true],
+  ['shared to look at photos', { isForeign: true, myAccessRights: 'viewOnly' }, false],
+  [
+    'shared without minutes',
+    { isForeign: true, myAccessRights: 'fullRights', ...withPlan({ liveViewDuration: 0 }) },
+    false,
+  ],
+  ['shared with old firmware', { isForeign: true, myAccessRights: 'fullRights', firmware: '31.014.103' }, false],
+])('a card of a camera %s has the button: %j, %s', (_, camera, isAvailable) => {
+  expect(isLiveViewAvailable(AppCameraModel.parse({ ...ready, model: 503, ...camera }))).toBe(isAvailable)
 })

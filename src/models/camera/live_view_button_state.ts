@@ -2,6 +2,7 @@ import { compareBuilds } from '../../utils/versions'
 import { hasPermission } from './access_rights'
 import type { AppCameraModel } from './app_camera_model'
 import { liveViewSecondsLeft } from './camera_subscription'
+import { supportsLiveView } from './device_kind'
 import type { BatteryLevel, ExternalBatteryLevel } from './device_status'
 import type { OnDemandState } from './on_demand'
 
@@ -71,6 +72,20 @@ export function liveViewButtonState(camera: AppCameraModel, circumstances: Circu
   if (camera.isForeign || base !== 'active') return base
   if (lowMinutesPopupType === 'tenMinutes') return 'left10minutes'
   return lowMinutesPopupType === 'fiveMinutes' ? 'left5minutes' : base
+}
+
+/** Whether the camera is free for a live view, whatever its plan says. */
+export const onDemandLiveViewButtonState = ({ onDemandState = 'off' }: AppCameraModel): LiveViewButtonState =>
+  byOnDemandState[onDemandState]
+
+/** Whether a card offers live view at all. Who can do nothing about a hindrance needn't see the button. */
+export function isLiveViewAvailable(camera: AppCameraModel): boolean {
+  const { model, isForeign, subscription } = camera
+  if (!supportsLiveView(model) || !subscription) return false
+  if (!isForeign) return subscription.liveViewSupported
+  const isPaid = subscription.subscriptionStatus !== 'activeNotPaid'
+  const hasMinutes = subscription.liveViewEnabled && liveViewSecondsLeft(subscription) > 0
+  return hasPermission(camera, 'requestLiveView') && hasMinutes && isPaid && hasLiveViewFirmware(camera)
 }
 
 /** A device that doesn't tell its firmware can't be trusted with live view. */

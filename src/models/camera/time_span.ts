@@ -13,4 +13,13 @@ export function parseTimeSpan(span: unknown): number | undefined {
   return (sign === '-' ? -1 : 1) * (seconds + Number(days) * 86_400)
 }
 
+/** Whole seconds as "[-][days.]hours:minutes:seconds". */
+export function formatTimeSpan(seconds: number): string {
+  const size = Math.abs(Math.trunc(seconds))
+  const days = Math.floor(size / 86_400)
+  const two = (value: number) => String(Math.floor(value)).padStart(2, '0')
+  const time = [(size % 86_400) / 3600, (size % 3600) / 60, size % 60].map(two).join(':')
+  return `${seconds < 0 ? '-' : ''}${days > 0 ? `${days}.` : ''}${time}`
+}
+
 export const timeSpan = z.pipe(z.optional(z.unknown()), z.transform(parseTimeSpan))

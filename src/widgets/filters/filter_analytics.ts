@@ -4,7 +4,6 @@ import type { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 export type FilterSource = 'gallery' | 'tracker' | 'cameraMap'
 
 type Step = '' | 'Save' | 'Cancel' | 'Default' | 'Back'
-type Properties = Parameters<AnalyticsUseCase['track']>[1]
 
 /** How each row is called in what the app reports of its use: in the gallery, in the trackers, on the heat map. */
 const names = {
@@ -32,19 +31,34 @@ const places: readonly FilterSource[] = ['gallery', 'tracker', 'cameraMap']
 
 export type FilterRowName = keyof typeof names
 
-/** Tells what the user did with a row: opened it, or how its editor ended. */
+/** How what was chosen is called: in the gallery and the trackers, on the heat map. */
+const choices: Partial<Record<FilterRowName, readonly [string, string]>> = {
+  camera: ['Selected Devices', 'Selected Devices'],
+  timeOfDay: ['Time Selected', 'Time Selected'],
+  temperature: ['Temperature Selected', 'Temperature'],
+  wind: ['Wind Speed Selected', 'Wind Speed'],
+  pressure: ['Barometer Selected', 'Barometer'],
+  moonPhase: ['Moon Phase Selected', 'Moon Phase'],
+  windDirections: ['Direction Selected', 'Wind Direction'],
+  pressureTendencies: ['Rising & Falling Selected', 'Pressure'],
+  tags: ['Selected Tags', 'Tags Selected'],
+}
+
+/** Tells what the user did with a row: opened it, or how its editor ended and with which choice. */
 export function trackFilterRow(
   analytics: Pick<AnalyticsUseCase, 'track'>,
   source: FilterSource,
   row: FilterRowName,
   step: Step,
-  properties?: Properties,
+  chosen?: string | readonly string[],
 ): void {
   const name = names[row][places.indexOf(source)]
   if (!name) return
   // This one has a name of its own.
   const isDeviceFilter = row === 'camera' && source === 'gallery' && step === ''
-  analytics.track(isDeviceFilter ? 'Gallery_Device Filter' : step ? `${name}_${step}` : name, properties)
+  const choice = choices[row]?.[source === 'cameraMap' ? 1 : 0]
+  const event = isDeviceFilter ? 'Gallery_Device Filter' : step ? `${name}_${step}` : name
+  analytics.track(event, choice && chosen !== undefined ? { [choice]: chosen } : {})
 }
 
 const switches = {

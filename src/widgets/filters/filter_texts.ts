@@ -23,7 +23,6 @@ export const filterTexts = defineTexts({
   emptyFieldError: 'Enter a name.',
   invalidNameError: 'Use up to 25 letters.',
   filterNameAlreadyExist: 'You have a filter with this name.',
-  saveFilterName: 'Save',
   limitReachedTitle: 'You have 15 filters',
   limitReachedMessage: 'That’s as many as the app keeps. Delete one to save this one.',
   limitReachedAction: 'OK',

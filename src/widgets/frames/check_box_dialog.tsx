@@ -49,7 +49,8 @@ export function CheckBoxDialog<T>({ argument, close }: DialogProps<CheckBoxes<T>
         />
         {options.map(option => (
           <CheckRow
-            key={textOf(option)}
+            // Two cameras may have the same name, but not the same id.
+            key={typeof option === 'object' ? textOf(option) : String(option)}
             label={textOf(option)}
             lead={leadOf?.(option)}
             isOn={chosen.has(option)}

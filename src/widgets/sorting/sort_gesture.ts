@@ -23,8 +23,8 @@ export interface Moved {
 const pressMs = 500
 /** Below that a finger rests. */
 const slackPx = 8
-const decidedPx = 32
 const settleMs = 150
+const glideMs = 100
 /** The outer parts of the list that make it scroll, slowly at first and four times as fast at the very edge. */
 const edgeShare = 0.2
 const edgePxPerMs = 25 / 80
@@ -51,10 +51,15 @@ export class SortGesture {
   #held: Held | undefined
   #settling: (() => void) | undefined
   #isClickDue = false
+  #scrolledAtMs = Number.NEGATIVE_INFINITY
 
   constructor(private readonly host: SortHost) {
-    const { list } = host
+    const { list, scroller } = host
     const { signal } = this.#closing
+    const noteScroll = () => {
+      this.#scrolledAtMs = performance.now()
+    }
+    scroller.addEventListener('scroll', noteScroll, { passive: true, signal })
     list.addEventListener('touchstart', event => this.#begin(event, event.touches), { passive: true, signal })
     list.addEventListener('mousedown', event => event.button === 0 && this.#begin(event, [event]), { signal })
     list.addEventListener('contextmenu', event => this.#touch && event.preventDefault(), { signal })
@@ -109,7 +114,10 @@ export class SortGesture {
       target.addEventListener('touchend', () => this.#letGo('dropped'), options)
       target.addEventListener('touchcancel', () => this.#letGo('cancelled'), options)
     }
-    if (this.host.takenBy === 'press') this.#pressing = setTimeout(() => this.#lift(element, clientY), pressMs)
+    // A finger that stops a gliding list wants to look, not to take what happens to lie there.
+    const isStop = performance.now() - this.#scrolledAtMs < glideMs
+    if (this.host.takenBy === 'press' && !isStop)
+      this.#pressing = setTimeout(() => this.#lift(element, clientY), pressMs)
   }
 
   #lift(element: HTMLElement, y: number): void {
@@ -140,8 +148,6 @@ export class SortGesture {
     if (!held) return
     held.y = y
     this.#follow(held)
-    // Browsers decide at a finger's first steps what it scrolls. Then the list may scroll again, on the graphics chip.
-    if (Math.abs(y - held.startY) > decidedPx) this.host.scroller.style.overflowY = ''
   }
 
   #follow(held: Held): void {

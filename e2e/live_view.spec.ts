@@ -1,0 +1,89 @@
+import { networkInterfaces } from 'node:os'
+import type { Page } from '@playwright/test'
+import { accounts, cloud, expect, signIn, test } from './app'
+
+// A real connection between the browser and a camera of the local cloud.
+
+const hasNetwork = Object.values(networkInterfaces()).some(list => list?.some(({ internal }) => !internal))
+test.skip(!hasNetwork, 'Browsers find no way to a camera on a machine without a network interface')
+
+const picture = (page: Page) => page.locator('video[data-shown="true"]')
+
+async function watch(page: Page, camera: string): Promise<void> {
+  const button = page.getByRole('button', { name: `Live view from ${camera}` })
+  if (!(await button.isVisible())) await page.getByTestId(`deviceList_expand|${camera}`).tap()
+  await button.tap()
+  await expect(picture(page)).toBeVisible()
+}
+
+const stops = async () => (await cloud.liveView()).told.filter(({ what }) => what === 'stop')
+
+test('the picture moves, and however the user leaves, the camera is stopped once', async ({ page }) => {
+  await signIn(page, accounts.ranch)
+  const ways = {
+    'Creek Crossing': () => page.getByRole('button', { name: 'End live view' }).tap(),
+    'Beaver Dam': () => page.goBack(),
+    'Sycamore Bend': () => page.reload(),
+  }
+  let left = 0
+  for (const [camera, leave] of Object.entries(ways)) {
+    await watch(page, camera)
+    const { time, size } = await picture(page).evaluate(async (video: HTMLVideoElement) => {
+      const before = video.currentTime
+      await new Promise(resolve => setTimeout(resolve, 500))
+      return { time: video.currentTime - before, size: video.videoWidth }
+    })
+    expect(time).toBeGreaterThan(0)
+    expect(size).toBeGreaterThan(0)
+    await leave()
+    left++
+    await expect(page.getByTestId('camerasPage-list-container')).toBeVisible()
+    await expect.poll(async () => (await stops()).length).toBe(left)
+    await expect.poll(async () => (await cloud.liveView()).viewers).toBe(0)
+  }
+  expect(await stops()).toHaveLength(left)
+  expect((await cloud.liveView()).told.filter(({ what }) => what === 'start')).toHaveLength(left)
+})
+
+test('a short break of the line passes, a long one ends the view and says so', async ({ page }) => {
+  await signIn(page, accounts.ranch)
+  await watch(page, 'Creek Crossing')
+  await cloud.setLiveView({ isLineCut: true })
+  await expect(page.getByText('Connecting again')).toBeVisible()
+  await cloud.setLiveView({ isLineCut: false })
+  await expect(page.getByText('Connecting again')).toBeHidden()
+  await expect(picture(page)).toBeVisible()
+
+  await cloud.setLiveView({ isLineCut: true })
+  await expect(page.getByText('The connection to the camera broke')).toBeVisible({ timeout: 30_000 })
+  await expect.poll(async () => (await stops()).length).toBe(1)
+})
+
+test('the camera’s own end is told with its reason', async ({ page }) => {
+  await signIn(page, accounts.ranch)
+  await watch(page, 'Creek Crossing')
+  await cloud.reportOfCameras('StreamFailed', 'LowBattNight')
+  await expect(page.getByRole('dialog', { name: 'Battery too low' })).toBeVisible()
+  expect(await stops()).toHaveLength(1)
+})
+
+test('a camera that looks all around turns where it is told to, and keeps what the user wants', async ({ page }) => {
+  await signIn(page, accounts.ranch)
+  const card = page.getByTestId('deviceList_expand|Bean Field')
+  await expect(async () => {
+    await page.getByTestId('camerasPage-list-container').evaluate(list => list.scrollBy(0, 400))
+    await expect(card).toBeInViewport({ timeout: 100 })
+  }).toPass()
+  await watch(page, 'Bean Field')
+
+  const photo = page.waitForEvent('download')
+  await page.getByRole('button', { name: 'Take photo' }).tap()
+  expect((await photo).suggestedFilename()).toMatch(/^Image_.*\.png$/)
+
+  const wheel = page.getByRole('region', { name: 'Where the camera looks' })
+  await wheel.getByRole('button', { name: 'Zone 3' }).press('Enter')
+  await expect.poll(async () => (await cloud.liveView()).told).toContainEqual({ what: 'rotate', body: 'Zone3' })
+  await page.setViewportSize({ width: 844, height: 390 })
+  await expect(page.getByText('Zone 3', { exact: true })).toBeVisible()
+  await expect(picture(page)).toBeVisible()
+})

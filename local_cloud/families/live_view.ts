@@ -1,0 +1,103 @@
+import { parseTimeSpan } from '../../src/models/camera/time_span'
+import { type Call, type Family, forUsers, ok, Refusal } from '../family'
+import { type LiveSwitches, liveViewsOf } from '../live/live_views'
+import { liveViewSeconds } from '../world/plans'
+import { deviceOf } from './devices'
+
+const path = '/api/v1/iot/liveview/:device'
+
+const forLookers = forUsers({
+  [`GET ${path}/credentials`]: call => ok(liveViewsOf(call).giveCredentials(deviceOf(call))),
+  [`POST ${path}/start`]: call => {
+    const device = deviceOf(call)
+    const busy = ['Off', 'StreamRequested', 'StreamStarted', 'StreamStopRequested']
+    liveViewsOf(call).told.push({ what: 'start', body: undefined })
+    if (busy.includes(device.onDemandState)) throw new Refusal(400, 'ODStateNotSupported')
+    if (!device.plan || device.plan.liveSecondsUsed >= liveViewSeconds) {
+      throw new Refusal(400, 'LiveViewSubscriptionLimit')
+    }
+    liveViewsOf(call).start(device)
+    return ok()
+  },
+  [`GET ${path}/state`]: call => {
+    const device = deviceOf(call)
+    const { zone = 1, target } = liveViewsOf(call).zones.get(device) ?? {}
+    return ok({
+      onDemandState: device.onDemandState,
+      onDemandError: device.onDemandError ?? 'None',
+      rotationState: {
+        currentZone: device.model.panorama === 'Panoramic360' ? `Zone${zone}` : 'Unknown',
+        rotationState: target ? `RotatingToZone${target}` : 'NoRotation',
+      },
+    })
+  },
+  [`POST ${path}/started`]: call => {
+    liveViewsOf(call).told.push({ what: 'started', body: call.body })
+    return ok()
+  },
+  [`POST ${path}/stop`]: call => {
+    const { duration } = call.body as { duration: string }
+    liveViewsOf(call).told.push({ what: 'stop', body: call.body })
+    liveViewsOf(call).stop(deviceOf(call), parseTimeSpan(duration) ?? 0)
+    return ok()
+  },
+  [`POST ${path}/rotate/:zone`]: call => {
+    const zone = Number(call.values.zone?.replace('Zone', ''))
+    if (!(zone >= 1 && zone <= 6)) throw new Refusal(400, 'ZoneIsUnknown')
+    liveViewsOf(call).told.push({ what: 'rotate', body: call.values.zone })
+    liveViewsOf(call).turn(deviceOf(call), zone)
+    return ok({ Status: `StreamZ${zone}` })
+  },
+})
+
+/** The signalling service's own questions carry its own kind of signature. */
+function checkSignature(call: Call): void {
+  const { authorization = '', host = '' } = call.headers
+  const [, credential = '', names = '', signature = ''] =
+    /Credential=([^,]+), ?SignedHeaders=([^,]+), ?Signature=(\w+)/.exec(authorization) ?? []
+  const headers = names.split(';').map(name => [name, String(name === 'host' ? host : call.headers[name])] as const)
+  liveViewsOf(call).check(credential, signature, {
+    method: call.method,
+    path: call.path,
+    query: new Map(call.query),
+    headers,
+    body: JSON.stringify(call.body),
+    time: String(call.headers['x-amz-date']),
+  })
+}
+
+const signed = (answer: (call: Call) => object) => (call: Call) => {
+  checkSignature(call)
+  return ok(answer(call))
+}
+
+/** Live views: the app's own calls, the service where viewers find cameras, and switches for what can go wrong. */
+export default {
+  ...forLookers,
+  'POST /describeSignalingChannel': signed(({ body }) => {
+    const { ChannelName } = body as { ChannelName: string }
+    return {
+      ChannelInfo: { ChannelARN: `arn:aws:kinesisvideo:us-west-2:123456789012:channel/${ChannelName}/1700000000000` },
+    }
+  }),
+  'POST /getSignalingChannelEndpoint': signed(({ headers: { host } }) => ({
+    ResourceEndpointList: [
+      { Protocol: 'HTTPS', ResourceEndpoint: `http://${host}` },
+      { Protocol: 'WSS', ResourceEndpoint: `ws://${host}` },
+    ],
+  })),
+  'POST /v1/get-ice-server-config': signed(() => ({ IceServerList: [] })),
+
+  /** As in {"isLineCut": true}; see `LiveSwitches`. */
+  'PUT /control/live-view': call => {
+    liveViewsOf(call).change(call.body as Partial<LiveSwitches>)
+    return ok()
+  },
+  /** What watched cameras report, as in {"state": "StreamFailed", "error": "LowBattNight"}. */
+  'POST /control/live-view/report': call => {
+    const { state, error } = call.body as { state: string; error?: string }
+    liveViewsOf(call).report(state, error)
+    return ok()
+  },
+  'GET /control/live-view': call => ok(liveViewsOf(call).account),
+} satisfies Family

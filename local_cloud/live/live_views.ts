@@ -1,0 +1,160 @@
+import { randomBytes } from 'node:crypto'
+import type { Cloud } from '../cloud'
+import { ownState, Refusal } from '../family'
+import type { Device } from '../world/device'
+import { awsSignature, type Signed } from './aws_signature'
+import { type ViewerCandidate, Viewing } from './viewing'
+
+/** What tests and people at the keyboard change about all cameras. */
+export interface LiveSwitches {
+  /** Milliseconds from the offer to the answer; null never answers. */
+  readonly answersAfterMs: number | null
+  readonly hasPicture: boolean
+  /** Nothing gets through between cameras and viewers. */
+  readonly isLineCut: boolean
+  /** The camera never tells that it turns. */
+  readonly isStuck: boolean
+}
+
+/** What the cloud knows of live views: who looks now, and what the app has told in turn. */
+export interface LiveViewAccount {
+  readonly viewers: number
+  readonly told: readonly { readonly what: string; readonly body: unknown }[]
+}
+
+interface Access {
+  readonly device: Device
+  readonly secretKey: string
+  readonly sessionToken: string
+}
+
+const region = 'us-west-2'
+const longestAgeMs = 299_000
+const finished = 'StreamFinished'
+const sitesWithClip = ['pond', 'trail', 'ridge', 'feeder']
+
+const isWithinReach = ({ traits }: Device) => !traits.has('no signal') && !traits.has('silent for weeks')
+
+/** How a viewer hears from the camera. */
+export type Tell = (messageType: 'SDP_ANSWER' | 'ICE_CANDIDATE', payload: object) => void
+
+/** All live views of one cloud: who may look, what the cameras do, and what the app told about it. */
+export class LiveViews {
+  readonly told: LiveViewAccount['told'][number][] = []
+  readonly zones = new Map<Device, { zone: number; target?: number }>()
+  switches: LiveSwitches = { answersAfterMs: 0, hasPicture: true, isLineCut: false, isStuck: false }
+  readonly #access = new Map<string, Access>()
+  readonly #viewings = new Map<string, { readonly viewing: Viewing; readonly device: Device }>()
+
+  constructor(private readonly cloud: Cloud) {
+    cloud.openThings.add(() => this.#endAll())
+  }
+
+  get account(): LiveViewAccount {
+    return { viewers: this.#viewings.size, told: this.told }
+  }
+
+  change(switches: Partial<LiveSwitches>): void {
+    this.switches = { ...this.switches, ...switches }
+    for (const { viewing } of this.#viewings.values()) viewing.line.isCut = this.switches.isLineCut
+  }
+
+  /** Cameras that are being looked at report this. */
+  report(state: string, error = 'None'): void {
+    for (const device of this.cloud.world.devices) {
+      if (device.onDemandState === 'StreamRequested' || device.onDemandState === 'StreamStarted') {
+        device.onDemandState = state
+        device.onDemandError = error
+      }
+    }
+  }
+
+  giveCredentials(device: Device) {
+    const accessKey = `ASIA${randomBytes(8).toString('hex').toUpperCase()}`
+    const [secretKey, sessionToken] = [randomBytes(30).toString('base64'), randomBytes(60).toString('base64')]
+    this.#access.set(accessKey, { device, secretKey, sessionToken })
+    const expiresAt = new Date(Date.now() + 3_600_000).toISOString()
+    return { region, accessKey, secretKey, channel: `cam-${device.id}`, sessionToken, expiresAt }
+  }
+
+  /** Whose channel it is, when the signature is right and fresh. */
+  check(credential: string, signature: string, signed: Omit<Signed, 'region'>): Device {
+    const [accessKey = '', day, ofRegion = ''] = credential.split('/')
+    const access = this.#access.get(accessKey)
+    const { time } = signed
+    const at = Date.parse(time.replace(/(....)(..)(..)T(..)(..)(..)Z/, '$1-$2-$3T$4:$5:$6Z'))
+    const isFresh = Math.abs(Date.now() - at) <= longestAgeMs && time.startsWith(day ?? '?')
+    const isRight = access && awsSignature(access.secretKey, { ...signed, region: ofRegion }) === signature
+    if (!access || !isFresh || !isRight) throw new Refusal(403, 'InvalidSignatureException')
+    return access.device
+  }
+
+  start(device: Device): void {
+    device.onDemandState = 'StreamRequested'
+    device.onDemandError = 'None'
+    if (isWithinReach(device)) return
+    this.cloud.later(() => {
+      if (device.onDemandState === 'StreamRequested') device.onDemandState = 'StreamRequestTimeout'
+    }, 8)
+  }
+
+  stop(device: Device, watchedSeconds: number): void {
+    if (device.plan) device.plan.liveSecondsUsed += watchedSeconds
+    device.onDemandState = 'StreamStopRequested'
+    this.cloud.later(() => this.#finish(device))
+  }
+
+  turn(device: Device, target: number): void {
+    if (this.switches.isStuck) return
+    const zone = this.zones.get(device)?.zone ?? 1
+    this.zones.set(device, { zone, target })
+    this.cloud.later(() => this.zones.set(device, { zone: target }), 2)
+  }
+
+  /** A viewer sends an offer. The camera wakes up when the cloud asks it to, and answers then. */
+  async look(device: Device, viewer: string, offer: string, tell: Tell): Promise<void> {
+    this.leave(viewer)
+    const { answersAfterMs, hasPicture, isLineCut } = this.switches
+    if (answersAfterMs === null || !isWithinReach(device)) return
+    const viewing = new Viewing({
+      site: sitesWithClip.includes(device.site ?? '') ? (device.site ?? '') : 'trail',
+      hasPicture,
+      onAnswer: sdp => tell('SDP_ANSWER', { sdp, type: 'answer' }),
+      onCandidate: (candidate: ViewerCandidate) => tell('ICE_CANDIDATE', candidate),
+      onConnected: () => {
+        if (device.onDemandState === 'StreamRequested') device.onDemandState = 'StreamStarted'
+      },
+    })
+    viewing.line.isCut = isLineCut
+    this.#viewings.set(viewer, { viewing, device })
+    await new Promise(resolve => setTimeout(resolve, answersAfterMs))
+    const isAwake = () => device.onDemandState === 'StreamRequested' || device.onDemandState === 'StreamStarted'
+    while (!isAwake() && this.#viewings.get(viewer)?.viewing === viewing) {
+      await new Promise(resolve => setTimeout(resolve, 20))
+    }
+    if (this.#viewings.get(viewer)?.viewing === viewing) await viewing.answer(offer)
+  }
+
+  /** Without anyone looking a camera gives up after a while, also when nobody has told it to stop. */
+  leave(viewer: string): void {
+    const left = this.#viewings.get(viewer)
+    if (!left) return
+    this.#viewings.delete(viewer)
+    left.viewing.close()
+    this.cloud.later(() => {
+      const isWatched = [...this.#viewings.values()].some(({ device }) => device === left.device)
+      if (!isWatched && left.device.onDemandState === 'StreamStarted') this.#finish(left.device)
+    }, 20)
+  }
+
+  #finish(device: Device): void {
+    device.onDemandState = finished
+  }
+
+  #endAll(): void {
+    for (const { viewing } of this.#viewings.values()) viewing.close()
+    this.#viewings.clear()
+  }
+}
+
+export const liveViewsOf = ownState(cloud => new LiveViews(cloud))

@@ -1,0 +1,54 @@
+/** One picture, or one piece of sound, as it lies in a WebM file. */
+export interface Frame {
+  readonly atMs: number
+  readonly isKey: boolean
+  readonly bytes: Buffer
+}
+
+/** What holds other elements. Recorders leave out how long these are, so they are walked into, never skipped. */
+const segment = 0x18538067
+const cluster = 0x1f43b675
+const blockGroup = 0xa0
+
+const clusterTime = 0xe7
+const simpleBlock = 0xa3
+const block = 0xa1
+
+/** The frames of a file with a single track. */
+export function readWebm(file: Buffer): Frame[] {
+  const frames: Frame[] = []
+  let clusterMs = 0
+  for (let at = 0; at < file.length; ) {
+    const id = readId(file, at)
+    const size = readSize(file, id.end)
+    const isHolder = id.value === segment || id.value === cluster || id.value === blockGroup
+    const end = isHolder ? size.end : size.end + size.value
+    const content = file.subarray(size.end, end)
+    if (id.value === clusterTime) clusterMs = content.readUIntBE(0, content.length)
+    if (id.value === simpleBlock || id.value === block) {
+      // One byte for the track, two for the time, one for flags.
+      const isKey = (content.readUInt8(3) & 0x80) !== 0
+      frames.push({ atMs: clusterMs + content.readInt16BE(1), isKey, bytes: content.subarray(4) })
+    }
+    at = end
+  }
+  return frames
+}
+
+interface Read {
+  readonly value: number
+  readonly end: number
+}
+
+function readId(file: Buffer, at: number): Read {
+  const length = Math.clz32(file.readUInt8(at)) - 23
+  return { value: file.readUIntBE(at, length), end: at + length }
+}
+
+function readSize(file: Buffer, at: number): Read {
+  const first = file.readUInt8(at)
+  const length = Math.clz32(first) - 23
+  let value = first & (0xff >> length)
+  for (let index = 1; index < length; index++) value = value * 256 + file.readUInt8(at + index)
+  return { value, end: at + length }
+}

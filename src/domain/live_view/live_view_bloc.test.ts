@@ -1,0 +1,207 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { Operation } from '../../cloud/operation'
+import { AppFailure } from '../../kernel/failure'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { LiveViewBloc, type LiveViewParts } from './live_view_bloc'
+import { LiveViewStatePoller } from './live_view_state_poller'
+import { LiveViewUseCase } from './live_view_use_case'
+import type { RtcHandlers } from './rtc_connection'
+import { VideoPicture } from './video_picture'
+
+const camera = { id: '608_1', model: 608, firmware: '1.0.0', onDemandState: 'onDemandEnabled' } as AppCameraModel
+const stream = { getVideoTracks: () => [{}] } as unknown as MediaStream
+const refused = (code: string) => new AppFailure('refused', code, { code })
+
+/** A live view with a connection that does what the test says, and a cloud that notes what it is asked. */
+function setUp({ seconds = 9000, isBatteryTooLow = false } = {}) {
+  const asked: { readonly what: string; readonly body: unknown }[] = []
+  const answers: Record<string, () => unknown> = {}
+  let state = 'streamRequested'
+  let error = 'none'
+  const send = async ({ method, path, body }: Operation<unknown>) => {
+    const what = path.split('/').at(-1) ?? ''
+    const device = { physicalDeviceIdentifiers: camera.id, deviceState: { onDemandState: state } }
+    if (path.endsWith('devices/state')) return [device]
+    if (what === 'state') return { onDemandState: state, onDemandError: error, rotationState: undefined }
+    asked.push({ what, body })
+    if (what in answers) return answers[what]?.()
+    return method === 'GET' ? { region: 'r', accessKey: 'a', secretKey: 's', channel: 'c' } : undefined
+  }
+  const cloud = { send: send as LiveViewParts['cloud']['send'] }
+  const picture = new VideoPicture()
+  let handlers: RtcHandlers | undefined
+  const connection = {
+    answerReceived: false,
+    opened: 0,
+    open: async (_: unknown, given: RtcHandlers) => {
+      connection.opened++
+      handlers = given
+      connection.answerReceived = true
+      given.onOfferSent()
+    },
+    close: () => {
+      handlers = undefined
+    },
+    getStats: async () => undefined,
+  }
+  const quiet = () => {}
+  const metrics = {
+    notePoll: quiet,
+    noteState: quiet,
+    noteRendering: quiet,
+    noteRequest: quiet,
+    watch: quiet,
+    finish: quiet,
+  }
+  const liveViews = new LiveViewUseCase(cloud)
+  const parts = {
+    cloud,
+    liveViews,
+    statuses: { getStatuses: async () => ({ cameraStatuses: [], pwsStatuses: [] }) },
+    minutes: {
+      dueWarning: async (_id: string, _when: string, left: number) => (left <= 600 ? 'tenMinutes' : undefined),
+    },
+    connection,
+    poller: new LiveViewStatePoller(cloud, camera.id),
+    picture,
+    logger: { log: quiet, error: quiet, videoRendered: false },
+    metrics,
+    analytics: { track: quiet },
+    isBatteryTooLow: Promise.resolve(isBatteryTooLow),
+  } as unknown as LiveViewParts
+  const bloc = new LiveViewBloc(camera, seconds, parts, false)
+  const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+  return {
+    bloc,
+    answers,
+    connection,
+    liveViews,
+    wait,
+    count: (what: string) => asked.filter(each => each.what === what).length,
+    lastStop: () => asked.findLast(each => each.what === 'stop')?.body,
+    report: (newState: string, newError = 'none') => {
+      state = newState
+      error = newError
+    },
+    line: (newState: RTCPeerConnectionState) => handlers?.onState(newState),
+    show: () => {
+      handlers?.onState('connected')
+      handlers?.onStream(stream)
+      picture.onPicture(stream, { width: 1280, height: 720 })
+    },
+    begin: async () => {
+      bloc.begin()
+      await wait(0)
+    },
+    end: () => {
+      bloc.dispose()
+      parts.poller.dispose()
+      liveViews.dispose()
+    },
+  }
+}
+
+type View = ReturnType<typeof setUp>
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+describe('however a live view ends, the camera is stopped once', () => {
+  const ends: Record<string, readonly [(view: View) => unknown, string | undefined]> = {
+    'the user leaves': [({ bloc }) => bloc.leave('back'), undefined],
+    'a push leads elsewhere': [({ liveViews }) => liveViews.running?.stop(), undefined],
+    'the line is lost': [async ({ line, wait }) => [line('disconnected'), await wait(5000)], 'lineLost'],
+    'the battery runs low': [
+      async ({ report, wait }) => [report('streamFailed', 'lowBatteryDay'), await wait(3000)],
+      'lowBattery',
+    ],
+    'the camera stops': [async ({ report, wait }) => [report('streamFinished'), await wait(3000)], 'cameraStopped'],
+    'somebody wants a photo': [async ({ report, wait }) => [report('photoRequested'), await wait(3000)], 'failed'],
+    'nobody answers the question': [({ wait }) => wait(301_000), 'sessionOver'],
+  }
+  it.each(Object.entries(ends))('%s', async (_, [end, reason]) => {
+    const view = setUp()
+    await view.begin()
+    view.show()
+    await view.wait(2000)
+    await end(view)
+    await view.wait(0)
+    expect(view.bloc.ended.value).toBe(reason)
+    view.end()
+    await view.wait(60_000)
+    expect([view.count('start'), view.count('stop')]).toEqual([1, 1])
+  })
+
+  it('also when the phone has no signal at that moment', async () => {
+    const view = setUp()
+    await view.begin()
+    let isOffline = true
+    view.answers.stop = () => {
+      if (isOffline) throw new AppFailure('unreachable', 'no signal')
+    }
+    view.bloc.leave('back')
+    await view.wait(2500)
+    isOffline = false
+    await view.wait(60_000)
+    expect(view.count('stop')).toBe(3)
+    view.end()
+  })
+
+  it('and never when somebody else is watching', async () => {
+    const view = setUp()
+    view.answers.start = () => {
+      throw refused('ODStateNotSupported')
+    }
+    view.report('streamStarted')
+    await view.begin()
+    expect(view.bloc.ended.value).toBe('alreadyStarted')
+    view.end()
+    await view.wait(60_000)
+    expect(view.count('stop')).toBe(0)
+  })
+})
+
+it('isn’t begun with an empty battery', async () => {
+  const view = setUp({ isBatteryTooLow: true })
+  await view.begin()
+  expect(view.bloc.ended.value).toBe('lowBattery')
+  expect([view.count('start'), view.count('stop')]).toEqual([0, 0])
+  view.end()
+})
+
+it('ends with the minutes of the plan', async () => {
+  const view = setUp({ seconds: 100 })
+  await view.begin()
+  view.show()
+  await view.wait(101_000)
+  expect(view.bloc.ended.value).toBe('outOfMinutes')
+  expect(view.lastStop()).toEqual({ isAutoFinish: true, duration: '00:01:40' })
+  view.end()
+})
+
+it('says nothing of a camera’s past before the start was accepted', async () => {
+  const view = setUp()
+  let accept = () => {}
+  view.answers.start = () => new Promise<void>(resolve => (accept = resolve))
+  view.report('streamFinished')
+  await view.begin()
+  await view.wait(7000)
+  view.report('streamRequested')
+  accept()
+  await view.wait(4000)
+  expect(view.bloc.ended.value).toBeUndefined()
+  view.end()
+})
+
+it('connects again three times when there is nothing to see, then gives up', async () => {
+  const view = setUp()
+  await view.begin()
+  for (let attempt = 1; attempt <= 4; attempt++) {
+    expect(view.connection.opened).toBe(attempt)
+    view.line('connected')
+    await view.wait(3000)
+  }
+  expect(view.bloc.ended.value).toBe('failed')
+  expect([view.count('start'), view.count('stop')]).toEqual([1, 1])
+  view.end()
+})

@@ -1,0 +1,72 @@
+import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { inApp } from '../../kernel/scope'
+import { sharedConnection } from '../../platform/shared_connection'
+import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+
+interface StoredFile {
+  readonly name: string
+  readonly modifiedAt: number
+  readonly content: Blob
+}
+
+interface FilesSchema extends DBSchema {
+  files: { key: string; value: StoredFile }
+}
+
+const keptForMs = 14 * 24 * 3_600_000
+const mostForReport = 3
+
+/** What live views left for bug reports. Nothing here ever keeps a live view from going on. */
+export class LiveViewLogFiles {
+  static readonly provided = inApp(get => {
+    const files = new LiveViewLogFiles()
+    get(ClearCacheUseCase).register('live-view logs', () => files.clear())
+    return files
+  })
+
+  readonly #open = sharedConnection(openFiles)
+
+  async write(name: string, content: Blob): Promise<void> {
+    const db = await this.#open()
+    await db.put('files', { name, content, modifiedAt: Date.now() }, name)
+  }
+
+  async delete(names: readonly string[]): Promise<void> {
+    const db = await this.#open()
+    await Promise.all(names.map(name => db.delete('files', name)))
+  }
+
+  async deleteOld(now = Date.now()): Promise<void> {
+    const db = await this.#open()
+    const old = (await db.getAll('files')).filter(({ modifiedAt }) => now - modifiedAt > keptForMs)
+    await this.delete(old.map(({ name }) => name))
+  }
+
+  /** The newest, for a bug report; none when they can't be read. */
+  async latestLogFiles(): Promise<File[]> {
+    try {
+      const db = await this.#open()
+      const files = (await db.getAll('files')).filter(({ content }) => content.size > 0)
+      files.sort((one, other) => other.modifiedAt - one.modifiedAt)
+      return files
+        .slice(0, mostForReport)
+        .map(({ name, content, modifiedAt }) => new File([content], name, { lastModified: modifiedAt }))
+    } catch (error) {
+      AppLogger.e('LiveView: Failed to get log files', error)
+      return []
+    }
+  }
+
+  async clear(): Promise<void> {
+    await (await this.#open()).clear('files')
+  }
+}
+
+const openFiles = (onLost: () => void): Promise<IDBPDatabase<FilesSchema>> =>
+  openDB<FilesSchema>('live_view_logs', 1, {
+    upgrade(db) {
+      db.createObjectStore('files')
+    },
+    terminated: onLost,
+  })

@@ -1,0 +1,91 @@
+import * as z from 'zod/mini'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { inHome } from '../../kernel/scope'
+import type { LowMinutesPopupType } from '../../models/camera/live_view_button_state'
+import { whole, withDefault } from '../../models/json'
+import { DbProvider } from '../../storage/db_provider'
+import { KeyValueStore } from '../../storage/key_value_store'
+
+const flag = withDefault(z.boolean(), false)
+
+/** Which warnings about the minutes left a camera's user has seen, before or after a live view. */
+const LiveViewRenewMinutesDialogModel = z.object({
+  cameraId: withDefault(z.string(), ''),
+  fiveMinutesDialogShowedBefore: flag,
+  fiveMinutesDialogShowedAfter: flag,
+  tenMinutesDialogShowedBefore: flag,
+  tenMinutesDialogShowedAfter: flag,
+  secondsRemaining: withDefault(whole, 0),
+})
+type LiveViewRenewMinutesDialogModel = z.infer<typeof LiveViewRenewMinutesDialogModel>
+
+class RenewMinutesDbProvider extends DbProvider<LiveViewRenewMinutesDialogModel> {
+  constructor(store: KeyValueStore) {
+    super(store, 'LiveViewMinutesDialogDB', LiveViewRenewMinutesDialogModel)
+  }
+
+  put(record: LiveViewRenewMinutesDialogModel): Promise<boolean> {
+    return this.store.put(this.box, record.cameraId, record)
+  }
+}
+
+export type WarnedWhen = 'before' | 'after'
+
+const flagOf = (type: LowMinutesPopupType, when: WarnedWhen) =>
+  `${type}DialogShowed${when === 'before' ? 'Before' : 'After'}` as const
+
+/** Decides when the user hears that a camera's live minutes run low: once for each threshold, until there are more. */
+export class LiveViewLowMinutesUseCase {
+  static readonly provided = inHome(get => new LiveViewLowMinutesUseCase(get(KeyValueStore)))
+
+  readonly #records: RenewMinutesDbProvider
+
+  constructor(store: KeyValueStore) {
+    this.#records = new RenewMinutesDbProvider(store)
+  }
+
+  async dueWarning(
+    cameraId: string,
+    when: WarnedWhen,
+    secondsRemaining: number,
+  ): Promise<LowMinutesPopupType | undefined> {
+    if (secondsRemaining > 600) return undefined
+    const type = secondsRemaining > 300 ? 'tenMinutes' : 'fiveMinutes'
+    const record = await this.#recordOf(cameraId)
+    return record?.[flagOf(type, when)] ? undefined : type
+  }
+
+  async noteShown(
+    cameraId: string,
+    type: LowMinutesPopupType,
+    when: WarnedWhen,
+    secondsRemaining: number,
+  ): Promise<void> {
+    const former = (await this.#recordOf(cameraId)) ?? fresh(cameraId, secondsRemaining)
+    await this.#records.put({ ...former, secondsRemaining, [flagOf(type, when)]: true })
+  }
+
+  /** With more time than at the last warning, all warnings can come again. */
+  async checkAndReset(cameraId: string, secondsRemaining: number): Promise<void> {
+    const record = await this.#recordOf(cameraId)
+    if (record && record.secondsRemaining < secondsRemaining) await this.#records.put(fresh(cameraId, secondsRemaining))
+  }
+
+  async #recordOf(cameraId: string): Promise<LiveViewRenewMinutesDialogModel | undefined> {
+    try {
+      return await this.#records.getById(cameraId)
+    } catch (error) {
+      AppLogger.d(`No record of live-view warnings: ${error}`)
+      return undefined
+    }
+  }
+}
+
+const fresh = (cameraId: string, secondsRemaining: number): LiveViewRenewMinutesDialogModel => ({
+  cameraId,
+  fiveMinutesDialogShowedBefore: false,
+  fiveMinutesDialogShowedAfter: false,
+  tenMinutesDialogShowedBefore: false,
+  tenMinutesDialogShowedAfter: false,
+  secondsRemaining,
+})

@@ -1,0 +1,96 @@
+import type { Properties } from '../../diagnostics/product_analytics'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { is360Camera } from '../../models/camera/device_kind'
+import type { CameraStatusModel } from '../../models/camera/device_status'
+import type { OnDemandStateError } from '../../models/camera/on_demand'
+import type { LiveViewAnalyticsUseCase } from './live_view_analytics'
+
+/** How the user left. */
+export type WayOut = 'back' | 'close' | 'endButton' | 'otherApp'
+
+/** What a camera's error is called while the user still waits for the picture. */
+const failedStarts: Partial<Record<OnDemandStateError, string>> = {
+  lowBatteryDay: 'Low Battery_day',
+  lowBatteryNight: 'Low Battery_night',
+  kvsError: 'kvserror',
+  kvsInit: 'kvsiniterror',
+  streamFinishTimeOut: 'StreamRequestedTimeOut',
+  streamRequestedTimeOut: 'StreamRequestedTimeOut',
+  sessionTimeout: 'StreamRequestedTimeOut',
+  cameraBusy: 'camera busy',
+  cameraDisconnected: 'Offline',
+}
+
+interface Figures {
+  readonly secondsLeft: number
+  readonly watchedSeconds: number
+}
+
+/** What is reported of one live view, from the tap to its end. */
+export class LiveViewReports {
+  readonly #openedAt = performance.now()
+
+  constructor(
+    private readonly analytics: LiveViewAnalyticsUseCase,
+    private readonly camera: AppCameraModel,
+    private readonly figures: () => Figures,
+  ) {}
+
+  loading(): void {
+    this.#send('Live View Start_Loading', { 'Time to Start the stream': '0 Seconds' })
+  }
+
+  started(): void {
+    this.#send('Live View Start_Success', { 'Time to Start the stream': this.#sinceOpened })
+  }
+
+  failed(why: string): void {
+    this.#send(`Live View Start_Failed_${why}`, { 'Time to Fail the stream': this.#sinceOpened })
+  }
+
+  froze(): void {
+    this.#send('Live View_Froze', this.#watched)
+  }
+
+  cameraError(error: OnDemandStateError, isWatching: boolean): void {
+    const name = failedStarts[error]
+    if (!isWatching && name) this.failed(name)
+    if (isWatching && error === 'lowBatteryDay') this.#send('Live View Ended_low battery_day', this.#watched)
+    if (isWatching && error === 'lowBatteryNight') this.#send('Live View Ended_low battery_night', this.#watched)
+  }
+
+  left(by: WayOut, status: CameraStatusModel | undefined): void {
+    if (by === 'close') this.#send('Live View_Close', this.#watched)
+    if (by === 'endButton') {
+      this.analytics.track('Live View_End Button', this.camera)
+      this.#send('Live View_End', this.#watched)
+    }
+    if (by === 'otherApp') this.#send('Live View_End', { ...this.#watched, 'Live View End Source': 'Switching App' })
+    this.analytics.track('Live View Homepage - Stop', this.camera, {}, status)
+    this.#send('Live View_End', { ...this.#watched, 'Live View End Source': 'Back' })
+  }
+
+  capture(what: 'Photo captured' | 'Video capture start' | 'Video capture stop'): void {
+    this.analytics.track(`Live View - ${what}`, this.camera, {
+      'IMEI Number': this.camera.imei,
+      'Device Type': is360Camera(this.camera.model) ? '360 Camera' : 'Non-360 Camera',
+      'Live View Minutes Remaining': Math.floor(this.figures().secondsLeft / 60),
+    })
+  }
+
+  turnFailed(action: 'Button' | 'Swipe'): void {
+    this.analytics.track('Live View Homepage - Change Zone_Failed', this.camera, { Action: action })
+  }
+
+  get #sinceOpened(): string {
+    return `${Math.floor((performance.now() - this.#openedAt) / 1000)} Seconds`
+  }
+
+  get #watched(): Properties {
+    return { 'Live View Duration': `${this.figures().watchedSeconds} Seconds` }
+  }
+
+  #send(name: string, own: Properties): void {
+    this.analytics.track(name, this.camera, { 'Live View Seconds Left': this.figures().secondsLeft, ...own })
+  }
+}

@@ -1,0 +1,62 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { Operation } from '../../cloud/operation'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { LiveViewStatePoller } from './live_view_state_poller'
+import { guessedProgress, LiveViewZoneBloc } from './live_view_zone_bloc'
+
+/** A camera that hears of a turn at once and takes three seconds for it. */
+function setUp({ isRefusing = false } = {}) {
+  const turns: string[] = []
+  let [zone, target] = [1, undefined as number | undefined]
+  const send = async ({ path }: Operation<unknown>) => {
+    if (path.endsWith('/state')) {
+      const rotationState = { currentZone: zone, rotationState: target }
+      return { onDemandState: 'streamStarted', onDemandError: 'none', rotationState }
+    }
+    const wanted = path.split('/').at(-1) ?? ''
+    turns.push(wanted)
+    if (isRefusing) throw new Error('no')
+    target = Number(wanted.replace('Zone', ''))
+    setTimeout(() => ([zone, target] = [target ?? zone, undefined]), 3000)
+    return undefined
+  }
+  const cloud = { send: send as never }
+  const poller = new LiveViewStatePoller(cloud, '609_1')
+  const bloc = new LiveViewZoneBloc({} as AppCameraModel, 6, cloud, poller, { track: () => {} } as never)
+  let errors = 0
+  bloc.rotationErrors.subscribe(() => errors++)
+  poller.start()
+  return { bloc, turns, errors: () => errors, end: () => [bloc.dispose(), poller.dispose()] }
+}
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+it('turns once for several swipes, to where they led', async () => {
+  const { bloc, turns, errors, end } = setUp()
+  void bloc.swipeZone('previous')
+  await vi.advanceTimersByTimeAsync(1500)
+  expect(turns).toEqual(['Zone6'])
+  expect(bloc.zoneState.value).toMatchObject({ isEnabled: false, activeZoneIndex: 5 })
+  void bloc.swipeZone('previous')
+  void bloc.swipeZone('previous')
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(turns).toEqual(['Zone6', 'Zone4'])
+  expect(bloc.zoneState.value).toEqual({ isEnabled: true, progress: 0, activeZoneIndex: 3 })
+  expect(errors()).toBe(0)
+  end()
+})
+
+it('stays where it was when the camera can’t turn, and says so once', async () => {
+  const { bloc, errors, end } = setUp({ isRefusing: true })
+  await bloc.switchZone(2)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(bloc.zoneState.value).toEqual({ isEnabled: true, progress: 0, activeZoneIndex: 0 })
+  expect([errors(), bloc.selectedZone.value]).toEqual([1, 0])
+  end()
+})
+
+it('never claims to have arrived before the camera says so', () => {
+  expect(guessedProgress(10_000)).toBeCloseTo(0.9025)
+  expect(guessedProgress(600_000)).toBeLessThanOrEqual(0.95)
+})

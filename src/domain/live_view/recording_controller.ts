@@ -1,0 +1,104 @@
+import { BehaviorSubject } from 'rxjs'
+import type { Value } from '../../kernel/state'
+import type { ShareSheet } from '../../platform/share_sheet'
+import type { LiveViewLogger } from './live_view_logger'
+import type { VideoPicture } from './video_picture'
+import { VideoTimer } from './video_timer'
+
+/** What every phone plays comes first. */
+const formats = [
+  'video/mp4;codecs=avc1,mp4a.40.2',
+  'video/mp4;codecs=vp9,opus',
+  'video/webm;codecs=vp9,opus',
+  'video/webm',
+]
+
+const shortestMs = 1000
+
+interface Recording {
+  readonly startedAt: number
+  readonly recorder: MediaRecorder
+  readonly saved: Promise<void>
+}
+
+/** "2024-05-01T12-30-05": colons can't stand in the names of files. */
+const nameTime = (date: Date): string =>
+  new Date(date.getTime() - date.getTimezoneOffset() * 60_000).toISOString().slice(0, 19).replaceAll(':', '-')
+
+/** Keeps what the user wants to keep of a live view: photos of the picture, and videos with sound. */
+export class LiveViewRecordingController {
+  /** Counts while it records. */
+  readonly timer = new VideoTimer()
+  readonly #isRecording = new BehaviorSubject(false)
+  #recording: Recording | undefined
+
+  constructor(
+    private readonly picture: VideoPicture,
+    private readonly logger: LiveViewLogger,
+    private readonly files: Pick<ShareSheet, 'save'>,
+  ) {}
+
+  get isRecording(): boolean {
+    return this.#recording !== undefined
+  }
+
+  get recording(): Value<boolean> {
+    return this.#isRecording
+  }
+
+  /** Fails when this phone can't record, or there is nothing to see. */
+  start(): void {
+    const stream = this.picture.stream.value
+    if (this.#recording || !stream || !this.picture.isRendering) throw new Error('There is nothing to record')
+    const mimeType = formats.find(format => MediaRecorder.isTypeSupported(format))
+    const recorder = new MediaRecorder(stream, mimeType ? { mimeType } : {})
+    const parts: Blob[] = []
+    recorder.ondataavailable = ({ data }) => parts.push(data)
+    const saved = new Promise<void>((resolve, reject) => {
+      // Also when the camera's stream ends under it: what has been recorded until then is kept.
+      recorder.onstop = () => {
+        const type = recorder.mimeType.split(';')[0] ?? ''
+        if (parts.every(({ size }) => size === 0)) return reject(new Error('The recording is empty'))
+        const ending = type === 'video/mp4' ? 'mp4' : 'webm'
+        const file = new File(parts, `recording_${nameTime(new Date())}.${ending}`, { type })
+        this.files.save([file]).then(resolve, reject)
+      }
+    })
+    saved.catch(() => {})
+    recorder.start(1000)
+    this.logger.log(`start record: ${recorder.mimeType}`, 'recording')
+    this.#recording = { recorder, saved, startedAt: performance.now() }
+    this.#isRecording.next(true)
+    this.timer.start()
+  }
+
+  /** Ends when the video is saved. */
+  async stop(): Promise<void> {
+    const recording = this.#recording
+    if (!recording) return
+    this.#recording = undefined
+    this.#isRecording.next(false)
+    this.timer.reset()
+    this.logger.log('stop record', 'recording')
+    const missingMs = shortestMs - (performance.now() - recording.startedAt)
+    if (missingMs > 0) await new Promise(resolve => setTimeout(resolve, missingMs))
+    if (recording.recorder.state !== 'inactive') recording.recorder.stop()
+    await recording.saved
+  }
+
+  async takePhoto(video: HTMLVideoElement): Promise<void> {
+    const canvas = document.createElement('canvas')
+    canvas.width = video.videoWidth
+    canvas.height = video.videoHeight
+    canvas.getContext('2d')?.drawImage(video, 0, 0)
+    const photo = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png'))
+    if (!photo) throw new Error('The picture could not be read')
+    await this.files.save([new File([photo], `Image_${nameTime(new Date())}.png`, { type: 'image/png' })])
+    this.logger.log('photo taken', 'recording')
+  }
+
+  dispose(): void {
+    void this.stop().catch(() => {})
+    this.timer.dispose()
+  }
+}

@@ -1,0 +1,100 @@
+import * as z from 'zod/mini'
+import type { CloudProvider } from '../../cloud/cloud_provider'
+import { operation } from '../../cloud/operation'
+import { settings } from '../../kernel/settings'
+import { listOf, optional } from '../../models/json'
+import { type AwsCredentials, awsSignature, awsTime, credentialScope, signedHeaders } from './aws_signer'
+
+const expiresSeconds = 299
+
+const ChannelModel = z.object({ ChannelInfo: optional(z.object({ ChannelARN: optional(z.string()) })) })
+const EndpointModel = z.object({ Protocol: z.string(), ResourceEndpoint: z.string() })
+const EndpointsModel = z.object({ ResourceEndpointList: listOf(EndpointModel, 'signalling endpoint') })
+const IceServerModel = z.object({
+  Uris: z.array(z.string()),
+  Username: optional(z.string()),
+  Password: optional(z.string()),
+})
+const IceServersModel = z.object({ IceServerList: listOf(IceServerModel, 'relay') })
+
+/** Where to meet a camera, and who helps to find a way to it. */
+export interface SignalingPlace {
+  /** Signed, and good for five minutes. */
+  readonly socketUrl: string
+  readonly iceServers: readonly RTCIceServer[]
+}
+
+export type FindPlace = (channel: string, credentials: AwsCredentials) => Promise<SignalingPlace>
+
+/** Finds the signalling channel of a camera and signs the address of its socket, as a viewer of its own. */
+export const placeFinder =
+  (cloud: Pick<CloudProvider, 'send'>): FindPlace =>
+  async (channel, credentials) => {
+    const { region } = credentials
+    const ask = async <T>(baseUrl: string, path: string, body: object, answer: z.ZodMiniType<T>): Promise<T> => {
+      const headers = await signedHeaders(new URL(path, baseUrl), JSON.stringify(body), credentials)
+      return cloud.send(operation('POST', path, { host: { baseUrl: () => baseUrl }, body, headers, answer }))
+    }
+    const control = settings.signalingUrl.replace('{region}', region)
+    const clientId = newClientId()
+
+    const found = await ask(control, '/describeSignalingChannel', { ChannelName: channel }, ChannelModel)
+    const ChannelARN = found.ChannelInfo?.ChannelARN ?? ''
+    const wanted = { Protocols: ['HTTPS', 'WSS'], Role: 'VIEWER' }
+    const { ResourceEndpointList: endpoints } = await ask(
+      control,
+      '/getSignalingChannelEndpoint',
+      { ChannelARN, SingleMasterChannelEndpointConfiguration: wanted },
+      EndpointsModel,
+    )
+    const endpointFor = (protocol: string) => {
+      const endpoint = endpoints.find(({ Protocol }) => Protocol === protocol)
+      if (!endpoint) throw new Error(`The signalling channel has no ${protocol} endpoint`)
+      return endpoint.ResourceEndpoint
+    }
+    const [relays, socketUrl] = await Promise.all([
+      ask(endpointFor('HTTPS'), '/v1/get-ice-server-config', { ChannelARN, ClientId: clientId }, IceServersModel),
+      signSocketUrl(endpointFor('WSS'), ChannelARN, clientId, credentials),
+    ])
+    const stun = settings.stunUrl.replace('{region}', region)
+    const iceServers = relays.IceServerList.map(({ Uris, Username, Password }) => ({
+      urls: Uris,
+      ...(Username !== undefined && { username: Username }),
+      ...(Password !== undefined && { credential: Password }),
+    }))
+    return { socketUrl, iceServers: [...(stun ? [{ urls: stun }] : []), ...iceServers] }
+  }
+
+export async function signSocketUrl(
+  endpoint: string,
+  channelArn: string,
+  clientId: string,
+  credentials: AwsCredentials,
+  now = new Date(),
+): Promise<string> {
+  const url = new URL(endpoint)
+  const time = awsTime(now)
+  const { accessKey, sessionToken, region } = credentials
+  const query = {
+    'X-Amz-Algorithm': 'AWS4-HMAC-SHA256',
+    'X-Amz-ChannelARN': channelArn,
+    'X-Amz-ClientId': clientId,
+    'X-Amz-Credential': `${accessKey}/${credentialScope(time, region)}`,
+    'X-Amz-Date': time,
+    'X-Amz-Expires': String(expiresSeconds),
+    'X-Amz-SignedHeaders': 'host',
+    ...(sessionToken && { 'X-Amz-Security-Token': sessionToken }),
+  }
+  const signature = await awsSignature(
+    { method: 'GET', path: '/', query, headers: { host: url.host } },
+    time,
+    credentials,
+  )
+  for (const [name, value] of Object.entries({ ...query, 'X-Amz-Signature': signature })) {
+    url.searchParams.append(name, value)
+  }
+  return url.href
+}
+
+const idLetters = 'abcdefghijklmnopqrstuvwxyz0123456789'
+const newClientId = () => Array.from({ length: 10 }, () => idLetters[Math.floor(Math.random() * 36)]).join('')

@@ -1,0 +1,85 @@
+import { BehaviorSubject } from 'rxjs'
+import type { Value } from '../../kernel/state'
+
+/** Counts the seconds that were watched. A phone's timers come late; the count follows the clock all the same. */
+export class VideoTimer {
+  readonly #seconds = new BehaviorSubject(0)
+  #state: 'idle' | 'running' | 'paused' = 'idle'
+  #tickMs = 1000
+  /** Of the second that is being counted. */
+  #passedMs = 0
+  #since = 0
+  #timer: ReturnType<typeof setTimeout> | undefined
+
+  get seconds(): Value<number> {
+    return this.#seconds
+  }
+
+  get isActive(): boolean {
+    return this.#state !== 'idle'
+  }
+
+  start(tickMs = 1000): void {
+    this.#tickMs = tickMs
+    this.#passedMs = 0
+    this.#run()
+  }
+
+  pause(): void {
+    if (this.#state !== 'running') return
+    this.#passedMs += performance.now() - this.#since
+    this.#state = 'paused'
+    clearTimeout(this.#timer)
+  }
+
+  resume(): void {
+    if (this.#state === 'paused') this.#run()
+  }
+
+  /** Keeps the count. */
+  stop(): void {
+    this.#state = 'idle'
+    clearTimeout(this.#timer)
+  }
+
+  reset(): void {
+    this.stop()
+    this.#seconds.next(0)
+  }
+
+  dispose(): void {
+    this.stop()
+  }
+
+  #run(): void {
+    this.#state = 'running'
+    this.#since = performance.now()
+    this.#wait()
+  }
+
+  #wait(): void {
+    clearTimeout(this.#timer)
+    const passedMs = this.#passedMs + performance.now() - this.#since
+    this.#timer = setTimeout(() => this.#tick(), Math.max(0, this.#tickMs - passedMs))
+  }
+
+  /** One second after the other, also when several have passed: each may mean something. */
+  #tick(): void {
+    const now = performance.now()
+    this.#passedMs += now - this.#since
+    this.#since = now
+    while (this.#passedMs >= this.#tickMs && this.#state === 'running') {
+      this.#passedMs -= this.#tickMs
+      this.#seconds.next(this.#seconds.value + 1)
+    }
+    if (this.#state === 'running') this.#wait()
+  }
+}
+
+/**
+ * How long a second of watching lasts. The camera counts from the moment it was called, so the time that the connection
+ * took is spread over the session: both end together.
+ */
+export function watchedSecondMs(connectingMs: number, sessionSeconds: number): number {
+  return connectingMs > 9999 ? 1000 : 1000 - Math.floor(connectingMs / sessionSeconds)
+}

@@ -1,0 +1,27 @@
+import { LiveViewBloc } from '../../domain/live_view/live_view_bloc'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import text from '../../theme/text.module.css'
+import { Button } from '../../widgets/touch/button'
+import styles from './continue_banner.module.css'
+import { liveViewTexts as texts } from './live_view_texts'
+
+/** Asks near the end of five minutes whether the user still watches. Its ground shrinks with the time to answer. */
+export function ContinueBanner() {
+  const { continuing } = useInstance(LiveViewBloc)
+  const { isShown, left, canContinue } = useValue(continuing.banner)
+  if (!isShown) return null
+  return (
+    <section className={styles.banner} role="alert">
+      <span className={styles.left} style={{ '--left': left }} />
+      <span className={text.titleMedium}>
+        {canContinue ? texts.continueBanner.title : texts.liveViewStreamEndingSoon}
+      </span>
+      {canContinue && (
+        <Button look="filled" onClick={() => continuing.goOn()}>
+          {texts.continueBanner.continueStream}
+        </Button>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,219 @@
+import { X } from 'lucide-react'
+import { useCallback, useEffect, useRef } from 'react'
+import { throttleTime } from 'rxjs'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { DeviceStatusesUseCase } from '../../domain/devices/device_statuses_use_case'
+import { LiveViewAnalyticsUseCase } from '../../domain/live_view/live_view_analytics'
+import { LiveViewBloc } from '../../domain/live_view/live_view_bloc'
+import { LiveViewLogFiles } from '../../domain/live_view/live_view_log_files'
+import { LiveViewLogger, type LogUploads } from '../../domain/live_view/live_view_logger'
+import { LiveViewMetrics } from '../../domain/live_view/live_view_metrics'
+import { LiveViewLowMinutesUseCase } from '../../domain/live_view/live_view_minutes'
+import type { WayOut } from '../../domain/live_view/live_view_reports'
+import { LiveViewStatePoller } from '../../domain/live_view/live_view_state_poller'
+import { LiveViewUseCase } from '../../domain/live_view/live_view_use_case'
+import { LiveViewZoneBloc } from '../../domain/live_view/live_view_zone_bloc'
+import { LiveViewRecordingController } from '../../domain/live_view/recording_controller'
+import { LiveViewRtcConnection } from '../../domain/live_view/rtc_connection'
+import { placeFinder } from '../../domain/live_view/signaling_client'
+import { VideoPicture } from '../../domain/live_view/video_picture'
+import { UserSettingsUseCase } from '../../domain/session/user_settings_use_case'
+import { commonTexts } from '../../kernel/common_texts'
+import { Feedback } from '../../kernel/feedback'
+import { marked } from '../../kernel/labels'
+import { useInstance, useLeaveGuard } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import type { Get, Scope } from '../../kernel/scope'
+import { useValue } from '../../kernel/state'
+import { is360Camera } from '../../models/camera/device_kind'
+import { LifeCycle } from '../../platform/life_cycle'
+import { ShareSheet } from '../../platform/share_sheet'
+import { keepAwake } from '../../platform/wake_lock'
+import text from '../../theme/text.module.css'
+import { Button, IconButton } from '../../widgets/touch/button'
+import { ContinueBanner } from './continue_banner'
+import styles from './live_view_page.module.css'
+import type { LiveViewArgument, LiveViewPageResult } from './live_view_routes'
+import { LiveViewStatus } from './live_view_status'
+import { liveViewTexts as texts } from './live_view_texts'
+import { LiveViewVideo } from './live_view_video'
+import { RecordButton, RecordingTime } from './record_button'
+import { resultOf } from './result_of'
+import { SwipeWithIndicator } from './swipe_with_indicator'
+import { TimerText } from './timer_text'
+import { ZoneLabel, ZoneWheel } from './zones'
+
+const zoneNumbers = [1, 2, 3, 4, 5, 6]
+const errorsThrottleMs = 1000
+
+/** The live picture of one camera, with what can be done while it shows. */
+export default function LiveViewPage({ argument, close }: PageProps<LiveViewArgument, LiveViewPageResult>) {
+  const { camera } = argument
+  const bloc = useInstance(LiveViewBloc)
+  const recording = useInstance(LiveViewRecordingController)
+  const { isRendering } = useValue(useInstance(VideoPicture).state)
+  const connection = useValue(bloc.connectionState)
+  const seconds = useValue(bloc.timer.seconds)
+  const video = useRef<HTMLVideoElement>(null)
+  const save = useSaving()
+  const zones = is360Camera(camera.model) ? zoneNumbers : []
+  const hasZones = isRendering && zones.length > 0
+
+  const leave = useCallback(
+    async (by: WayOut) => {
+      if (recording.isRecording) void save(recording.stop(), texts.liveViewMessages.recordingSuccess)
+      bloc.leave(by)
+      const reason = await bloc.endByMinutes()
+      close(reason === 'left5minutes' || reason === 'left10minutes' ? reason : undefined)
+    },
+    [bloc, recording, save, close],
+  )
+  useLeaveGuard(
+    useCallback(() => {
+      // Whoever goes back while asked whether they still watch has answered.
+      if (bloc.continuing.banner.value.isShown) bloc.continuing.goOn()
+      else void leave('back')
+      return false
+    }, [bloc, leave]),
+  )
+  useSession(argument, close, leave)
+
+  return (
+    <main className={styles.page} data-zones={hasZones}>
+      <h1 className={`${styles.name} ${text.titleMedium}`}>{camera.name}</h1>
+      <IconButton
+        icon={X}
+        className={styles.close}
+        aria-label={commonTexts.actionClose}
+        onClick={() => void leave('close')}
+        {...marked('live_view_close')}
+      />
+      <div className={styles.time}>{isRendering && <TimerText label={texts.liveViewTime} seconds={seconds} />}</div>
+      <div className={styles.status}>
+        <LiveViewStatus camera={camera} />
+      </div>
+      <SwipeWithIndicator isEnabled={hasZones}>
+        <LiveViewVideo camera={camera} video={video} isReconnecting={connection === 'reconnecting'} />
+      </SwipeWithIndicator>
+      {zones.length > 0 && <ZoneWheel zones={zones} direction={camera.rotateAngle} isShown={hasZones} />}
+      {hasZones && <ZoneLabel zones={zones} />}
+      <div className={styles.foot}>
+        <Button
+          look="outlined"
+          className={styles.end}
+          data-shown={connection === 'active'}
+          disabled={connection !== 'active'}
+          onClick={() => void leave('endButton')}
+          {...marked('live_view_end')}
+        >
+          {texts.liveViewEndButton}
+        </Button>
+        {isRendering && <RecordingTime />}
+        {isRendering && <RecordButton video={video} save={save} />}
+      </div>
+      <ContinueBanner />
+    </main>
+  )
+}
+
+/** Begins the live view, and closes the page when it is over or nobody looks any more. */
+function useSession(
+  { camera }: LiveViewArgument,
+  close: (result?: LiveViewPageResult) => void,
+  leave: (by: WayOut) => Promise<void>,
+): void {
+  const bloc = useInstance(LiveViewBloc)
+  const zones = useInstance(LiveViewZoneBloc)
+  const lifeCycle = useInstance(LifeCycle)
+  const feedback = useInstance(Feedback)
+
+  useEffect(() => {
+    bloc.begin()
+    return keepAwake()
+  }, [bloc])
+  useEffect(() => {
+    const end = bloc.ended.subscribe(reason => {
+      if (reason) close(resultOf(reason, camera, bloc.timer.seconds.value))
+    })
+    return () => end.unsubscribe()
+  }, [bloc, camera, close])
+  useEffect(() => {
+    const hiding = lifeCycle.state.subscribe(state => {
+      if (state !== 'resumed') void leave('otherApp')
+    })
+    return () => hiding.unsubscribe()
+  }, [lifeCycle, leave])
+  useEffect(() => {
+    const errors = zones.rotationErrors.pipe(throttleTime(errorsThrottleMs)).subscribe(() => {
+      feedback.showMessage(texts.liveViewZoneSwitchingFailed, { type: 'error' })
+      bloc.reports.turnFailed(innerWidth > innerHeight ? 'Swipe' : 'Button')
+    })
+    return () => errors.unsubscribe()
+  }, [bloc, zones, feedback])
+}
+
+export type Save = (work: Promise<void>, success: string) => Promise<void>
+
+/** Says how saving a photo or video went. */
+function useSaving(): Save {
+  const feedback = useInstance(Feedback)
+  return useCallback(
+    async (work, success) => {
+      try {
+        await work
+        feedback.showMessage(success, { type: 'successful' })
+      } catch (error) {
+        AppLogger.w(`LiveView: nothing was saved: ${error}`)
+        feedback.showMessage(texts.liveViewMessages.general, { type: 'error' })
+      }
+    },
+    [feedback],
+  )
+}
+
+function uploadsFor(get: Get): LogUploads {
+  if (get(UserSettingsUseCase).settings.value?.isLogsUploadingEnabled) return 'all'
+  return get(Gatekeeper).isOn('liveviewLogUpload') ? 'failedSessions' : 'none'
+}
+
+export function binds(scope: Scope, { camera, remainingSeconds, isBatteryTooLow }: LiveViewArgument): void {
+  scope
+    .bind(LiveViewMetrics, () => new LiveViewMetrics())
+    .bind(LiveViewLogger, get => {
+      const [cloud, files, metrics] = [get(CloudProvider), get(LiveViewLogFiles), get(LiveViewMetrics)]
+      return new LiveViewLogger(camera.id, cloud, files, metrics, uploadsFor(get))
+    })
+    .bind(VideoPicture, () => new VideoPicture())
+    .bind(LiveViewStatePoller, get => new LiveViewStatePoller(get(CloudProvider), camera.id))
+    .bind(
+      LiveViewRtcConnection,
+      get => new LiveViewRtcConnection(placeFinder(get(CloudProvider)), get(LiveViewLogger), get(LiveViewMetrics)),
+    )
+    .bind(
+      LiveViewRecordingController,
+      get => new LiveViewRecordingController(get(VideoPicture), get(LiveViewLogger), get(ShareSheet)),
+    )
+    .bind(LiveViewZoneBloc, get => {
+      const zoneCount = is360Camera(camera.model) ? zoneNumbers.length : 0
+      const [cloud, poller] = [get(CloudProvider), get(LiveViewStatePoller)]
+      return new LiveViewZoneBloc(camera, zoneCount, cloud, poller, get(LiveViewAnalyticsUseCase))
+    })
+    .bind(LiveViewBloc, get => {
+      const parts = {
+        cloud: get(CloudProvider),
+        liveViews: get(LiveViewUseCase),
+        statuses: get(DeviceStatusesUseCase),
+        minutes: get(LiveViewLowMinutesUseCase),
+        connection: get(LiveViewRtcConnection),
+        poller: get(LiveViewStatePoller),
+        picture: get(VideoPicture),
+        logger: get(LiveViewLogger),
+        metrics: get(LiveViewMetrics),
+        analytics: get(LiveViewAnalyticsUseCase),
+        isBatteryTooLow,
+      }
+      return new LiveViewBloc(camera, remainingSeconds, parts, get(Gatekeeper).isOn('liveviewReconnectStability'))
+    })
+}

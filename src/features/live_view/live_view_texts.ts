@@ -1,0 +1,50 @@
+import { defineTexts } from '../../kernel/texts'
+
+export const liveViewTexts = defineTexts({
+  liveViewLoading: 'Calling the camera',
+  liveViewLoadingHint: 'It can take half a minute to wake up.',
+  picture: (name: string) => `Live picture from ${name}`,
+  reconnecting: 'Connecting again',
+  liveViewTime: 'Live',
+  recorded: 'Recording',
+  liveViewEndButton: 'End live view',
+  soundOn: 'Turn on sound',
+
+  takePhoto: 'Take photo',
+  startRecording: 'Record video',
+  stopRecording: 'Stop recording',
+  photoHint: 'Photo',
+  recordHint: 'Hold for video',
+
+  signal: {
+    excellent: 'Excellent signal',
+    good: 'Good signal',
+    fair: 'Fair signal',
+    poor: 'Poor signal',
+    notAvailable: 'No signal',
+    unknown: 'Signal unknown',
+  },
+  battery: {
+    level75: 'Battery 100%',
+    level55: 'Battery 75%',
+    level45: 'Battery 55%',
+    level25: 'Battery 25%',
+    level15: 'Battery 5%',
+    level5: 'Battery 5%',
+    unknown: 'Battery unknown',
+  },
+
+  zone: (number: number) => `Zone ${number}`,
+  zones: 'Where the camera looks',
+  liveViewZoneSwitchingFailed: 'The camera didn’t turn. Try again.',
+
+  continueBanner: { title: 'Still watching?', continueStream: 'Keep watching' },
+  liveViewStreamEndingSoon: 'Live view ends soon',
+
+  liveViewMessages: {
+    activeZoneChanging: 'The camera is turning. Try again when it has stopped.',
+    screenShotSuccess: 'Photo saved',
+    recordingSuccess: 'Video saved',
+    general: 'Nothing was saved. Try again.',
+  },
+})

@@ -1,0 +1,110 @@
+import { Volume2 } from 'lucide-react'
+import { type RefObject, useEffect, useState } from 'react'
+import { usualRatio, VideoPicture } from '../../domain/live_view/video_picture'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { MockableImageWidget } from '../../media/mockable_image_widget'
+import type { RequestPriority } from '../../media/request_priority'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import text from '../../theme/text.module.css'
+import { GlassButton } from '../../widgets/touch/glass_button'
+import { Ring } from '../../widgets/touch/ring'
+import { liveViewTexts as texts } from './live_view_texts'
+import styles from './live_view_video.module.css'
+
+interface LiveViewVideoProps {
+  readonly camera: AppCameraModel
+  readonly video: RefObject<HTMLVideoElement | null>
+  readonly isReconnecting: boolean
+}
+
+const priority: RequestPriority = { group: 'home', order: 0 }
+
+/** The live picture. Until it comes, the camera's last photo stands in its place. */
+export function LiveViewVideo({ camera, video, isReconnecting }: LiveViewVideoProps) {
+  const picture = useInstance(VideoPicture)
+  const { isRendering, ratio } = useValue(picture.state)
+  const sound = usePlaying(video)
+  // The small one is on the phone already; blurred it tells as much.
+  const [lastPhoto] = camera.thumbnailPaths ?? camera.imagePaths ?? []
+  return (
+    <div className={styles.video} style={{ '--ratio': isRendering ? ratio : usualRatio }}>
+      {!isRendering && lastPhoto && (
+        <div className={styles.lastPhoto}>
+          <MockableImageWidget source={lastPhoto} alt="" priority={priority} failed={<span />} />
+        </div>
+      )}
+      {/* biome-ignore lint/a11y/useMediaCaption: nobody speaks in the woods */}
+      <video ref={video} playsInline data-shown={isRendering} aria-label={texts.picture(camera.name)} />
+      {!isRendering && (
+        <div className={styles.loading} role="status">
+          <Ring />
+          <strong className={text.titleMedium}>{isReconnecting ? texts.reconnecting : texts.liveViewLoading}</strong>
+          {!isReconnecting && <span className={text.bodyMedium}>{texts.liveViewLoadingHint}</span>}
+        </div>
+      )}
+      <div className={styles.veil} data-shown={isRendering && isReconnecting} role="status">
+        {isRendering && isReconnecting && (
+          <>
+            <Ring />
+            <strong className={text.titleMedium}>{texts.reconnecting}</strong>
+          </>
+        )}
+      </div>
+      {isRendering && sound.isMuted && (
+        <div className={styles.sound}>
+          <GlassButton look="tinted" icon={Volume2} label={texts.soundOn} onTap={sound.turnOn} />
+        </div>
+      )}
+    </div>
+  )
+}
+
+/** Plays the camera's stream and tells when there is something to see. Without a tap before, browsers play no sound. */
+function usePlaying(video: RefObject<HTMLVideoElement | null>) {
+  const picture = useInstance(VideoPicture)
+  const stream = useValue(picture.stream)
+  const [isMuted, setIsMuted] = useState(false)
+
+  useEffect(() => {
+    const element = video.current
+    if (!element || !stream) return
+    // Sound follows the first picture: until a phone has its speaker ready, nothing else would go on.
+    const played = new MediaStream(stream.getVideoTracks())
+    element.srcObject = played
+    const tell = () => picture.onPicture(stream, { width: element.videoWidth, height: element.videoHeight })
+    const begin = () => {
+      tell()
+      setTimeout(() => {
+        for (const track of stream.getAudioTracks()) played.addTrack(track)
+      })
+    }
+    const hasFrames = 'requestVideoFrameCallback' in element
+    const frame = hasFrames ? element.requestVideoFrameCallback(begin) : 0
+    if (!hasFrames) (element as HTMLVideoElement).addEventListener('timeupdate', begin, { once: true })
+    const resized = () => picture.isRendering && tell()
+    element.addEventListener('resize', resized)
+    const mute = () => {
+      element.muted = true
+      setIsMuted(true)
+    }
+    if (navigator.userActivation?.hasBeenActive === false) mute()
+    element.play().catch((error: unknown) => {
+      if (!(error instanceof DOMException) || error.name !== 'NotAllowedError') return
+      mute()
+      element.play().catch(() => {})
+    })
+    return () => {
+      if (hasFrames) element.cancelVideoFrameCallback(frame)
+      element.removeEventListener('resize', resized)
+      element.removeEventListener('timeupdate', begin)
+      element.srcObject = null
+    }
+  }, [video, stream, picture])
+
+  const turnOn = () => {
+    if (video.current) video.current.muted = false
+    setIsMuted(false)
+  }
+  return { isMuted, turnOn }
+}

@@ -1,0 +1,134 @@
+import { type PointerEvent, type RefObject, useEffect, useRef } from 'react'
+import { LiveViewBloc } from '../../domain/live_view/live_view_bloc'
+import { LiveViewZoneBloc } from '../../domain/live_view/live_view_zone_bloc'
+import { LiveViewRecordingController } from '../../domain/live_view/recording_controller'
+import { Feedback } from '../../kernel/feedback'
+import { marked } from '../../kernel/labels'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import text from '../../theme/text.module.css'
+import { StartRecord, StopRecord } from '../../widgets/icons/assets/live_view'
+import { Icon } from '../../widgets/icons/icon'
+import type { Save } from './live_view_page'
+import { liveViewTexts as texts } from './live_view_texts'
+import styles from './record_button.module.css'
+import { minutesText } from './timer_text'
+
+interface RecordButtonProps {
+  readonly video: RefObject<HTMLVideoElement | null>
+  readonly save: Save
+}
+
+const longPressMs = 500
+
+/** A tap takes a photo. Holding it records a video until the next tap. */
+export function RecordButton({ video, save }: RecordButtonProps) {
+  const { isRecording, takePhoto, startRecording, stopRecording } = useCapture(video, save)
+  const hold = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const wasHeld = useRef(false)
+
+  const press = ({ button }: PointerEvent) => {
+    wasHeld.current = false
+    if (isRecording || button !== 0) return
+    hold.current = setTimeout(() => {
+      wasHeld.current = true
+      startRecording()
+    }, longPressMs)
+  }
+  const letGo = () => clearTimeout(hold.current)
+  useEffect(() => () => clearTimeout(hold.current), [])
+  const tap = () => {
+    // The click that ends the holding.
+    if (wasHeld.current) wasHeld.current = false
+    else if (isRecording) stopRecording()
+    else takePhoto()
+  }
+  return (
+    <div className={styles.capture}>
+      <button
+        type="button"
+        className={styles.button}
+        data-recording={isRecording}
+        aria-label={isRecording ? texts.stopRecording : texts.takePhoto}
+        onPointerDown={press}
+        onPointerUp={letGo}
+        onPointerCancel={letGo}
+        onPointerLeave={letGo}
+        onContextMenu={event => event.preventDefault()}
+        onClick={tap}
+        {...marked('live_view_record')}
+      >
+        <Icon of={isRecording ? StopRecord : StartRecord} size={40} />
+      </button>
+      {!isRecording && (
+        <>
+          <span className={`${styles.hint} ${text.bodySmall}`} aria-hidden="true">
+            {texts.photoHint}
+            <br />
+            {texts.recordHint}
+          </span>
+          {/* Who can't hold a button down has one of their own. */}
+          <button type="button" className={styles.forReaders} onClick={startRecording}>
+            {texts.startRecording}
+          </button>
+        </>
+      )}
+    </div>
+  )
+}
+
+function useCapture(video: RefObject<HTMLVideoElement | null>, save: Save) {
+  const bloc = useInstance(LiveViewBloc)
+  const recording = useInstance(LiveViewRecordingController)
+  const zones = useInstance(LiveViewZoneBloc)
+  const feedback = useInstance(Feedback)
+  const isRecording = useValue(recording.recording)
+  const seconds = useValue(recording.timer.seconds)
+
+  const stopRecording = () => {
+    void save(recording.stop(), texts.liveViewMessages.recordingSuccess)
+    bloc.reports.capture('Video capture stop')
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it ends when this second comes
+  useEffect(() => {
+    if (seconds >= bloc.sessionSeconds && recording.isRecording) stopRecording()
+  }, [seconds])
+
+  /** A picture taken in a turn would show nothing. */
+  const canCapture = () => {
+    if (bloc.continuing.banner.value.isShown) return false
+    const { progress } = zones.zoneState.value
+    if (progress === 0 || progress === 1) return true
+    feedback.showMessage(texts.liveViewMessages.activeZoneChanging, { type: 'error' })
+    return false
+  }
+  const takePhoto = () => {
+    if (!video.current || !canCapture()) return
+    bloc.reports.capture('Photo captured')
+    void save(recording.takePhoto(video.current), texts.liveViewMessages.screenShotSuccess)
+  }
+  const startRecording = () => {
+    if (!canCapture()) return
+    bloc.reports.capture('Video capture start')
+    try {
+      recording.start()
+    } catch (error) {
+      void save(Promise.reject(error), '')
+    }
+  }
+  return { isRecording, takePhoto, startRecording, stopRecording }
+}
+
+/** How long the recording is by now. */
+export function RecordingTime() {
+  const recording = useInstance(LiveViewRecordingController)
+  const isRecording = useValue(recording.recording)
+  const seconds = useValue(recording.timer.seconds)
+  if (!isRecording) return null
+  return (
+    <span className={`${styles.time} ${text.bodyLarge}`} role="timer" aria-live="off" aria-label={texts.recorded}>
+      <span className={styles.dot} />
+      {minutesText(seconds)}
+    </span>
+  )
+}

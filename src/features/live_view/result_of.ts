@@ -1,0 +1,24 @@
+import { isFirmwareTooOldForLongerSessions } from '../../domain/live_view/firmware_rules'
+import type { LiveViewEnd } from '../../domain/live_view/live_view_bloc'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { LiveViewPageResult } from './live_view_routes'
+
+const results: Record<Exclude<LiveViewEnd, 'sessionOver'>, LiveViewPageResult> = {
+  failed: 'error',
+  alreadyStarted: 'alreadyStarted',
+  outOfMinutes: 'outOfMinutes',
+  left10minutes: 'left10minutes',
+  left5minutes: 'left5minutes',
+  lowBattery: 'completedAfterLowBattery',
+  lineLost: 'rtcConnectionLost',
+  cameraStopped: 'cameraStopped',
+  timeout: 'timeout',
+}
+
+/** What the page tells whoever opened it. */
+export function resultOf(end: LiveViewEnd, camera: AppCameraModel, watchedSeconds: number): LiveViewPageResult {
+  if (end !== 'sessionOver') return results[end]
+  if (isFirmwareTooOldForLongerSessions(camera)) return 'completedAfter5Minutes'
+  if (watchedSeconds < 600) return 'completedAfterExtended5Minutes'
+  return watchedSeconds < 840 ? 'completedAfterExtended10Minutes' : 'completedAfterExtended15Minutes'
+}

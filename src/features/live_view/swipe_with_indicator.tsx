@@ -1,0 +1,111 @@
+import { ChevronLeft, ChevronRight } from 'lucide-react'
+import { type PointerEvent, type ReactNode, useRef, useState } from 'react'
+import { LiveViewBloc } from '../../domain/live_view/live_view_bloc'
+import { LiveViewZoneBloc } from '../../domain/live_view/live_view_zone_bloc'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { Icon } from '../../widgets/icons/icon'
+import { Ring } from '../../widgets/touch/ring'
+import styles from './swipe_with_indicator.module.css'
+
+interface SwipeProps {
+  /** Only cameras with zones turn. */
+  readonly isEnabled: boolean
+  readonly children: ReactNode
+}
+
+type Side = 'previous' | 'next'
+
+const farEnoughPx = 80
+const busyMs = 600
+const zoneCount = 6
+
+/** How far a finger has gone in the direction in which it set out. Going back past its start counts for nothing. */
+export function dragOf(
+  startX: number,
+  x: number,
+  side: Side | undefined,
+): { side: Side | undefined; distance: number } {
+  const moved = x - startX
+  const present = side ?? (moved > 0 ? 'previous' : moved < 0 ? 'next' : undefined)
+  const distance = present === 'previous' ? moved : -moved
+  return { side: present, distance: Math.min(farEnoughPx, Math.max(0, distance)) }
+}
+
+/** Over the lying picture a swipe turns the camera: the zone to the right comes when the finger pulls to the left. */
+export function SwipeWithIndicator({ isEnabled, children }: SwipeProps) {
+  const bloc = useInstance(LiveViewBloc)
+  const zones = useInstance(LiveViewZoneBloc)
+  const start = useRef<number>(undefined)
+  const [drag, setDrag] = useState<ReturnType<typeof dragOf>>({ side: undefined, distance: 0 })
+  const [busy, setBusy] = useState<Side>()
+
+  const press = ({ clientX }: PointerEvent) => {
+    const isLying = innerWidth > innerHeight
+    if (isEnabled && isLying && !busy && !bloc.continuing.banner.value.isShown) start.current = clientX
+  }
+  const move = ({ clientX }: PointerEvent) => {
+    const { current } = start
+    if (current !== undefined) setDrag(former => dragOf(current, clientX, former.side))
+  }
+  const letGo = async () => {
+    if (start.current === undefined) return
+    start.current = undefined
+    setDrag({ side: undefined, distance: 0 })
+    const { side, distance } = drag
+    if (!side || distance < farEnoughPx) return
+    navigator.vibrate?.(20)
+    setBusy(side)
+    void zones.swipeZone(side)
+    setTimeout(() => setBusy(undefined), busyMs)
+  }
+  return (
+    <div
+      className={styles.area}
+      onPointerDown={press}
+      onPointerMove={move}
+      onPointerUp={() => void letGo()}
+      onPointerCancel={() => {
+        start.current = undefined
+        setDrag({ side: undefined, distance: 0 })
+      }}
+    >
+      {children}
+      {isEnabled &&
+        (['previous', 'next'] as const).map(side => (
+          <Indicator key={side} side={side} distance={drag.side === side ? drag.distance : 0} isBusy={busy === side} />
+        ))}
+    </div>
+  )
+}
+
+interface IndicatorProps {
+  readonly side: Side
+  readonly distance: number
+  readonly isBusy: boolean
+}
+
+function Indicator({ side, distance, isBusy }: IndicatorProps) {
+  const selected = useValue(useInstance(LiveViewZoneBloc).selectedZone)
+  const isPrevious = side === 'previous'
+  const zone = ((selected + (isPrevious ? -1 : 1) + zoneCount) % zoneCount) + 1
+  return (
+    <span
+      className={styles.indicator}
+      data-side={side}
+      data-shown={isBusy || distance > 0}
+      style={{ '--pulled': isBusy ? 1 : distance / farEnoughPx }}
+      aria-hidden="true"
+    >
+      {isBusy ? (
+        <Ring />
+      ) : (
+        <>
+          {isPrevious && <Icon of={ChevronLeft} size={16} />}
+          {zone}
+          {!isPrevious && <Icon of={ChevronRight} size={16} />}
+        </>
+      )}
+    </span>
+  )
+}

@@ -1,0 +1,53 @@
+import { LiveViewBloc } from '../../domain/live_view/live_view_bloc'
+import { LiveViewZoneBloc } from '../../domain/live_view/live_view_zone_bloc'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import text from '../../theme/text.module.css'
+import { ChamomileWidget } from '../../widgets/drawn/chamomile_widget'
+import { HexagonSectionWidget } from '../../widgets/drawn/hexagon_section_widget'
+import { liveViewTexts as texts } from './live_view_texts'
+import styles from './zones.module.css'
+
+interface ZonesProps {
+  readonly zones: readonly number[]
+}
+
+interface ZoneWheelProps extends ZonesProps {
+  readonly direction: number | undefined
+  /** It has its place from the start, so that the picture above it stays where it is. */
+  readonly isShown: boolean
+}
+
+/** Upright: picks where the camera looks. */
+export function ZoneWheel({ zones, direction, isShown }: ZoneWheelProps) {
+  const bloc = useInstance(LiveViewBloc)
+  const turning = useInstance(LiveViewZoneBloc)
+  const { activeZoneIndex, isEnabled, progress } = useValue(turning.zoneState)
+  const pick = (index: number) => {
+    if (!bloc.continuing.banner.value.isShown) void turning.switchZone(index)
+  }
+  return (
+    <section className={styles.wheel} data-shown={isShown} aria-label={texts.zones}>
+      <ChamomileWidget
+        labels={zones.map(String)}
+        activeIndexes={[activeZoneIndex]}
+        onZoneSelected={pick}
+        enabled={isEnabled}
+        direction={direction}
+        progress={progress}
+        showProgress
+      />
+    </section>
+  )
+}
+
+/** Lying: tells where the camera looks, or where swipes have led. */
+export function ZoneLabel({ zones }: ZonesProps) {
+  const selected = useValue(useInstance(LiveViewZoneBloc).selectedZone)
+  return (
+    <span className={`${styles.label} ${text.bodyLarge}`}>
+      <HexagonSectionWidget count={zones.length} selectedIndex={selected} />
+      {texts.zone(zones[selected] ?? 1)}
+    </span>
+  )
+}
