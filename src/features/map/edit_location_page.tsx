@@ -160,7 +160,9 @@ function EditorMap({ argument: { currentPosition }, styleBloc, onMap }: EditorMa
   }))
   const drawn = useRef<Disposables>(undefined)
   const open = (map: MapController) => {
-    drawn.current = drawLayers(map, styleBloc.layers, choices.of(measurementUnit))
+    const unit = choices.of(measurementUnit)
+    drawn.current = drawLayers(map, styleBloc.layers, unit)
+    map.ornaments.next({ scaleBar: unit.value })
     map.view.setGestures({ rotate: false, tilt: false })
     onMap(map)
     if (isPlaced) return

@@ -27,6 +27,23 @@ test('a camera has one cone where it looks, one that looks all around has six', 
   expect(none).toMatchObject({ lat: 32, lon: -100, cones: [{ value: 0, size: 0 }] })
 })
 
+test('a camera that looks to three sides has a cone for each, around where it is turned', () => {
+  const trackerInfos = [
+    { value: 'West', count: 4 },
+    { value: 'South', count: 2 },
+  ]
+  const wide = cameraOf({ id: '528_1', model: 528, rotateAngle: 90 })
+  const [data] = buildHeatMapData(
+    [wide],
+    [{ aggregation: 'direction', physicalDeviceIdentifier: '528_1', trackerInfos }],
+  )
+  expect(data?.cones.map(({ angle, value }) => [angle, value])).toEqual([
+    [30, 0],
+    [90, 4],
+    [150, 2],
+  ])
+})
+
 function heatMap() {
   const answers: { resolve: (counts: unknown) => void; reject: (error: unknown) => void }[] = []
   const send = vi.fn(() => new Promise((resolve, reject) => answers.push({ resolve, reject })))

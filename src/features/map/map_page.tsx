@@ -59,8 +59,9 @@ export default function MapPage(_: PageProps<Argument>) {
   const open = useCallback(
     (opened: MapController) => {
       const scene = new Disposables()
-      scene.add(new MapScene(opened, bloc, location, heatMap.state))
-      scene.add(drawLayers(opened, styleBloc.layers, choices.of(measurementUnit)))
+      const unit = choices.of(measurementUnit)
+      scene.add(new MapScene(opened, bloc, location, heatMap.state, unit))
+      scene.add(drawLayers(opened, styleBloc.layers, unit))
       tellOfLand(opened)
       tellOfHeat(opened)
       drawn.current = scene

@@ -45,6 +45,7 @@ export class MapScene {
     private readonly bloc: CameraMapBloc,
     private readonly location: Pick<LocationUseCase, 'location' | 'follow'>,
     heatMap: Value<HeatMapState>,
+    unit: Value<MeasurementUnit>,
   ) {
     const { state } = bloc
     if (bloc.lastView) map.view.moveCamera({ point: bloc.lastView.center, zoom: bloc.lastView.zoom })
@@ -71,9 +72,12 @@ export class MapScene {
       distinctUntilChanged(),
     )
     this.#follow(precision.pipe(switchMap(precision => location.follow(precision))), () => {})
-    this.#follow(state, ({ compass, hasRuler }) => {
-      const isCovered = compass === 'compass' && hasRuler
-      map.ornaments.next({ ...map.ornaments.value, compass: isCovered ? undefined : { top: 16, right: 16 } })
+    this.#follow(combineLatest([state.pipe(), unit.pipe()]), ([{ compass, hasRuler }, unit]) => {
+      const isTurning = compass === 'compass'
+      map.ornaments.next({
+        compass: isTurning && hasRuler ? undefined : { top: 16, right: 16 },
+        scaleBar: isTurning ? undefined : unit,
+      })
     })
     this.#follow(map.view.cameraState, camera => bloc.moved(camera))
     const pins = map.getFeature(CameraFactory)
@@ -168,7 +172,6 @@ export function drawLayers(map: MapController, layers: Value<MapLayers>, unit: V
         map.getFeature(CommonOverlaysFactory, each)?.setShown(hasContours && unit === each)
     }),
   )
-  opened.add(unit.subscribe(scaleBar => map.ornaments.next({ ...map.ornaments.value, scaleBar })))
   const weather = map.getFeature(WeatherOverlayFactory)
   opened.add(
     part(layers, 'weather').subscribe(types =>
