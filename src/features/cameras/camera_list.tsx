@@ -47,7 +47,7 @@ const largeTextScale = 1.15
  */
 export function CameraList(props: CameraListProps) {
   const { scroller, layout, topPx, place, onOpen, onToggle, onImageExpired } = props
-  const { width, textScale } = useScreen()
+  const { width, height, textScale } = useScreen()
   const choices = useInstance(Choices)
   const opened = useValue(choices.of(openedCards))
   const events = useValue(useInstance(BreadCrumbProvider).eventsByDevice)
@@ -88,7 +88,7 @@ export function CameraList(props: CameraListProps) {
     },
     overscan: 4,
     initialOffset: place.scrollOffset,
-    initialRect: { width, height: window.innerHeight },
+    initialRect: { width, height },
     useFlushSync: false,
   })
   const drawn = useRef({ layout, rows })
@@ -190,8 +190,10 @@ function cameraAt(rows: readonly CameraRow[], index: number): AppCameraModel | u
 const layoutFor = ({ model }: AppCameraModel, wanted: 'list' | 'item') =>
   deviceTypeOf(model) === 'camera' ? wanted : 'list'
 
+/** Not to be asked while drawing: the browser would lay out the page for it. */
 const readScreen = () => ({
   width: window.innerWidth,
+  height: window.innerHeight,
   textScale: Math.max(1, Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / 16),
 })
 
