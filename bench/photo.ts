@@ -42,19 +42,20 @@ async function swipe({ page, use }: Phone, line: Line): Promise<number> {
   return median(times)
 }
 
-/** Runs in the page. A video, which gets no sharp picture, leaves the time open. */
+/** Runs in the page. Videos and panoramas, which aren't one sharp picture, leave the time open. */
 function watchNextPhoto(): void {
-  const current = () => document.querySelector('[aria-hidden="false"] > [data-testid^="mediaDetails_media"]')
+  const current = () => document.querySelector('[aria-hidden="false"] [data-testid^="mediaDetails_media"]')
   const former = current()?.getAttribute('data-testid')
   Object.assign(globalThis, { sharp: undefined })
   const look = async (releasedMs: number) => {
     const photo = current()
     const isNext = photo && photo.getAttribute('data-testid') !== former
     const picture = isNext && photo.querySelector<HTMLImageElement>('img:not([alt=""])')
-    const isFilm = isNext && photo.parentElement?.querySelector('[data-testid^="mediaDetails_video"]')
-    if (!isFilm && !picture) return void requestAnimationFrame(() => look(releasedMs))
-    if (picture) await picture.decode()
-    Object.assign(globalThis, { sharp: picture ? { afterMs: performance.now() - releasedMs } : {} })
+    const others = '[data-testid^="mediaDetails_video"], [data-testid^="mediaDetails_panorama"]'
+    const isOther = isNext && photo.closest('[aria-hidden="false"]')?.querySelector(others)
+    if (!isOther && !picture) return void requestAnimationFrame(() => look(releasedMs))
+    if (picture && !isOther) await picture.decode()
+    Object.assign(globalThis, { sharp: picture && !isOther ? { afterMs: performance.now() - releasedMs } : {} })
   }
   addEventListener('touchend', () => void look(performance.now()), { capture: true, once: true })
 }

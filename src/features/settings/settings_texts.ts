@@ -127,6 +127,7 @@ export const settingsTexts = defineTexts({
   operatingEnd: 'To',
   scheduled: (start: string, end: string) => `${start} to ${end}`,
   position: 'Position',
+  placeOnMap: 'Place it on the map',
   latitude: 'Latitude',
   longitude: 'Longitude',
   latitudeRule: 'From -90 to 90, not 0',

@@ -1,8 +1,10 @@
 import { TemperatureUnits, TimeFormat } from '../../domain/devices/settings/settings_model'
 import { offeredTimeZones, timeZoneLabel } from '../../domain/devices/settings/time_zone'
-import { useInstance } from '../../kernel/page_context'
+import { useInstance, useRouter } from '../../kernel/page_context'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
+import { LinkRow } from '../../widgets/setting_rows/link_row'
+import { editLocationRoute } from '../map/map_routes'
 import { OperatingRow } from './operating_row'
 import { DirectionField, PositionFields } from './place_fields'
 import { Group, MemberChoice } from './setting_controls'
@@ -31,6 +33,7 @@ export function TimeAndPlaceGroup() {
         all={['alwaysActive', 'day', 'night']}
       />
       <PositionFields />
+      <PlaceRow />
       {deviceTypeOf(device.model) !== 'feeder' && <DirectionField />}
       <MemberChoice
         of="temperatureUnits"
@@ -41,6 +44,18 @@ export function TimeAndPlaceGroup() {
       />
     </Group>
   )
+}
+
+/** Who stands beside the device finds its place easier on a map than in figures. */
+function PlaceRow() {
+  const router = useRouter()
+  const { camera, device, canChange } = useSettingsView()
+  if (!canChange) return null
+  const { id, lat, lon, rotateAngle } = camera
+  const currentPosition = lat === undefined || lon === undefined ? undefined : { lat, lon }
+  const about = { cameraId: id, deviceModel: device.model, currentPosition, rotateAngle }
+  const open = () => void router.push(editLocationRoute, { ...about, mode: 'editLocationAndDirection' })
+  return <LinkRow name={texts.placeOnMap} onOpen={open} testId="settings_place_on_map" />
 }
 
 /** Stands on the device's record, not among its settings. */
