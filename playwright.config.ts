@@ -5,7 +5,7 @@ import { chromiumOptions } from './e2e/chromium'
 export default defineConfig({
   testDir: 'e2e',
   globalSetup: './e2e/serve_app.ts',
-  workers: 4,
+  workers: 6,
   fullyParallel: true,
   // For machines with much else to do; a journey that works takes a few seconds.
   timeout: 180_000,

@@ -54,7 +54,7 @@ test('a camera without photos left says so; one that can’t store any is format
   await page.getByRole('button', { name: 'Format' }).tap()
   await expect(page.getByText('This deletes every photo')).toBeVisible()
   await page.getByRole('button', { name: 'Format' }).tap()
-  await expect(page.getByRole('dialog')).toBeHidden()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
   expect(await cloud.requests()).toContainEqual(expect.stringMatching(/sd-card-format$/))
 })
 
