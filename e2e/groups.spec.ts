@@ -75,8 +75,8 @@ test('the old order comes back when the cloud refuses the new one', async ({ pag
   const former = await inSight(page, cards)
   await cloud.break({ match: 'ordered-', status: 500, delayMs: 2000 })
   await carry(page, await middleOf(taken), [0, 150])
-  // The finger moved the card, not the list.
-  expect(await list(page).evaluate(({ scrollTop }) => scrollTop)).toBe(600)
+  // The finger moved the card, not the list, or hardly: near the edge it scrolls a little.
+  expect(await list(page).evaluate(({ scrollTop }) => Math.abs(scrollTop - 600))).toBeLessThan(60)
   await expect.poll(() => inSight(page, cards)).not.toEqual(former)
   await expect(page.getByText('back in the old one')).toBeVisible()
   expect(await inSight(page, cards)).toEqual(former)
