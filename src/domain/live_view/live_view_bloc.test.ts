@@ -66,6 +66,7 @@ function setUp({ seconds = 9000, isBatteryTooLow = false } = {}) {
     picture,
     logger: { log: quiet, error: quiet, videoRendered: false },
     metrics,
+    statistics: { setRequestState: quiet },
     analytics: { track: quiet },
     isBatteryTooLow: Promise.resolve(isBatteryTooLow),
   } as unknown as LiveViewParts

@@ -22,6 +22,7 @@ import type { LiveViewMetrics } from './live_view_metrics'
 import type { LiveViewLowMinutesUseCase } from './live_view_minutes'
 import { LiveViewReports, type WayOut } from './live_view_reports'
 import type { LiveViewStatePoller } from './live_view_state_poller'
+import type { LiveViewStatisticsBloc, RequestStats } from './live_view_statistics_bloc'
 import type { LiveViewUseCase } from './live_view_use_case'
 import { type LiveViewOnDemandEvent, LiveViewOnDemandStateMachine } from './on_demand_state_machine'
 import type { LiveViewRtcConnection } from './rtc_connection'
@@ -59,6 +60,7 @@ export interface LiveViewParts {
   readonly picture: VideoPicture
   readonly logger: LiveViewLogger
   readonly metrics: LiveViewMetrics
+  readonly statistics: LiveViewStatisticsBloc
   readonly analytics: LiveViewAnalyticsUseCase
   /** An answer that is still on its way when the page opens. Nobody is to be called with an empty battery. */
   readonly isBatteryTooLow: Promise<boolean>
@@ -184,20 +186,26 @@ export class LiveViewBloc {
   }
 
   async #sendStop(isAutoFinish: boolean): Promise<void> {
-    const { liveViews, metrics, logger } = this.parts
+    const { liveViews, logger } = this.parts
     // The answer may still be on its way. What was refused is somebody else's view, and isn't ours to stop.
     const isAccepted = await this.#start?.then(
       () => true,
       () => false,
     )
     if (!isAccepted) return
+    this.#noteRequest('stop', 'progress')
     try {
       await liveViews.stop(this.camera.id, this.timer.seconds.value, isAutoFinish)
-      metrics.noteRequest('stop', 'success')
+      this.#noteRequest('stop', 'success')
     } catch (error) {
-      metrics.noteRequest('stop', 'failed')
+      this.#noteRequest('stop', 'failed')
       logger.error('LiveViewBloc: can not stop LiveView', error)
     }
+  }
+
+  #noteRequest(name: keyof RequestStats, state: 'progress' | 'success' | 'failed'): void {
+    this.parts.statistics.setRequestState({ [name]: state })
+    if (state !== 'progress') this.parts.metrics.noteRequest(name, state)
   }
 
   #end(reason: LiveViewEnd, isAutoFinish = false): void {
@@ -260,8 +268,9 @@ export class LiveViewBloc {
       return
     }
     if (this.#start || this.#isStopped) return
-    const { liveViews, metrics, logger, poller } = this.parts
+    const { liveViews, logger, poller } = this.parts
     logger.log('LiveViewBloc: make a /start request')
+    this.#noteRequest('start', 'progress')
     const start = liveViews.start(this.camera.id)
     this.#start = start
     try {
@@ -269,10 +278,10 @@ export class LiveViewBloc {
       if (this.#isStopped) return
       this.#isAccepted = true
       poller.restart()
-      metrics.noteRequest('start', 'success')
+      this.#noteRequest('start', 'success')
       logger.log('LiveViewBloc: /start request success')
     } catch (error) {
-      metrics.noteRequest('start', 'failed')
+      this.#noteRequest('start', 'failed')
       logger.error('LiveViewBloc: can not start LiveView', error)
       this.#end(await this.#whyRefused(AppFailure.from(error)))
     }
@@ -358,9 +367,10 @@ export class LiveViewBloc {
     const connectingMs = performance.now() - (this.#connectingSince ?? performance.now())
     logger.log(`LiveViewBloc: first picture after ${Math.round(connectingMs)} ms`)
     this.timer.start(watchedSecondMs(connectingMs, this.sessionSeconds))
+    this.#noteRequest('started', 'progress')
     cloud.send(notifyLiveViewStarted(this.camera.id)).then(
-      () => metrics.noteRequest('started', 'success'),
-      () => metrics.noteRequest('started', 'failed'),
+      () => this.#noteRequest('started', 'success'),
+      () => this.#noteRequest('started', 'failed'),
     )
     this.reports.started()
   }

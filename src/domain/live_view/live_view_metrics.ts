@@ -49,12 +49,18 @@ export class LiveViewMetrics {
   readonly #pairs = new Map<string, Seen>()
   #finalDuration: string | null = null
   #timer: ReturnType<typeof setInterval> | undefined
+  /** For who else wants to see the samples: asking the connection costs it something. */
+  onReports: (reports: RTCStatsReport) => void = () => {}
 
   /** Looks at the connection twice a second. */
   watch(getStats: () => Promise<RTCStatsReport | undefined>): void {
     this.#timer = setInterval(() => {
       getStats().then(
-        stats => stats && this.sample([...stats.values()]),
+        stats => {
+          if (!stats) return
+          this.sample([...stats.values()])
+          this.onReports(stats)
+        },
         () => {},
       )
     }, sampleEveryMs)

@@ -1,6 +1,7 @@
 import type { LiveViewCredentialsModel } from '../../models/camera/live_view_models'
 import type { LiveViewLogger } from './live_view_logger'
 import type { LiveViewMetrics } from './live_view_metrics'
+import type { LiveViewStatisticsBloc } from './live_view_statistics_bloc'
 import type { FindPlace, SignalingPlace } from './signaling_client'
 
 const answerPatienceMs = 15_000
@@ -38,6 +39,7 @@ export class LiveViewRtcConnection {
     private readonly findPlace: FindPlace,
     private readonly logger: LiveViewLogger,
     private readonly metrics: LiveViewMetrics,
+    private readonly statistics: LiveViewStatisticsBloc,
   ) {}
 
   get isOpen(): boolean {
@@ -84,18 +86,22 @@ export class LiveViewRtcConnection {
   #createPeer(attempt: Attempt): RTCPeerConnection {
     const peer = new RTCPeerConnection()
     const streams = new Set<string>()
-    peer.ontrack = ({ streams: [stream] }) => {
+    peer.ontrack = ({ track, streams: [stream] }) => {
+      this.statistics.addTrack(track.kind === 'video' ? 'video' : 'audio')
       if (!stream || streams.has(stream.id)) return
       streams.add(stream.id)
       this.#log(`onAddStream: id=${stream.id}`)
+      this.statistics.addStream(stream.getAudioTracks().length > 0, stream.getVideoTracks().length > 0)
       attempt.handlers.onStream(stream)
     }
     peer.onconnectionstatechange = () => {
       this.#log(`onConnectionState ${peer.connectionState}`)
+      this.statistics.setConnectionState(peer.connectionState)
       attempt.handlers.onState(peer.connectionState)
     }
     peer.oniceconnectionstatechange = () => {
       this.#log(`onIceConnectionState ${peer.iceConnectionState}`)
+      this.statistics.setIceConnectionState(peer.iceConnectionState)
       if (peer.iceConnectionState === 'connected') void this.#logRoute(peer)
     }
     peer.onicecandidate = ({ candidate }) => {
@@ -125,12 +131,14 @@ export class LiveViewRtcConnection {
   async #offer(attempt: Attempt, isPresent: () => boolean): Promise<void> {
     const { peer } = attempt
     if (!peer || !isPresent()) return
+    this.statistics.setSignalingState({ socketOpened: true })
     const offer = await peer.createOffer(wanted)
     if (!isPresent()) return
     await peer.setLocalDescription(offer)
     if (!isPresent()) return
     this.#send(attempt, 'SDP_OFFER', { sdp: peer.localDescription?.sdp ?? '', type: 'offer' })
     this.metrics.noteSdp('offer')
+    this.statistics.setSignalingState({ sdpOfferSent: true })
     attempt.handlers.onOfferSent()
     clearTimeout(attempt.answerTimer)
     attempt.answerTimer = setTimeout(() => this.#offerAgain(attempt), answerPatienceMs)
@@ -154,6 +162,7 @@ export class LiveViewRtcConnection {
       clearTimeout(attempt.answerTimer)
       this.answerReceived = true
       this.metrics.noteSdp('answer')
+      this.statistics.setSignalingState({ sdpAnswerReceived: true })
       await peer.setRemoteDescription(decode(messagePayload) as RTCSessionDescriptionInit)
       attempt.isAnswered = true
       for (const candidate of attempt.early.splice(0)) await peer.addIceCandidate(candidate)

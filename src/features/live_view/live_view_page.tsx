@@ -13,6 +13,7 @@ import { LiveViewMetrics } from '../../domain/live_view/live_view_metrics'
 import { LiveViewLowMinutesUseCase } from '../../domain/live_view/live_view_minutes'
 import type { WayOut } from '../../domain/live_view/live_view_reports'
 import { LiveViewStatePoller } from '../../domain/live_view/live_view_state_poller'
+import { LiveViewStatisticsBloc } from '../../domain/live_view/live_view_statistics_bloc'
 import { LiveViewUseCase } from '../../domain/live_view/live_view_use_case'
 import { LiveViewZoneBloc } from '../../domain/live_view/live_view_zone_bloc'
 import { LiveViewRecordingController } from '../../domain/live_view/recording_controller'
@@ -188,9 +189,13 @@ export function binds(scope: Scope, { camera, remainingSeconds, isBatteryTooLow 
     .bind(VideoPicture, () => new VideoPicture())
     .bind(LiveViewStatePoller, get => new LiveViewStatePoller(get(CloudProvider), camera.id))
     .bind(
-      LiveViewRtcConnection,
-      get => new LiveViewRtcConnection(placeFinder(get(CloudProvider)), get(LiveViewLogger), get(LiveViewMetrics)),
+      LiveViewStatisticsBloc,
+      get => new LiveViewStatisticsBloc(get(LiveViewMetrics), get(LiveViewStatePoller), get(VideoPicture)),
     )
+    .bind(LiveViewRtcConnection, get => {
+      const [logger, metrics, statistics] = [get(LiveViewLogger), get(LiveViewMetrics), get(LiveViewStatisticsBloc)]
+      return new LiveViewRtcConnection(placeFinder(get(CloudProvider)), logger, metrics, statistics)
+    })
     .bind(
       LiveViewRecordingController,
       get => new LiveViewRecordingController(get(VideoPicture), get(LiveViewLogger), get(ShareSheet)),
@@ -211,6 +216,7 @@ export function binds(scope: Scope, { camera, remainingSeconds, isBatteryTooLow 
         picture: get(VideoPicture),
         logger: get(LiveViewLogger),
         metrics: get(LiveViewMetrics),
+        statistics: get(LiveViewStatisticsBloc),
         analytics: get(LiveViewAnalyticsUseCase),
         isBatteryTooLow,
       }
