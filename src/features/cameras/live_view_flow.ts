@@ -12,6 +12,7 @@ import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import { inHome } from '../../kernel/scope'
+import { hasPermission } from '../../models/camera/access_rights'
 import { type AppCameraModel, deviceStateFields, isBatteryLow } from '../../models/camera/app_camera_model'
 import { liveViewSecondsLeft } from '../../models/camera/camera_subscription'
 import { hasInternalStorage } from '../../models/camera/device_kind'
@@ -24,6 +25,7 @@ import {
 import { type LiveViewPageResult, liveViewRoute } from '../live_view/live_view_routes'
 import { LiveViewDialog, type LiveViewQuestion } from './live_view_dialog'
 import { liveViewFlowTexts as texts } from './live_view_flow_texts'
+import { QuickConnectFlow } from './quick_connect_flow'
 
 /** A camera that has just been watched needs a moment. */
 const restMs = 10_000
@@ -46,6 +48,7 @@ export class LiveViewFlow {
         get(AnalyticsUseCase),
         get(FirmwareUseCase),
         get(BreadCrumbProvider),
+        get(QuickConnectFlow),
       ),
   )
 
@@ -62,6 +65,7 @@ export class LiveViewFlow {
     private readonly allAnalytics: AnalyticsUseCase,
     private readonly firmware: FirmwareUseCase,
     private readonly crumbs: BreadCrumbProvider,
+    private readonly quickConnect: QuickConnectFlow,
   ) {}
 
   /** Never fails. A second tap while the first is being answered does nothing. */
@@ -139,6 +143,7 @@ export class LiveViewFlow {
         return
       }
       case 'onDemandDisabled':
+        if (hasPermission(camera, 'changeSettings')) return this.quickConnect.offer(camera)
         return this.#say(texts.liveViewOnDemandOff, 'info')
       case 'left10minutes':
         return this.#warn(camera, 'tenMinutes', 'before')

@@ -27,7 +27,7 @@ export const liveViewFlowTexts = defineTexts({
     captureMessage: 'The camera needs more battery for live view. Charge or change it first.',
     continueMessage: 'The camera saves what it has left. Charge or change its battery, then watch live.',
   },
-  liveViewOnDemandOff: 'On-demand photos are off. Turn them on in the camera’s settings to watch live.',
+  liveViewOnDemandOff: 'This camera takes no requests. Its owner can change that.',
   liveViewOutOfMinutes: {
     title: 'No live minutes left',
     message: 'New minutes come with the next month of the plan.',
