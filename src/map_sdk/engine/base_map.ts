@@ -14,8 +14,8 @@ const patienceMs = 10_000
 const retryMs = 30_000
 
 /**
- * The map under everything else. The latest wish counts. One that can't be loaded leaves what is shown; when nothing is
- * shown yet, the world on board stands in for it.
+ * The map under everything else. The latest wish counts. One that can't be loaded leaves what is shown until it can; when
+ * nothing is shown yet, the world on board stands in for it.
  */
 export class BaseMap {
   readonly #state = new BehaviorSubject<BaseMapState>('loading')
@@ -44,7 +44,10 @@ export class BaseMap {
     } catch (error) {
       if (signal.aborted) return
       reportFault('map style', error)
-      if (!isFirst) return this.#state.next('failed')
+      if (!isFirst) {
+        this.#state.next('failed')
+        return void this.#keepTrying(load, loading, signal)
+      }
     }
     await this.#put(worldStyle, 'simple')
     void this.#keepTrying(load, loading, signal)
