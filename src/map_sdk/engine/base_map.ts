@@ -62,6 +62,7 @@ export class BaseMap {
         return
       } catch {
         await Promise.race([pause(retryMs, signal), firstValueFrom(fromEvent(window, 'online'))])
+        if (signal.aborted) return
         loading = load(this.services, signal)
       }
     }
