@@ -6,7 +6,6 @@ import { area, centerOfMass, polygon as toPolygon } from '@turf/turf'
 import type { Feature, FeatureCollection, Geometry, MultiPolygon, Polygon, Position } from 'geojson'
 import GeoJSONVT from 'geojson-vt'
 import { feature, mesh } from 'topojson-client'
-import type { GeometryCollection, Topology } from 'topojson-specification'
 
 const require = createRequire(import.meta.url)
 const { fromGeojsonVt } = require('vt-pbf') as {
@@ -15,20 +14,24 @@ const { fromGeojsonVt } = require('vt-pbf') as {
 
 const deepestZoom = 4
 
-type Atlas = Topology<Record<string, GeometryCollection<{ name?: string }>>>
+type Atlas = Parameters<typeof mesh>[0]
 const readAtlas = (file: string) => JSON.parse(readFileSync(require.resolve(file), 'utf8')) as Atlas
 
 function part(atlas: Atlas, name: string): FeatureCollection<Geometry, { name?: string }> {
   const geometries = atlas.objects[name]
   if (!geometries) throw new Error(`The atlas has no ${name}`)
-  return feature(atlas, geometries)
+  return feature(atlas, geometries) as FeatureCollection<Geometry, { name?: string }>
 }
 
 /** Lines between neighbours, without coasts. */
 function bordersOf(atlas: Atlas, name: string): Feature {
   const geometries = atlas.objects[name]
   if (!geometries) throw new Error(`The atlas has no ${name}`)
-  return { type: 'Feature', properties: {}, geometry: mesh(atlas, geometries, (a, b) => a !== b) }
+  return {
+    type: 'Feature',
+    properties: {},
+    geometry: mesh(atlas, geometries as Parameters<typeof mesh>[1], (a, b) => a !== b),
+  }
 }
 
 /** Outlines on a globe jump at 180°. On a flat map they go on past it, and the one around the pole is closed there. */

@@ -78,7 +78,7 @@ export class FeatureSource<Item extends Identified = Identified> {
   }
 
   /** How the source stands in a style, with everything that there is now. */
-  specification(): GeoJSONSourceSpecification {
+  definition(): GeoJSONSourceSpecification {
     this.#hasMissed = false
     return { type: 'geojson', promoteId: 'id', data: this.#collection(), ...this.options }
   }

@@ -77,7 +77,7 @@ export class Scene {
   /** A base style with everything on top of it. */
   compose(base: StyleSpecification): StyleSpecification {
     this.#drawn = this.#picture()
-    const sources = Object.entries(this.#drawn.sources).map(([id, source]) => [id, specificationOf(source)])
+    const sources = Object.entries(this.#drawn.sources).map(([id, source]) => [id, definitionOf(source)])
     return {
       ...base,
       'font-faces': fontFaces(),
@@ -118,7 +118,7 @@ export class Scene {
     for (const { id } of former.layers) if (!kept.has(id) && map.getLayer(id)) map.removeLayer(id)
     for (const id of Object.keys(former.sources)) if (isStale(id) && map.getSource(id)) map.removeSource(id)
     for (const [id, source] of Object.entries(next.sources)) {
-      if (!map.getSource(id)) map.addSource(id, specificationOf(source))
+      if (!map.getSource(id)) map.addSource(id, definitionOf(source))
     }
 
     const orderOf = ({ layers }: Picture) => layers.filter(({ id }) => kept.has(id)).map(({ id }) => id)
@@ -158,5 +158,5 @@ const sourceOf = (layer: LayerSpecification) =>
 const isSameSource = (a: Sources[string] | undefined, b: Sources[string] | undefined) =>
   a instanceof FeatureSource || b instanceof FeatureSource ? a === b : sameValue(a, b)
 
-const specificationOf = (source: SourceSpecification | FeatureSource) =>
-  source instanceof FeatureSource ? source.specification() : source
+const definitionOf = (source: SourceSpecification | FeatureSource) =>
+  source instanceof FeatureSource ? source.definition() : source
