@@ -2,7 +2,6 @@ import type { Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { Cloud } from './cloud'
 import { serveSignaling } from './live/signaling'
-import { endCameras } from './live/viewing'
 import { findRoutes } from './routes'
 import { serve } from './server'
 
@@ -32,7 +31,6 @@ export async function startCloud(ports: Ports = { cloud: 0, media: 0 }) {
         server.close()
         server.closeAllConnections()
       }
-      endCameras()
     },
   }
 }

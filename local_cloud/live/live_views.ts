@@ -3,7 +3,7 @@ import type { Cloud } from '../cloud'
 import { ownState, Refusal } from '../family'
 import type { Device } from '../world/device'
 import { awsSignature, type Signed } from './aws_signature'
-import { type ViewerCandidate, Viewing } from './viewing'
+import { startCamera, type ViewerCandidate, Viewing } from './viewing'
 
 /** What tests and people at the keyboard change about all cameras. */
 export interface LiveSwitches {
@@ -46,6 +46,8 @@ export class LiveViews {
   readonly #access = new Map<string, Access>()
   readonly #viewings = new Map<string, { readonly viewing: Viewing; readonly device: Device }>()
 
+  #nextCamera: ReturnType<typeof startCamera> | undefined
+
   constructor(private readonly cloud: Cloud) {
     cloud.openThings.add(() => this.#endAll())
   }
@@ -70,6 +72,7 @@ export class LiveViews {
   }
 
   giveCredentials(device: Device) {
+    this.#nextCamera ??= startCamera()
     const accessKey = `ASIA${randomBytes(8).toString('hex').toUpperCase()}`
     const [secretKey, sessionToken] = [randomBytes(30).toString('base64'), randomBytes(60).toString('base64')]
     this.#access.set(accessKey, { device, secretKey, sessionToken })
@@ -116,7 +119,9 @@ export class LiveViews {
     this.leave(viewer)
     const { answersAfterMs, hasPicture, isLineCut } = this.switches
     if (answersAfterMs === null || !isWithinReach(device)) return
-    const viewing = new Viewing({
+    const camera = this.#nextCamera ?? startCamera()
+    this.#nextCamera = undefined
+    const viewing = new Viewing(camera, {
       site: sitesWithClip.includes(device.site ?? '') ? (device.site ?? '') : 'trail',
       hasPicture,
       onAnswer: sdp => tell('SDP_ANSWER', { sdp, type: 'answer' }),
@@ -132,7 +137,7 @@ export class LiveViews {
     while (!isAwake() && this.#viewings.get(viewer)?.viewing === viewing) {
       await new Promise(resolve => setTimeout(resolve, 20))
     }
-    if (this.#viewings.get(viewer)?.viewing === viewing) await viewing.answer(offer)
+    if (this.#viewings.get(viewer)?.viewing === viewing) viewing.answer(offer)
   }
 
   /** Without anyone looking a camera gives up after a while, also when nobody has told it to stop. */
@@ -154,6 +159,8 @@ export class LiveViews {
   #endAll(): void {
     for (const { viewing } of this.#viewings.values()) viewing.close()
     this.#viewings.clear()
+    this.#nextCamera?.kill('SIGKILL')
+    this.#nextCamera = undefined
   }
 }
 
