@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { mapStyles } from '../../src/features/map/map_layers'
 import { useValue } from '../../src/kernel/state'
 import { CameraFactory } from '../../src/map_sdk/factories/camera_factory'
 import { DrawingFactory } from '../../src/map_sdk/factories/drawing_factory'
@@ -21,17 +22,7 @@ export const title = 'Map'
 
 type Land = HuntingLandsStyleFactory | PublicLandsStyleFactory | PrivateLandsStyleFactory
 
-const choices: readonly MapStyleType[] = [
-  'satellite',
-  'hybrid',
-  'light',
-  'hunting',
-  'public',
-  'private',
-  'monthlySatellite',
-  'lidar',
-  'none',
-]
+const choices: readonly MapStyleType[] = [...mapStyles, 'none']
 
 /** Every kind of thing on one map. Tapping one tells what it is. */
 export default function MapSample() {

@@ -12,6 +12,7 @@ export const commonTexts = defineTexts({
   actionTryAgain: 'Try again',
   actionClose: 'Close',
   actionCancel: 'Cancel',
+  actionOk: 'OK',
   actionBack: 'Back',
   actionDone: 'Done',
   actionStopWaiting: 'Stop waiting',

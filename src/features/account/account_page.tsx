@@ -11,6 +11,7 @@ import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frame
 import { Logo } from '../../widgets/frames/logo'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { Icon } from '../../widgets/icons/icon'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
 import { Button } from '../../widgets/touch/button'
@@ -32,7 +33,11 @@ export default function AccountPage() {
   }
   const logOut = async () => {
     analytics.track('Logout')
-    const isSure = await feedback.dialog(LogOutDialog, undefined)
+    const isSure = await feedback.dialog(QuestionDialog, {
+      title: texts.accountLogOutQuestion,
+      message: texts.accountLogOutDialog,
+      action: texts.accountLogOut,
+    })
     analytics.track(isSure ? 'Logout_Confirm' : 'Logout_Cancel')
     if (isSure) await feedback.whileLoading(auth.signOut())
   }
@@ -51,22 +56,6 @@ export default function AccountPage() {
         {texts.accountLogOut}
       </Button>
     </PageFrame>
-  )
-}
-
-function LogOutDialog({ close }: DialogProps<undefined, boolean>) {
-  return (
-    <PlainDialog
-      title={texts.accountLogOutQuestion}
-      actions={
-        <>
-          <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close(false)} />
-          <DialogTextButton label={texts.accountLogOut} onPressed={() => close(true)} />
-        </>
-      }
-    >
-      {texts.accountLogOutDialog}
-    </PlainDialog>
   )
 }
 

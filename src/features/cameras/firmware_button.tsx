@@ -8,9 +8,9 @@ import { hasPermission } from '../../models/camera/access_rights'
 import { type AppCameraModel, isBatteryLow } from '../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../models/camera/changed_event'
 import { deviceTypeOf } from '../../models/camera/device_kind'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { Button } from '../../widgets/touch/button'
 import { cardActionsTexts as texts } from './card_actions_texts'
-import { QuestionDialog } from './question_dialog'
 
 export const canUpdate = (camera: AppCameraModel, events: readonly ChangedEvent[]): boolean =>
   events.includes('newFW') &&

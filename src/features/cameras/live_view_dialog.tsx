@@ -1,6 +1,6 @@
+import { commonTexts } from '../../kernel/common_texts'
 import type { DialogProps } from '../../kernel/feedback'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
-import { liveViewFlowTexts as texts } from './live_view_flow_texts'
 
 export interface LiveViewQuestion {
   readonly title: string
@@ -15,7 +15,7 @@ export interface LiveViewQuestion {
 
 /** Says why there is no live view, or asks what has to be settled first. */
 export function LiveViewDialog({ argument, close }: DialogProps<LiveViewQuestion, boolean>) {
-  const { title, message, warning, no = texts.actionOk, yes, isDeleting } = argument
+  const { title, message, warning, no = commonTexts.actionOk, yes, isDeleting } = argument
   return (
     <PlainDialog
       title={title}

@@ -4,7 +4,6 @@ export const liveViewFlowTexts = defineTexts({
   liveView: 'Live view',
   liveViewOf: (name: string) => `Live view from ${name}`,
 
-  actionOk: 'OK',
   actionProceed: 'Update',
   actionFormat: 'Format',
   startLiveView: 'Start live view',

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import type { RequestMoment } from '../../domain/devices/on_demand_bloc'
 import type { OnDemandState } from '../../models/camera/on_demand'
 import { Icon } from '../../widgets/icons/icon'
+import { Ring } from '../../widgets/touch/ring'
 import { cardActionsTexts as texts } from './card_actions_texts'
 import styles from './on_demand_widget.module.css'
 
@@ -12,7 +13,7 @@ interface Step {
   readonly tone?: 'problem' | 'done'
 }
 
-const ring = <span className={styles.ring} />
+const ring = <Ring size={14} isAtOnce />
 const activating: Step = { sign: <Icon of={Clock} size={16} />, text: texts.camerasODActivating }
 const waiting: Step = { sign: ring, text: texts.camerasODWaiting }
 

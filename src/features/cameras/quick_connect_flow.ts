@@ -5,8 +5,8 @@ import { Feedback } from '../../kernel/feedback'
 import { inHome } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceInfoProperties } from '../../models/camera/device_analytics'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { cardActionsTexts as texts } from './card_actions_texts'
-import { QuestionDialog } from './question_dialog'
 
 /** Offers to let a camera take requests, which photos asked for and the live view need. */
 export class QuickConnectFlow {

@@ -1,13 +1,12 @@
 import { Trash2 } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_case'
-import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
-import { type DialogProps, Feedback } from '../../kernel/feedback'
+import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { Button } from '../../widgets/touch/button'
 import { sharingTexts as texts } from './sharing_texts'
 
@@ -21,7 +20,12 @@ export function RemoveSharedButton({ camera }: { readonly camera: AppCameraModel
   const remove = async () => {
     const about = { 'IMEI Number': id, Type: 'Shared' }
     analytics.track('Device Remove', about)
-    const isSure = await feedback.dialog(RemoveDialog, camera)
+    const isSure = await feedback.dialog(QuestionDialog, {
+      title: texts.camerasSharingRemoveDialogTitle,
+      message: texts.camerasSharingRemoveDialogMessage(name, camera.ownerName ?? ''),
+      action: texts.actionRemove,
+      tone: 'danger',
+    })
     analytics.track(isSure ? 'Device Remove_Confirm' : 'Device Remove_Cancel', about)
     if (!isSure) return
     try {
@@ -42,21 +46,5 @@ export function RemoveSharedButton({ camera }: { readonly camera: AppCameraModel
     >
       {texts.actionRemove}
     </Button>
-  )
-}
-
-function RemoveDialog({ argument, close }: DialogProps<AppCameraModel, boolean>) {
-  return (
-    <PlainDialog
-      title={texts.camerasSharingRemoveDialogTitle}
-      actions={
-        <>
-          <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close(false)} />
-          <DialogTextButton label={texts.actionRemove} tone="danger" onPressed={() => close(true)} />
-        </>
-      }
-    >
-      {texts.camerasSharingRemoveDialogMessage(argument.name, argument.ownerName ?? '')}
-    </PlainDialog>
   )
 }

@@ -1,4 +1,5 @@
 import { defineTexts } from '../../kernel/texts'
+import { weatherTexts as moonAndBarometer } from '../../models/gallery/weather_texts'
 
 export const weatherTexts = defineTexts({
   expand: (name: string) => `What ${name} measures`,
@@ -10,14 +11,5 @@ export const weatherTexts = defineTexts({
   weatherRange: 'Lowest and highest today',
   unknown: '-',
   calm: 'Calm',
-  moonPhases: {
-    newMoon: 'New moon',
-    waxingCrescent: 'Waxing crescent',
-    firstQuarter: 'First quarter',
-    waxingGibbous: 'Waxing gibbous',
-    fullMoon: 'Full moon',
-    waningGibbous: 'Waning gibbous',
-    lastQuarter: 'Last quarter',
-    waningCrescent: 'Waning crescent',
-  },
+  moonPhases: moonAndBarometer.moonPhase,
 })

@@ -1,39 +1,11 @@
 import { useEffect } from 'react'
 import type { ContinualOperation } from '../../domain/gallery/continual_operation'
-import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
 import type { DialogProps, Feedback } from '../../kernel/feedback'
 import { useValue } from '../../kernel/state'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import styles from './bulk_dialogs.module.css'
 import { bulkTexts as texts } from './bulk_texts'
-
-interface Question {
-  readonly title: string
-  readonly message: string
-  /** The verb of the question. */
-  readonly action: string
-  readonly decline?: string
-  readonly tone?: 'usual' | 'danger'
-}
-
-/** Asks before something is done to many photos, and after it has failed. */
-export function QuestionDialog({ argument, close }: DialogProps<Question, boolean>) {
-  const { title, message, action, decline = commonTexts.actionCancel, tone = 'usual' } = argument
-  return (
-    <PlainDialog
-      title={title}
-      actions={
-        <>
-          <DialogTextButton label={decline} onPressed={() => close(false)} />
-          <DialogTextButton label={action} tone={tone} onPressed={() => close(true)} />
-        </>
-      }
-    >
-      {message}
-    </PlainDialog>
-  )
-}
 
 interface Processing {
   readonly title: string

@@ -25,6 +25,7 @@ import { galleryTexts } from './gallery_texts'
 import styles from './gallery_view.module.css'
 import { columnsOf } from './grid_layout'
 import { NewImagesBubble } from './new_images_bubble'
+import { PagingFailed } from './paging_failed'
 import { SelectionBar } from './selection_bar'
 import { TileSizeToggle } from './tile_size_toggle'
 import { galleryViewMode } from './tile_sizes'
@@ -171,17 +172,6 @@ function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
           <Button onClick={refresh}>{commonTexts.actionTryAgain}</Button>
         </div>
       )}
-    </div>
-  )
-}
-
-function PagingFailed({ onRetry }: { onRetry: () => void }) {
-  return (
-    <div className={styles.pagingFailed} role="alert">
-      <p className={text.bodyMedium}>{galleryTexts.galleryLoadMoreError}</p>
-      <Button look="outlined" onClick={onRetry}>
-        {commonTexts.actionTryAgain}
-      </Button>
     </div>
   )
 }

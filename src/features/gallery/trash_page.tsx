@@ -2,7 +2,6 @@ import { Info, Trash2 } from 'lucide-react'
 import { useCallback, useEffect, useRef } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { countChosen } from '../../domain/gallery/gallery_selection'
-import { commonTexts } from '../../kernel/common_texts'
 import { useBackHandler, useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
@@ -20,6 +19,7 @@ import { GalleryGrid } from './gallery_grid'
 import type { TrashArgument } from './gallery_routes'
 import { galleryTexts } from './gallery_texts'
 import { columnsOf } from './grid_layout'
+import { PagingFailed } from './paging_failed'
 import { TileSizeToggle } from './tile_size_toggle'
 import { galleryViewMode } from './tile_sizes'
 import { TrashBloc } from './trash_bloc'
@@ -133,14 +133,7 @@ function TrashBody({ trash }: { readonly trash: TrashBloc }) {
               chosen={chosen}
               onOpen={choose}
               onFavorite={undefined}
-              pagingFailed={
-                <div className={styles.pagingFailed} role="alert">
-                  <p className={text.bodyMedium}>{galleryTexts.galleryLoadMoreError}</p>
-                  <Button look="outlined" onClick={() => void trash.loadMore()}>
-                    {commonTexts.actionTryAgain}
-                  </Button>
-                </div>
-              }
+              pagingFailed={<PagingFailed onRetry={() => void trash.loadMore()} />}
             />
           )
         }

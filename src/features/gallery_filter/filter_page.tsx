@@ -1,4 +1,3 @@
-import { Tabs } from '@base-ui/react/tabs'
 import { Bookmark, RotateCcw } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
@@ -11,13 +10,12 @@ import type { PageProps } from '../../kernel/route'
 import { useValue, type Value } from '../../kernel/state'
 import { defaultFilterKinds } from '../../models/gallery/filter_kinds'
 import { type FilterModel, isSameFilter } from '../../models/gallery/filter_model'
-import text from '../../theme/text.module.css'
 import { useAreFiltersSaved, useSaveFilter } from '../../widgets/filters/save_filter'
 import { BarAction } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
+import { PageTabs } from '../../widgets/frames/page_tabs'
 import { Button } from '../../widgets/touch/button'
-import styles from './filter_page.module.css'
 import { FilterSections } from './filter_sections'
 import type { FilterPageArgument } from './gallery_filter_routes'
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
@@ -79,7 +77,7 @@ export default function FilterPage({ argument, close }: PageProps<FilterPageArgu
     <PageFrame
       title={texts.filter}
       banner={<ModeBanner />}
-      content="fills"
+      content={hasSaved ? 'fills' : 'scrolls'}
       actions={
         <>
           <BarAction icon={RotateCcw} label={texts.filterResetAll} isDisabled={!isFiltered} onTap={reset} />
@@ -97,24 +95,20 @@ export default function FilterPage({ argument, close }: PageProps<FilterPageArgu
       bottom={<ShowButton matching={matching} onTap={leave} />}
     >
       {hasSaved ? (
-        <Tabs.Root className={styles.tabs} value={tab} onValueChange={setTab}>
-          <Tabs.List className={styles.list}>
-            <Tabs.Tab className={`${styles.tab} ${text.titleSmall}`} value="filters">
-              {texts.choose}
-            </Tabs.Tab>
-            <Tabs.Tab className={`${styles.tab} ${text.titleSmall}`} value="saved">
-              {texts.savedFilters}
-            </Tabs.Tab>
-          </Tabs.List>
-          <Tabs.Panel className={styles.panel} value="filters" keepMounted>
-            {sections}
-          </Tabs.Panel>
-          <Tabs.Panel className={styles.panel} value="saved">
-            <SavedFiltersTab filters={filters} source={source} onApplied={() => close()} />
-          </Tabs.Panel>
-        </Tabs.Root>
+        <PageTabs
+          tabs={[
+            { key: 'filters', title: texts.choose, content: sections },
+            {
+              key: 'saved',
+              title: texts.savedFilters,
+              content: <SavedFiltersTab filters={filters} source={source} onApplied={() => close()} />,
+            },
+          ]}
+          shown={tab}
+          onShow={setTab}
+        />
       ) : (
-        <div className={styles.panel}>{sections}</div>
+        sections
       )}
     </PageFrame>
   )

@@ -3,8 +3,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { filterProperties } from '../../domain/gallery/filter_properties'
 import { SavedFilterPresetBloc } from '../../domain/gallery/saved_filter_preset_bloc'
-import { commonTexts } from '../../kernel/common_texts'
-import { type DialogProps, Feedback } from '../../kernel/feedback'
+import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
@@ -14,7 +13,7 @@ import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
 import type { FilterSource } from '../../widgets/filters/filter_analytics'
 import { type FilterPart, filterParts } from '../../widgets/filters/filter_parts'
-import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { PlaceholderWidget } from '../../widgets/states/state_views'
 import { IconButton } from '../../widgets/touch/button'
 import { editFilterRoute } from './gallery_filter_routes'
@@ -39,7 +38,8 @@ export function SavedFiltersTab({ filters, source, onApplied }: SavedFiltersTabP
   const edit = (preset: SavedFilterPresetModel) => void router.push(editFilterRoute, { preset, source })
   const apply = async (preset: SavedFilterPresetModel) => {
     if (presets.isOutOfDate(preset)) {
-      if (await feedback.dialog(FilterOutOfDateDialog, undefined)) edit(preset)
+      const question = { title: texts.outOfDateTitle, message: texts.outOfDateMessage, action: texts.actionEdit }
+      if (await feedback.dialog(QuestionDialog, question)) edit(preset)
       return
     }
     filters.applySavedPreset(preset)
@@ -48,7 +48,13 @@ export function SavedFiltersTab({ filters, source, onApplied }: SavedFiltersTabP
     onApplied()
   }
   const remove = async (preset: SavedFilterPresetModel) => {
-    if (await feedback.dialog(DeleteFilterDialog, preset.name)) presets.deletePreset(preset)
+    const isSure = await feedback.dialog(QuestionDialog, {
+      title: texts.deleteTitle(preset.name),
+      message: texts.deleteMessage,
+      action: texts.actionDelete,
+      tone: 'danger',
+    })
+    if (isSure) presets.deletePreset(preset)
   }
 
   if (saved.length === 0) {
@@ -125,36 +131,4 @@ function Summary({ parts }: { readonly parts: readonly FilterPart[] }) {
       {at < words.length - 1 && <>&nbsp;·&nbsp;</>}
     </span>
   ))
-}
-
-function FilterOutOfDateDialog({ close }: DialogProps<void, boolean>) {
-  return (
-    <PlainDialog
-      title={texts.outOfDateTitle}
-      actions={
-        <>
-          <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close()} />
-          <DialogTextButton label={texts.actionEdit} onPressed={() => close(true)} />
-        </>
-      }
-    >
-      {texts.outOfDateMessage}
-    </PlainDialog>
-  )
-}
-
-function DeleteFilterDialog({ argument: name, close }: DialogProps<string, boolean>) {
-  return (
-    <PlainDialog
-      title={texts.deleteTitle(name)}
-      actions={
-        <>
-          <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close()} />
-          <DialogTextButton label={texts.actionDelete} tone="danger" onPressed={() => close(true)} />
-        </>
-      }
-    >
-      {texts.deleteMessage}
-    </PlainDialog>
-  )
 }

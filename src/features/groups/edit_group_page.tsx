@@ -12,6 +12,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { TextField } from '../../widgets/fields/text_field'
 import { PageFrame } from '../../widgets/frames/page_frame'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { SortableRows } from '../../widgets/sorting/sortable_rows'
 import { LoadableView } from '../../widgets/states/loadable_view'
 import { PlaceholderWidget } from '../../widgets/states/state_views'
@@ -21,7 +22,6 @@ import styles from './edit_group_page.module.css'
 import { longestName, nameFault } from './group_names'
 import { EditCameraCellWidget } from './group_row'
 import { groupsTexts as texts } from './groups_texts'
-import { QuestionDialog } from './question_dialog'
 import { RowsSkeleton } from './rows_skeleton'
 import { useAttempt } from './use_attempt'
 
@@ -67,7 +67,7 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
     const about = { 'Device Model Name': camera.name }
     analytics.track(`${event}_Delete Device`, about)
     const { title, subtitle } = texts.cameraEditGroupDelete
-    const question = { title, message: subtitle(camera.name), action: texts.actionRemove }
+    const question = { title, message: subtitle(camera.name), action: texts.actionRemove, tone: 'danger' } as const
     const isSure = await feedback.dialog(QuestionDialog, question)
     if (!isSure) return analytics.track(`${event}_Delete Device_Cancel`)
     analytics.track(`${event}_Delete Device_Confirm`, about)

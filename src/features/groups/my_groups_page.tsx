@@ -10,6 +10,7 @@ import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { PageFrame } from '../../widgets/frames/page_frame'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { SortableRows } from '../../widgets/sorting/sortable_rows'
 import { LoadableView } from '../../widgets/states/loadable_view'
 import { PlaceholderWidget } from '../../widgets/states/state_views'
@@ -18,7 +19,6 @@ import { editGroupRoute } from './groups_routes'
 import { groupsTexts as texts } from './groups_texts'
 import { MyGroupsBloc } from './my_groups_bloc'
 import { NewGroupField } from './new_group_field'
-import { QuestionDialog } from './question_dialog'
 import { RowsSkeleton } from './rows_skeleton'
 import { useAttempt } from './use_attempt'
 
@@ -96,7 +96,7 @@ function Groups({ all, scroller }: GroupsProps) {
     const event = 'Profile_My Group_Select Group_Delete'
     analytics.track(event)
     const { title, subtitle } = texts.cameraGroupDelete
-    const question = { title, message: subtitle(group.name), action: texts.actionDelete }
+    const question = { title, message: subtitle(group.name), action: texts.actionDelete, tone: 'danger' } as const
     const isSure = await feedback.dialog(QuestionDialog, question)
     if (!isSure) return analytics.track(`${event}_Cancel`)
     analytics.track(`${event}_Confirm`, { 'Group Name': group.name })

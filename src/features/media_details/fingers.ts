@@ -105,13 +105,28 @@ export function watchFingers(surface: HTMLElement, touched: Touched): () => void
     else touched.onTap()
   }
 
+  return listenToFingers(surface, { onDown, onMove, onUp }, () => fingers.size > 0)
+}
+
+interface Listeners {
+  readonly onDown: (event: PointerEvent) => void
+  readonly onMove: (event: PointerEvent) => void
+  /** Also when the browser takes the finger away. */
+  readonly onUp: (event: PointerEvent) => void
+}
+
+/** Gives a way to stop listening. */
+export function listenToFingers(
+  surface: HTMLElement,
+  { onDown, onMove, onUp }: Listeners,
+  isOurs: () => boolean = () => true,
+): () => void {
   // Left alone, the browser believes that a quick swipe goes on scrolling, and takes the next tap for the end of that:
   // the first button after a swipe would do nothing.
   const keepBrowserOut = (event: TouchEvent) => {
-    if (fingers.size > 0) event.preventDefault()
+    if (isOurs()) event.preventDefault()
   }
   surface.addEventListener('touchmove', keepBrowserOut, { passive: false })
-
   const listeners = { pointerdown: onDown, pointermove: onMove, pointerup: onUp, pointercancel: onUp } as const
   for (const [type, listener] of Object.entries(listeners)) {
     surface.addEventListener(type as keyof typeof listeners, listener)

@@ -11,12 +11,12 @@ import { Poller } from '../../kernel/poller'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isPanoramic } from '../../models/gallery/panorama'
 import text from '../../theme/text.module.css'
+import { NoticeDialog } from '../../widgets/frames/question_dialog'
 import { Icon } from '../../widgets/icons/icon'
 import { Button } from '../../widgets/touch/button'
 import styles from './hq_status.module.css'
 import { MediaActionsBloc } from './media_actions_bloc'
 import { mediaActionsTexts as texts } from './media_actions_texts'
-import { NoticeDialog } from './media_dialogs'
 
 const pendingAgainMs = 15_000
 
@@ -78,9 +78,9 @@ function useRequests(item: GalleryItemModel) {
     const { limits } = texts
     const camera = item.device?.name ?? limits.thisCamera
     const notices = {
-      pendingLimit: { title: limits.pendingTitle, text: limits.pending(camera) },
-      photoLimit: { title: limits.photoTitle, text: limits.photo(camera) },
-      videoLimit: { title: limits.videoTitle, text: limits.video(camera) },
+      pendingLimit: { title: limits.pendingTitle, message: limits.pending(camera) },
+      photoLimit: { title: limits.photoTitle, message: limits.photo(camera) },
+      videoLimit: { title: limits.videoTitle, message: limits.video(camera) },
     }
     if (outcome === 'done') return
     if (outcome === 'failed') feedback.showMessage(texts.hqRequestError, { type: 'error' })

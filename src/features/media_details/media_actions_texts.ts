@@ -33,6 +33,5 @@ export const mediaActionsTexts = defineTexts({
     videoTitle: 'No HD videos left',
     video: (camera: string) => `The plan of ${camera} has no more HD videos for now.`,
     thisCamera: 'this camera',
-    ok: 'OK',
   },
 })

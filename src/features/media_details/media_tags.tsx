@@ -5,7 +5,7 @@ import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
 import { commonTexts } from '../../kernel/common_texts'
-import { type DialogProps, Feedback } from '../../kernel/feedback'
+import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
@@ -15,7 +15,7 @@ import { tagLook } from '../../models/gallery/animal_tag'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import text from '../../theme/text.module.css'
 import { TagsWrapperWidget } from '../../widgets/filters/tag_chips'
-import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { Button } from '../../widgets/touch/button'
 import { tagsRoute } from '../tags/tags_routes'
 import { hasDetails } from './media_details_bloc'
@@ -62,7 +62,12 @@ export function MediaTags({ item }: { readonly item: GalleryItemModel }) {
     if (mode === 'demo') return inDemo()
     const properties = { 'Tag Selected': name }
     analytics.track('Gallery Media Detail_Delete Tag', properties)
-    const isWanted = await feedback.dialog(DeleteTagDialog, tagLook(name).label)
+    const isWanted = await feedback.dialog(QuestionDialog, {
+      title: texts.tagsDeleteTitle(tagLook(name).label),
+      message: texts.tagsDeleteContent,
+      action: texts.actionDelete,
+      tone: 'danger',
+    })
     analytics.track(
       isWanted ? 'Gallery Media Detail_Delete Tag_Confirm' : 'Gallery Media Detail_Remove Tag_Cancel',
       properties,
@@ -86,21 +91,5 @@ export function MediaTags({ item }: { readonly item: GalleryItemModel }) {
         </Button>
       )}
     </section>
-  )
-}
-
-function DeleteTagDialog({ argument: tag, close }: DialogProps<string, boolean>) {
-  return (
-    <PlainDialog
-      title={texts.tagsDeleteTitle(tag)}
-      actions={
-        <>
-          <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close()} />
-          <DialogTextButton label={texts.actionDelete} tone="danger" onPressed={() => close(true)} />
-        </>
-      }
-    >
-      {texts.tagsDeleteContent}
-    </PlainDialog>
   )
 }

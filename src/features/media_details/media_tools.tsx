@@ -9,6 +9,7 @@ import type { ColorizationType } from '../../models/gallery/colorization'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isVideo, videoUrl } from '../../models/gallery/media_url'
 import text from '../../theme/text.module.css'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { Colorized, Enhanced, Standard } from '../../widgets/icons/assets/gallery'
 import { Delete, FavoriteFilled, FavoriteLine, ShareDots } from '../../widgets/icons/assets/media_details'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
@@ -16,7 +17,6 @@ import { useShareMedia } from '../../widgets/sharing/use_share_media'
 import { MediaActionsBloc } from './media_actions_bloc'
 import { mediaActionsTexts as texts } from './media_actions_texts'
 import { itemShown, MediaDetailsBloc } from './media_details_bloc'
-import { DeleteDialog } from './media_dialogs'
 import styles from './media_tools.module.css'
 
 interface Tool {
@@ -143,7 +143,13 @@ function useDelete(item: GalleryItemModel): Tool | false {
   const isBusy = useValue(actions.coloring).has(item.imageGuid)
   const ask = async () => {
     actions.track('Gallery Media Detail_Delete', item)
-    const isSure = await feedback.dialog(DeleteDialog, { hasTrash }, { closesOnTapBeside: false })
+    const question = {
+      title: texts.deleteTitle,
+      message: hasTrash ? texts.deleteToTrash : texts.deleteForGood,
+      action: texts.delete,
+      tone: 'danger',
+    } as const
+    const isSure = await feedback.dialog(QuestionDialog, question, { closesOnTapBeside: false })
     actions.track(`Gallery Media Detail_Delete ${isSure ? 'confirm' : 'cancel'}`, item)
     if (!isSure) return
     // Who has stopped waiting needn't be told.

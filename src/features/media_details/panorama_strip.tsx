@@ -13,6 +13,7 @@ import text from '../../theme/text.module.css'
 import { toFullImageUrl } from '../../utils/full_image_url'
 import { Target } from '../../widgets/icons/assets/media_details'
 import { Icon } from '../../widgets/icons/icon'
+import { listenToFingers } from './fingers'
 import { useVersion } from './media_tools'
 import styles from './panorama.module.css'
 import { panoramaTexts as texts } from './panorama_texts'
@@ -144,17 +145,5 @@ function watchStrip(surface: HTMLElement, count: number, turn: PanoramaTurn): ()
     if (!drag.isMoving && event.type === 'pointerup') turn.glideTo(Math.min(Math.floor(partAt(event)), count - 1))
     drag = undefined
   }
-  // As for the view around it: the browser must not take this for scrolling.
-  const keepBrowserOut = (event: TouchEvent) => event.preventDefault()
-  surface.addEventListener('touchmove', keepBrowserOut, { passive: false })
-  const listeners = { pointerdown: onDown, pointermove: onMove, pointerup: onUp, pointercancel: onUp } as const
-  for (const [type, listener] of Object.entries(listeners)) {
-    surface.addEventListener(type as keyof typeof listeners, listener)
-  }
-  return () => {
-    surface.removeEventListener('touchmove', keepBrowserOut)
-    for (const [type, listener] of Object.entries(listeners)) {
-      surface.removeEventListener(type as keyof typeof listeners, listener)
-    }
-  }
+  return listenToFingers(surface, { onDown, onMove, onUp })
 }

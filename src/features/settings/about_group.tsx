@@ -6,9 +6,9 @@ import { deviceTypeOf } from '../../models/camera/device_kind'
 import { formatEpochMilliseconds } from '../../utils/date_formats'
 import { unixMs } from '../../utils/unix_time'
 import { compareBuilds } from '../../utils/versions'
+import { NoticeDialog, QuestionDialog } from '../../widgets/frames/question_dialog'
 import { ActionRow } from '../../widgets/setting_rows/action_row'
 import { BatteryRow } from './battery_row'
-import { ConfirmDialog, NoticeDialog } from './confirm_dialog'
 import { NameField } from './name_field'
 import { FactRow, Group } from './setting_controls'
 import { SettingsBloc } from './settings_bloc'
@@ -49,7 +49,7 @@ function FirmwareRow() {
       await feedback.dialog(NoticeDialog, { title: texts.batteryTooLow, message: texts.batteryTooLowMessage })
       return
     }
-    const isSure = await feedback.dialog(ConfirmDialog, {
+    const isSure = await feedback.dialog(QuestionDialog, {
       title: texts.updateQuestion,
       message: texts.updateMessage(deviceWord(camera)),
       action: texts.actionUpdate,

@@ -2,8 +2,8 @@ import { ManageStorageType } from '../../domain/devices/settings/settings_model'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import { deviceTypeOf, hasInternalStorage } from '../../models/camera/device_kind'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { ActionRow } from '../../widgets/setting_rows/action_row'
-import { ConfirmDialog } from './confirm_dialog'
 import { Group, MemberChoice, MemberSwitch } from './setting_controls'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
@@ -15,7 +15,7 @@ export function ConnectionGroup() {
   const track = useSettingsTracking()
   const { camera, device } = useSettingsView()
   const askForQuickConnect = () =>
-    feedback.dialog(ConfirmDialog, {
+    feedback.dialog(QuestionDialog, {
       title: texts.onDemandQuestion,
       message: texts.onDemandMessage(deviceWord(camera)),
       action: texts.actionTurnOn,
@@ -59,7 +59,7 @@ function EraseRow() {
 
   const erase = async () => {
     track('Device SD Card Issue - Format')
-    const isSure = await feedback.dialog(ConfirmDialog, {
+    const isSure = await feedback.dialog(QuestionDialog, {
       title: texts.eraseQuestion[storage],
       message: texts.eraseMessage,
       action: texts.actionErase,

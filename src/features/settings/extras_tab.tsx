@@ -9,13 +9,13 @@ import { useValue } from '../../kernel/state'
 import { hasPermission } from '../../models/camera/access_rights'
 import text from '../../theme/text.module.css'
 import { TextField } from '../../widgets/fields/text_field'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { ActionRow } from '../../widgets/setting_rows/action_row'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
 import { SwitchRow } from '../../widgets/setting_rows/switch_row'
 import { ErrorBar } from '../../widgets/states/loadable_view'
 import { Button } from '../../widgets/touch/button'
 import { myGroupsRoute } from '../groups/groups_routes'
-import { ConfirmDialog } from './confirm_dialog'
 import styles from './fields.module.css'
 import { Group } from './setting_controls'
 import { settingsTexts as texts } from './settings_texts'
@@ -134,7 +134,7 @@ function SharedSection() {
   const feedback = useInstance(Feedback)
   const { camera, canChange } = useSettingsView()
   const remove = async (email: string) => {
-    const isSure = await feedback.dialog(ConfirmDialog, {
+    const isSure = await feedback.dialog(QuestionDialog, {
       title: texts.unshareQuestion,
       message: texts.unshareMessage(email, camera.name),
       action: texts.actionRemove,

@@ -1,4 +1,3 @@
-import { Tabs } from '@base-ui/react/tabs'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
@@ -19,6 +18,7 @@ import text from '../../theme/text.module.css'
 import { sameValue } from '../../utils/same_value'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
+import { PageTabs } from '../../widgets/frames/page_tabs'
 import { ErrorBar } from '../../widgets/states/loadable_view'
 import { ShaderProgressWidget } from '../../widgets/states/state_views'
 import { AboutGroup, IdentityGroup } from './about_group'
@@ -75,13 +75,14 @@ export default function SettingsPage({ close }: PageProps<SettingsPageArgs, Sett
 function Content() {
   const bloc = useInstance(SettingsBloc)
   const camera = useValue(bloc.camera)
-  const { status, data: shown } = useValue(bloc.settings)
+  const { data: shown } = useValue(bloc.settings)
   const canChange = useValue(useInstance(Network).isUp)
   const view = useMemo(() => {
     const device = settingDevice(camera, shown?.settings ?? {})
     const shows = (setting: Settings) => shown !== undefined && isSettingShown(setting, device)
     return { camera, shown, canChange, device, shows }
   }, [camera, shown, canChange])
+  const [tab, setTab] = useState<'settings' | 'extras'>('settings')
   useOpeningTracked(camera, shown)
   useEffect(() => {
     if (canChange && bloc.settings.value.status === 'failed') void bloc.reload()
@@ -89,40 +90,43 @@ function Content() {
 
   return (
     <SettingsContext value={view}>
-      <Tabs.Root className={styles.tabs} defaultValue="settings">
-        <Tabs.List className={styles.list}>
-          <Tabs.Tab className={`${styles.tab} ${text.titleSmall}`} value="settings">
-            {texts.ownTab[deviceTypeOf(camera.model)]}
-          </Tabs.Tab>
-          <Tabs.Tab className={`${styles.tab} ${text.titleSmall}`} value="extras">
-            {texts.extras}
-          </Tabs.Tab>
-        </Tabs.List>
-        <Tabs.Panel className={styles.panel} value="settings" keepMounted>
-          <Note />
-          <IdentityGroup />
-          {status === 'failed' && (canChange || !shown) && (
-            <ErrorBar message={texts.settingsLoadFailed} onRetry={() => void bloc.reload()} />
-          )}
-          {shown ? (
-            <>
-              <UploadGroup />
-              <CaptureGroup />
-              {deviceTypeOf(camera.model) === 'feeder' && <FeederGroup />}
-              <DetectionGroup />
-              <ConnectionGroup />
-            </>
-          ) : (
-            status === 'loading' && <Skeleton />
-          )}
-          <TimeAndPlaceGroup />
-          <AboutGroup />
-        </Tabs.Panel>
-        <Tabs.Panel className={styles.panel} value="extras">
-          <ExtrasTab />
-        </Tabs.Panel>
-      </Tabs.Root>
+      <PageTabs
+        tabs={[
+          { key: 'settings', title: texts.ownTab[deviceTypeOf(camera.model)], content: <OwnSettings /> },
+          { key: 'extras', title: texts.extras, content: <ExtrasTab /> },
+        ]}
+        shown={tab}
+        onShow={setTab}
+      />
     </SettingsContext>
+  )
+}
+
+function OwnSettings() {
+  const bloc = useInstance(SettingsBloc)
+  const { status } = useValue(bloc.settings)
+  const { camera, shown, canChange } = useSettingsView()
+  return (
+    <>
+      <Note />
+      <IdentityGroup />
+      {status === 'failed' && (canChange || !shown) && (
+        <ErrorBar message={texts.settingsLoadFailed} onRetry={() => void bloc.reload()} />
+      )}
+      {shown ? (
+        <>
+          <UploadGroup />
+          <CaptureGroup />
+          {deviceTypeOf(camera.model) === 'feeder' && <FeederGroup />}
+          <DetectionGroup />
+          <ConnectionGroup />
+        </>
+      ) : (
+        status === 'loading' && <Skeleton />
+      )}
+      <TimeAndPlaceGroup />
+      <AboutGroup />
+    </>
   )
 }
 

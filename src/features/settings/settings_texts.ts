@@ -150,7 +150,6 @@ export const settingsTexts = defineTexts({
     `The ${device} updates when it next connects, and restarts. Don’t take out its batteries.`,
   batteryTooLow: 'The battery is too low',
   batteryTooLowMessage: 'Put in fresh batteries first. An update that breaks off can damage the device.',
-  actionOk: 'OK',
 
   copyTitle: 'Copy to other cameras',
   copyFailed: 'Your cameras didn’t load.',

@@ -8,6 +8,7 @@ import {
   settingsAnalyticsProperties,
 } from '../../domain/devices/settings/settings_analytics'
 import type { SettingsMember, SettingsModel, SettingValue } from '../../domain/devices/settings/settings_model'
+import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -184,7 +185,7 @@ function RefusedDialog({ argument: { title, names }, close }: DialogProps<Refuse
   return (
     <PlainDialog
       title={texts.copyFailedSome(names.length)}
-      actions={<DialogTextButton label={texts.actionOk} onPressed={() => close()} />}
+      actions={<DialogTextButton label={commonTexts.actionOk} onPressed={() => close()} />}
     >
       {texts.copyFailedSomeMessage(title)}
       <ul>

@@ -30,7 +30,7 @@ interface DialogTextButtonProps {
   readonly onPressed: () => void
   readonly isDisabled?: boolean
   /** For an answer that deletes. */
-  readonly tone?: 'usual' | 'danger'
+  readonly tone?: 'usual' | 'danger' | undefined
 }
 
 export function DialogTextButton({ label, onPressed, isDisabled = false, tone = 'usual' }: DialogTextButtonProps) {

@@ -61,7 +61,7 @@ export function CustomDatePickerDialog({ argument, close }: DialogProps<DatePick
       <div className={styles.actions}>
         <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close()} />
         <Button disabled={!selected} onClick={() => close(selected)}>
-          {pickerTexts.actionOk}
+          {commonTexts.actionOk}
         </Button>
       </div>
     </div>

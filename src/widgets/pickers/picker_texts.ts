@@ -12,7 +12,6 @@ export const pickerTexts = defineTexts({
   year: 'Year',
   am: 'AM',
   pm: 'PM',
-  actionOk: 'OK',
   actionNext: 'Next',
   actionSave: 'Save',
   actionSetToDefault: 'Set to default',

@@ -85,7 +85,7 @@ export function TimePickerDialog({ argument, close }: DialogProps<TimePickerOpti
           }}
         />
         <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close()} />
-        <DialogTextButton label={pickerTexts.actionOk} onPressed={confirm} />
+        <DialogTextButton label={commonTexts.actionOk} onPressed={confirm} />
       </div>
     </div>
   )

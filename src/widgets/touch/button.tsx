@@ -1,6 +1,7 @@
 import type { ComponentPropsWithRef } from 'react'
 import { Icon, type IconShape } from '../icons/icon'
 import styles from './button.module.css'
+import { Ring } from './ring'
 
 interface ButtonProps extends ComponentPropsWithRef<'button'> {
   /** A page has one filled button; the others are quieter. */
@@ -30,7 +31,7 @@ export function Button(props: ButtonProps) {
         {icon && <Icon of={icon} size={20} />}
         {children}
       </span>
-      {isWorking && <span className={styles.ring} />}
+      {isWorking && <Ring isAtOnce className={styles.ring} />}
     </button>
   )
 }

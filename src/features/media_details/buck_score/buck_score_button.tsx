@@ -11,11 +11,11 @@ import { phoneChoice, useChoice } from '../../../storage/choices'
 import text from '../../../theme/text.module.css'
 import { CheckRow } from '../../../widgets/fields/option_row'
 import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_frames'
+import { NoticeDialog } from '../../../widgets/frames/question_dialog'
 import { BuckScoreBadge } from '../../../widgets/icons/assets/gallery'
 import { BuckScoreLoading } from '../../../widgets/icons/assets/media_details'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
-import { NoticeDialog } from '../media_dialogs'
 import styles from './buck_score.module.css'
 import { confidencePercent } from './buck_score_rules'
 import { BuckScoreSheet } from './buck_score_sheet'
@@ -78,13 +78,13 @@ function useOutcome(item: GalleryItemModel): void {
       if (about === 'failed') feedback.showMessage(commonTexts.somethingWentWrongError, { type: 'error' })
       if (about === 'recalculated') feedback.showMessage(texts.recalculatedSuccess, { type: 'successful' })
       if (about === 'singleBuckNeeded') {
-        await feedback.dialog(NoticeDialog, { title: texts.singleBuckErrorTitle, text: texts.singleBuckErrorBody })
+        await feedback.dialog(NoticeDialog, { title: texts.singleBuckErrorTitle, message: texts.singleBuckErrorBody })
       }
       if (about !== 'completed') return
       const { confidence = 0 } = response?.result ?? {}
       analytics.track('Gallery Score_buck', { Client: 'mobile', 'Confidence level': confidencePercent(confidence) })
       if (confidence < 0.5) {
-        await feedback.dialog(NoticeDialog, { title: texts.lowConfidenceTitle, text: texts.lowConfidenceBody })
+        await feedback.dialog(NoticeDialog, { title: texts.lowConfidenceTitle, message: texts.lowConfidenceBody })
       }
       await feedback.sheet(BuckScoreSheet, { item, bloc }, { frame: 'own' })
     }

@@ -12,16 +12,5 @@ export {
   Thermometer as Temperature,
   Wind,
 } from 'lucide-react'
-
-export {
-  FirstQuarter,
-  FullMoon,
-  LastQuarter as ThirdQuarter,
-  NewMoon,
-  WaningCrescent,
-  WaningGibbous,
-  WaxingCrescent,
-  WaxingGibbous,
-} from '../drawn_icons'
-
 export { Moonrise } from '../drawn_sign_icons'
+export * from './moon_phases'

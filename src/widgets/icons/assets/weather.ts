@@ -29,19 +29,8 @@ export {
 } from 'lucide-react'
 
 export { WeatherStation as RwsIcon } from '../drawn_device_icons'
-
-export {
-  FirstQuarter,
-  FullMoon,
-  LastQuarter as ThirdQuarter,
-  NewMoon,
-  WaningCrescent,
-  WaningGibbous,
-  WaxingCrescent,
-  WaxingGibbous,
-} from '../drawn_icons'
-
 export {
   Moonrise,
   Moonset,
 } from '../drawn_sign_icons'
+export * from './moon_phases'

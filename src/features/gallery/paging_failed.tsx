@@ -1,0 +1,17 @@
+import { commonTexts } from '../../kernel/common_texts'
+import text from '../../theme/text.module.css'
+import { Button } from '../../widgets/touch/button'
+import { galleryTexts } from './gallery_texts'
+import styles from './paging_failed.module.css'
+
+/** Stands below the photos when more of them didn't come. */
+export function PagingFailed({ onRetry }: { readonly onRetry: () => void }) {
+  return (
+    <div className={styles.pagingFailed} role="alert">
+      <p className={text.bodyMedium}>{galleryTexts.galleryLoadMoreError}</p>
+      <Button look="outlined" onClick={onRetry}>
+        {commonTexts.actionTryAgain}
+      </Button>
+    </div>
+  )
+}
