@@ -12,8 +12,9 @@ export default defineConfig({
     __APP_VERSION__: JSON.stringify(version),
     __BUILD_NUMBER__: JSON.stringify(process.env.BUILD_NUMBER ?? '1'),
   },
-  // It finds its worker beside itself.
-  optimizeDeps: { exclude: ['@ffmpeg/ffmpeg'] },
+  // They find their files beside themselves. One that a worker alone uses would be found only while the app runs, and
+  // then the page loads anew in the user's hands.
+  optimizeDeps: { exclude: ['@ffmpeg/ffmpeg', '@sqlite.org/sqlite-wasm'] },
   server: { host: '127.0.0.1', port: 4400 },
   preview: { host: '127.0.0.1', port: 4400 },
   build: {
