@@ -17,10 +17,9 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isVideo, maxZoomScale } from '../../models/gallery/media_url'
 import { useChoice } from '../../storage/choices'
 import { groupThousands } from '../../utils/text'
-import { AppBar } from '../../widgets/frames/app_bar'
+import { AppBar, BarAction } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PlaceholderWidget } from '../../widgets/states/state_views'
-import { Button } from '../../widgets/touch/button'
 import { areBoxesShown } from './boxes_choice'
 import { BuckScoringBloc } from './buck_score/buck_scoring_bloc'
 import { ConvertVideoBloc } from './convert_video_bloc'
@@ -214,9 +213,12 @@ function BoxesButton() {
     setIsOn(!isOn)
   }
   return (
-    <Button icon={PawPrint} aria-pressed={isOn} onClick={toggle} {...marked('mediaDetails_tags')}>
-      {isOn ? texts.tagsHide : texts.tagsShow}
-    </Button>
+    <BarAction
+      icon={PawPrint}
+      label={isOn ? texts.tagsHide : texts.tagsShow}
+      onTap={toggle}
+      testId="mediaDetails_tags"
+    />
   )
 }
 

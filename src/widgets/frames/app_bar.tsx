@@ -27,6 +27,9 @@ export function AppBar({ title, isName = false, hasBack = true, children }: AppB
   useLayoutEffect(() => {
     const watch = new ResizeObserver(() => makeRoom(bar.current))
     if (width.current) watch.observe(width.current)
+    // Some titles change by themselves, such as the place of a photo among all.
+    const words = bar.current?.querySelector('h1 > *')
+    if (words) watch.observe(words)
     void document.fonts.ready.then(() => makeRoom(bar.current))
     return () => watch.disconnect()
   }, [])
