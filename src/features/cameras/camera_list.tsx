@@ -63,7 +63,7 @@ export function CameraList(props: CameraListProps) {
       const isLarge = textScale > largeTextScale
       const isOpen = opened.includes(row.camera.id)
       const details = isOpen ? detailsOf(row.camera, events.get(row.camera.id) ?? []) : undefined
-      const more = details ? detailsHeight(details, textScale) : 0
+      const more = details ? detailsHeight(details, textScale, card) : 0
       if (layoutFor(row.camera, layout) === 'list') {
         return Math.max(Math.min(card / 3, tallestRowPx), (isLarge ? 128 : 100) * textScale) + gapPx + more
       }

@@ -20,12 +20,16 @@ export function detailsOf(camera: AppCameraModel, events: readonly ChangedEvent[
 const readingRows = 3
 const readingRowPx = 32
 const actionRowPx = 48
+/** With large text two don't fit beside each other. */
+const narrowestActionPx = 136
 const gapPx = 8
+const edgePx = 12
 
 /** As the style sheets have it: the list knows the height of an open card before it is drawn. */
-export function detailsHeight({ weather, actions }: CardDetails, textScale: number): number {
+export function detailsHeight({ weather, actions }: CardDetails, textScale: number, cardPx: number): number {
   const readings = weather ? readingRows * readingRowPx * textScale + gapPx : 0
-  const rows = Math.ceil(actions.length / 2)
+  const half = (cardPx - 2 * edgePx - gapPx) / 2
+  const rows = Math.ceil(actions.length / (half < narrowestActionPx * textScale ? 1 : 2))
   return readings + (rows > 0 ? rows * (actionRowPx * textScale + gapPx) + gapPx : 0)
 }
 
