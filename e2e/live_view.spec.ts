@@ -64,7 +64,7 @@ test('the camera’s own end is told with its reason', async ({ page }) => {
   await watch(page, 'Creek Crossing')
   await cloud.reportOfCameras('StreamFailed', 'LowBattNight')
   await expect(page.getByRole('dialog', { name: 'Battery too low' })).toBeVisible()
-  expect(await stops()).toHaveLength(1)
+  await expect.poll(stops).toHaveLength(1)
 })
 
 test('a camera that looks all around turns where it is told to, and keeps what the user wants', async ({ page }) => {
