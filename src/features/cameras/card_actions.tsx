@@ -15,6 +15,8 @@ export interface CardAction {
   readonly key: string
   readonly isOffered: (camera: AppCameraModel, events: readonly ChangedEvent[]) => boolean
   readonly Control: ComponentType<{ readonly camera: AppCameraModel }>
+  /** Needs nothing of the device, which may be out of service. */
+  readonly isForIdle?: true
 }
 
 /** All that a card can offer, two in a row. What isn't offered leaves no gap. */
@@ -23,7 +25,7 @@ export const cardActions: readonly CardAction[] = [
   { key: 'onDemand', isOffered: isAskable, Control: OnDemandButton },
   { key: 'settings', isOffered: camera => hasPermission(camera, 'changeSettings'), Control: SettingsButton },
   { key: 'firmware', isOffered: canUpdate, Control: FirmwareButton },
-  { key: 'removeShared', isOffered: ({ isForeign }) => isForeign, Control: RemoveSharedButton },
+  { key: 'removeShared', isOffered: ({ isForeign }) => isForeign, Control: RemoveSharedButton, isForIdle: true },
 ]
 
 interface ActionsProps {
