@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Operation } from '../../cloud/operation'
 import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
-import type { OnDemandState, OnDemandType } from '../../models/camera/on_demand'
+import type { OnDemandState, OnDemandStateError, OnDemandType } from '../../models/camera/on_demand'
 import type { LifeCycleState } from '../../platform/life_cycle'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { CamerasDbProvider } from './cameras_db_provider'
@@ -34,6 +34,7 @@ let bloc: OnDemandBloc
 /** What the cloud says to a request, and what the asked camera says then. */
 let refusal: AppFailure | undefined
 let state: OnDemandState
+let error: OnDemandStateError
 const polled: (readonly string[])[] = []
 const send = vi.fn(async ({ method, query }: Operation<unknown>) => {
   if (method === 'POST') {
@@ -43,7 +44,12 @@ const send = vi.fn(async ({ method, query }: Operation<unknown>) => {
   const ids = query?.['physicalDeviceIdentifier[]'] as readonly string[]
   polled.push(ids)
   return ids.includes(asked.id)
-    ? [{ physicalDeviceIdentifiers: asked.id, deviceState: { onDemandState: state, newPhotoCounter: 2 } }]
+    ? [
+        {
+          physicalDeviceIdentifiers: asked.id,
+          deviceState: { onDemandState: state, onDemandError: error, newPhotoCounter: 2 },
+        },
+      ]
     : []
 })
 const refreshItem = vi.fn(async (id: string) => {
@@ -63,6 +69,7 @@ beforeEach(() => {
   lifeCycle = new BehaviorSubject<LifeCycleState>('resumed')
   refusal = undefined
   state = 'photoRequested'
+  error = 'none'
   polled.length = 0
   vi.clearAllMocks()
   requests = new OnDemandUseCase(
@@ -71,7 +78,8 @@ beforeEach(() => {
     { addNewImageCounts } as never,
     { state: lifeCycle } as never,
   )
-  bloc = new OnDemandBloc(requests, local, { refreshItem }, { refresh: vi.fn() }, { expire: vi.fn() }, { showMessage })
+  const feedback = { showMessage, forgetMessage: vi.fn() }
+  bloc = new OnDemandBloc(requests, local, { refreshItem }, { refresh: vi.fn() }, { expire: vi.fn() }, feedback)
 })
 afterEach(() => {
   for (const each of [bloc, requests, local]) each.dispose()
@@ -112,11 +120,15 @@ it('brings the picture that was asked for, wherever the user is by then', async 
   expect(polled).toHaveLength(2)
 })
 
-it('shows for a while that a camera didn’t answer, and lets the user ask again', async () => {
+it.each([
+  ['none', 'didn’t answer'],
+  ['lowBatteryNight', 'too little battery'],
+] as const)('shows for a while that a camera gave no photo, and lets the user ask again: %s', async (why, words) => {
   await ask('video')
   state = 'photoRequestTimeout'
+  error = why
   await after(10_000)
-  expect([bloc.moments.value.get(asked.id), said()]).toEqual(['timedOut', [expect.stringContaining('didn’t answer')]])
+  expect([bloc.moments.value.get(asked.id), said()]).toEqual(['timedOut', [expect.stringContaining(words)]])
   await after(10_000)
   expect(bloc.moments.value.size).toBe(0)
   expect(refreshItem).not.toHaveBeenCalled()

@@ -4,7 +4,7 @@ import { Feedback } from '../../kernel/feedback'
 import { inHome } from '../../kernel/scope'
 import type { Value } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { isVideoRequest, type OnDemandState, type OnDemandType } from '../../models/camera/on_demand'
+import { isLowBatteryError, isVideoRequest, type OnDemandState, type OnDemandType } from '../../models/camera/on_demand'
 import { isAwaited, isTimeout } from '../../models/camera/on_demand_offer'
 import { GalleryBloc } from '../gallery/gallery_bloc'
 import { BreadCrumbProvider } from './bread_crumb_provider'
@@ -54,7 +54,7 @@ export class OnDemandBloc {
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
     private readonly crumbs: Pick<BreadCrumbProvider, 'refresh'>,
     private readonly gallery: Pick<GalleryBloc, 'expire'>,
-    private readonly feedback: Pick<Feedback, 'showMessage'>,
+    private readonly feedback: Pick<Feedback, 'showMessage' | 'forgetMessage'>,
   ) {
     this.#opened.add(
       local.cameras.records.subscribe((records = []) => {
@@ -72,6 +72,7 @@ export class OnDemandBloc {
   async ask({ id, name, imagePaths }: AppCameraModel, type: OnDemandType): Promise<void> {
     if (this.#moments.value.get(id) === 'sending') return
     this.#setMoment(id, 'sending')
+    this.feedback.forgetMessage()
     const outcome = await this.requests.requestOnDemand(id, type)
     if (this.#opened.isClosed) return
     this.#setMoment(id, undefined)
@@ -83,22 +84,25 @@ export class OnDemandBloc {
     this.#opened.dispose()
   }
 
-  #follow({ id, name, onDemandState }: AppCameraModel): void {
+  #follow(camera: AppCameraModel): void {
+    const { id, onDemandState } = camera
     const isNew = !this.#states.has(id)
     const former = this.#states.get(id)
     this.#states.set(id, onDemandState)
     if (isNew || former === onDemandState) return
     const hasGivenUp = isTimeout(onDemandState) || onDemandState === 'disconnect'
-    if (hasGivenUp && isAwaited(former)) this.#tellTimeout(id, name)
+    if (hasGivenUp && isAwaited(former)) this.#tellTimeout(camera)
     // Between two answers a camera may have been through several states.
     else if (onDemandState === 'photoUploaded' || (isAwaited(former) && !isAwaited(onDemandState))) void this.#show(id)
   }
 
-  #tellTimeout(id: string, name: string): void {
+  #tellTimeout({ id, name, onDemandError }: AppCameraModel): void {
     this.#setMoment(id, 'timedOut')
     const timer = setTimeout(() => this.#setMoment(id, undefined), timeoutShownMs)
     this.#opened.add(() => clearTimeout(timer))
-    if (this.#asked.delete(id)) this.feedback.showMessage(texts.camerasODTimeout(name), { type: 'error' })
+    if (!this.#asked.delete(id)) return
+    const reason = isLowBatteryError(onDemandError) ? texts.camerasODLowBattery : texts.camerasODTimeout
+    this.feedback.showMessage(reason(name), { type: 'error' })
   }
 
   async #show(id: string): Promise<void> {

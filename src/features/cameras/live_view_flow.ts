@@ -22,6 +22,7 @@ import {
   liveViewButtonState,
   onDemandLiveViewButtonState,
 } from '../../models/camera/live_view_button_state'
+import { isLowBatteryError } from '../../models/camera/on_demand'
 import { type LiveViewPageResult, liveViewRoute } from '../live_view/live_view_routes'
 import { LiveViewDialog, type LiveViewQuestion } from './live_view_dialog'
 import { liveViewFlowTexts as texts } from './live_view_flow_texts'
@@ -231,7 +232,7 @@ export class LiveViewFlow {
     try {
       const states = await this.cloud.send(getCameraStates([camera.id]))
       const state = states.find(each => each.physicalDeviceIdentifiers === camera.id)?.deviceState
-      const isLow = state?.onDemandError === 'lowBatteryDay' || state?.onDemandError === 'lowBatteryNight'
+      const isLow = isLowBatteryError(state?.onDemandError)
       return state?.onDemandState === 'streamFailed' && isLow
     } catch (error) {
       AppLogger.w(`showLowBatteryIfNeeded(): can't get a camera status: ${error}`)
