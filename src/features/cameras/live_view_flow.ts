@@ -232,8 +232,7 @@ export class LiveViewFlow {
     try {
       const states = await this.cloud.send(getCameraStates([camera.id]))
       const state = states.find(each => each.physicalDeviceIdentifiers === camera.id)?.deviceState
-      const isLow = isLowBatteryError(state?.onDemandError)
-      return state?.onDemandState === 'streamFailed' && isLow
+      return state?.onDemandState === 'streamFailed' && isLowBatteryError(state.onDemandError)
     } catch (error) {
       AppLogger.w(`showLowBatteryIfNeeded(): can't get a camera status: ${error}`)
       return false
