@@ -58,6 +58,20 @@ test('a camera without photos left says so; one that can’t store any is format
   expect(await cloud.requests()).toContainEqual(expect.stringMatching(/sd-card-format$/))
 })
 
+test('an open card keeps its height while its plan and its state are on their way', async ({ page }) => {
+  for (const match of ['subscription-management', 'devices/status']) await cloud.break({ match, line: 'wait' })
+  await signIn(page, accounts.cabin)
+  await page.getByTestId('deviceList_expand|Pine Hollow').tap()
+  const liveView = page.getByTestId('deviceList_live_view|Pine Hollow')
+  await expect(liveView).toBeDisabled()
+  const heightOf = async () => (await card(page, 'Pine Hollow').boundingBox())?.height
+  const former = await heightOf()
+  await cloud.mend()
+  await expect(liveView).toBeEnabled()
+  await expect(card(page, 'Pine Hollow').getByTestId('deviceList_signal_Pine Hollow|Good')).toBeVisible()
+  expect(await heightOf()).toBe(former)
+})
+
 test('who opens the app hears once of each camera that runs out of photos', async ({ page }) => {
   await cloud.runOutOfPhotos('Cabin Trail')
   await cloud.runOutOfPhotos('Pine Hollow')
