@@ -29,6 +29,9 @@ export const cloud = {
   /** What a device reports from now on, by the cloud's words. */
   letReport: (device: string, events: readonly string[]) =>
     control('PUT', `devices/${encodeURIComponent(device)}/reports`, events),
+  /** Whether a device is just being set up. */
+  setBeingActivated: (device: string, isOn: boolean) =>
+    control('PUT', `devices/${encodeURIComponent(device)}/being-activated`, isOn),
   runOutOfPhotos: (device: string) => control('POST', `devices/${encodeURIComponent(device)}/low-photos`),
   setOldestAppVersion: (version: string) => control('PUT', 'oldest-app-version', version),
   /** What can go wrong between viewers and cameras: see `LiveSwitches`. */

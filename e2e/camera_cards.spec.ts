@@ -58,6 +58,16 @@ test('a camera without photos left says so; one that can’t store any is format
   expect(await cloud.requests()).toContainEqual(expect.stringMatching(/sd-card-format$/))
 })
 
+test('a camera that is being set up works on its card as soon as it is ready', async ({ page }) => {
+  await cloud.setBeingActivated('Pine Hollow', true)
+  await signIn(page, accounts.cabin)
+  await expect(card(page, 'Pine Hollow')).toContainText('Being set up')
+  await expect(page.getByTestId('deviceList_expand|Pine Hollow')).toHaveCount(0)
+  await cloud.setBeingActivated('Pine Hollow', false)
+  await expect(card(page, 'Pine Hollow')).toContainText('Synced')
+  await expect(page.getByTestId('deviceList_expand|Pine Hollow')).toBeVisible()
+})
+
 test('an open card keeps its height while its plan and its state are on their way', async ({ page }) => {
   for (const match of ['subscription-management', 'devices/status']) await cloud.break({ match, line: 'wait' })
   await signIn(page, accounts.cabin)

@@ -10,6 +10,13 @@ export default {
     for (const report of body as string[]) device?.reports.add(report)
     return ok()
   },
+  /** Whether it is just being set up, with its SIM on the way. */
+  'PUT /control/devices/:name/being-activated': ({ cloud, values, body }) => {
+    const traits = cloud.world.devices.find(({ name }) => name === values.name)?.traits
+    if (body === true) traits?.add('being activated')
+    else traits?.delete('being activated')
+    return ok()
+  },
   /** Its plan runs out of photos, and the owner is to hear of it. */
   'POST /control/devices/:name/low-photos': call => {
     const device = call.cloud.world.devices.find(({ name }) => name === call.values.name)
