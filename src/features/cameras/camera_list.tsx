@@ -201,7 +201,8 @@ function layoutFor({ model, activationState }: AppCameraModel, wanted: 'list' | 
 
 /** Not to be asked while drawing: the browser would lay out the page for it. */
 const readScreen = () => ({
-  width: window.innerWidth,
+  // The window's own width still counts a menu that was open when the phone was turned.
+  width: document.documentElement.clientWidth,
   height: window.innerHeight,
   textScale: Math.max(1, Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / 16),
 })
