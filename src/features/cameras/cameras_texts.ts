@@ -68,7 +68,7 @@ export const camerasTexts = defineTexts({
   camerasOldDeviceTransferringText: (name: string) => `Its photos are moving to ${name}.`,
   onboardSubscribeToPlanWarning: 'No plan: nothing comes in',
   notPaid: 'Plan is unpaid',
-  camerasLimitReached: 'Photo limit reached',
+  camerasLimitReached: 'Plan limit reached',
 
   syncedNow: 'Synced just now',
   syncedMinutes: (count: number) => `Synced ${count} min ago`,

@@ -43,7 +43,7 @@ it('names the first thing about a plan that keeps a device from sending', () => 
   const notice = (more: object) => noticeOf(device(more))?.text
   expect(notice({})).toBeUndefined()
   expect(notice({ hasSubscription: false })).toBe('No plan: nothing comes in')
-  expect(notice({ isLimitReached: true })).toBe('Photo limit reached')
+  expect(notice({ isLimitReached: true })).toBe('Plan limit reached')
   expect(notice({ isPlanKnown: false, hasSubscription: false })).toBeUndefined()
   // Nobody tells the plan of somebody else's device.
   expect(notice({ hasSubscription: false, isForeign: true, myAccessRights: 'fullRights' })).toBeUndefined()
