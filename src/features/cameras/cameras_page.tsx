@@ -8,6 +8,7 @@ import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
@@ -24,11 +25,12 @@ import { CameraGroupChips } from './camera_group_chips'
 import { CameraImageCacheManager } from './camera_image_cache_manager'
 import { CameraList } from './camera_list'
 import styles from './cameras_page.module.css'
+import type { CamerasPageCommandArg } from './cameras_routes'
 import { camerasTexts as texts } from './cameras_texts'
 import { deviceAnalyticsProperties } from './device_analytics_properties'
+import { useEntrySequence } from './entry/use_entry_sequence'
 import { ShareInvites } from './share_invites'
 import { useDeviceWatch } from './use_device_watch'
-import { useLowPhotosNotice } from './use_low_photos_notice'
 import { camerasViewMode, closedGroups, viewModeOf } from './view_modes'
 
 const ViewModeSheet = lazy(() => import('./view_mode_sheet'))
@@ -37,7 +39,7 @@ const ViewModeSheet = lazy(() => import('./view_mode_sheet'))
 const cachePatienceMs = 700
 
 /** The first tab: everything that the user has out there, and how it is doing. */
-export default function CamerasPage() {
+export default function CamerasPage({ argument: from }: PageProps<CamerasPageCommandArg | undefined>) {
   const bloc = useInstance(CamerasBloc)
   const lifeCycle = useInstance(LifeCycle)
   const { status, data } = useValue(bloc.container)
@@ -52,7 +54,7 @@ export default function CamerasPage() {
   }, [bloc, lifeCycle])
 
   useDeviceWatch()
-  useLowPhotosNotice(status === 'ready')
+  useEntrySequence(status === 'ready', from)
 
   const hasContent = data !== undefined || status === 'failed'
   useEffect(() => {
