@@ -31,6 +31,8 @@ export const cloud = {
   letReport: (device: string, events: readonly string[]) =>
     control('PUT', `devices/${encodeURIComponent(device)}/reports`, events),
   runOutOfPhotos: (device: string) => control('POST', `devices/${encodeURIComponent(device)}/low-photos`),
+  offer: (device: string, { email }: { readonly email: string }) =>
+    control('POST', `devices/${encodeURIComponent(device)}/offer`, { email }),
   setOldestAppVersion: (version: string) => control('PUT', 'oldest-app-version', version),
   /** What can go wrong between viewers and cameras: see `LiveSwitches`. */
   setLiveView: (switches: Partial<LiveSwitches>) => control('PUT', 'live-view', switches),

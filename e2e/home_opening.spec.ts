@@ -40,3 +40,18 @@ test('what there is to say when the app opens comes one after the other, and onc
   await expect(list).toBeVisible()
   await expect(dialogs).toHaveCount(0)
 })
+
+test('an offer to share comes up while the user looks at the list, as soon as the phone hears of it', async ({
+  page,
+}) => {
+  await page.addInitScript(() => Object.assign(globalThis, { quarrowHost: { invoke: async () => undefined } }))
+  await signIn(page, accounts.cabin)
+  await page.getByRole('button', { name: 'Got it' }).tap()
+  await expect(page.getByTestId(/^deviceList_device_card/)).toHaveCount(3)
+  await cloud.offer('Saddle Stand', accounts.cabin)
+  await page.evaluate(() => {
+    const { quarrowHost } = globalThis as unknown as { quarrowHost: { onCall: (method: string) => void } }
+    quarrowHost.onCall('breadCrumb')
+  })
+  await expect(page.getByText('wants to share “Saddle Stand” with you')).toBeVisible()
+})

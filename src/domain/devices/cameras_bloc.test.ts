@@ -28,6 +28,7 @@ const load = vi.fn(async (signal?: AbortSignal) => {
 })
 const loadOne = vi.fn()
 const showMessage = vi.fn()
+const message = { value: undefined as unknown }
 let callFromHost: (id?: string) => void
 
 function open(): CamerasBloc {
@@ -45,7 +46,7 @@ function open(): CamerasBloc {
     { send } as never,
     { load, loadOne } as never,
     local,
-    { showMessage } as never,
+    { showMessage, message } as never,
     channel as never,
   )
   opened.push(bloc)
@@ -72,6 +73,11 @@ it('shows what the phone has kept until the cloud answers, keeps it when that fa
   const bloc = open()
   await bloc.refresh()
   expect([bloc.container.value.status, idsOf(bloc)]).toEqual(['failed', ['a', 'b']])
+  expect(showMessage).toHaveBeenCalledOnce()
+  // What the user's last tap led to stays on the screen.
+  message.value = 'Live view didn’t start'
+  await bloc.refresh()
+  message.value = undefined
   expect(showMessage).toHaveBeenCalledOnce()
   listed = ['a', 'c']
   await bloc.refresh()

@@ -119,7 +119,9 @@ export class CamerasBloc {
       if (signal.aborted || isCancelled(error)) return 'failed'
       AppLogger.e('Failed to refresh data- Camera bloc - refresh', error)
       this.#status.next(AppFailure.from(error))
-      if (this.#container.value.data) this.feedback.showMessage(texts.refreshError, { type: 'error' })
+      // How the user's last tap ended matters more to them.
+      const isQuiet = this.feedback.message.value === undefined
+      if (this.#container.value.data && isQuiet) this.feedback.showMessage(texts.refreshError, { type: 'error' })
       return 'failed'
     }
   }

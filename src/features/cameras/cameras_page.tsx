@@ -99,6 +99,7 @@ function CamerasAppBar() {
 
 function Devices({ container }: { container: GroupContainer }) {
   const bloc = useInstance(CamerasBloc)
+  const feedback = useInstance(Feedback)
   const choices = useInstance(Choices)
   const closed = useValue(choices.of(closedGroups))
   const router = useRouter()
@@ -119,6 +120,10 @@ function Devices({ container }: { container: GroupContainer }) {
       choices.change(closedGroups, ids => (ids.includes(id) ? ids.filter(other => other !== id) : [...ids, id])),
     [choices],
   )
+  const refresh = () => {
+    feedback.forgetMessage()
+    return bloc.refresh()
+  }
   const refreshIfOld = useCallback(() => void bloc.refreshIfOld(), [bloc])
 
   return (
@@ -146,7 +151,7 @@ function Devices({ container }: { container: GroupContainer }) {
           </>
         )}
       </div>
-      <PullToRefresh scroller={scroller} onRefresh={() => bloc.refresh()} />
+      <PullToRefresh scroller={scroller} onRefresh={refresh} />
     </div>
   )
 }
