@@ -95,15 +95,19 @@ it('with nothing to show says why instead', async () => {
   expect(showMessage).not.toHaveBeenCalled()
 })
 
-it('shows the devices without the groups, and doesn’t complain about them', async () => {
+it('shows the devices without the groups, and leaves it to whoever shows groups to complain', async () => {
   groups = down
   const bloc = open()
   await bloc.refresh()
-  expect(bloc.container.value.data?.allGroups.map(({ id, devices }) => [id, devices])).toEqual([[-1, ['a', 'c']]])
+  expect(bloc.container.value.data?.allGroups.map(({ name, devices }) => [name, devices])).toEqual([
+    ['All devices', ['a', 'c']],
+  ])
+  await vi.waitFor(() => expect(bloc.areGroupsMissing.value).toBe(true))
   groups = [creek]
   await bloc.refresh()
   await settled()
-  expect(bloc.container.value.data?.allGroups.map(({ id }) => id)).toEqual([4, -1])
+  expect(bloc.container.value.data?.allGroups.map(({ name }) => name)).toEqual(['Creek', 'In no group'])
+  expect(bloc.areGroupsMissing.value).toBe(false)
   bloc.selectGroup(creek)
   expect(bloc.container.value.data?.selectedGroups).toEqual([creek])
   expect(showMessage).not.toHaveBeenCalled()

@@ -104,6 +104,10 @@ function Devices({ container }: { container: GroupContainer }) {
   const closed = useValue(choices.of(closedGroups))
   const router = useRouter()
   const { layout, isGrouped } = viewModeOf(useChoice(camerasViewMode)[0])
+  const areGroupsMissing = useValue(bloc.areGroupsMissing)
+  useEffect(() => {
+    if (isGrouped && areGroupsMissing) feedback.showMessage(texts.cameraLoadGroupsError, { type: 'error' })
+  }, [isGrouped, areGroupsMissing, feedback])
   const rows = useMemo(() => toRows(container, isGrouped, closed), [container, isGrouped, closed])
   const scroller = useRef<HTMLDivElement>(null)
   const analytics = useInstance(AnalyticsUseCase)
