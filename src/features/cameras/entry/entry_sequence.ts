@@ -1,6 +1,8 @@
 import { BehaviorSubject } from 'rxjs'
 import { CloudProvider } from '../../../cloud/cloud_provider'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
+import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
 import { inHome } from '../../../kernel/scope'
 import type { Value } from '../../../kernel/state'
 import type { CamerasPageCommandArg } from '../cameras_routes'
@@ -18,9 +20,13 @@ const followsWithinMs = 100
  */
 export class EntrySequence {
   static readonly provided = inHome(get => {
+    const quiet = get(QuietMoment)
     // Who only looks around has nothing to be told.
-    const steps = get(CloudProvider).isDemoMode ? [] : entrySteps(get)
-    return new EntrySequence(steps, get(QuietMoment))
+    if (get(CloudProvider).isDemoMode) return new EntrySequence([], quiet)
+    const [tokens, analytics] = [get(TokenStorageUseCase), get(AnalyticsUseCase)]
+    // The push service keeps messages for this moment.
+    const callPush = async () => analytics.trackForPush('home_event', await tokens.read('userId'))
+    return new EntrySequence(entrySteps(get), quiet, callPush)
   })
 
   readonly #isOver = new BehaviorSubject(false)
@@ -29,6 +35,7 @@ export class EntrySequence {
   constructor(
     private readonly steps: readonly EntryStep[],
     private readonly quiet: Pick<QuietMoment, 'next'>,
+    private readonly onOver: () => Promise<void> = async () => {},
   ) {}
 
   /** From then on other things may open by themselves. */
@@ -52,6 +59,7 @@ export class EntrySequence {
       closedAt = performance.now()
     }
     this.#isOver.next(true)
+    await this.onOver().catch(noteFailure)
   }
 }
 
