@@ -1,6 +1,7 @@
 import { CameraOff } from 'lucide-react'
 import { lazy, useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { filter } from 'rxjs'
+import { filter, map, merge } from 'rxjs'
+import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { type GroupContainer, toRows } from '../../domain/devices/group_container'
@@ -42,16 +43,18 @@ const cachePatienceMs = 700
 export default function CamerasPage({ argument: from }: PageProps<CamerasPageCommandArg | undefined>) {
   const bloc = useInstance(CamerasBloc)
   const lifeCycle = useInstance(LifeCycle)
+  const connectivity = useInstance(ConnectivityUseCase)
   const { status, data } = useValue(bloc.container)
   // It does its work by itself, as soon as there is a list.
   useInstance(CameraImageCacheManager)
 
   useEffect(() => {
-    // Also when the user comes back to the app after a while.
-    const looking = lifeCycle.state.pipe(filter(state => state === 'resumed'))
-    const visits = looking.subscribe(() => void bloc.refreshIfOld())
+    // Also when the user comes back to the app after a while, or to where there is a signal.
+    const isLooking = lifeCycle.state.pipe(map(state => state === 'resumed'))
+    const reasons = merge(isLooking, connectivity.online.pipe()).pipe(filter(Boolean))
+    const visits = reasons.subscribe(() => void bloc.refreshIfOld())
     return () => visits.unsubscribe()
-  }, [bloc, lifeCycle])
+  }, [bloc, lifeCycle, connectivity])
 
   useDeviceWatch()
   useEntrySequence(status === 'ready', from)
