@@ -1,4 +1,4 @@
-import { BehaviorSubject, Subject } from 'rxjs'
+import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { EntrySequence } from './entry_sequence'
 import type { EntryStep } from './entry_steps'
@@ -13,7 +13,7 @@ const list = [{ path: '/home' }, { path: '/home/cameras' }]
 function open() {
   const pages = new BehaviorSubject<readonly { path: string }[]>(list)
   const overlays = new BehaviorSubject<readonly unknown[]>([])
-  const touches = new Subject<void>()
+  const touches = new BehaviorSubject(false)
   const quiet = new QuietMoment({ pages } as never, { overlays, progress: new BehaviorSubject([]) } as never, touches)
   const opened: string[] = []
   const closes: (() => void)[] = []
@@ -73,8 +73,11 @@ it('waits while the user does something else, and until no finger has been on th
   overlays.next([])
   for (let times = 0; times < 5; times++) {
     await vi.advanceTimersByTimeAsync(500)
-    touches.next()
+    touches.next(false)
   }
+  touches.next(true)
+  await vi.advanceTimersByTimeAsync(5000)
+  touches.next(false)
   expect(opened).toEqual([])
   await vi.advanceTimersByTimeAsync(800)
   expect(opened).toEqual(['a'])

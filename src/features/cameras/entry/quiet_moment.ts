@@ -20,9 +20,16 @@ import { camerasRoute } from '../cameras_routes'
 
 const quietMs = 700
 
-/** Fingers on the screen, and lists that still roll. */
-const touches = () =>
-  merge(fromEvent(document, 'pointerdown', { capture: true }), fromEvent(document, 'scroll', { capture: true }))
+/** Whether a finger is on the screen. Tells it anew while a list rolls on. */
+function touches(): Observable<boolean> {
+  const on = (type: string) => fromEvent(document, type, { capture: true })
+  const isHeld = merge(
+    on('pointerdown').pipe(map(() => true)),
+    merge(on('pointerup'), on('pointercancel')).pipe(map(() => false)),
+  )
+  const rolls = on('scroll').pipe(startWith(undefined))
+  return combineLatest([isHeld.pipe(startWith(false)), rolls]).pipe(map(([isTouched]) => isTouched))
+}
 
 /**
  * When something may open by itself over the list of cameras: it is in sight, nothing lies on it, and nobody is touching
@@ -37,7 +44,7 @@ export class QuietMoment {
   constructor(
     router: Pick<Router, 'pages'>,
     feedback: Pick<Feedback, 'overlays' | 'progress'>,
-    private readonly touches: Observable<unknown>,
+    private readonly touches: Observable<boolean>,
   ) {
     this.#isFree = combineLatest([router.pages.pipe(), feedback.overlays.pipe(), feedback.progress.pipe()]).pipe(
       map(
@@ -49,8 +56,8 @@ export class QuietMoment {
 
   /** Waits for one, `afterMs` without a touch. False when the home has closed before that. */
   next(afterMs = quietMs): Promise<boolean> {
-    const quiet = combineLatest([this.#isFree, this.touches.pipe(startWith(undefined))]).pipe(
-      switchMap(([isFree]) => (isFree ? timer(afterMs) : NEVER)),
+    const quiet = combineLatest([this.#isFree, this.touches]).pipe(
+      switchMap(([isFree, isTouched]) => (isFree && !isTouched ? timer(afterMs) : NEVER)),
       map(() => true),
       takeUntil(this.#closed),
     )
