@@ -1,5 +1,6 @@
 import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { LowPhotosUseCase } from '../../../domain/devices/low_photos_use_case'
 import type { Route } from '../../../kernel/route'
 import { Router } from '../../../kernel/router'
@@ -10,6 +11,8 @@ import { RateAppBloc } from './rate_app_bloc'
 
 /** Whether the news of the map's weather still have to be told. */
 const weatherBanner = phoneChoice('weather_banner', z.boolean(), true)
+/** The layers that they speak of, which outside the US not everybody has. */
+const newLayers = ['map_radar_overlay', 'map_snow_accumulation_overlay', 'map_temperature_overlay']
 
 /**
  * Finds out whether there is something to tell, and gives what opens it: that ends when the user has closed it. `from`
@@ -24,6 +27,7 @@ export function entrySteps(get: Get): readonly EntryStep[] {
   const lowPhotos = get(LowPhotosUseCase)
   const rating = get(RateAppBloc)
   const analytics = get(AnalyticsUseCase)
+  const gatekeeper = get(Gatekeeper)
 
   /** Its code comes first: nobody waits for a page that they haven't asked for. */
   const page = async <Argument>(route: Route<Argument>, argument: Argument) => {
@@ -36,7 +40,8 @@ export function entrySteps(get: Get): readonly EntryStep[] {
       return low && page(photoLimitReachedRoute, low)
     },
     async from => {
-      if (!choices.of(weatherBanner).value) return undefined
+      const areLayersThere = newLayers.every(layer => gatekeeper.isRegionFeatureOn(layer))
+      if (!choices.of(weatherBanner).value || !areLayersThere) return undefined
       const open = await page(weatherBannerRoute, from)
       return () => {
         choices.set(weatherBanner, false)

@@ -1,4 +1,4 @@
-import { X } from 'lucide-react'
+import { Layers, X } from 'lucide-react'
 import { useCallback } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { commonTexts } from '../../../kernel/common_texts'
@@ -6,6 +6,7 @@ import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import text from '../../../theme/text.module.css'
+import { Icon } from '../../../widgets/icons/icon'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import type { CamerasPageCommandArg } from '../cameras_routes'
 import { RainyMapPicture } from './entry_pictures'
@@ -30,7 +31,12 @@ export default function WeatherBannerPage({ argument: from, close }: PageProps<C
         <div className={styles.words}>
           <h1 className={text.headlineSmall}>{texts.weatherBannerTitle}</h1>
           <p className={text.bodyLarge}>{texts.weatherBannerMessage}</p>
-          <p className={text.bodyLarge}>{texts.weatherBannerPlan}</p>
+          <p className={`${styles.way} ${text.bodyLarge}`}>
+            <span className={styles.sign} role="img" aria-label={texts.layers}>
+              <Icon of={Layers} />
+            </span>
+            {texts.weatherBannerWay}
+          </p>
         </div>
       </div>
       <IconButton
