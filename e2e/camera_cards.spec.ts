@@ -36,7 +36,8 @@ test('a photo that came while the app was closed is there when it opens', async 
   await page.goto('about:blank')
   await cloud.setPace(100)
   await openApp(page)
-  await expect(newPhotos).toBeVisible({ timeout: 40_000 })
+  await expect(page.getByText('Photo from Beaver Pond has arrived.')).toBeVisible({ timeout: 40_000 })
+  await expect(newPhotos).toBeVisible()
   await expect(card(page, 'Beaver Pond')).not.toContainText('Waiting')
 })
 

@@ -5,6 +5,9 @@ import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { OnDemandState, OnDemandStateError, OnDemandType } from '../../models/camera/on_demand'
 import type { LifeCycleState } from '../../platform/life_cycle'
+import { MemoryPreferences } from '../../platform/preferences'
+import { Choices } from '../../storage/choices'
+import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { CamerasDbProvider } from './cameras_db_provider'
 import { GroupsDbProvider } from './groups_db_provider'
@@ -31,6 +34,7 @@ let local: LocalCamerasUseCase
 let lifeCycle: BehaviorSubject<LifeCycleState>
 let requests: OnDemandUseCase
 let bloc: OnDemandBloc
+let choices: Choices
 /** What the cloud says to a request, and what the asked camera says then. */
 let refusal: AppFailure | undefined
 let state: OnDemandState
@@ -61,6 +65,12 @@ const after = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 const ask = (type: OnDemandType = 'photo') => bloc.ask(asked, type)
 const said = () => showMessage.mock.calls.map(([text]) => text)
 
+function open(): OnDemandBloc {
+  const feedback = { showMessage, forgetMessage: vi.fn() }
+  const others = [{ refreshItem }, { refresh: vi.fn() }, { expire: vi.fn() }] as const
+  return new OnDemandBloc(requests, local, ...others, feedback, choices)
+}
+
 beforeEach(() => {
   vi.useFakeTimers()
   const boxes = new KeyValueStore()
@@ -78,8 +88,9 @@ beforeEach(() => {
     { addNewImageCounts } as never,
     { state: lifeCycle } as never,
   )
-  const feedback = { showMessage, forgetMessage: vi.fn() }
-  bloc = new OnDemandBloc(requests, local, { refreshItem }, { refresh: vi.fn() }, { expire: vi.fn() }, feedback)
+  const preferences = new MemoryPreferences()
+  choices = new Choices(preferences, new ClearCacheUseCase(preferences))
+  bloc = open()
 })
 afterEach(() => {
   for (const each of [bloc, requests, local]) each.dispose()
@@ -118,6 +129,20 @@ it('brings the picture that was asked for, wherever the user is by then', async 
   expect(said()).toEqual(['Photo from 608 has arrived.'])
   await after(60_000)
   expect(polled).toHaveLength(2)
+})
+
+it('tells what came of a request also when the app was closed meanwhile, once', async () => {
+  await ask('video')
+  bloc.dispose()
+  bloc = open()
+  state = 'photoUploaded'
+  await after(10_000)
+  expect(said()).toEqual(['Video from 608 has arrived.'])
+  for (const next of ['photoRequested', 'photoUploaded'] as const) {
+    state = next
+    await after(10_000)
+  }
+  expect(said()).toHaveLength(1)
 })
 
 it.each([
