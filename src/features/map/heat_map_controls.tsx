@@ -7,8 +7,9 @@ import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
-import { heatMapFiltersShow } from '../../models/gallery/filter_kinds'
+import { activeCriteriaCount, heatMapCalendarPeriod, heatMapFiltersShow } from '../../models/gallery/filter_kinds'
 import type { FilterModel } from '../../models/gallery/filter_model'
+import text from '../../theme/text.module.css'
 import { BoundedDateRange, phoneToday } from '../../utils/periods'
 import { HeatmapFilterChipsWidget } from '../../widgets/filters/heatmap_filter_chips'
 import { FilledFlame } from '../../widgets/icons/filled_icons'
@@ -45,6 +46,7 @@ export function HeatMapButtons() {
     cameras.some(camera => camera.hasSubscription && isHeatMapCamera(camera)),
   )
   const { isOn, isLoading } = useValue(bloc.state)
+  const criteria = useValue(bloc.filters.appliedFilter, ({ filter }) => activeCriteriaCount(filter))
   useEffect(() => {
     const telling = bloc.events.subscribe(event =>
       feedback.showMessage(says[event], { type: event === 'emptyFilteredCameras' ? 'info' : 'error' }),
@@ -74,7 +76,16 @@ export function HeatMapButtons() {
         />
         {isLoading && <Ring />}
       </span>
-      {isOn && <IconButton icon={SlidersHorizontal} aria-label={texts.filterHeatMap} onClick={openFilter} />}
+      {isOn && (
+        <span className={styles.filter}>
+          <IconButton icon={SlidersHorizontal} aria-label={texts.filterHeatMap(criteria)} onClick={openFilter} />
+          {criteria > 0 && (
+            <span className={`${styles.count} ${text.labelSmall}`} aria-hidden="true">
+              {criteria}
+            </span>
+          )}
+        </span>
+      )}
     </>
   )
 }
@@ -101,8 +112,9 @@ export function HeatMapChips() {
   )
 }
 
-function periodOf({ type = 'day', startDate, endDate }: FilterModel): HeatMapPeriod {
-  const start = startDate?.toPlainDate() ?? phoneToday()
-  const range = new BoundedDateRange(start, endDate?.toPlainDate() ?? start)
+function periodOf(filter: FilterModel): HeatMapPeriod {
+  const start = filter.startDate?.toPlainDate() ?? phoneToday()
+  const range = new BoundedDateRange(start, filter.endDate?.toPlainDate() ?? start)
+  const type = filter.type ?? heatMapCalendarPeriod('day', range.startsAt, range.endsAt)
   return { type: type === 'day24h' ? 'day' : type, range }
 }

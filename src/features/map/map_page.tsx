@@ -36,7 +36,10 @@ type Argument = { readonly cameraId: string } | undefined
 export function binds(scope: Scope, argument: Argument): void {
   if (argument) scope.get(CameraMapBloc).select(argument.cameraId)
   // What is counted here has nothing to do with what the gallery shows.
-  scope.bind(FilterBloc, FilterBloc.of(initialForToday()))
+  scope.bind(
+    FilterBloc,
+    FilterBloc.of(() => initialForToday()),
+  )
   scope.bind(HeatMapBloc, get => new HeatMapBloc(get(CloudProvider), get(LocalCamerasUseCase), get(FilterBloc)))
   scope.get(AnalyticsUseCase).trackForPush('event_map', undefined)
   void scope.get(MapConfiguratorUseCase).loadConfiguration()
