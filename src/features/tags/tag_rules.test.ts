@@ -16,5 +16,6 @@ it('holds ten tags, of which none is there twice', () => {
   const nine = ['1', '2', '3', '4', '5', '6', '7', '8', '9']
   expect([isFull([...nine, '1'], []), isFull(nine, ['new'])]).toEqual([false, true])
   expect(withTag(['Deer'], 'DEER')).toEqual(['Deer'])
-  expect(suggestedTags(offeredTags(known), ['Deer'], ' t')).toEqual(['Split G2', 'White Tail Buck'])
+  const suggested = (typed: string) => suggestedTags(offeredTags(known), ['Deer'], typed)
+  expect([suggested(' t'), suggested('it')]).toEqual([[], ['White Tail Buck', 'Split G2']])
 })

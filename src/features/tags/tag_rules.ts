@@ -35,15 +35,15 @@ export const isFull = (existing: readonly string[], chosen: readonly string[]): 
 export const withTag = (chosen: readonly string[], tag: string): readonly string[] =>
   has(chosen, tag) ? chosen : [...chosen, tag]
 
-/** What fits the letters so far and isn't chosen yet. */
+/** What fits the letters so far and isn't chosen yet, animals first. One letter would fit nearly all. */
 export function suggestedTags(
   { common, custom }: OfferedTags,
   chosen: readonly string[],
   typed: string,
 ): readonly string[] {
   const letters = typed.trim().toLowerCase()
-  if (letters === '') return []
-  return [...custom, ...common].filter(tag => tag.toLowerCase().includes(letters) && !has(chosen, tag))
+  if (letters.length < 2) return []
+  return [...common, ...custom].filter(tag => tag.toLowerCase().includes(letters) && !has(chosen, tag))
 }
 
 export const isChosen = has

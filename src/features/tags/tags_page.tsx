@@ -41,6 +41,10 @@ export default function TagsPage({ argument, close }: PageProps<readonly string[
     setRefused(isTooMany)
     if (!isTooMany) setChosen(withTag(chosen, tag))
   }
+  const addTyped = (tag: string) => {
+    analytics.track('Gallery Media Detail_Add Tag_Add', { 'Tag Name': tag })
+    add(tag)
+  }
   const remove = (tag: string) => {
     setRefused(false)
     setChosen(chosen.filter(each => each !== tag))
@@ -61,7 +65,7 @@ export default function TagsPage({ argument, close }: PageProps<readonly string[
           value={typed}
           onValue={setTyped}
           suggestions={known ? suggestedTags(offeredTags(known, { existing }), chosen, typed) : []}
-          onAdd={add}
+          onAdd={addTyped}
         />
       </div>
       <ChosenTags
