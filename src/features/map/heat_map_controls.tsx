@@ -1,5 +1,5 @@
 import { Flame, SlidersHorizontal } from 'lucide-react'
-import { lazy, useEffect } from 'react'
+import { lazy } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { UserSettingsUseCase } from '../../domain/session/user_settings_use_case'
@@ -17,7 +17,7 @@ import { IconButton } from '../../widgets/touch/button'
 import { Ring } from '../../widgets/touch/ring'
 import { filterRoute } from '../gallery_filter/gallery_filter_routes'
 import { CameraMapBloc } from './camera_map_bloc'
-import { HeatMapBloc, type HeatMapEvent } from './heat_map_bloc'
+import { HeatMapBloc } from './heat_map_bloc'
 import styles from './heat_map_controls.module.css'
 import { isHeatMapCamera } from './heat_map_data'
 import type { HeatMapPeriod } from './heat_map_period_dialog'
@@ -26,18 +26,11 @@ import { mapTexts as texts } from './map_texts'
 
 const HeatMapPeriodDialog = lazy(() => import('./heat_map_period_dialog'))
 
-const says: Readonly<Record<HeatMapEvent, string>> = {
-  heatLoadFailed: texts.mapUnableLoadHeatMapMessage,
-  heatNotReady: texts.mapHeatMapIsPreparingMessage,
-  emptyFilteredCameras: texts.mapHeatMapFilterNotDataMessage,
-}
-
 /** Switches between the devices and what they have seen, and tells which days and what is counted. */
 export function HeatMapButtons() {
   const bloc = useInstance(HeatMapBloc)
   const map = useInstance(CameraMapBloc)
   const analytics = useInstance(AnalyticsUseCase)
-  const feedback = useInstance(Feedback)
   const router = useRouter()
   const gatekeeper = useInstance(Gatekeeper)
   useValue(gatekeeper.told)
@@ -47,13 +40,6 @@ export function HeatMapButtons() {
   )
   const { isOn, isLoading } = useValue(bloc.state)
   const criteria = useValue(bloc.filters.appliedFilter, ({ filter }) => activeCriteriaCount(filter))
-  useEffect(() => {
-    const telling = bloc.events.subscribe(event =>
-      feedback.showMessage(says[event], { type: event === 'emptyFilteredCameras' ? 'info' : 'error' }),
-    )
-    return () => telling.unsubscribe()
-  }, [bloc, feedback])
-
   if (!hasCamera || !settings?.isHeatMapAvailable || !gatekeeper.isOn('heatMap')) return null
   const toggle = () => {
     map.select(undefined)

@@ -8,6 +8,7 @@ import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Disposables } from '../../kernel/disposables'
+import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
@@ -40,7 +41,10 @@ export function binds(scope: Scope, argument: Argument): void {
     FilterBloc,
     FilterBloc.of(() => initialForToday()),
   )
-  scope.bind(HeatMapBloc, get => new HeatMapBloc(get(CloudProvider), get(LocalCamerasUseCase), get(FilterBloc)))
+  scope.bind(
+    HeatMapBloc,
+    get => new HeatMapBloc(get(CloudProvider), get(LocalCamerasUseCase), get(FilterBloc), get(Feedback)),
+  )
   scope.get(AnalyticsUseCase).trackForPush('event_map', undefined)
   void scope.get(MapConfiguratorUseCase).loadConfiguration()
 }
