@@ -9,7 +9,7 @@ import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Button } from '../../widgets/touch/button'
 import { ChosenTags, TagLists } from './tag_lists'
-import { isFull, offeredTags, suggestedTags, withTag } from './tag_rules'
+import { isFull, offeredTags, suggestedNames, tagNamed, withTag } from './tag_rules'
 import styles from './tags_page.module.css'
 import { tagsTexts as texts } from './tags_texts'
 
@@ -18,7 +18,8 @@ export default function TagsPage({ argument, close }: PageProps<readonly string[
   const existing = argument ?? []
   const tags = useInstance(TagsUseCase)
   const analytics = useInstance(AnalyticsUseCase)
-  const known = useValue(tags.tags).data
+  const { data: known = { system: [], user: [] } } = useValue(tags.tags)
+  const offered = offeredTags(known, { existing })
   const [chosen, setChosen] = useState<readonly string[]>([])
   const [typed, setTyped] = useState('')
   const [isRefused, setRefused] = useState(false)
@@ -41,7 +42,8 @@ export default function TagsPage({ argument, close }: PageProps<readonly string[
     setRefused(isTooMany)
     if (!isTooMany) setChosen(withTag(chosen, tag))
   }
-  const addTyped = (tag: string) => {
+  const addTyped = (name: string) => {
+    const tag = tagNamed(known, name)
     analytics.track('Gallery Media Detail_Add Tag_Add', { 'Tag Name': tag })
     add(tag)
   }
@@ -64,7 +66,7 @@ export default function TagsPage({ argument, close }: PageProps<readonly string[
           label={texts.tagAdd}
           value={typed}
           onValue={setTyped}
-          suggestions={known ? suggestedTags(offeredTags(known, { existing }), chosen, typed) : []}
+          suggestions={suggestedNames(offered, chosen, typed)}
           onAdd={addTyped}
         />
       </div>
