@@ -17,6 +17,7 @@ import type { Mark } from '../../widgets/filters/filter_parts'
 import { CheckBoxDialog } from '../../widgets/frames/check_box_dialog'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { SettingRow } from '../../widgets/setting_rows/setting_row'
+import { ShaderProgressWidget } from '../../widgets/states/state_views'
 import styles from './filter_rows.module.css'
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
 
@@ -40,6 +41,15 @@ export function QuickLine({ name, children }: QuickLineProps) {
     <fieldset ref={line} className={`${chips.line} ${styles.quick}`} aria-label={name}>
       {children}
     </fieldset>
+  )
+}
+
+/** Keeps the place of a line that is on its way: no row moves away from under a finger. */
+export function ComingLine() {
+  return (
+    <ShaderProgressWidget>
+      <div className={styles.coming} />
+    </ShaderProgressWidget>
   )
 }
 

@@ -50,7 +50,7 @@ import { FourK, Hd } from '../../widgets/icons/drawn_sign_icons'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { SettingRow } from '../../widgets/setting_rows/setting_row'
 import { filterTagsRoute } from '../tags/tags_routes'
-import { ChoicesFilter, Chosen, QuickLine, SwitchFilter } from './filter_rows'
+import { ChoicesFilter, Chosen, ComingLine, QuickLine, SwitchFilter } from './filter_rows'
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
 import { RangeFilterWidget } from './range_filter'
 import { DateTimePickerWidget, TimeOfTheDayPickerWidget } from './time_filters'
@@ -167,8 +167,8 @@ function useModelsOf() {
 function Tags({ filter, source, onChange }: SectionProps) {
   const router = useRouter()
   const analytics = useInstance(AnalyticsUseCase)
-  const known = useValue(useInstance(TagsUseCase).tags).data?.user ?? []
-  const offered = [...new Set([...known, ...filter.tags])]
+  const known = useValue(useInstance(TagsUseCase).tags)
+  const offered = [...new Set([...(known.data?.user ?? []), ...filter.tags])]
   const open = async () => {
     trackFilterRow(analytics, source, 'tags', '', toldOfTags(filter.tags))
     const tags = await router.push(filterTagsRoute, { tags: filter.tags, source })
@@ -188,6 +188,7 @@ function Tags({ filter, source, onChange }: SectionProps) {
         testId="filter_tags"
         onOpen={() => void open()}
       />
+      {offered.length === 0 && known.status === 'loading' && <ComingLine />}
       {offered.length > 0 && (
         <QuickLine name={texts.tags}>
           {offered.map(tag => (

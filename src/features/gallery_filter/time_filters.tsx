@@ -5,7 +5,7 @@ import { useInstance } from '../../kernel/page_context'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import { formatDate, formatTimeOfDay, usesTwelveHours } from '../../utils/date_formats'
 import { BoundedDateRange, phoneToday } from '../../utils/periods'
-import { type FilterSource, trackFilterRow } from '../../widgets/filters/filter_analytics'
+import { type FilterSource, type Told, trackFilterRow } from '../../widgets/filters/filter_analytics'
 import { ChoiceChip } from '../../widgets/filters/filter_chip'
 import { Icon } from '../../widgets/icons/icon'
 import { type TimeOfDayArgument, TimeOfDayDialogPicker } from '../../widgets/pickers/time_dialogs'
@@ -38,6 +38,8 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const { startTime, endTime } = filter
+  const tell = (step: 'Start' | 'End', how: 'Save' | 'Cancel' | 'Default', times: Times) =>
+    trackFilterRow(analytics, source, 'timeOfDay', ...timesTold(source, step, how, times))
 
   const set = (start?: Temporal.PlainTime, end?: Temporal.PlainTime) => {
     const isWholeDay = start?.equals(dayStart) && end?.equals(dayEnd)
@@ -50,26 +52,15 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
       { closesOnTapBeside: false },
     )
     if (chosen instanceof Temporal.PlainTime) return chosen
-    const end = chosen === 'default' ? 'Default' : 'Cancel'
-    const told = chosen === 'default' ? {} : { chosen: spanText(startTime, endTime) }
-    trackFilterRow(analytics, source, 'timeOfDay', source === 'cameraMap' ? `${step} Time_${end}` : end, told)
+    tell(step, chosen === 'default' ? 'Default' : 'Cancel', filter)
     if (chosen === 'default') set()
     return undefined
-  }
-  const tellChosen = (step: 'Start' | 'End', start: Temporal.PlainTime, end?: Temporal.PlainTime) => {
-    const onMap = {
-      [`${step} Time`]: formatTimeOfDay(end ?? start, true)
-        .replace(/^0/, '')
-        .toUpperCase(),
-    }
-    const name = source === 'cameraMap' ? `${step} Time_Save` : end ? 'Save' : 'Next'
-    trackFilterRow(analytics, source, 'timeOfDay', name, { chosen: spanText(start, end), onMap })
   }
   const open = async () => {
     trackFilterRow(analytics, source, 'timeOfDay', '')
     const start = await ask('Start', { title: texts.filterTimeOfDayStart, initialTime: startTime })
     if (!start) return
-    tellChosen('Start', start)
+    tell('Start', 'Save', { startTime: start })
     const isTooEarly = (end: Temporal.PlainTime) => Temporal.PlainTime.compare(end, start) < 0
     const end = await ask('End', {
       title: texts.filterTimeOfDayEnd,
@@ -78,7 +69,7 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
       faultOf: chosen => (isTooEarly(chosen) ? texts.filterTimeTooEarly(formatTimeOfDay(start)) : undefined),
     })
     if (!end) return
-    tellChosen('End', start, end)
+    tell('End', 'Save', { startTime: start, endTime: end })
     set(start, end)
   }
   return (
@@ -94,7 +85,7 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
         {partsOfDay.map(part => {
           const isOn = Boolean(startTime?.equals(part.startTime) && endTime?.equals(part.endTime))
           const choose = () => {
-            tellChosen('End', part.startTime, part.endTime)
+            tell('End', 'Save', part)
             set(part.startTime, part.endTime)
           }
           return <ChoiceChip key={part.name} label={part.name} isOn={isOn} onChange={isOn ? () => set() : choose} />
@@ -103,6 +94,20 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
     </div>
   )
 }
+
+type Times = Pick<FilterModel, 'startTime' | 'endTime'>
+
+/** The heat map tells of each of the two dialogs by itself. */
+function timesTold(source: FilterSource, step: string, how: string, { startTime, endTime }: Times): [string, Told] {
+  const picked = endTime ?? startTime
+  const onMap = how === 'Save' && picked ? { [`${step} Time`]: plainTime(picked) } : {}
+  const chosen = how === 'Default' ? undefined : spanText(startTime, endTime)
+  const isFirst = step === 'Start' && how === 'Save'
+  return [source === 'cameraMap' ? `${step} Time_${how}` : isFirst ? 'Next' : how, { chosen, onMap }]
+}
+
+/** "7:05 PM" */
+const plainTime = (time: Temporal.PlainTime) => formatTimeOfDay(time, true).replace(/^0/, '').toUpperCase()
 
 function spanText(start?: Temporal.PlainTime, end?: Temporal.PlainTime, dash = ' - '): string {
   return [start, end].map(each => (each ? formatTimeOfDay(each) : '')).join(dash)
