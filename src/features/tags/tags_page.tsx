@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
+import { marked } from '../../kernel/labels'
 import { useInstance, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
@@ -56,7 +57,7 @@ export default function TagsPage({ argument, close }: PageProps<readonly string[
       title={texts.tagsTitle}
       banner={<ModeBanner />}
       bottom={
-        <Button look="filled" disabled={chosen.length === 0} onClick={save}>
+        <Button look="filled" {...marked('add_tag_right_tick')} disabled={chosen.length === 0} onClick={save}>
           {texts.actionAdd}
         </Button>
       }
