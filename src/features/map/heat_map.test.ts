@@ -3,10 +3,12 @@ import { expect, test, vi } from 'vitest'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import type { HeatMapAggregationModel } from '../../cloud/operations/heat_map'
 import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import type { AppliedFilter, FilterBloc } from '../../domain/gallery/filter_bloc'
+import { type AppliedFilter, FilterBloc } from '../../domain/gallery/filter_bloc'
 import { AppFailure } from '../../kernel/failure'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { initialForToday } from '../../models/gallery/filter_kinds'
 import { initialFilter } from '../../models/gallery/filter_model'
+import type { CameraMapBloc } from './camera_map_bloc'
 import { HeatMapBloc } from './heat_map_bloc'
 import { buildHeatMapData } from './heat_map_data'
 import { mapTexts } from './map_texts'
@@ -56,6 +58,7 @@ function heatMap() {
     { cameras } as unknown as LocalCamerasUseCase,
     { appliedFilter } as unknown as FilterBloc,
     { showMessage },
+    { lastHeatMap: undefined },
   )
   return { bloc, answers, send, appliedFilter, showMessage }
 }
@@ -99,4 +102,23 @@ test.each([
   appliedFilter.next({ filter: { ...initialFilter, ...changes } })
   expect(showMessage).toHaveBeenCalledExactlyOnceWith(mapTexts.mapHeatMapFilterNotDataMessage)
   expect(bloc.state.value).toEqual({ isOn: true, isLoading: false, data: [] })
+})
+
+test('the map finds it as it was left, and what was today is today again', () => {
+  const left: Pick<CameraMapBloc, 'lastHeatMap'> = { lastHeatMap: undefined }
+  const open = () => {
+    const nothing = new BehaviorSubject({ cameras: undefined, groups: undefined })
+    const filters = new FilterBloc({ offer: nothing }, { presets: new BehaviorSubject([]) }, () => initialForToday())
+    const cameras = { records: new BehaviorSubject([creek]) } as unknown as LocalCamerasUseCase['cameras']
+    return new HeatMapBloc({ send: () => new Promise(() => {}) }, { cameras }, filters, { showMessage: vi.fn() }, left)
+  }
+  const first = open()
+  first.toggle()
+  first.filters.applyFilter({ ...initialForToday(), tags: ['Deer'] })
+  expect(left.lastHeatMap).toMatchObject({ tags: ['Deer'], startDate: undefined })
+  const second = open()
+  expect(second.state.value.isOn).toBe(true)
+  expect(second.filters.appliedFilter.value.filter).toEqual({ ...initialForToday(), tags: ['Deer'] })
+  second.toggle()
+  expect(left.lastHeatMap).toBeUndefined()
 })

@@ -21,6 +21,8 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { forHeatMap } from '../../models/gallery/filter_kinds'
 import { type FilterModel, filterDeviceIds } from '../../models/gallery/filter_model'
 import { toFilterRequest } from '../../models/gallery/filter_request_model'
+import { phoneToday } from '../../utils/periods'
+import type { CameraMapBloc } from './camera_map_bloc'
 import { buildHeatMapData, type HeatMapDataModel, isHeatMapCamera } from './heat_map_data'
 import { mapTexts as texts } from './map_texts'
 
@@ -45,7 +47,13 @@ export class HeatMapBloc {
     readonly filters: FilterBloc,
     /** Told at once: while the user changes the filter, its page lies over the map. */
     private readonly feedback: Pick<Feedback, 'showMessage'>,
+    left: Pick<CameraMapBloc, 'lastHeatMap'>,
   ) {
+    if (left.lastHeatMap) {
+      filters.applyFilter(left.lastHeatMap)
+      filters.resetDateFilter()
+      this.toggle()
+    }
     const own = cameras.records.pipe(
       map((all = []) => all.filter(isHeatMapCamera)),
       distinctUntilChanged(hasSamePlaces),
@@ -53,6 +61,12 @@ export class HeatMapBloc {
     const isOn = this.#state.pipe(
       map(({ isOn }) => isOn),
       distinctUntilChanged(),
+    )
+    const leaving = combineLatest([isOn, filters.appliedFilter.pipe()])
+    this.#opened.add(
+      leaving.subscribe(([isOn, { filter }]) => {
+        left.lastHeatMap = isOn ? withoutToday(filter) : undefined
+      }),
     )
     const wishes = combineLatest([isOn, filters.appliedFilter.pipe(), own])
     // A new wish ends the question before it: an old answer never lies under a new filter.
@@ -104,6 +118,11 @@ export class HeatMapBloc {
   dispose(): void {
     this.#opened.dispose()
   }
+}
+
+function withoutToday(filter: FilterModel): FilterModel {
+  const isToday = filter.type === 'day' && filter.startDate?.toPlainDate().equals(phoneToday())
+  return isToday ? { ...filter, startDate: undefined, endDate: undefined } : filter
 }
 
 /** Statuses and pictures come all the time and change nothing here. */

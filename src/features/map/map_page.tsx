@@ -35,7 +35,12 @@ import { useLandTaps } from './use_land_taps'
 type Argument = { readonly cameraId: string } | undefined
 
 export function binds(scope: Scope, argument: Argument): void {
-  if (argument) scope.get(CameraMapBloc).select(argument.cameraId)
+  const left = scope.get(CameraMapBloc)
+  if (argument) {
+    left.select(argument.cameraId)
+    // The devices themselves are wanted.
+    left.lastHeatMap = undefined
+  }
   // What is counted here has nothing to do with what the gallery shows.
   scope.bind(
     FilterBloc,
@@ -43,7 +48,7 @@ export function binds(scope: Scope, argument: Argument): void {
   )
   scope.bind(
     HeatMapBloc,
-    get => new HeatMapBloc(get(CloudProvider), get(LocalCamerasUseCase), get(FilterBloc), get(Feedback)),
+    get => new HeatMapBloc(get(CloudProvider), get(LocalCamerasUseCase), get(FilterBloc), get(Feedback), left),
   )
   scope.get(AnalyticsUseCase).trackForPush('event_map', undefined)
   void scope.get(MapConfiguratorUseCase).loadConfiguration()

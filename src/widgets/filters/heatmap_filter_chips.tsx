@@ -47,7 +47,14 @@ export function HeatmapFilterChipsWidget({ filters, onDateTap }: HeatmapFilterCh
   }
   return (
     <fieldset className={styles.line} data-over="map" aria-label={texts.filters}>
-      {date && <OpenerChip label={date.label} icon={date.icon} onOpen={onDateTap} />}
+      {date && (
+        <OpenerChip
+          label={date.label}
+          icon={date.icon}
+          mark="cameraMap_heatmap_date_filter_widget"
+          onOpen={onDateTap}
+        />
+      )}
       {date && others.length > 0 && <span className={styles.rule} />}
       {others.map(({ id, label, icon, marks, tag, without }) => (
         <FilterChip
