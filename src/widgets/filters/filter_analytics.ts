@@ -4,11 +4,27 @@ import type { Properties } from '../../diagnostics/product_analytics'
 /** Which place a filter belongs to. */
 export type FilterSource = 'gallery' | 'tracker' | 'cameraMap'
 
-/**
- * How each row is called in what the app reports of its use, and how what was chosen there is called in the gallery and
- * the trackers. The heat map reports in its own words.
- */
-const rows = {
+export type FilterRowName =
+  | 'camera'
+  | 'group'
+  | 'tags'
+  | 'tagsPage'
+  | 'date'
+  | 'timeOfDay'
+  | 'temperature'
+  | 'wind'
+  | 'pressure'
+  | 'moonPhase'
+  | 'windDirections'
+  | 'pressureTendencies'
+
+interface RowNames extends Readonly<Record<FilterSource, string | undefined>> {
+  /** How the gallery and the trackers call what was chosen. The heat map tells of it in its own words. */
+  readonly chosen?: string
+}
+
+/** How each row is called in what the app reports of its use. */
+const rows: Readonly<Record<FilterRowName, RowNames>> = {
   camera: {
     gallery: 'Gallery_Filters_Device',
     tracker: 'Map Filter_Device',
@@ -71,9 +87,7 @@ const rows = {
     cameraMap: 'Heat Map_Filters_Pressure',
     chosen: 'Rising & Falling Selected',
   },
-} as const satisfies Readonly<Record<string, Readonly<Record<FilterSource, string | undefined>> & { chosen?: string }>>
-
-export type FilterRowName = keyof typeof rows
+}
 
 export interface Told {
   /** For the gallery and the trackers. */
@@ -89,7 +103,7 @@ export function trackFilterRow(
   step: string,
   { chosen, onMap = {} }: Told = {},
 ): void {
-  const names: (typeof rows)[FilterRowName] & { readonly chosen?: string } = rows[row]
+  const names = rows[row]
   const name = names[source]
   if (!name) return
   // This one has a name of its own.
