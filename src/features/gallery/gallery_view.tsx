@@ -1,6 +1,7 @@
 import { CircleExclamationPoint } from 'lucide-react'
 import { useCallback, useEffect, useRef } from 'react'
 import { filter } from 'rxjs'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
@@ -28,9 +29,15 @@ import { NewImagesBubble } from './new_images_bubble'
 import { PagingFailed } from './paging_failed'
 import { SelectionBar } from './selection_bar'
 import { TileSizeToggle } from './tile_size_toggle'
-import { galleryViewMode } from './tile_sizes'
+import { type GalleryViewMode, galleryViewMode } from './tile_sizes'
 import { useLongPress } from './use_long_press'
 import { useSeenPhotos } from './use_seen_photos'
+
+const sizeEvents: Readonly<Record<GalleryViewMode, string>> = {
+  small: 'Gallery_Small View',
+  medium: 'Gallery_Medium View',
+  large: 'Gallery_Large View',
+}
 
 interface GalleryViewProps {
   readonly title: string
@@ -73,7 +80,7 @@ export function GalleryView({ title, isName = false, hasBack, camera }: GalleryV
           }
         >
           <FilterButton />
-          <TileSizeToggle />
+          <GalleryTileSize />
           <GalleryMenu gallery={gallery} />
         </AppBar>
       )}
@@ -83,6 +90,17 @@ export function GalleryView({ title, isName = false, hasBack, camera }: GalleryV
       <GalleryBody gallery={gallery} />
     </main>
   )
+}
+
+/** The choice is kept. */
+function GalleryTileSize() {
+  const analytics = useInstance(AnalyticsUseCase)
+  const [mode, setMode] = useChoice(galleryViewMode)
+  const choose = (wanted: GalleryViewMode) => {
+    setMode(wanted)
+    analytics.track(sizeEvents[wanted])
+  }
+  return <TileSizeToggle chosen={mode} onChoose={choose} />
 }
 
 /** Where there is no room for the words, the number says enough. */
