@@ -122,10 +122,13 @@ export class GalleryBloc {
 
   /** Who comes to look, or comes back, wants to see what is new. Those who were further down keep their place. */
   open(): void {
-    const isUnderWay = this.#hasStarted && this.imageLists.value.status === 'loading'
+    const { status } = this.imageLists.value
+    const isUnderWay = this.#hasStarted && status === 'loading'
     // What the user has chosen must stay before their eyes.
     if (isUnderWay || this.selection.chosen.value) return
-    if (!this.place || this.#isOutdated || ageMs(this.#loadedAt) > freshForMs) void this.refresh()
+    const isStale = status === 'failed' || this.#isOutdated || ageMs(this.#loadedAt) > freshForMs
+    if (!this.place || isStale) void this.refresh()
+    else if (this.#paging.value === 'failed') void this.loadMore()
   }
 
   /** There is something new: whoever comes to look next must find it. */

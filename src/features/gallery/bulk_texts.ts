@@ -3,6 +3,9 @@ import { groupThousands } from '../../utils/text'
 
 const photos = (count: number) => (count === 1 ? '1 photo' : `${groupThousands(count)} photos`)
 
+export const tryAgain = (isOffline: boolean): string =>
+  isOffline ? 'Try again when you have a connection.' : 'Try again in a moment.'
+
 /** More than two would fill the message. */
 export const cameraNames = (names: readonly string[]): string =>
   names.length > 2 ? `${names.length} shared cameras` : names.join(' and ')
@@ -27,8 +30,8 @@ export const bulkTexts = defineTexts({
   actionDelete: 'Delete',
   deleting: 'Deleting photos',
   notDeleted: (count: number) => (count === 1 ? '1 photo wasn’t deleted' : `${photos(count)} weren’t deleted`),
-  stillInGallery: (count: number) =>
-    `${count === 1 ? 'It’s' : 'They’re'} still in your gallery, and still selected. Try again in a moment.`,
+  stillInGallery: (count: number, isOffline: boolean) =>
+    `${count === 1 ? 'It’s' : 'They’re'} still in your gallery, and still selected. ${tryAgain(isOffline)}`,
   deletionStopped: (count: number) => `Stopped. ${photos(count)} deleted.`,
   galleryDeleteSharedCameraItem: (cameras: readonly string[]) =>
     `Photos of ${cameraNames(cameras)} aren’t selected any more. Only the owner can delete them.`,

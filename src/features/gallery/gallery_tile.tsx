@@ -36,13 +36,20 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
   const isFilm = isVideo(item)
   const isLarge = mode === 'large'
   const pictures = tilePictures(item, !isLarge)
+  const order = Date.parse(item.createdDateTime ?? '') || 0
+  const sourceOf = (url = '') => toFullImageUrl(hasShortUrls, url)
+  // Without a signal, the phone may still have the small one.
+  const [small] = isLarge ? tilePictures(item, true) : []
+  const instead = small && (
+    <MockableImageWidget source={sourceOf(small)} alt="" priority={{ group: 'gallery', order }} />
+  )
   const picture = (at: number) => (
     <MockableImageWidget
-      source={toFullImageUrl(hasShortUrls, pictures[at] ?? '')}
+      source={sourceOf(pictures[at])}
       alt=""
       fit={isLarge ? 'cover' : 'small'}
-      priority={{ group: at === 0 ? 'gallery' : 'prefetch', order: Date.parse(item.createdDateTime ?? '') || 0 }}
-      failed={at > 0 ? <span /> : undefined}
+      priority={{ group: at === 0 ? 'gallery' : 'prefetch', order }}
+      failed={at === 0 ? instead : <span />}
       onImageExpired={() => onExpired(item)}
     />
   )

@@ -1,6 +1,7 @@
 import { CircleExclamationPoint } from 'lucide-react'
 import { useCallback, useEffect, useRef } from 'react'
-import { filter } from 'rxjs'
+import { filter, merge, skip } from 'rxjs'
+import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
@@ -52,6 +53,7 @@ interface GalleryViewProps {
 export function GalleryView({ title, isName = false, hasBack, camera }: GalleryViewProps) {
   const gallery = useInstance(GalleryBloc)
   const lifeCycle = useInstance(LifeCycle)
+  const connectivity = useInstance(ConnectivityUseCase)
   const total = useValue(gallery.total)
   const filters = useInstance(FilterBloc)
   const isChoosing = useValue(gallery.selection.chosen, chosen => chosen !== undefined)
@@ -60,9 +62,11 @@ export function GalleryView({ title, isName = false, hasBack, camera }: GalleryV
     // The wish is for the first look only: the page also wakes when a page above it has closed.
     if (camera && !isOpened.current) filters.applyFilter({ ...initialFilter, cameras: [camera] })
     isOpened.current = true
-    const looking = lifeCycle.state.pipe(filter(state => state === 'resumed')).subscribe(() => gallery.open())
+    const isLooking = lifeCycle.state.pipe(filter(state => state === 'resumed'))
+    const isBackOnline = connectivity.online.pipe(skip(1), filter(Boolean))
+    const looking = merge(isLooking, isBackOnline).subscribe(() => gallery.open())
     return () => looking.unsubscribe()
-  }, [gallery, filters, camera, lifeCycle])
+  }, [gallery, filters, camera, lifeCycle, connectivity])
   useSeenPhotos(gallery)
   return (
     <main className={styles.page}>
@@ -162,7 +166,7 @@ function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
   }
   const hasGrid = lists.items.length > 0 || lists.expectedNew > 0
   return (
-    <div className={styles.body} {...longPress}>
+    <div className={styles.body} data-problem={state.status === 'failed'} {...longPress}>
       {hasGrid ? (
         <GalleryGrid
           gallery={gallery}

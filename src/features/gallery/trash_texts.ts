@@ -1,5 +1,6 @@
 import { defineTexts } from '../../kernel/texts'
 import { groupThousands } from '../../utils/text'
+import { tryAgain } from './bulk_texts'
 
 const photos = (count: number) => (count === 1 ? '1 photo' : `${groupThousands(count)} photos`)
 
@@ -25,8 +26,8 @@ export const trashTexts = defineTexts({
   removed: (count: number) => (count === 1 ? 'Photo deleted for good' : `${photos(count)} deleted for good`),
   notRemoved: (count: number) => (count === 1 ? '1 photo wasn’t deleted' : `${photos(count)} weren’t deleted`),
 
-  stillHere: (count: number) =>
-    `${count === 1 ? 'It’s' : 'They’re'} still here, and still selected. Try again in a moment.`,
+  stillHere: (count: number, isOffline: boolean) =>
+    `${count === 1 ? 'It’s' : 'They’re'} still here, and still selected. ${tryAgain(isOffline)}`,
   deletedMediaNotFound: 'These photos are no longer in the cloud.',
   stopped: (done: number) => `Stopped after ${photos(done)}.`,
 })

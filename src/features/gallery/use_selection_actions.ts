@@ -71,7 +71,7 @@ export function useSelectionActions(gallery: GalleryBloc) {
         AppLogger.e('Continue deletion fails', failure)
         const isWanted = await feedback.dialog(QuestionDialog, {
           title: bulkTexts.notDeleted(left),
-          message: bulkTexts.stillInGallery(left),
+          message: bulkTexts.stillInGallery(left, failure?.kind === 'unreachable'),
           action: commonTexts.actionTryAgain,
           decline: commonTexts.actionClose,
         })

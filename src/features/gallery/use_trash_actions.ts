@@ -61,7 +61,7 @@ export function useTrashActions(trash: TrashBloc) {
         }
         const isWanted = await feedback.dialog(QuestionDialog, {
           title: left(count),
-          message: texts.stillHere(count),
+          message: texts.stillHere(count, failure?.kind === 'unreachable'),
           action: commonTexts.actionTryAgain,
           decline: commonTexts.actionClose,
         })
