@@ -76,8 +76,9 @@ test('a panorama is turned by finger, and looked at over the whole screen', asyn
   const panoramas = tiles(page).filter({ has: page.getByTestId('gallery_photo_180') })
   await expect(async () => {
     await drag(page, [195, 700], [0, -500])
+    expect(await panoramas.count()).toBeGreaterThan(0)
     // The list may glide past the first one.
-    await panoramas.first().getByRole('button').first().tap({ timeout: 1000 })
+    await panoramas.first().getByRole('button').first().tap({ timeout: 3000 })
   }).toPass()
 
   // It begins with the zone that set it off, in the middle.
