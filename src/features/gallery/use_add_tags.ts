@@ -1,4 +1,5 @@
 import { AppLogger } from '../../diagnostics/app_logger'
+import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { commonTexts } from '../../kernel/common_texts'
@@ -15,6 +16,7 @@ const mostTagged = 100
 /** Gives the chosen photos tags, on top of those that each has. */
 export function useAddTags(gallery: GalleryBloc) {
   const tags = useInstance(TagsUseCase)
+  const cloud = useInstance(CloudGalleryUseCase)
   const feedback = useInstance(Feedback)
   const router = useRouter()
 
@@ -39,6 +41,7 @@ export function useAddTags(gallery: GalleryBloc) {
     if (selection.count > selection.items.length) return feedback.showMessage(texts.taggingNeedsFewer)
     const leftOut = selection.leaveOutProtected('tagManagement')
     if (leftOut.length > 0) return feedback.showMessage(texts.taggingNotAllowed(leftOut))
+    if (cloud.isDemoMode) return feedback.showMessage(commonTexts.notSupportedInDemoModeError)
     const names = await router.push(tagsRoute, undefined)
     if (!names || !(await save(names))) return
     feedback.showMessage(texts.tagsAdded(selection.items.length), { type: 'successful' })
