@@ -8,7 +8,7 @@ import { Feedback } from '../../kernel/feedback'
 import { type Get, inHome } from '../../kernel/scope'
 import type { Loadable, Value } from '../../kernel/state'
 import { filterMatches } from '../../models/gallery/filter_matches'
-import { type FilterModel, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
+import { type FilterModel, filterDeviceIds, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
@@ -386,7 +386,8 @@ export class GalleryBloc {
 
   /** What follows from the user having seen the first page. */
   async #keep(items: readonly GalleryItemModel[], filter: FilterModel, signal: AbortSignal): Promise<void> {
-    const cameraIds = filter.cameras.length > 0 ? filter.cameras.map(camera => camera.id) : undefined
+    const isOfAll = filter.cameras.length === 0 && filter.groups.length === 0
+    const cameraIds = isOfAll ? undefined : filterDeviceIds(filter)
     void this.cloud.resetNewPhotoCounters(cameraIds)
     this.channel.clearBadgeNumber().catch(error => AppLogger.e('Unable to clear badge', error))
     if (this.cloud.isDemoMode || !isSameFilter(filter, initialFilter, { considerCamera: false })) return

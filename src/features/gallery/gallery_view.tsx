@@ -25,7 +25,7 @@ import { GalleryGrid } from './gallery_grid'
 import { GalleryMenu } from './gallery_menu'
 import { galleryTexts } from './gallery_texts'
 import styles from './gallery_view.module.css'
-import { columnsOf } from './grid_layout'
+import { columnsFor } from './grid_layout'
 import { NewImagesBubble } from './new_images_bubble'
 import { PagingFailed } from './paging_failed'
 import { SelectionBar } from './selection_bar'
@@ -160,7 +160,7 @@ function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
   if (!lists || isBetweenPages) {
     return (
       <div className={styles.waiting}>
-        <GalleryShaderProgressWidget crossAxisCount={columnsOf[mode]} rows={12} />
+        <GalleryShaderProgressWidget crossAxisCount={columnsFor(mode, innerWidth)} rows={12} />
       </div>
     )
   }

@@ -17,7 +17,7 @@ import { ChoiceBar } from './choice_bar'
 import { GalleryGrid } from './gallery_grid'
 import type { TrashArgument } from './gallery_routes'
 import { galleryTexts } from './gallery_texts'
-import { columnsOf } from './grid_layout'
+import { columnsFor } from './grid_layout'
 import { PagingFailed } from './paging_failed'
 import { TileSizeToggle } from './tile_size_toggle'
 import type { GalleryViewMode } from './tile_sizes'
@@ -125,7 +125,7 @@ function TrashBody({ trash, size }: { readonly trash: TrashBloc; readonly size: 
     <div className={styles.body}>
       <LoadableView
         value={isBetweenPages ? { status: 'loading' } : lists}
-        skeleton={<GalleryShaderProgressWidget crossAxisCount={columnsOf[size]} rows={12} />}
+        skeleton={<GalleryShaderProgressWidget crossAxisCount={columnsFor(size, innerWidth)} rows={12} />}
         failed={texts.failed}
         failedIcon={Trash2}
         onRetry={() => void trash.load()}

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react'
-import { defer, filter, fromEvent, interval, NEVER, share, startWith, switchMap } from 'rxjs'
+import { defer, filter, fromEvent, interval, map, NEVER, share, startWith, withLatestFrom } from 'rxjs'
 import styles from './animated_image_widget.module.css'
 
 interface AnimatedImageProps {
@@ -9,14 +9,17 @@ interface AnimatedImageProps {
 
 const imageStaysMs = 1000
 
-/** One clock for all. It begins anew with every bit of scrolling: then nobody looks, and the phone has enough to do. */
+/** One clock for all. It rests while something scrolls: then nobody looks, and the phone has enough to do. */
 const turns = defer(() => {
   if (matchMedia('(prefers-reduced-motion: reduce)').matches) return NEVER
   const scrolled = fromEvent(document, 'scroll', { capture: true, passive: true })
-  return scrolled.pipe(
-    startWith(undefined),
-    switchMap(() => interval(imageStaysMs)),
-    filter(() => !document.hidden),
+  const scrolledAt = scrolled.pipe(
+    map(({ timeStamp }) => timeStamp),
+    startWith(Number.NEGATIVE_INFINITY),
+  )
+  return interval(imageStaysMs).pipe(
+    withLatestFrom(scrolledAt),
+    filter(([, at]) => !document.hidden && performance.now() - at > imageStaysMs),
   )
 }).pipe(share())
 
