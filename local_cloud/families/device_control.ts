@@ -16,4 +16,10 @@ export default {
     if (device) runningLow(call).add(device)
     return ok()
   },
+  /** Its owner offers to share it, with somebody named as in {"email": "walt@example.com"}. */
+  'POST /control/devices/:name/offer': ({ cloud, values, body }) => {
+    const device = cloud.world.devices.find(({ name }) => name === values.name)
+    device?.shares.push({ email: (body as { email: string }).email, isAccepted: false, accessRights: 'ViewOnly' })
+    return ok()
+  },
 } satisfies Family

@@ -5,6 +5,7 @@ export const camerasTexts = defineTexts({
   camerasLoadErrorHint: 'The cloud didn’t answer. Try again in a moment.',
   camerasLate: 'Your cameras are taking long',
   camerasLateHint: 'The cloud hasn’t answered yet. Try again, or wait for it.',
+  cameraLoadGroupsError: 'Your groups didn’t load. Pull down to try again.',
   camerasEmptyTitle: 'No cameras yet',
   camerasEmptyHint: 'Cameras and feeders show here as soon as they belong to your account.',
 

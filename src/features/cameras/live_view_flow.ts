@@ -169,8 +169,9 @@ export class LiveViewFlow {
     const result = await this.router.push(liveViewRoute, { camera, remainingSeconds, isBatteryTooLow })
     AppLogger.i(`LiveViewFlow: returned from LiveView with result: ${result}`)
     this.#resting = { id: camera.id, until: Date.now() + restMs }
-    // Minutes and state have changed; what follows needn't wait for them.
+    // Minutes, state and battery have changed; what follows needn't wait for them.
     void this.cameras.refreshItem(camera.id)
+    void this.crumbs.refresh()
     if (result) await this.#follow(camera, result)
   }
 
