@@ -1,6 +1,6 @@
 import { CircleExclamationPoint } from 'lucide-react'
 import { useCallback, useEffect, useRef } from 'react'
-import { filter, merge, skip } from 'rxjs'
+import { filter, merge, skip, throttleTime } from 'rxjs'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
@@ -34,6 +34,8 @@ import { type GalleryViewMode, galleryViewMode } from './tile_sizes'
 import { useLongPress } from './use_long_press'
 import { useSeenPhotos } from './use_seen_photos'
 
+const retryEveryMs = 30_000
+
 const sizeEvents: Readonly<Record<GalleryViewMode, string>> = {
   small: 'Gallery_Small View',
   medium: 'Gallery_Medium View',
@@ -63,7 +65,12 @@ export function GalleryView({ title, isName = false, hasBack, camera }: GalleryV
     if (camera && !isOpened.current) filters.applyFilter({ ...initialFilter, cameras: [camera] })
     isOpened.current = true
     const isLooking = lifeCycle.state.pipe(filter(state => state === 'resumed'))
-    const isBackOnline = connectivity.online.pipe(skip(1), filter(Boolean))
+    // A line that lets through little answers, fails and answers again.
+    const isBackOnline = connectivity.online.pipe(
+      skip(1),
+      filter(Boolean),
+      throttleTime(retryEveryMs, undefined, { leading: true, trailing: true }),
+    )
     const looking = merge(isLooking, isBackOnline).subscribe(() => gallery.open())
     return () => looking.unsubscribe()
   }, [gallery, filters, camera, lifeCycle, connectivity])
