@@ -17,6 +17,7 @@ import styles from './camera_list.module.css'
 import { detailsHeight, detailsOf } from './card_details'
 import { openedCards } from './opened_cards'
 import { nameOf, useCameraSorting } from './use_camera_sorting'
+import { useFewAtOnce } from './use_few_at_once'
 
 interface CameraListProps {
   readonly scroller: RefObject<HTMLElement | null>
@@ -86,7 +87,7 @@ export function CameraList(props: CameraListProps) {
       const held = rows.findIndex(({ key }) => key === heldKey)
       return held < 0 || shown.includes(held) ? shown : [...shown, held].sort((a, b) => a - b)
     },
-    overscan: 4,
+    overscan: 6,
     initialOffset: place.scrollOffset,
     initialRect: { width, height },
     useFlushSync: false,
@@ -129,7 +130,11 @@ export function CameraList(props: CameraListProps) {
     [place, virtualizer],
   )
 
-  const items = virtualizer.getVirtualItems()
+  const topOffset = virtualizer.scrollOffset ?? 0
+  const items = useFewAtOnce(
+    virtualizer.getVirtualItems(),
+    ({ key, start, end }) => key === heldKey || (end > topOffset && start < topOffset + height),
+  )
   sort.places.current = index => {
     const { start = 0, size = 0 } = virtualizer.measurementsCache[index] ?? {}
     return { key: rows[index]?.key ?? '', start: start - topPx, size }

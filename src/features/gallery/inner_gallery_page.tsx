@@ -34,6 +34,9 @@ export default function InnerGalleryPage({ argument }: PageProps<InnerGalleryArg
 
 export function binds(scope: Scope, { camera }: InnerGalleryArgument): void {
   const ofCamera = { ...initialFilter, cameras: [camera] }
-  scope.bind(FilterBloc, FilterBloc.of(ofCamera))
+  scope.bind(
+    FilterBloc,
+    FilterBloc.of(() => ofCamera),
+  )
   scope.bind(GalleryBloc, get => GalleryBloc.of(ofCamera)(get).follow(get(FilterBloc)))
 }
