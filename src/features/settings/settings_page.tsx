@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
@@ -106,6 +106,8 @@ function OwnSettings() {
   const bloc = useInstance(SettingsBloc)
   const { status } = useValue(bloc.settings)
   const { camera, shown, canChange } = useSettingsView()
+  // What one has to scroll to is drawn after the rest has been seen.
+  const isRestDue = useDeferredValue(true, false)
   return (
     <>
       <Note />
@@ -116,16 +118,16 @@ function OwnSettings() {
       {shown ? (
         <>
           <UploadGroup />
-          <CaptureGroup />
+          {isRestDue && <CaptureGroup />}
           {deviceTypeOf(camera.model) === 'feeder' && <FeederGroup />}
-          <DetectionGroup />
-          <ConnectionGroup />
+          {isRestDue && <DetectionGroup />}
+          {isRestDue && <ConnectionGroup />}
         </>
       ) : (
         status === 'loading' && <Skeleton />
       )}
-      <TimeAndPlaceGroup />
-      <AboutGroup />
+      {isRestDue && <TimeAndPlaceGroup />}
+      {isRestDue && <AboutGroup />}
     </>
   )
 }
