@@ -1,5 +1,6 @@
 import type { FocusEvent } from 'react'
 import { useInstance } from '../../kernel/page_context'
+import { deviceTypeOf } from '../../models/camera/device_kind'
 import { decimalInputFilter, formatCoordinate } from '../../utils/setting_texts'
 import { TextField } from '../../widgets/fields/text_field'
 import styles from './fields.module.css'
@@ -77,7 +78,10 @@ const isDirection = (text: string) => /^\d{1,3}$/.test(text) && Number(text) < 3
 export function DirectionField() {
   const bloc = useInstance(SettingsBloc)
   const { camera, canChange } = useSettingsView()
-  const shown = camera.rotateAngle === undefined ? '' : String(Math.trunc(camera.rotateAngle))
+  // A station is set up facing north.
+  const byDefault = deviceTypeOf(camera.model) === 'weatherStation' ? 0 : undefined
+  const { rotateAngle = byDefault } = camera
+  const shown = rotateAngle === undefined ? '' : String(Math.trunc(rotateAngle))
   const { text, type, error, setError, isSaving, save } = useTyped(shown)
   const leave = () => {
     if (text === shown) return

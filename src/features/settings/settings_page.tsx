@@ -11,6 +11,7 @@ import { useInstance, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
+import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { Network } from '../../platform/network'
@@ -25,7 +26,7 @@ import { AboutGroup, IdentityGroup } from './about_group'
 import { CaptureGroup } from './capture_group'
 import { ConnectionGroup } from './connection_group'
 import { DetectionGroup } from './detection_group'
-import { ExtrasTab } from './extras_tab'
+import { ExtrasTab, useAccessTracking } from './extras_tab'
 import { FeederGroup } from './feeder_group'
 import { SettingsBloc, type ShownSettings } from './settings_bloc'
 import styles from './settings_page.module.css'
@@ -82,7 +83,6 @@ function Content() {
     const shows = (setting: Settings) => shown !== undefined && isSettingShown(setting, device)
     return { camera, shown, canChange, device, shows }
   }, [camera, shown, canChange])
-  const [tab, setTab] = useState<'settings' | 'extras'>('settings')
   useOpeningTracked(camera, shown)
   useEffect(() => {
     if (canChange && bloc.settings.value.status === 'failed') void bloc.reload()
@@ -90,15 +90,39 @@ function Content() {
 
   return (
     <SettingsContext value={view}>
-      <PageTabs
-        tabs={[
-          { key: 'settings', title: texts.ownTab[deviceTypeOf(camera.model)], content: <OwnSettings /> },
-          { key: 'extras', title: texts.extras, content: <ExtrasTab /> },
-        ]}
-        shown={tab}
-        onShow={setTab}
-      />
+      {hasPermission(camera, 'changeSettings') ? <Tabs /> : <OnlyToLookAt />}
     </SettingsContext>
+  )
+}
+
+function Tabs() {
+  const { camera } = useSettingsView()
+  const track = useAccessTracking()
+  const [tab, setTab] = useState<'settings' | 'extras'>('settings')
+  const show = (next: typeof tab) => {
+    if (next === 'extras') track()
+    setTab(next)
+  }
+  return (
+    <PageTabs
+      tabs={[
+        { key: 'settings', title: texts.ownTab[deviceTypeOf(camera.model)], content: <OwnSettings /> },
+        { key: 'extras', title: texts.extras, content: <ExtrasTab /> },
+      ]}
+      shown={tab}
+      onShow={show}
+    />
+  )
+}
+
+/** Somebody else's device: the owner may take back the right to change it at any time. */
+function OnlyToLookAt() {
+  const { camera } = useSettingsView()
+  return (
+    <div>
+      <p className={`${styles.note} ${text.bodyMedium}`}>{texts.onlyToLookAt(deviceWord(camera))}</p>
+      <ExtrasTab />
+    </div>
   )
 }
 

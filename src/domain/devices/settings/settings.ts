@@ -26,10 +26,11 @@ interface Rule {
 
 const isReported = (value: unknown) => value !== undefined && value !== 'undefined'
 
+/** Where the maker has told little of a kind, its devices tell themselves what they have. */
 const has =
   (member: SettingsMember) =>
-  ({ factory: { choices, defaults }, settings }: SettingDevice): boolean =>
-    isReported(choices[member]) || isReported(defaults[member]) || isReported(settings[member])
+  ({ factory: { choices, defaults, isGeneral }, settings }: SettingDevice): boolean =>
+    isReported(settings[member]) || (!isGeneral && (isReported(choices[member]) || isReported(defaults[member])))
 
 /** In any order: it is the user who sees one. */
 const listOf = (member: SettingsMember) => (device: SettingDevice) => sorted(device.factory.choices[member])
