@@ -28,6 +28,7 @@ import { ConnectionGroup } from './connection_group'
 import { DetectionGroup } from './detection_group'
 import { ExtrasTab, useAccessTracking } from './extras_tab'
 import { FeederGroup } from './feeder_group'
+import { FactRow } from './setting_controls'
 import { SettingsBloc, type ShownSettings } from './settings_bloc'
 import styles from './settings_page.module.css'
 import type { SettingsPageArgs, SettingsResult } from './settings_routes'
@@ -122,6 +123,7 @@ function OnlyToLookAt() {
     <div>
       <p className={`${styles.note} ${text.bodyMedium}`}>{texts.onlyToLookAt(deviceWord(camera))}</p>
       <ExtrasTab />
+      {camera.email && <FactRow name={texts.owner} value={camera.email} />}
     </div>
   )
 }

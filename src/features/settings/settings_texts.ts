@@ -172,6 +172,7 @@ export const settingsTexts = defineTexts({
   copyTitle: 'Copy to other cameras',
   copyFailed: 'Your cameras didn’t load.',
   copyNobody: 'None of your other cameras can have this setting.',
+  copyAll: (count: number) => `All ${count} cameras`,
   copyNow: (value: string) => `Now: ${value}`,
   copyNew: (value: string) => `New: ${value}`,
   copyTimeLapse: 'They get the start and stop times as well.',
