@@ -127,7 +127,7 @@ test('a camera goes into groups, and is shared with whom the owner wants', async
   await page.getByRole('button', { name: 'Add' }).tap()
   await page.getByRole('button', { name: 'nadia@example.com: Can look' }).tap()
   await page.getByRole('menuitem', { name: 'Can change' }).tap()
-  await page.getByLabel('Email').fill('guide@example.com')
+  await page.getByLabel('Email').fill('Dale@example.com')
   await expect(page.getByText('They see it already.')).toBeVisible()
   await page.getByLabel('Email').fill('')
   await cloud.break({ match: 'POST /api/v1/device-management/share/access/rights', status: 500 })

@@ -1,9 +1,11 @@
 import { useCallback, useEffect, useState } from 'react'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_case'
 import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { accessAnalyticsProperties } from '../../domain/devices/settings/settings_analytics'
+import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
@@ -151,9 +153,11 @@ function SharedSection() {
   const useCase = useInstance(CameraSharingUseCase)
   const feedback = useInstance(Feedback)
   const router = useRouter()
+  const cloud = useInstance(CloudProvider)
   const track = useAccessTracking()
   const { camera, canChange } = useSettingsView()
   const share = () => {
+    if (cloud.isDemoMode) return feedback.showMessage(commonTexts.notSupportedInDemoModeError)
     void router.push(shareCameraRoute, { camera })
     track('Shared Access')
   }

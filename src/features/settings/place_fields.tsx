@@ -42,7 +42,6 @@ export function PositionFields() {
   }
   const common = {
     onKeyDown: leaveOnEnter,
-    disabled: !canChange,
     // The keyboard for numbers has no minus on some phones.
     inputMode: 'text',
     autoComplete: 'off',
@@ -56,7 +55,7 @@ export function PositionFields() {
         value={latitude.text}
         onValue={typed => latitude.type(decimalInputFilter(latitude.text, typed))}
         error={latitude.error}
-        readOnly={latitude.isSaving}
+        readOnly={latitude.isSaving || !canChange}
         data-testid="settings_latitude"
       />
       <TextField
@@ -65,7 +64,7 @@ export function PositionFields() {
         value={longitude.text}
         onValue={typed => longitude.type(decimalInputFilter(longitude.text, typed))}
         error={longitude.error}
-        readOnly={longitude.isSaving}
+        readOnly={longitude.isSaving || !canChange}
         data-testid="settings_longitude"
       />
     </fieldset>
@@ -97,8 +96,7 @@ export function DirectionField() {
         onBlur={leave}
         onKeyDown={leaveOnEnter}
         error={error}
-        readOnly={isSaving}
-        disabled={!canChange}
+        readOnly={isSaving || !canChange}
         inputMode="numeric"
         maxLength={3}
         autoComplete="off"

@@ -138,7 +138,7 @@ function OwnSettings() {
     <>
       <Note />
       <IdentityGroup />
-      {status === 'failed' && (canChange || !shown) && (
+      {status === 'failed' && canChange && (
         <ErrorBar message={texts.settingsLoadFailed} onRetry={() => void bloc.reload()} />
       )}
       {shown ? (
@@ -163,7 +163,7 @@ function Note() {
   const { camera, shown, canChange } = useSettingsView()
   const device = deviceWord(camera)
   const sentence = !canChange
-    ? texts.offline
+    ? texts.offline(shown !== undefined)
     : shown?.status === 'pending' && shown.onTheWay.length === 0
       ? texts.allWaiting(device)
       : shown?.status === 'failed' && shown.refused.length === 0

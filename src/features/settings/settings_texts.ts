@@ -8,7 +8,10 @@ export const settingsTexts = defineTexts({
   off: 'Off',
   settingsLoadFailed: 'The settings didn’t load.',
   onlyToLookAt: (device: string) => `Only the owner can change this ${device}.`,
-  offline: 'You’re offline. You can look at the settings, but not change them.',
+  offline: (isKnown: boolean) =>
+    isKnown
+      ? 'You’re offline. You can look at the settings, but not change them.'
+      : 'You’re offline. The settings show up when you’re back.',
   waiting: (device: string) => `Waiting for the ${device}`,
   allWaiting: (device: string) => `The ${device} takes your changes when it next connects.`,
   refused: (device: string) => `The ${device} didn’t take this. Try again.`,
