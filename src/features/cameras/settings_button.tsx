@@ -18,6 +18,8 @@ export function SettingsButton({ camera }: { readonly camera: AppCameraModel }) 
     <Button
       look="outlined"
       icon={Settings2}
+      // A finger takes a moment to leave the button again.
+      onPointerDown={() => void settingsRoute.load().catch(() => {})}
       onClick={() => void router.push(settingsRoute, { camera })}
       {...marked('deviceList_settings', { value: name })}
       aria-label={texts.openSettings(name)}
