@@ -124,7 +124,7 @@ test('a camera goes into groups, and is shared with whom the owner wants', async
 
   await page.getByTestId('settings_share_more').tap()
   await page.getByLabel('Email').fill('nadia@example.com')
-  await page.getByRole('button', { name: 'Add' }).tap()
+  await page.getByLabel('Email').press('Enter')
   await page.getByRole('button', { name: 'nadia@example.com: Can look' }).tap()
   await page.getByRole('menuitem', { name: 'Can change' }).tap()
   await page.getByLabel('Email').fill('Dale@example.com')
