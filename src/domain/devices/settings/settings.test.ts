@@ -124,6 +124,7 @@ it('gives devices of the second brand nothing in place of their own settings', (
   expect((['pgvUploadFrequency', 'active', 'photoBurst'] as const).filter(shown)).toHaveLength(3)
   expect((['uploadFrequency', 'uploadTime', 'operating', 'dvrMode'] as const).filter(shown)).toEqual([])
   expect(settings.photoDelay).toBe(2)
+  expect(canImportSetting('photoDelay', device(300), { ...device(404), settings })).toBe(false)
 })
 
 describe('settings that don’t go together', () => {
