@@ -132,8 +132,7 @@ function OwnSettings() {
   const bloc = useInstance(SettingsBloc)
   const { status } = useValue(bloc.settings)
   const { camera, shown, canChange } = useSettingsView()
-  // What one has to scroll to is drawn after the rest has been seen.
-  const isRestDue = useDeferredValue(true, false)
+  const isSeen = useDeferredValue(true, false)
   return (
     <>
       <Note />
@@ -141,19 +140,24 @@ function OwnSettings() {
       {status === 'failed' && canChange && (
         <ErrorBar message={texts.settingsLoadFailed} onRetry={() => void bloc.reload()} />
       )}
-      {shown ? (
-        <>
-          <UploadGroup />
-          {isRestDue && <CaptureGroup />}
-          {deviceTypeOf(camera.model) === 'feeder' && <FeederGroup />}
-          {isRestDue && <DetectionGroup />}
-          {isRestDue && <ConnectionGroup />}
-        </>
-      ) : (
-        status === 'loading' && <Skeleton />
-      )}
-      {isRestDue && <TimeAndPlaceGroup />}
-      {isRestDue && <AboutGroup />}
+      {!shown && status === 'loading' && <Skeleton />}
+      {shown && <UploadGroup />}
+      {shown && deviceTypeOf(camera.model) === 'feeder' && <FeederGroup />}
+      {isSeen && <FurtherGroups />}
+    </>
+  )
+}
+
+/** What one has to scroll to. It is drawn when the first rows have been seen. */
+function FurtherGroups() {
+  const { shown } = useSettingsView()
+  return (
+    <>
+      {shown && <CaptureGroup />}
+      {shown && <DetectionGroup />}
+      {shown && <ConnectionGroup />}
+      <TimeAndPlaceGroup />
+      <AboutGroup />
     </>
   )
 }
