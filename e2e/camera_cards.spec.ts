@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { accounts, cloud, expect, openApp, signIn, test } from './app'
 
 const card = (page: Page, name: string) => page.getByTestId(`deviceList_device_card|${name}`)
@@ -54,6 +54,8 @@ test('a camera without photos left says so; one that can’t store any is format
   await expect(page.getByText('Saddle Stand can’t write to its')).toBeVisible()
   await page.getByRole('button', { name: 'Format' }).tap()
   await expect(page.getByText('This deletes every photo')).toBeVisible()
+  // Who answers the next question without having seen it has only tapped twice.
+  await page.waitForTimeout(300)
   await page.getByRole('button', { name: 'Format' }).tap()
   await expect(page.getByRole('dialog')).toHaveCount(0)
   expect(await cloud.requests()).toContainEqual(expect.stringMatching(/sd-card-format$/))
@@ -95,4 +97,36 @@ test('who opens the app hears once of each camera that runs out of photos', asyn
   await page.reload()
   await expect(card(page, 'Pine Hollow')).toBeVisible()
   await expect(page.getByText('photos left for')).toBeHidden()
+})
+
+test('a tap that becomes two does what one does', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  const tapTwice = async (target: Locator) => {
+    await target.scrollIntoViewIfNeeded()
+    await target.evaluate(async element => {
+      const { x, y, width, height } = element.getBoundingClientRect()
+      const at = { clientX: x + width / 2, clientY: y + height / 2 }
+      const start = performance.now()
+      // When the finger touched the glass, however long the machine takes to show what came of it.
+      for (const timeStamp of [start, start + 120]) {
+        const hit = document.elementFromPoint(at.clientX, at.clientY)
+        for (const kind of ['pointerdown', 'mousedown', 'mouseup', 'click']) {
+          const event = new PointerEvent(kind, { ...at, bubbles: true, cancelable: true, pointerType: 'touch' })
+          hit?.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: timeStamp }))
+        }
+        await new Promise(resolve => setTimeout(resolve, 120))
+      }
+    })
+  }
+  await tapTwice(page.getByTestId('deviceList_expand|Beaver Pond'))
+  await tapTwice(page.getByTestId('deviceList_expand|Pine Hollow'))
+  await tapTwice(page.getByTestId('deviceList_onDemand|Pine Hollow'))
+  // The settings’ button lies below this choice.
+  await tapTwice(page.getByRole('menuitem', { name: 'Photo' }))
+  await expect(card(page, 'Pine Hollow')).toContainText('Waiting for the camera')
+  await tapTwice(page.getByTestId('deviceList_settings|Pine Hollow'))
+  await tapTwice(page.getByRole('button', { name: 'Back' }))
+  await expect(card(page, 'Pine Hollow')).toBeVisible()
+  await page.waitForTimeout(500)
+  await expect(page.getByRole('dialog')).toHaveCount(0)
 })

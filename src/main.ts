@@ -11,6 +11,7 @@ import { createRootScope } from './app/root_module'
 import { followSession } from './app/session_end'
 import { startUp } from './app/start_up'
 import { BackButton } from './kernel/back_button'
+import { ignoreStrayTaps } from './platform/stray_taps'
 import { applyColors } from './theme/colors'
 
 applyColors(document.documentElement)
@@ -19,6 +20,7 @@ fetchFirstPage(root)
 startUp(root)
 followSession(root)
 root.get(BackButton).connect(window)
+ignoreStrayTaps(window)
 const place = document.getElementById('app')
 if (place) createRoot(place).render(createElement(AppWidget, { root }))
 // Not awaited here: pages take what they share from this file, and would wait for it.
