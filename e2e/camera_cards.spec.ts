@@ -54,8 +54,6 @@ test('a camera without photos left says so; one that can’t store any is format
   await expect(page.getByText('Saddle Stand can’t write to its')).toBeVisible()
   await page.getByRole('button', { name: 'Format' }).tap()
   await expect(page.getByText('This deletes every photo')).toBeVisible()
-  // Who answers the next question without having seen it has only tapped twice.
-  await page.waitForTimeout(300)
   await page.getByRole('button', { name: 'Format' }).tap()
   await expect(page.getByRole('dialog')).toHaveCount(0)
   expect(await cloud.requests()).toContainEqual(expect.stringMatching(/sd-card-format$/))

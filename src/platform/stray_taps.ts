@@ -19,7 +19,9 @@ interface Tap {
 export function ignoreStrayTaps(window: Window): void {
   let last: Tap | undefined
   let isStray = false
-  const follow = ({ timeStamp: time, clientX: x, clientY: y, target }: PointerEvent) => {
+  const follow = ({ pointerType, timeStamp: time, clientX: x, clientY: y, target }: PointerEvent) => {
+    isStray = false
+    if (pointerType === 'mouse') return
     const on = (target instanceof Element && target.closest(controls)) || target
     const isSecond = last && time - last.time < doubleTapMs && Math.hypot(x - last.x, y - last.y) < reachPx
     isStray = Boolean(isSecond && (last?.on !== on || (on instanceof Element && on.hasAttribute('aria-expanded'))))
@@ -32,10 +34,6 @@ export function ignoreStrayTaps(window: Window): void {
     // What comes without a finger, from a keyboard or screen reader, always counts.
     if (event.type === 'click') isStray = false
   }
-  const forget = () => {
-    isStray = false
-  }
   window.addEventListener('pointerdown', follow, { capture: true })
-  window.addEventListener('pointercancel', forget, { capture: true })
   for (const kind of ['mousedown', 'click']) window.addEventListener(kind, stop, { capture: true })
 }
