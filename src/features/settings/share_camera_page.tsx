@@ -92,6 +92,7 @@ export default function ShareCameraPage({ argument, close }: PageProps<ShareCame
           suggestions={peopleKnown(cameras).filter(email => !refusalOf(email, camera) && !people.has(email))}
           canAdd={typed.trim() !== '' && !reason}
           onAdd={email => add(email)}
+          onRefused={() => setIsAsked(true)}
           // Half an address isn't wrong yet.
           error={isAsked || reason !== texts.emailRule ? reason : undefined}
           readOnly={isSharing}

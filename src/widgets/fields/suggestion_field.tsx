@@ -14,6 +14,8 @@ export interface SuggestionFieldProps extends Omit<TextFieldProps, 'end'> {
   readonly onAdd: (text: string) => void
   /** Whether the field's own text may be added. */
   readonly canAdd: boolean
+  /** The user wants to add the field's own text, which may not be added. */
+  readonly onRefused?: () => void
   /** How tests find the button that adds. */
   readonly addKey?: string
 }
@@ -23,6 +25,7 @@ export function SuggestionField({
   suggestions,
   onAdd,
   canAdd,
+  onRefused,
   addKey,
   value,
   onValue,
@@ -58,6 +61,7 @@ export function SuggestionField({
     const suggestion = isShown ? fitting[marked] : undefined
     if (suggestion !== undefined) add(suggestion)
     else if (canAdd) add(value)
+    else onRefused?.()
   }
   return (
     <div className={styles.place}>
