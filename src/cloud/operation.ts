@@ -21,7 +21,7 @@ interface Details<T> {
   /** Besides those that every request has, or in their place. */
   readonly headers?: Readonly<Record<string, string>>
   readonly timeoutMs?: number
-  /** Goes on when the app is closed before the answer. */
+  /** Goes on when the app is closed before the answer. For short bodies: browsers take 64 kB of them at a time. */
   readonly outlivesPage?: boolean
   /** Goes in place of the client's own. */
   readonly accessToken?: string | undefined

@@ -25,7 +25,10 @@ export const getDeviceSettings = (id: string) =>
 
 /** A key that isn't sent leaves the device as it is. */
 export const setDeviceSettings = (id: string, settings: SettingsJson, nowMs = Date.now()) =>
-  operation('PUT', path`/api/v1/device-management/devices/${id}/settings`, { body: pending(settings, nowMs) })
+  operation('PUT', path`/api/v1/device-management/devices/${id}/settings`, {
+    body: pending(settings, nowMs),
+    outlivesPage: true,
+  })
 
 /** By the devices' ids. One that the cloud doesn't tell of is missing. */
 export const getSettingsOfDevices = (ids: readonly string[]) =>
@@ -67,4 +70,4 @@ export const getHopperSize = (cloudId: number) =>
   })
 
 export const setHopperSize = (cloudId: number, pounds: number) =>
-  operation('PATCH', path`/api/v1/feeder/calibration/${cloudId}/hopper-size/${pounds}`)
+  operation('PATCH', path`/api/v1/feeder/calibration/${cloudId}/hopper-size/${pounds}`, { outlivesPage: true })

@@ -64,6 +64,7 @@ export const getIssues = (id: string, item: TroubleshootingTypeEnum) =>
 export const requestOnDemand = (id: string, type: OnDemandType, force: boolean) =>
   operation('POST', path`/api/v1/device-management/iot/${id}/ondemand`, {
     body: { type: OnDemandType.toWire(type), force: force && isVideoRequest(type) },
+    outlivesPage: true,
   })
 
 export const formatSd = (id: string) => operation('POST', path`/api/v1/device-management/devices/${id}/sd-card-format`)
@@ -75,5 +76,6 @@ export const firmwareUpdate = (id: string) =>
 export const syncDevice = (actions: readonly DeviceSyncModel[]) =>
   operation('PUT', '/api/v1/device-management/devices/sync', {
     body: actions.map(deviceSyncToJson),
+    outlivesPage: true,
     answer: answeredList(DeviceSyncErrorModel, 'refused action'),
   })

@@ -66,16 +66,19 @@ export const removeDevicesFromGroup = (groupId: number, ids: readonly string[]) 
 export const setGroupDevicesOrder = (groupId: number, ids: readonly string[]) =>
   operation('POST', path`/api/v1/device-management/group/${groupId}/ordered-devices`, {
     body: ids.map((devicePhysicalId, orderId) => ({ devicePhysicalId, orderId })),
+    outlivesPage: true,
   })
 
 /** All groups in their new order. */
 export const setGroupsOrder = (groupIds: readonly number[]) =>
   operation('POST', '/api/v1/device-management/group/ordered-groups', {
     body: groupIds.map((groupId, orderId) => ({ groupId, orderId })),
+    outlivesPage: true,
   })
 
 /** All devices in their new order, by their cloud ids. */
 export const setCamerasOrder = (userId: number, cloudIds: readonly number[]) =>
   operation('POST', '/api/v1/device-management/ordered-devices', {
     body: cloudIds.map((deviceId, orderId) => ({ userId, deviceId, orderId })),
+    outlivesPage: true,
   })
