@@ -1,5 +1,5 @@
 import type { Page, Request } from '@playwright/test'
-import { accounts, cloud, expect, signIn, test } from './app'
+import { accounts, cloud, expect, openApp, signIn, test } from './app'
 
 const list = (page: Page) => page.getByTestId('camerasPage-list-container')
 
@@ -92,6 +92,20 @@ test('a refused change gives the old value back, and without a signal one can lo
   await openSettings(page, 'Pine Hollow')
   await expect(page.getByText('You can look at the settings')).toBeVisible()
   await expect(page.getByTestId('settings-time-format')).toBeDisabled()
+})
+
+test('a change arrives although the app is closed at once', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  await openSettings(page, 'Pine Hollow')
+  await cloud.break({ match: 'PUT', delayMs: 1000 })
+  const sent = page.waitForRequest(request => request.method() === 'PUT')
+  await choose(page, 'settings-time-format', '24 hours')
+  await sent
+  await page.goto('about:blank')
+  await page.waitForTimeout(2000)
+  await openApp(page)
+  await openSettings(page, 'Pine Hollow')
+  await expect(page.getByTestId('settings-time-format')).toContainText('24 hours')
 })
 
 test('a value goes to other cameras, and the user learns which refuse it', async ({ page }) => {

@@ -26,30 +26,34 @@ export default function OnDemandZoneDialog({ argument, close }: DialogProps<Argu
       actions={<DialogTextButton label={commonTexts.actionCancel} onPressed={() => close('cancel')} />}
     >
       {texts.camerasOnDemandZoneTip}
-      <div className={styles.zones}>
-        <ChamomileWidget
-          labels={zones.map(String)}
-          activeIndexes={isZone(selected) ? [zones.indexOf(selected)] : []}
-          direction={rotateAngle}
-          onZoneSelected={index => setSelected(zones[index])}
-        />
+      <div className={styles.sides}>
+        <div className={styles.zones}>
+          <ChamomileWidget
+            labels={zones.map(String)}
+            activeIndexes={isZone(selected) ? [zones.indexOf(selected)] : []}
+            direction={rotateAngle}
+            onZoneSelected={index => setSelected(zones[index])}
+          />
+        </div>
+        <div>
+          <div className={styles.kinds}>
+            <Button look="outlined" icon={Camera} disabled={!isZone(selected)} onClick={() => ask('photo')}>
+              {texts.onDemandType.photo}
+            </Button>
+            <Button look="outlined" icon={Video} disabled={!isZone(selected)} onClick={() => ask('video')}>
+              {texts.onDemandType.video}
+            </Button>
+          </div>
+          {panorama && (
+            <>
+              <div className={styles.or}>{texts.onDemandOr}</div>
+              <Button className={styles.panorama} look="outlined" icon={Rotate3d} onClick={() => close(panorama)}>
+                {panorama === 'photo180' ? texts.onDemandType.photo180 : texts.onDemandType.photo360}
+              </Button>
+            </>
+          )}
+        </div>
       </div>
-      <div className={styles.kinds}>
-        <Button look="outlined" icon={Camera} disabled={!isZone(selected)} onClick={() => ask('photo')}>
-          {texts.onDemandType.photo}
-        </Button>
-        <Button look="outlined" icon={Video} disabled={!isZone(selected)} onClick={() => ask('video')}>
-          {texts.onDemandType.video}
-        </Button>
-      </div>
-      {panorama && (
-        <>
-          <div className={styles.or}>{texts.onDemandOr}</div>
-          <Button className={styles.panorama} look="outlined" icon={Rotate3d} onClick={() => close(panorama)}>
-            {panorama === 'photo180' ? texts.onDemandType.photo180 : texts.onDemandType.photo360}
-          </Button>
-        </>
-      )}
     </PlainDialog>
   )
 }

@@ -37,7 +37,7 @@ export function TimePickerDialog({ argument, close }: DialogProps<TimePickerOpti
   }
   return (
     <div className={`${frame.frame} ${styles.clock}`}>
-      <div className={frame.scroller}>
+      <div className={`${frame.scroller} ${styles.parts}`} data-entry={entry}>
         <Dialog.Title className={`${styles.help} ${text.labelLarge}`}>{helpText}</Dialog.Title>
         <div className={styles.time}>
           {isTyped ? (
@@ -63,13 +63,15 @@ export function TimePickerDialog({ argument, close }: DialogProps<TimePickerOpti
           </p>
         )}
         {!isTyped && (
-          <ClockDial
-            time={time}
-            mode={mode}
-            use12HourFormat={use12HourFormat}
-            onChange={setTime}
-            onChosen={() => setMode('minute')}
-          />
+          <div className={styles.face}>
+            <ClockDial
+              time={time}
+              mode={mode}
+              use12HourFormat={use12HourFormat}
+              onChange={setTime}
+              onChosen={() => setMode('minute')}
+            />
+          </div>
         )}
         {panel?.(time)}
       </div>
