@@ -62,6 +62,20 @@ export class CamerasGroupUseCase {
     this.#change(id, ({ devices }) => ({ devices: [...new Set([...devices, ...added])] }))
   }
 
+  /** Puts a device into the group of that name, which is made when there is none. */
+  async addToGroupNamed(name: string, device: string): Promise<void> {
+    const find = () => this.local.groups.records.value?.find(group => group.name === name)
+    // An earlier try may have made it, and the answer been lost.
+    if (!find()) await this.getGroups()
+    if (!find()) {
+      await this.createGroup(name)
+      await this.getGroups()
+    }
+    const group = find()
+    if (!group) throw new AppFailure('unreadable', 'The new group is missing')
+    await this.addDevicesToGroup(group.id, [device])
+  }
+
   async removeDevicesFromGroup(id: number, removed: readonly string[]): Promise<void> {
     await this.#send(`remove device from group ${id}`, removeDevicesFromGroup(id, removed))
     this.#change(id, ({ devices }) => ({ devices: devices.filter(device => !removed.includes(device)) }))
