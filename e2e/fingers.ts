@@ -2,6 +2,13 @@ import { expect, type Locator, type Page } from '@playwright/test'
 
 export type Point = readonly [x: number, y: number]
 
+/** Where a finger would tap it. */
+export async function middleOf(target: Locator): Promise<Point> {
+  await target.scrollIntoViewIfNeeded()
+  const { x, y, width, height } = (await target.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
+  return [x + width / 2, y + height / 2]
+}
+
 const frameMs = 16
 
 /**
