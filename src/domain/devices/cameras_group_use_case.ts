@@ -42,9 +42,13 @@ export class CamerasGroupUseCase {
     return bringGroups(this.cloud, this.local)
   }
 
-  /** Only the cloud knows its number: ask for the groups afterwards. */
-  createGroup(name: string): Promise<void> {
-    return this.#send('add group', createGroup(name))
+  /**
+   * Makes it unless there is one of that name: an earlier try may have, and the answer been lost. Only the cloud knows its
+   * number: ask for the groups afterwards.
+   */
+  async createGroup(name: string): Promise<void> {
+    await this.getGroups()
+    if (!this.#named(name)) await this.#send('add group', createGroup(name))
   }
 
   async renameGroup(id: number, name: string): Promise<void> {
@@ -64,14 +68,11 @@ export class CamerasGroupUseCase {
 
   /** Puts a device into the group of that name, which is made when there is none. */
   async addToGroupNamed(name: string, device: string): Promise<void> {
-    const find = () => this.local.groups.records.value?.find(group => group.name === name)
-    // An earlier try may have made it, and the answer been lost.
-    if (!find()) await this.getGroups()
-    if (!find()) {
+    if (!this.#named(name)) {
       await this.createGroup(name)
       await this.getGroups()
     }
-    const group = find()
+    const group = this.#named(name)
     if (!group) throw new AppFailure('unreadable', 'The new group is missing')
     await this.addDevicesToGroup(group.id, [device])
   }
@@ -101,6 +102,10 @@ export class CamerasGroupUseCase {
 
   setGroupsOrder(ids: readonly number[]): Promise<void> {
     return this.#send('set order groups', setGroupsOrder(ids))
+  }
+
+  #named(name: string): CameraGroupModel | undefined {
+    return this.local.groups.records.value?.find(group => group.name === name)
   }
 
   #change(id: number, change: (group: CameraGroupModel) => Partial<CameraGroupModel>): void {
