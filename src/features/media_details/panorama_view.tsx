@@ -34,7 +34,7 @@ export function usePanoramaTurn(item: GalleryItemModel, isCurrent: boolean): Pan
   const turn = useMemo(() => new PanoramaTurn(count, view.partOf(item)), [item.imageGuid, count, view])
   useEffect(() => {
     const following = isCurrent
-      ? turn.position.pipe(skip(1)).subscribe(part => view.look(item, part))
+      ? turn.settled.pipe(skip(1)).subscribe(part => view.look(item, part))
       : view.zone.subscribe(() => turn.moveTo(view.partOf(item)))
     return () => following.unsubscribe()
   }, [turn, view, item, isCurrent])
@@ -44,24 +44,29 @@ export function usePanoramaTurn(item: GalleryItemModel, isCurrent: boolean): Pan
 /** One part of a panorama at a time; the strip below turns it. */
 export function PanoramaView({ item, turn, isCurrent, hasBoxes, onSize, onExpired }: PanoramaViewProps) {
   const gallery = useInstance(GalleryBloc)
-  const nearest = useValue(turn.position, Math.round)
+  const settled = useValue(turn.settled)
   const version = useVersion(item)
   const refresh = useCallback(() => void gallery.reloadItem(item), [gallery, item])
   return (
     <div className={styles.window}>
       <div className={styles.track} ref={turn.refs.track}>
-        {item.imageUrls.map((url, part) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a part is known by its place
-          <div key={part} className={styles.part} style={{ '--part': part }}>
-            <MediaPicture
-              {...{ item, part, version, onExpired }}
-              isCurrent={isCurrent && part === nearest}
-              onSize={part === nearest ? onSize : undefined}
-              missing={url === '' ? { text: texts.isProcessing, label: texts.refresh, onTap: refresh } : undefined}
-            />
-            {isCurrent && hasBoxes && part === nearest && <RecognitionBoxes item={item} part={part} />}
-          </div>
-        ))}
+        {item.imageUrls.map((url, part) => {
+          const isSeen = Math.abs(part - settled) < 1
+          // Nobody turns a neighbour of the page on the screen.
+          if (!isCurrent && !isSeen) return null
+          return (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a part is known by its place
+            <div key={part} className={styles.part} style={{ '--part': part }}>
+              <MediaPicture
+                {...{ item, part, version, onExpired }}
+                isCurrent={isCurrent && isSeen}
+                onSize={isSeen ? onSize : undefined}
+                missing={url === '' ? { text: texts.isProcessing, label: texts.refresh, onTap: refresh } : undefined}
+              />
+              {isCurrent && hasBoxes && isSeen && <RecognitionBoxes item={item} part={part} />}
+            </div>
+          )
+        })}
       </div>
     </div>
   )
