@@ -49,14 +49,14 @@ export class MediaActionsBloc {
   readonly #opened = new Disposables()
 
   constructor(
-    private readonly gallery: Pick<GalleryBloc, 'replace' | 'reloadItem' | 'updateFavorite' | 'itemAt' | 'indexOf'>,
-    private readonly details: Pick<MediaDetailsBloc, 'place' | 'letGo'>,
+    private readonly gallery: Pick<GalleryBloc, 'replace' | 'updateFavorite' | 'itemAt' | 'indexOf'>,
+    private readonly details: Pick<MediaDetailsBloc, 'place' | 'letGo' | 'reload'>,
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly hq: Pick<HqUseCase, 'request' | 'cancel'>,
     private readonly deletion: Pick<MediaDeletion, 'deleteItem'>,
-    private readonly gatekeeper: Gatekeeper,
+    private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
     private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
-    private readonly analytics: AnalyticsUseCase,
+    private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
   ) {
     // Who swipes on sees the next picture as it was taken.
     this.#opened.add(
@@ -109,11 +109,21 @@ export class MediaActionsBloc {
   }
 
   async requestHq(item: GalleryItemModel): Promise<HqOutcome> {
-    return this.#thenReload(item, await this.hq.request(item))
+    const outcome = await this.hq.request(item)
+    if (outcome === 'done') this.showTaken(item, { hqPhotoStatus: 'pending' })
+    return outcome
   }
 
   async cancelHq(item: GalleryItemModel): Promise<HqOutcome> {
-    return this.#thenReload(item, await this.hq.cancel(item))
+    const outcome = await this.hq.cancel(item)
+    if (outcome === 'done') this.showTaken(item, { hqPhotoStatus: 'notRequested' })
+    return outcome
+  }
+
+  /** The cloud has taken a change: it shows at once, also where the cloud's own word of the item doesn't come through. */
+  showTaken(item: GalleryItemModel, change: Partial<GalleryItemModel>): void {
+    this.gallery.replace([{ ...this.#latest(item), ...change }])
+    void this.details.reload(item)
   }
 
   /** With what reports tell of the item. */
@@ -144,8 +154,7 @@ export class MediaActionsBloc {
     if (!answer) throw new AppFailure('unreadable', 'The cloud sent no colours')
     const { colorizedImageUrl, enhancedColorizedImageUrl } = answer
     const colored = normalizePanoramicSegments({
-      // It may have been changed while the cloud was busy.
-      ...(this.gallery.itemAt(this.gallery.indexOf(item.imageGuid)) ?? item),
+      ...this.#latest(item),
       colorizedImageUrl,
       enhancedColorizedImageUrl,
       colorizedImageUrls: urlsOf(answer.colorizedImageUrls, colorizedImageUrl),
@@ -155,10 +164,9 @@ export class MediaActionsBloc {
     return colored
   }
 
-  /** The cloud's own word of the item tells how the request stands. */
-  async #thenReload(item: GalleryItemModel, outcome: HqOutcome): Promise<HqOutcome> {
-    if (outcome !== 'done') return outcome
-    return (await this.gallery.reloadItem(item)) ? 'done' : 'failed'
+  /** It may have been changed while the cloud was busy. */
+  #latest(item: GalleryItemModel): GalleryItemModel {
+    return this.gallery.itemAt(this.gallery.indexOf(item.imageGuid)) ?? item
   }
 }
 

@@ -1,5 +1,14 @@
 import { ImageOff, PawPrint } from 'lucide-react'
-import { useCallback, useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import {
+  type ReactNode,
+  useCallback,
+  useDeferredValue,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import { flushSync } from 'react-dom'
 import { combineLatest } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
@@ -22,6 +31,7 @@ import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PlaceholderWidget } from '../../widgets/states/state_views'
 import { areBoxesShown } from './boxes_choice'
 import { BuckScoringBloc } from './buck_score/buck_scoring_bloc'
+import { CameraState } from './camera_state'
 import { ConvertVideoBloc } from './convert_video_bloc'
 import { leaveFullScreen } from './full_screen'
 import { InformationPanel } from './information_panel'
@@ -76,7 +86,7 @@ export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>)
       )}
       {isPortrait && <Information stage={stage} />}
       {isPortrait && <MediaFoot stage={stage} />}
-      <TopBar hasTools={!isPortrait} />
+      <TopBar hasTools={!isPortrait}>{isPortrait && <CameraState stage={stage} />}</TopBar>
     </div>
   )
 }
@@ -177,7 +187,7 @@ function useEvents(bloc: MediaDetailsBloc, close: () => void): void {
   }, [bloc, gallery, feedback, close])
 }
 
-function TopBar({ hasTools }: { hasTools: boolean }) {
+function TopBar({ hasTools, children }: { hasTools: boolean; children: ReactNode }) {
   const gatekeeper = useInstance(Gatekeeper)
   const hasBoxes = useValue(useInstance(MediaDetailsBloc).place, isPictureShown)
   return (
@@ -187,6 +197,7 @@ function TopBar({ hasTools }: { hasTools: boolean }) {
         {hasTools && <MediaTools place="bar" />}
       </AppBar>
       <ModeBanner />
+      {children}
     </div>
   )
 }
@@ -236,6 +247,7 @@ function Information({ stage }: { stage: Stage }) {
   }, [item, stage])
   useEffect(() => {
     if (!isRevealed) return
+    bloc.loadMissingDetails()
     const tags = itemShown(bloc.place.value)?.imageTags ?? []
     analytics.track('Gallery Media Detail_more', { 'Tags Available': [...new Set(tags.map(({ name }) => name))] })
   }, [isRevealed, bloc, analytics])

@@ -10,6 +10,4 @@ export const panoramaTexts = defineTexts({
   },
   isProcessing: 'This part is still on its way.',
   refresh: 'Look again',
-  error: 'The panorama didn’t load',
-  partError: 'Some parts didn’t load.',
 })
