@@ -7,7 +7,7 @@ import { usePicture } from '../../media/use_picture'
 import { colorizedUrl } from '../../models/gallery/colorization'
 import { type GalleryItemModel, ImageDirection } from '../../models/gallery/gallery_item_model'
 import { zoneOfSegment } from '../../models/gallery/panorama'
-import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
+import { windDirectionValues } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import text from '../../theme/text.module.css'
 import { toFullImageUrl } from '../../utils/full_image_url'
@@ -58,7 +58,7 @@ export function PanoramaStrip({ item, turn, isHidden }: StripProps) {
       onKeyDown={press}
       {...marked('mediaDetails_panorama_strip', { value: String(shown + 1) })}
     >
-      <Labels turn={turn} labels={item.imageDirections.map(shortDirection)} />
+      <Labels turn={turn} labels={parts.map(part => compassTextOf(item.imageDirections[part])?.short ?? '')} />
       <div className={styles.parts}>
         {parts.map(part => (
           <Thumbnail key={part} item={item} part={part} />
@@ -103,21 +103,21 @@ function wholePart(position: number): number | undefined {
   return Math.abs(position - nearest) < almost ? nearest : undefined
 }
 
-/** The cloud names the points of the compass in their order. */
-function shortDirection(direction: ImageDirection | undefined): string {
-  if (!direction || direction === 'unknown') return ''
-  return compassTexts[windDirectionFromDegrees(ImageDirection.members.indexOf(direction) * 22.5)].short
+/** Both lists of the points of the compass begin in the north and go around it. */
+function compassTextOf(direction: ImageDirection | undefined) {
+  const point = direction && windDirectionValues[ImageDirection.members.indexOf(direction)]
+  return point && compassTexts[point]
 }
 
 function describePart(item: GalleryItemModel, part: number): string {
-  const direction = shortDirection(item.imageDirections[part])
+  const direction = compassTextOf(item.imageDirections[part])?.long
   return [texts.zone(zoneOfSegment(item, part)), direction].filter(Boolean).join(', ')
 }
 
 function Thumbnail({ item, part }: { readonly item: GalleryItemModel; readonly part: number }) {
   const hasShortUrls = useInstance(Gatekeeper).isOn('cloudFrontShortenURL')
   const version = useVersion(item)
-  const url = colorizedUrl(item, version, part) || (item.thumbnailUrls?.[part] ?? '')
+  const url = colorizedUrl(item, version, part) || item.thumbnailUrls?.[part] || (item.imageUrls[part] ?? '')
   const picture = usePicture(toFullImageUrl(hasShortUrls, url), { group: 'mediaDetails', order: -part })
   return (
     <span className={styles.thumbnail} data-status={picture.status}>

@@ -1,10 +1,10 @@
-import { useCallback, useEffect, useMemo } from 'react'
+import { useEffect, useMemo } from 'react'
 import { skip } from 'rxjs'
-import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import text from '../../theme/text.module.css'
 import { Degrees180, Degrees360 } from '../../widgets/icons/assets/gallery'
 import { Icon } from '../../widgets/icons/icon'
 import { panoramicRoute } from './media_details_routes'
@@ -14,6 +14,7 @@ import styles from './panorama.module.css'
 import { panoramaTexts as texts } from './panorama_texts'
 import { PanoramaTurn } from './panorama_turn'
 import { RecognitionBoxes } from './recognition_boxes'
+import { useMissingPart } from './use_missing_part'
 import { ZoneInView } from './zone_in_view'
 
 interface PanoramaViewProps {
@@ -43,10 +44,9 @@ export function usePanoramaTurn(item: GalleryItemModel, isCurrent: boolean): Pan
 
 /** One part of a panorama at a time; the strip below turns it. */
 export function PanoramaView({ item, turn, isCurrent, hasBoxes, onSize, onExpired }: PanoramaViewProps) {
-  const gallery = useInstance(GalleryBloc)
   const settled = useValue(turn.settled)
   const version = useVersion(item)
-  const refresh = useCallback(() => void gallery.reloadItem(item), [gallery, item])
+  const missingPart = useMissingPart(item)
   return (
     <div className={styles.window}>
       <div className={styles.track} ref={turn.refs.track}>
@@ -61,7 +61,7 @@ export function PanoramaView({ item, turn, isCurrent, hasBoxes, onSize, onExpire
                 {...{ item, part, version, onExpired }}
                 isCurrent={isCurrent && isSeen}
                 onSize={isSeen ? onSize : undefined}
-                missing={url === '' ? { text: texts.isProcessing, label: texts.refresh, onTap: refresh } : undefined}
+                missing={url === '' ? missingPart : undefined}
               />
               {isCurrent && hasBoxes && isSeen && <RecognitionBoxes item={item} part={part} />}
             </div>
@@ -76,15 +76,15 @@ export function PanoramaView({ item, turn, isCurrent, hasBoxes, onSize, onExpire
 export function PanoramaButton({ item }: { readonly item: GalleryItemModel }) {
   const router = useRouter()
   const version = useVersion(item)
-  const kind = item.type === 'panoramic180' ? 'panoramic180' : 'panoramic360'
   return (
     <button
       type="button"
-      className={styles.open}
+      className={`${styles.open} ${text.labelLarge}`}
       onClick={() => void router.push(panoramicRoute, { item, version })}
-      {...marked('mediaDetails_panorama_open', { says: texts.openPage[kind] })}
+      {...marked('mediaDetails_panorama_open')}
     >
-      <Icon of={kind === 'panoramic180' ? Degrees180 : Degrees360} size={50} />
+      <Icon of={item.type === 'panoramic180' ? Degrees180 : Degrees360} />
+      {texts.lookAround}
     </button>
   )
 }

@@ -16,6 +16,7 @@ import { MediaPicture } from './media_picture'
 import { PanoramaSurface } from './panorama_surface'
 import { panoramaTexts as texts } from './panorama_texts'
 import styles from './panoramic_page.module.css'
+import { useMissingPart } from './use_missing_part'
 
 /** A panorama over the whole screen, its parts side by side. A 360 goes on for ever in both directions. */
 export default function PanoramicPage({ argument, close }: PageProps<PanoramicPageArgs>) {
@@ -28,10 +29,7 @@ export default function PanoramicPage({ argument, close }: PageProps<PanoramicPa
 
   useEffect(keepWide, [])
   useEffect(() => feedback.showMessage(texts.tip[kind], { staticText: true }), [feedback, kind])
-  const refresh = async () => {
-    const fresh = await feedback.whileLoading(gallery.reloadItem(item)).catch(() => undefined)
-    if (fresh) setItem(fresh)
-  }
+  const missingPart = useMissingPart(item, setItem)
   const press = ({ key }: KeyboardEvent) => {
     if (key === 'ArrowLeft') turn(-0.5)
     if (key === 'ArrowRight') turn(0.5)
@@ -51,7 +49,6 @@ export default function PanoramicPage({ argument, close }: PageProps<PanoramicPa
       <div ref={strip} className={styles.strip}>
         {Array.from({ length: copies * count }, (_, place) => {
           const part = place % count
-          const isMissing = item.imageUrls[part] === ''
           return (
             // biome-ignore lint/suspicious/noArrayIndexKey: a part is known by its place
             <div key={place} className={styles.part}>
@@ -60,7 +57,7 @@ export default function PanoramicPage({ argument, close }: PageProps<PanoramicPa
                 group="panoramicPage"
                 isCurrent
                 onExpired={() => void gallery.renewAddresses(item)}
-                missing={isMissing ? { text: texts.isProcessing, label: texts.refresh, onTap: refresh } : undefined}
+                missing={item.imageUrls[part] === '' ? missingPart : undefined}
               />
             </div>
           )
