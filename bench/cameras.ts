@@ -4,6 +4,7 @@ import { median, ms, print, printHeading, tasks } from './report'
 
 const rounds = 5
 const flicks = 16
+const flickPx = 400
 
 /** How soon the list of sixty devices is there when the app opens again, and how it scrolls under a finger. */
 export async function benchCameras(stand: Stand): Promise<void> {
@@ -11,12 +12,7 @@ export async function benchCameras(stand: Stand): Promise<void> {
   await signIn(phone, stand)
   await phone.page.waitForTimeout(3000)
   await phone.takeLongTasks()
-  for (const by of [-400, 400]) {
-    for (let times = 0; times < flicks; times++) {
-      await drag(phone.page, [195, by < 0 ? 650 : 250], [0, by])
-      await phone.page.waitForTimeout(150)
-    }
-  }
+  await flickThrough(phone)
   const longTasks = await phone.takeLongTasks()
 
   await phone.page.addInitScript(watchFirstCard)
@@ -26,6 +22,18 @@ export async function benchCameras(stand: Stand): Promise<void> {
   print('first card when the app opens again', ms(good), ms(slow))
   print('main thread held up while scrolling', tasks(longTasks))
   await phone.page.context().close()
+}
+
+/** Down the list and up again, without pulling at its top: that would load everything anew. */
+export async function flickThrough({ page }: Phone): Promise<void> {
+  const list = page.getByTestId('camerasPage-list-container')
+  const flick = async (fromPx: number, byPx: number) => {
+    await drag(page, [195, fromPx], [0, byPx])
+    await page.waitForTimeout(150)
+  }
+  for (let times = 0; times < flicks; times++) await flick(650, -flickPx)
+  const isFarDown = () => list.evaluate(({ scrollTop }, px) => scrollTop > px, 2 * flickPx)
+  for (let times = 0; times < flicks && (await isFarDown()); times++) await flick(250, flickPx)
 }
 
 async function startAgain({ page, use }: Phone, { app }: Stand, line: Line): Promise<number> {

@@ -1,5 +1,5 @@
 import { type Browser, type CDPSession, chromium, type Page } from '@playwright/test'
-import { chromiumOptions } from '../e2e/chromium'
+import { chromiumOptions, knowingNews } from '../e2e/chromium'
 import { accounts, password } from '../local_cloud/accounts'
 import type { Host } from './host'
 
@@ -35,12 +35,13 @@ export function startBrowser(): Promise<Browser> {
   return chromium.launch({ ...chromiumOptions, args: [...args, '--ignore-certificate-errors'] })
 }
 
-export async function openPhone({ browser, cloud }: Stand): Promise<Phone> {
+export async function openPhone({ browser, cloud, app }: Stand): Promise<Phone> {
   const context = await browser.newContext({
     viewport: { width: 390, height: 844 },
     deviceScaleFactor: 2,
     hasTouch: true,
     isMobile: true,
+    storageState: knowingNews(app.url),
   })
   // The benches' own loader wraps functions with it, also those that run in the page.
   await context.addInitScript('globalThis.__name = value => value')

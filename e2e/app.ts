@@ -3,6 +3,7 @@ import { accounts, password } from '../local_cloud/accounts'
 import type { Fault } from '../local_cloud/faults'
 import type { LiveSwitches, LiveViewAccount } from '../local_cloud/live/live_views'
 import { startCloud } from '../local_cloud/start_cloud'
+import { knowingNews } from './chromium'
 
 type LocalCloud = Awaited<ReturnType<typeof startCloud>>
 
@@ -29,7 +30,12 @@ export const cloud = {
   /** What a device reports from now on, by the cloud's words. */
   letReport: (device: string, events: readonly string[]) =>
     control('PUT', `devices/${encodeURIComponent(device)}/reports`, events),
+  /** Whether a device is just being set up. */
+  setBeingActivated: (device: string, isOn: boolean) =>
+    control('PUT', `devices/${encodeURIComponent(device)}/being-activated`, isOn),
   runOutOfPhotos: (device: string) => control('POST', `devices/${encodeURIComponent(device)}/low-photos`),
+  offer: (device: string, { email }: { readonly email: string }) =>
+    control('POST', `devices/${encodeURIComponent(device)}/offer`, { email }),
   setOldestAppVersion: (version: string) => control('PUT', 'oldest-app-version', version),
   /** What can go wrong between viewers and cameras: see `LiveSwitches`. */
   setLiveView: (switches: Partial<LiveSwitches>) => control('PUT', 'live-view', switches),
@@ -44,6 +50,9 @@ export const cloud = {
   requests: async () => (await (await control('GET', 'requests')).json()) as string[],
 }
 
+/** For journeys that are about what a phone tells once: `test.use({ storageState: newPhone })` */
+export const newPhone = { cookies: [], origins: [] }
+
 /** Every journey starts with a fresh cloud, and fails when the page reports an error that it didn't expect. */
 export const test = base.extend<{ expectedErrors: RegExp[] }, { localCloud: LocalCloud }>({
   localCloud: [
@@ -57,6 +66,8 @@ export const test = base.extend<{ expectedErrors: RegExp[] }, { localCloud: Loca
   ],
   // biome-ignore lint/correctness/noEmptyPattern: as above.
   baseURL: async ({}, use) => use(process.env.APP_URL),
+  // biome-ignore lint/correctness/noEmptyPattern: as above.
+  storageState: async ({}, use) => use(knowingNews(process.env.APP_URL ?? '')),
   context: async ({ context, localCloud: { url, mediaUrl } }, use) => {
     await context.addInitScript(cloud => Object.assign(globalThis, { localCloudOfPage: cloud }), { url, mediaUrl })
     await use(context)

@@ -36,7 +36,8 @@ test('a photo that came while the app was closed is there when it opens', async 
   await page.goto('about:blank')
   await cloud.setPace(100)
   await openApp(page)
-  await expect(newPhotos).toBeVisible({ timeout: 40_000 })
+  await expect(page.getByText('Photo from Beaver Pond has arrived.')).toBeVisible({ timeout: 40_000 })
+  await expect(newPhotos).toBeVisible()
   await expect(card(page, 'Beaver Pond')).not.toContainText('Waiting')
 })
 
@@ -56,6 +57,30 @@ test('a camera without photos left says so; one that can’t store any is format
   await page.getByRole('button', { name: 'Format' }).tap()
   await expect(page.getByRole('dialog')).toHaveCount(0)
   expect(await cloud.requests()).toContainEqual(expect.stringMatching(/sd-card-format$/))
+})
+
+test('a camera that is being set up works on its card as soon as it is ready', async ({ page }) => {
+  await cloud.setBeingActivated('Pine Hollow', true)
+  await signIn(page, accounts.cabin)
+  await expect(card(page, 'Pine Hollow')).toContainText('Being set up')
+  await expect(page.getByTestId('deviceList_expand|Pine Hollow')).toHaveCount(0)
+  await cloud.setBeingActivated('Pine Hollow', false)
+  await expect(card(page, 'Pine Hollow')).toContainText('Synced')
+  await expect(page.getByTestId('deviceList_expand|Pine Hollow')).toBeVisible()
+})
+
+test('an open card keeps its height while its plan and its state are on their way', async ({ page }) => {
+  for (const match of ['subscription-management', 'devices/status']) await cloud.break({ match, line: 'wait' })
+  await signIn(page, accounts.cabin)
+  await page.getByTestId('deviceList_expand|Pine Hollow').tap()
+  const liveView = page.getByTestId('deviceList_live_view|Pine Hollow')
+  await expect(liveView).toBeDisabled()
+  const heightOf = async () => (await card(page, 'Pine Hollow').boundingBox())?.height
+  const former = await heightOf()
+  await cloud.mend()
+  await expect(liveView).toBeEnabled()
+  await expect(card(page, 'Pine Hollow').getByTestId('deviceList_signal_Pine Hollow|Good')).toBeVisible()
+  expect(await heightOf()).toBe(former)
 })
 
 test('who opens the app hears once of each camera that runs out of photos', async ({ page }) => {

@@ -33,7 +33,7 @@ test('sixty devices, flat and in groups, each with its condition', async ({ page
 })
 
 test.describe('when the cloud lets the user down', () => {
-  test.use({ expectedErrors: [/Failed to refresh data/] })
+  test.use({ expectedErrors: [/Failed to (refresh data|get group loader|fetch)/] })
 
   test('the cameras stay where they were, also when the app opens again', async ({ page }) => {
     await signIn(page, accounts.ranch)
@@ -53,6 +53,19 @@ test.describe('when the cloud lets the user down', () => {
     await signIn(page, accounts.cabin)
     await page.getByRole('button', { name: 'Try again' }).tap()
     await expect(page.getByTestId(cards)).toHaveCount(3)
+  })
+
+  test('the list is renewed by itself where there is a connection again', async ({ page }) => {
+    await signIn(page, accounts.cabin)
+    await expect(card(page, 'Pine Hollow')).toContainText('Synced')
+    await cloud.break({ match: '', line: 'cut' })
+    await drag(page, [195, 200], [0, 200])
+    await expect(page.getByText('couldn’t be updated')).toBeVisible()
+    const asked = async () =>
+      (await cloud.requests()).filter(each => each.endsWith('/device-management/devices')).length
+    const before = await asked()
+    await cloud.mend()
+    await expect.poll(asked).toBe(before + 1)
   })
 })
 

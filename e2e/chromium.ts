@@ -21,3 +21,9 @@ export const chromiumOptions: LaunchOptions = {
   executablePath: knownChromium(),
   args: [`--disable-features=${unwanted.join()}`],
 }
+
+/** What a phone keeps that has told its news: else they would open over the list of cameras. */
+export const knowingNews = (appUrl: string) => ({
+  cookies: [],
+  origins: [{ origin: new URL(appUrl).origin, localStorage: [{ name: 'weather_banner', value: 'false' }] }],
+})

@@ -74,3 +74,15 @@ test('a title is never cut by a button', async ({ page }) => {
   await expect(pages.nth(1).getByRole('button', { name: 'Add card' })).toBeVisible()
   await expect(pages.nth(1).getByRole('heading', { name: 'Payment settings' })).toBeVisible()
 })
+
+test('photos that belong together take turns, unless the user wants no motion', async ({ page }) => {
+  await openKit(page, 'states')
+  const third = page.getByText('3', { exact: true })
+  await expect(third).toBeVisible()
+  await expect(third).toBeHidden()
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  await page.reload()
+  await expect(page.getByText('1', { exact: true })).toBeVisible()
+  await page.waitForTimeout(3500)
+  await expect(third).toHaveCount(0)
+})

@@ -77,8 +77,9 @@ test('a panorama is turned by finger, and looked at over the whole screen', asyn
   await expect(async () => {
     await drag(page, [195, 700], [0, -500])
     expect(await panoramas.count()).toBeGreaterThan(0)
+    // The list may glide past the first one.
+    await panoramas.first().getByRole('button').first().tap({ timeout: 3000 })
   }).toPass()
-  await panoramas.first().getByRole('button').first().tap()
 
   // It begins with the zone that set it off, in the middle.
   const strip = (part: number) => page.getByTestId(`mediaDetails_panorama_strip|${part}`)

@@ -79,7 +79,9 @@ export default function States() {
           <AnimatedImageWidget
             count={3}
             image={index => (
-              <div style={{ display: 'grid', placeItems: 'center', background: 'var(--panel)' }}>{index + 1}</div>
+              <div style={{ display: 'grid', placeItems: 'center', aspectRatio: 16 / 9, background: 'var(--surface)' }}>
+                {index + 1}
+              </div>
             )}
           />
         </State>

@@ -11,6 +11,7 @@ export default {
       const device = devices[index % devices.length]
       const scene = device && sceneNow(device, world.scenes, now, 'photo')
       if (!scene) throw new Refusal(404, 'DeviceNotFound')
+      device.newPhotos++
       return { ...newMedia(device, scene, now - index, Math.random, false), sendingMs: 0 }
     })
     world.media.unshift(...photos)

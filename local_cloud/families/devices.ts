@@ -7,6 +7,7 @@ import {
   healthOf,
   isOwnedBy,
   onboardDateToJson,
+  shareWith,
   stateToJson,
 } from '../world/device'
 import { takesPictures } from '../world/models'
@@ -17,6 +18,10 @@ export function devicesNamed({ cloud, user }: UserCall, keys: readonly string[] 
   const devices = devicesOf(user, cloud.world.devices)
   return keys.length === 0 ? devices : devices.filter(({ key }) => keys.includes(key))
 }
+
+/** What others want to share with the user, who hasn't answered yet. */
+export const devicesOffered = ({ cloud, user }: UserCall): Device[] =>
+  cloud.world.devices.filter(device => shareWith(device, user)?.isAccepted === false)
 
 /** The device in the path, by its physical identifier or its number. */
 export function deviceOf(call: UserCall): Device {
@@ -59,11 +64,12 @@ export default forUsers({
     })
   },
   'GET /api/v1/device-management/devices/active-status-changed-events': call =>
-    ok(
-      devicesNamed(call)
+    ok([
+      ...devicesNamed(call)
         .map(device => ({ physicalDeviceIdentifier: device.key, events: eventsOf(device) }))
         .filter(active => active.events.length > 0),
-    ),
+      ...devicesOffered(call).map(({ key }) => ({ physicalDeviceIdentifier: key, events: ['DeviceShared'] })),
+    ]),
   'GET /api/v1/device-management/devices/status-changed-events': () =>
     ok([
       ...events.map(event => ({ event, eventType: 'Persistent' })),

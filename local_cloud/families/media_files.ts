@@ -26,6 +26,8 @@ function admit(call: Call): void {
 
 function fileOf({ pictures }: Scene, variant: string, file: string): string | undefined {
   const zone = Number(/_(\d)\./.exec(file)?.[1])
+  const [first] = pictures
+  if (first?.kind === 'video' && zone > 1) return first.later[zone - 2]
   const picture = pictures[zone - 1]
   if (file.endsWith('.avi')) return picture?.file.replace('.webm', '.avi')
   if (variant === 'thumbnail') return picture?.thumb

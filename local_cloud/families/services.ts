@@ -1,4 +1,5 @@
-import { forUsers, ok } from '../family'
+import { forUsers, ok, Refusal } from '../family'
+import { devicesNamed } from './devices'
 
 /** What the cloud does beside devices and pictures. */
 export default forUsers({
@@ -15,7 +16,12 @@ export default forUsers({
     }
     return ok({ maps, thirdParties: {} })
   },
-  'PUT /api/v1/user-feedback': () => ok(),
+  /** It is asked for with a report of one of the user's devices, and wanted once. */
+  'PUT /api/v1/user-feedback': call => {
+    const asking = devicesNamed(call).filter(({ reports }) => reports.delete('FeedbackRequired'))
+    if (asking.length === 0) throw new Refusal(400, 'UserFeedbackNotExpected')
+    return ok()
+  },
   'POST /api/v1/customer-metrics': () => ok(),
   'POST /api/v1/upload-debug-log': () => ok(),
 })

@@ -1,5 +1,6 @@
 import { forUsers, ok, Refusal, type UserCall } from '../family'
 import { type Device, deviceToJson, isOwnedBy, shareWith } from '../world/device'
+import { devicesOffered } from './devices'
 
 type Rights = Device['shares'][number]['accessRights']
 
@@ -19,12 +20,7 @@ function unshare(device: Device, emails: readonly string[]): void {
 }
 
 export default forUsers({
-  [`GET ${share}/awaited`]: ({ cloud, user }) =>
-    ok(
-      cloud.world.devices
-        .filter(device => shareWith(device, user)?.isAccepted === false)
-        .map(device => deviceToJson(device, user)),
-    ),
+  [`GET ${share}/awaited`]: call => ok(devicesOffered(call).map(device => deviceToJson(device, call.user))),
   [`PATCH ${share}/accept`]: call => {
     invitationOf(call).invitation.isAccepted = true
     return ok()

@@ -63,6 +63,7 @@ async function drawVideo(page: Page, clip: Clip, index: number): Promise<Picture
   const still = await page.evaluate(([at, time]) => window.studio.poster(at, time), [index, seconds / 2] as const)
   save(poster, still.poster)
   save(thumb, still.thumb)
+  const later = await drawLater(page, clip, index)
   try {
     for (let frame = 0; frame < count; frame++) {
       const time = frame / framesPerSecond
@@ -104,7 +105,30 @@ async function drawVideo(page: Page, clip: Clip, index: number): Promise<Picture
     rmSync(frames, { recursive: true })
   }
   const { size } = statSync(join(folder, file))
-  return { name, kind: 'video', ...about(clip), subjects: still.subjects, file, poster, thumb, bytes: size, seconds }
+  return {
+    name,
+    kind: 'video',
+    ...about(clip),
+    subjects: still.subjects,
+    file,
+    poster,
+    thumb,
+    later,
+    bytes: size,
+    seconds,
+  }
+}
+
+/** The poster is from the middle. */
+async function drawLater(page: Page, { name, seconds }: Clip, index: number): Promise<string[]> {
+  const files: string[] = []
+  for (const part of [0.65, 0.8]) {
+    const still = await page.evaluate(([at, time]) => window.studio.poster(at, time), [index, seconds * part] as const)
+    const file = `${name}_${files.length + 2}.jpg`
+    save(file, still.thumb)
+    files.push(file)
+  }
+  return files
 }
 
 async function drawPanorama(page: Page): Promise<Picture[]> {
@@ -119,7 +143,7 @@ async function drawPanorama(page: Page): Promise<Picture[]> {
 
 function filesOf(picture: Picture): string[] {
   const files = [picture.file, picture.thumb]
-  if (picture.kind === 'video') files.push(picture.poster)
+  if (picture.kind === 'video') files.push(picture.poster, ...picture.later)
   if (picture.kind === 'photo' && picture.colorized) files.push(picture.colorized)
   return files
 }

@@ -62,6 +62,8 @@ export interface Photo extends Recording {
 export interface Video extends Recording {
   kind: 'video'
   poster: string
+  /** Small stills from later on: until its video is asked for, a camera shows it as a series. */
+  later: string[]
   seconds: number
 }
 

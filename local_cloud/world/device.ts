@@ -21,7 +21,7 @@ export interface Device {
   readonly model: DeviceModel
   readonly owner: User
   readonly site: Site | undefined
-  readonly traits: ReadonlySet<Trait>
+  readonly traits: Set<Trait>
   readonly onboardedAt: number
   name: string
   latitude: number
@@ -136,7 +136,14 @@ export function devicesOf(user: User, devices: readonly Device[]): Device[] {
 
 function lifecycleOf({ traits }: Device) {
   if (traits.has('suspended')) return 'Suspended'
+  if (traits.has('being activated')) return 'Onboarding'
   return traits.has('not activated') ? 'Idle' : 'Active'
+}
+
+function simStatusOf({ traits }: Device) {
+  if (traits.has('being activated')) return 'Activation'
+  if (traits.has('SIM failed')) return 'ActivationFailed'
+  return traits.has('not activated') || traits.has('suspended') ? 'Deactivated' : 'Activated'
 }
 
 const typeToJson = ({ category, typeName, code }: DeviceModel) => ({
@@ -158,11 +165,7 @@ export const deviceReference = (device: Device, user: User) => ({
 
 export function deviceToJson(device: Device, user: User) {
   const { traits, shares, imei } = device
-  const simStatus = traits.has('SIM failed')
-    ? 'ActivationFailed'
-    : traits.has('not activated') || traits.has('suspended')
-      ? 'Deactivated'
-      : 'Activated'
+  const simStatus = simStatusOf(device)
   const sim = (carrier: string, at: number) => ({
     imei,
     iccid: `8901${imei}0${at}`,

@@ -23,6 +23,7 @@ export type Trait =
   | 'yearly plan'
   | 'few live minutes'
   | 'not activated'
+  | 'being activated'
   | 'SIM failed'
   | 'suspended'
   | 'shared'

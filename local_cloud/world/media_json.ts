@@ -52,6 +52,8 @@ interface Around {
 const sixthOf = (number: number) => ((number + 5) % 6) + 1
 
 function aroundOf({ type, device, takenAt, scene }: Media): Around {
+  // A few stills in a row, until the video is asked for.
+  if (type === 'AnimatedThumbnails') return { pirZone: null, zones: [1, 2, 3], partOf: still => still }
   if (type !== 'Panoramic180' && type !== 'Panoramic360') return { pirZone: null, zones: [1], partOf: () => 1 }
   const busiest =
     1 +
@@ -74,7 +76,7 @@ export function mediaToJson(media: Media, user: User, link: Link) {
   const urls = (variant: Variant) => zones.map(zone => link(pathOf(media, variant, partOf(zone))))
   const imageUrls = urls('image')
   const thumbnailUrls = urls('thumbnail')
-  const hqImageUrls = hqStatus === 'Completed' ? urls('hq') : []
+  const hqImageUrls = hqStatus === 'Completed' ? urls('hq').slice(0, scene.kind === 'video' ? 1 : undefined) : []
   const colorizedImageUrls = media.isColorized ? urls('colorized') : []
   const iso = (at: number) => isoIn(device.timezone, at)
   return {

@@ -1,5 +1,4 @@
 import { filter, take } from 'rxjs'
-import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { FlagDuzuvUseCase } from '../../diagnostics/flag_duzuv_use_case'
@@ -9,7 +8,6 @@ import { Disposables } from '../../kernel/disposables'
 import { type Get, inHome } from '../../kernel/scope'
 
 const collaboratorsOf = (get: Get) => ({
-  cloud: get(CloudProvider),
   flags: get(FlagDuzuvUseCase),
   analytics: get(AnalyticsUseCase),
   tokens: get(TokenStorageUseCase),
@@ -22,7 +20,7 @@ export class HomeBloc {
 
   readonly #opened = new Disposables()
 
-  constructor({ cloud, flags, analytics, tokens, cameras }: ReturnType<typeof collaboratorsOf>) {
+  constructor({ flags, analytics, tokens, cameras }: ReturnType<typeof collaboratorsOf>) {
     const startedAt = performance.now()
     // Those of the start were for whoever held the phone then.
     void flags.startWithinLimit()
@@ -34,15 +32,14 @@ export class HomeBloc {
       filter(({ status, data }) => status === 'ready' && data.cameras.length > 0),
       take(1),
     )
-    const greet = async (count: number) => {
+    const noteTime = async (count: number) => {
       const seconds = Math.floor((performance.now() - startedAt) / 1000)
       const userId = await tokens.read('userId')
       AppLogger.i(
         `UserId:  ${userId ?? null} | Number of devices linked to user: ${count} | Load Time: ${seconds} second(s)`,
       )
-      if (!cloud.isDemoMode) analytics.trackForPush('home_event', userId)
     }
-    this.#opened.add(firstList.subscribe(({ data }) => void greet(data?.cameras.length ?? 0)))
+    this.#opened.add(firstList.subscribe(({ data }) => void noteTime(data?.cameras.length ?? 0)))
   }
 
   dispose(): void {

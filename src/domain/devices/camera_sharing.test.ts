@@ -3,6 +3,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import { KeyValueStore } from '../../storage/key_value_store'
+import type { EventsByDevice } from './bread_crumb_provider'
 import { CameraSharingUseCase } from './camera_sharing_use_case'
 import { CamerasDbProvider } from './cameras_db_provider'
 import { GroupsDbProvider } from './groups_db_provider'
@@ -28,9 +29,10 @@ async function open() {
   const tokens = { read: async () => undefined }
   const sharing = new CameraSharingUseCase(cloud as never, local, tokens as never, analytics as never)
   const container = new BehaviorSubject({ status: 'ready' })
-  const invites = new ShareInvitesBloc(sharing, { container, refreshItem } as never)
+  const eventsByDevice = new BehaviorSubject<EventsByDevice>(new Map())
+  const invites = new ShareInvitesBloc(sharing, { container, refreshItem } as never, { eventsByDevice })
   opened.push(local, invites)
-  return { local, sharing, invites }
+  return { local, sharing, invites, eventsByDevice }
 }
 afterEach(() => {
   for (const each of opened.splice(0)) each.dispose()
@@ -60,4 +62,19 @@ it('takes away the one offer that was answered, and keeps it when the answer did
   await invites.acceptShareInvite('x')
   expect(invites.invites.value).toEqual([invite('y')])
   expect(refreshItem).toHaveBeenCalledWith('x')
+})
+
+it('asks for offers anew when the cloud tells of another device that was shared', async () => {
+  answer = async () => [invite('x')]
+  const { invites, eventsByDevice } = await open()
+  await vi.waitFor(() => expect(invites.invites.value).toHaveLength(1))
+  const asked = vi.fn(async () => [invite('x'), invite('y')])
+  answer = asked
+  eventsByDevice.next(new Map([['x', ['lowBattery']]]))
+  expect(asked).not.toHaveBeenCalled()
+  for (const others of [0, 1]) {
+    eventsByDevice.next(new Map([['y', ['sharedDevice', ...Array(others).fill('newPhotos')]]]))
+    await vi.waitFor(() => expect(invites.invites.value).toHaveLength(2))
+  }
+  expect(asked).toHaveBeenCalledOnce()
 })

@@ -28,6 +28,7 @@ const load = vi.fn(async (signal?: AbortSignal) => {
 })
 const loadOne = vi.fn()
 const showMessage = vi.fn()
+const message = { value: undefined as unknown }
 let callFromHost: (id?: string) => void
 
 function open(): CamerasBloc {
@@ -45,7 +46,7 @@ function open(): CamerasBloc {
     { send } as never,
     { load, loadOne } as never,
     local,
-    { showMessage } as never,
+    { showMessage, message } as never,
     channel as never,
   )
   opened.push(bloc)
@@ -73,6 +74,11 @@ it('shows what the phone has kept until the cloud answers, keeps it when that fa
   await bloc.refresh()
   expect([bloc.container.value.status, idsOf(bloc)]).toEqual(['failed', ['a', 'b']])
   expect(showMessage).toHaveBeenCalledOnce()
+  // What the user's last tap led to stays on the screen.
+  message.value = 'Live view didn’t start'
+  await bloc.refresh()
+  message.value = undefined
+  expect(showMessage).toHaveBeenCalledOnce()
   listed = ['a', 'c']
   await bloc.refresh()
   expect([bloc.container.value.status, idsOf(bloc)]).toEqual(['ready', ['a', 'c']])
@@ -89,15 +95,19 @@ it('with nothing to show says why instead', async () => {
   expect(showMessage).not.toHaveBeenCalled()
 })
 
-it('shows the devices without the groups, and doesn’t complain about them', async () => {
+it('shows the devices without the groups, and leaves it to whoever shows groups to complain', async () => {
   groups = down
   const bloc = open()
   await bloc.refresh()
-  expect(bloc.container.value.data?.allGroups.map(({ id, devices }) => [id, devices])).toEqual([[-1, ['a', 'c']]])
+  expect(bloc.container.value.data?.allGroups.map(({ name, devices }) => [name, devices])).toEqual([
+    ['All devices', ['a', 'c']],
+  ])
+  await vi.waitFor(() => expect(bloc.areGroupsMissing.value).toBe(true))
   groups = [creek]
   await bloc.refresh()
   await settled()
-  expect(bloc.container.value.data?.allGroups.map(({ id }) => id)).toEqual([4, -1])
+  expect(bloc.container.value.data?.allGroups.map(({ name }) => name)).toEqual(['Creek', 'In no group'])
+  expect(bloc.areGroupsMissing.value).toBe(false)
   bloc.selectGroup(creek)
   expect(bloc.container.value.data?.selectedGroups).toEqual([creek])
   expect(showMessage).not.toHaveBeenCalled()

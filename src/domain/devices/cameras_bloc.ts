@@ -37,6 +37,7 @@ export class CamerasBloc {
   readonly #container = new BehaviorSubject<Loadable<GroupContainer>>({ status: 'loading' })
   readonly #status = new BehaviorSubject<'loading' | 'ready' | AppFailure>('loading')
   readonly #selected = new BehaviorSubject<readonly number[]>([])
+  readonly #areGroupsMissing = new BehaviorSubject(false)
   readonly #opened = new Disposables()
   readonly #closed = new AbortController()
   #isOutdated = false
@@ -64,6 +65,11 @@ export class CamerasBloc {
   /** As the cards show it. A failed load keeps what was there. */
   get container(): Value<Loadable<GroupContainer>> {
     return this.#container
+  }
+
+  /** Neither the cloud nor the phone could tell which groups there are. */
+  get areGroupsMissing(): Value<boolean> {
+    return this.#areGroupsMissing
   }
 
   /** For whoever comes to look: asks the cloud unless it has answered within the last minute. */
@@ -119,25 +125,30 @@ export class CamerasBloc {
       if (signal.aborted || isCancelled(error)) return 'failed'
       AppLogger.e('Failed to refresh data- Camera bloc - refresh', error)
       this.#status.next(AppFailure.from(error))
-      if (this.#container.value.data) this.feedback.showMessage(texts.refreshError, { type: 'error' })
+      // How the user's last tap ended matters more to them.
+      const isQuiet = this.feedback.message.value === undefined
+      if (this.#container.value.data && isQuiet) this.feedback.showMessage(texts.refreshError, { type: 'error' })
       return 'failed'
     }
   }
 
   /** The devices are worth showing without them. */
   async #loadGroups(signal: AbortSignal): Promise<void> {
+    this.#areGroupsMissing.next(false)
     try {
       await bringGroups(this.cloud, this.local, signal)
     } catch (error) {
-      if (!signal.aborted && !isCancelled(error))
-        AppLogger.e('Failed to get group loader - Camera bloc - _loadGroups', error)
+      await this.local.restored
+      if (signal.aborted || isCancelled(error)) return
+      AppLogger.e('Failed to get group loader - Camera bloc - _loadGroups', error)
+      this.#areGroupsMissing.next(this.local.groups.records.value === undefined)
     }
   }
 
   #publish(): void {
     const cameras = this.local.cameras.records.value
     const status = this.#status.value
-    const data = cameras && toContainer(cameras, this.local.groups.records.value ?? [], this.#selected.value)
+    const data = cameras && toContainer(cameras, this.local.groups.records.value, this.#selected.value)
     if (status instanceof AppFailure) this.#container.next({ status: 'failed', error: status, data })
     else if (status === 'ready' && data) this.#container.next({ status, data })
     else this.#container.next({ status: 'loading', data })

@@ -89,7 +89,7 @@ it('shows the devices at once, and joins what the cloud tells of each as it come
   await settled()
   expect(shown()).toMatchObject([
     { id: 'id7', signal: 'good', statusIs: 'known', isPlanKnown: false, imagePaths: ['http://media/a.jpg'] },
-    { id: 'id9', feedLevel: 35, feederDeviceState: 'feeding', onDemandState: 'onDemandPending' },
+    { id: 'id9', feedLevel: 35, feederDeviceState: 'feeding', onDemandState: 'onDemandPending', imagePaths: [] },
   ])
   expect(askedFor('/status').map(each => each.query)).toEqual([
     { 'physicalDeviceIdentifier[]': ['id7', 'id9'] },
@@ -119,6 +119,7 @@ it('keeps the last word on whatever doesn’t come, and doesn’t pretend to kno
     { name: 'Camera 7', ...last, isPlanKnown: true, hasSubscription: true },
     { name: 'Camera 9', statusIs: 'missing', isPlanKnown: false, feederDeviceState: 'feeding' },
   ])
+  expect(shown()?.[1]?.imagePaths).toBeUndefined()
 })
 
 it('leaves the list alone when the devices don’t come', async () => {

@@ -20,7 +20,7 @@ import {
   statusFields,
 } from '../../models/camera/from_camera_model'
 import { DeviceStatusesUseCase } from './device_statuses_use_case'
-import { latestPicture } from './latest_picture'
+import { latestPicture, noPicture } from './latest_picture'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
 type Fields = ReadonlyMap<string, Partial<AppCameraModel>>
@@ -84,7 +84,7 @@ export class CamerasUseCase {
   /** Each ends when its answer is there, or empty when it doesn't come: none of them is worth waiting for another. */
   #detailsOf(
     devices: readonly CameraModel[],
-    latest: Promise<Fields>,
+    latest: Promise<Fields | undefined>,
     signal: AbortSignal | undefined,
   ): readonly Promise<Fields>[] {
     const feeders = devices.filter(isFeeder)
@@ -92,7 +92,9 @@ export class CamerasUseCase {
       this.#getStatuses(devices, signal),
       ...(feeders.length > 0 ? [this.#getFeederStatuses(feeders, signal), this.#getFeederStates(feeders, signal)] : []),
       this.#getPlans(devices, signal),
-      latest.then(byCloudId => byDevice(devices, device => byCloudId.get(String(device.deviceId)))),
+      latest.then(byCloudId =>
+        byCloudId ? byDevice(devices, device => byCloudId.get(String(device.deviceId)) ?? noPicture) : new Map(),
+      ),
     ]
   }
 
@@ -151,10 +153,10 @@ export class CamerasUseCase {
   }
 
   /** By the cloud's numbers, since it is asked beside the devices. */
-  async #getLatest(signal: AbortSignal | undefined): Promise<Fields> {
+  async #getLatest(signal: AbortSignal | undefined): Promise<Fields | undefined> {
     const shortUrls = this.gatekeeper.isOn('cloudFrontShortenURL')
     const items = await this.#orNothing('latest pictures', this.cloud.send(getLatest({ shortUrls }), { signal }))
-    return new Map(items?.map(item => [String(item.deviceId), latestPicture(item, shortUrls)]))
+    return items && new Map(items.map(item => [String(item.deviceId), latestPicture(item, shortUrls)]))
   }
 
   async #orNothing<T>(what: string, answer: Promise<T>): Promise<T | undefined> {

@@ -3,6 +3,7 @@ import { defineTexts } from '../../kernel/texts'
 export const devicesTexts = defineTexts({
   refreshError: 'Your cameras couldn’t be updated. Pull down to try again.',
   ungrouped: 'In no group',
+  allDevices: 'All devices',
   camerasOrderingErrorMessage: 'The new order wasn’t saved, so your cameras are back in the old one. Try again.',
   groupsOrderingErrorMessage: 'The new order wasn’t saved, so your groups are back in the old one. Try again.',
 })

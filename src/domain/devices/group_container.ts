@@ -13,16 +13,17 @@ export interface GroupContainer {
 
 const ungroupedId = -1
 
-/** Picked groups stay picked as long as there are such groups. */
+/** Picked groups stay picked as long as there are such groups. Undefined groups aren't known yet. */
 export function toContainer(
   cameras: readonly AppCameraModel[],
-  groups: readonly CameraGroupModel[],
+  groups: readonly CameraGroupModel[] | undefined,
   selected: readonly number[],
 ): GroupContainer {
-  const real = groups.filter(({ id }) => id !== ungroupedId)
+  const real = groups?.filter(({ id }) => id !== ungroupedId) ?? []
   const grouped = new Set(real.flatMap(({ devices }) => devices))
   const devices = cameras.map(({ id }) => id).filter(id => !grouped.has(id))
-  const ungrouped = devices.length > 0 ? [{ id: ungroupedId, name: devicesTexts.ungrouped, devices }] : []
+  const name = groups ? devicesTexts.ungrouped : devicesTexts.allDevices
+  const ungrouped = devices.length > 0 ? [{ id: ungroupedId, name, devices }] : []
   const allGroups = [...real, ...ungrouped]
   const selectedGroups = selected.flatMap(id => allGroups.find(group => group.id === id) ?? [])
   return { cameras, allGroups, selectedGroups }

@@ -20,7 +20,5 @@ export function latestPicture(item: GalleryItemModel, hasShortUrls: boolean) {
   }
 }
 
-export function keptPicture(camera: AppCameraModel) {
-  const { imagePaths, thumbnailPaths, mediaType, isOnDemandImage, isHq, is4K, isVideoContent, isVideo } = camera
-  return { imagePaths, thumbnailPaths, mediaType, isOnDemandImage, isHq, is4K, isVideoContent, isVideo }
-}
+/** Another thing than not to know of one. */
+export const noPicture: Partial<AppCameraModel> = { imagePaths: [], thumbnailPaths: [] }

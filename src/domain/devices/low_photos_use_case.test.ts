@@ -14,7 +14,7 @@ it('tells once of a camera that runs out of photos, also when the cloud doesn’
     return low
   })
   const lowPhotos = new LowPhotosUseCase({ send } as never, new Choices(store, new ClearCacheUseCase(store)))
-  expect([await lowPhotos.takeFirst(), await lowPhotos.takeFirst()]).toEqual([low, undefined])
+  expect(await lowPhotos.next()).toEqual(low)
   await lowPhotos.acknowledge(low)
   expect(await lowPhotos.next()).toBeUndefined()
 

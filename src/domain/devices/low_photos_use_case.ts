@@ -18,19 +18,10 @@ const quietMs = 48 * 3_600_000
 export class LowPhotosUseCase {
   static readonly provided = inHome(get => new LowPhotosUseCase(get(CloudProvider), get(Choices)))
 
-  #isAsked = false
-
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly choices: Choices,
   ) {}
-
-  /** Only the first call after the home has opened asks the cloud. */
-  async takeFirst(): Promise<LowRemainingPhotoModel | undefined> {
-    if (this.#isAsked) return undefined
-    this.#isAsked = true
-    return this.next()
-  }
 
   /** Never fails: what can't be asked isn't worth an error. */
   async next(): Promise<LowRemainingPhotoModel | undefined> {

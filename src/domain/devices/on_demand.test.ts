@@ -3,8 +3,11 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Operation } from '../../cloud/operation'
 import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
-import type { OnDemandState, OnDemandType } from '../../models/camera/on_demand'
+import type { OnDemandState, OnDemandStateError, OnDemandType } from '../../models/camera/on_demand'
 import type { LifeCycleState } from '../../platform/life_cycle'
+import { MemoryPreferences } from '../../platform/preferences'
+import { Choices } from '../../storage/choices'
+import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { CamerasDbProvider } from './cameras_db_provider'
 import { GroupsDbProvider } from './groups_db_provider'
@@ -31,9 +34,11 @@ let local: LocalCamerasUseCase
 let lifeCycle: BehaviorSubject<LifeCycleState>
 let requests: OnDemandUseCase
 let bloc: OnDemandBloc
+let choices: Choices
 /** What the cloud says to a request, and what the asked camera says then. */
 let refusal: AppFailure | undefined
 let state: OnDemandState
+let error: OnDemandStateError
 const polled: (readonly string[])[] = []
 const send = vi.fn(async ({ method, query }: Operation<unknown>) => {
   if (method === 'POST') {
@@ -43,7 +48,12 @@ const send = vi.fn(async ({ method, query }: Operation<unknown>) => {
   const ids = query?.['physicalDeviceIdentifier[]'] as readonly string[]
   polled.push(ids)
   return ids.includes(asked.id)
-    ? [{ physicalDeviceIdentifiers: asked.id, deviceState: { onDemandState: state, newPhotoCounter: 2 } }]
+    ? [
+        {
+          physicalDeviceIdentifiers: asked.id,
+          deviceState: { onDemandState: state, onDemandError: error, newPhotoCounter: 2 },
+        },
+      ]
     : []
 })
 const refreshItem = vi.fn(async (id: string) => {
@@ -55,6 +65,12 @@ const after = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 const ask = (type: OnDemandType = 'photo') => bloc.ask(asked, type)
 const said = () => showMessage.mock.calls.map(([text]) => text)
 
+function open(): OnDemandBloc {
+  const feedback = { showMessage, forgetMessage: vi.fn() }
+  const others = [{ refreshItem }, { refresh: vi.fn() }, { expire: vi.fn() }] as const
+  return new OnDemandBloc(requests, local, ...others, feedback, choices)
+}
+
 beforeEach(() => {
   vi.useFakeTimers()
   const boxes = new KeyValueStore()
@@ -63,6 +79,7 @@ beforeEach(() => {
   lifeCycle = new BehaviorSubject<LifeCycleState>('resumed')
   refusal = undefined
   state = 'photoRequested'
+  error = 'none'
   polled.length = 0
   vi.clearAllMocks()
   requests = new OnDemandUseCase(
@@ -71,7 +88,9 @@ beforeEach(() => {
     { addNewImageCounts } as never,
     { state: lifeCycle } as never,
   )
-  bloc = new OnDemandBloc(requests, local, { refreshItem }, { refresh: vi.fn() }, { expire: vi.fn() }, { showMessage })
+  const preferences = new MemoryPreferences()
+  choices = new Choices(preferences, new ClearCacheUseCase(preferences))
+  bloc = open()
 })
 afterEach(() => {
   for (const each of [bloc, requests, local]) each.dispose()
@@ -112,11 +131,29 @@ it('brings the picture that was asked for, wherever the user is by then', async 
   expect(polled).toHaveLength(2)
 })
 
-it('shows for a while that a camera didn’t answer, and lets the user ask again', async () => {
+it('tells what came of a request also when the app was closed meanwhile, once', async () => {
+  await ask('video')
+  bloc.dispose()
+  bloc = open()
+  state = 'photoUploaded'
+  await after(10_000)
+  expect(said()).toEqual(['Video from 608 has arrived.'])
+  for (const next of ['photoRequested', 'photoUploaded'] as const) {
+    state = next
+    await after(10_000)
+  }
+  expect(said()).toHaveLength(1)
+})
+
+it.each([
+  ['none', 'didn’t answer'],
+  ['lowBatteryNight', 'too little battery'],
+] as const)('shows for a while that a camera gave no photo, and lets the user ask again: %s', async (why, words) => {
   await ask('video')
   state = 'photoRequestTimeout'
+  error = why
   await after(10_000)
-  expect([bloc.moments.value.get(asked.id), said()]).toEqual(['timedOut', [expect.stringContaining('didn’t answer')]])
+  expect([bloc.moments.value.get(asked.id), said()]).toEqual(['timedOut', [expect.stringContaining(words)]])
   await after(10_000)
   expect(bloc.moments.value.size).toBe(0)
   expect(refreshItem).not.toHaveBeenCalled()

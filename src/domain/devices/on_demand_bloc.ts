@@ -1,11 +1,13 @@
 import { BehaviorSubject } from 'rxjs'
+import * as z from 'zod/mini'
 import { Disposables } from '../../kernel/disposables'
 import { Feedback } from '../../kernel/feedback'
 import { inHome } from '../../kernel/scope'
 import type { Value } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { isVideoRequest, type OnDemandState, type OnDemandType } from '../../models/camera/on_demand'
+import { isLowBatteryError, isVideoRequest, type OnDemandState, type OnDemandType } from '../../models/camera/on_demand'
 import { isAwaited, isTimeout } from '../../models/camera/on_demand_offer'
+import { Choices, userChoice } from '../../storage/choices'
 import { GalleryBloc } from '../gallery/gallery_bloc'
 import { BreadCrumbProvider } from './bread_crumb_provider'
 import { CamerasBloc } from './cameras_bloc'
@@ -25,9 +27,16 @@ const refusals = {
   error: texts.camerasOnDemandError,
 } as const satisfies Record<OnDemandError, (name: string) => string>
 
+/** What was asked for and hasn't been told of yet, by camera, and the picture that the camera showed then. */
+const askedRequests = userChoice(
+  'on_demand_asked',
+  z.record(z.string(), z.object({ isVideo: z.boolean(), former: z.optional(z.string()) })),
+  {},
+)
+
 /**
- * The photos and videos that the user asks for, from the tap to the new picture, wherever in the app they are by then.
- * One that came while the app was closed is found by what the phone had kept of the camera.
+ * The photos and videos that the user asks for, from the tap to the new picture, wherever they are by then. What came of
+ * them while the app was closed is found by what the phone had kept of the camera.
  */
 export class OnDemandBloc {
   static readonly provided = inHome(
@@ -39,13 +48,12 @@ export class OnDemandBloc {
         get(BreadCrumbProvider),
         get(GalleryBloc),
         get(Feedback),
+        get(Choices),
       ),
   )
 
   readonly #moments = new BehaviorSubject<ReadonlyMap<string, RequestMoment>>(new Map())
   readonly #states = new Map<string, OnDemandState | undefined>()
-  /** What was asked for since the app was opened, and the picture that the camera showed then. */
-  readonly #asked = new Map<string, { readonly type: OnDemandType; readonly former: string | undefined }>()
   readonly #opened = new Disposables()
 
   constructor(
@@ -54,7 +62,8 @@ export class OnDemandBloc {
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
     private readonly crumbs: Pick<BreadCrumbProvider, 'refresh'>,
     private readonly gallery: Pick<GalleryBloc, 'expire'>,
-    private readonly feedback: Pick<Feedback, 'showMessage'>,
+    private readonly feedback: Pick<Feedback, 'showMessage' | 'forgetMessage'>,
+    private readonly choices: Choices,
   ) {
     this.#opened.add(
       local.cameras.records.subscribe((records = []) => {
@@ -72,33 +81,38 @@ export class OnDemandBloc {
   async ask({ id, name, imagePaths }: AppCameraModel, type: OnDemandType): Promise<void> {
     if (this.#moments.value.get(id) === 'sending') return
     this.#setMoment(id, 'sending')
+    this.feedback.forgetMessage()
     const outcome = await this.requests.requestOnDemand(id, type)
     if (this.#opened.isClosed) return
     this.#setMoment(id, undefined)
-    if (outcome === 'taken') this.#asked.set(id, { type, former: addressOf(imagePaths) })
-    else this.feedback.showMessage(refusals[outcome](name), { type: 'error' })
+    if (outcome !== 'taken') return this.feedback.showMessage(refusals[outcome](name), { type: 'error' })
+    const request = { isVideo: isVideoRequest(type), former: addressOf(imagePaths) }
+    this.choices.change(askedRequests, asked => ({ ...asked, [id]: request }))
   }
 
   dispose(): void {
     this.#opened.dispose()
   }
 
-  #follow({ id, name, onDemandState }: AppCameraModel): void {
+  #follow(camera: AppCameraModel): void {
+    const { id, onDemandState } = camera
     const isNew = !this.#states.has(id)
     const former = this.#states.get(id)
     this.#states.set(id, onDemandState)
     if (isNew || former === onDemandState) return
     const hasGivenUp = isTimeout(onDemandState) || onDemandState === 'disconnect'
-    if (hasGivenUp && isAwaited(former)) this.#tellTimeout(id, name)
+    if (hasGivenUp && isAwaited(former)) this.#tellTimeout(camera)
     // Between two answers a camera may have been through several states.
     else if (onDemandState === 'photoUploaded' || (isAwaited(former) && !isAwaited(onDemandState))) void this.#show(id)
   }
 
-  #tellTimeout(id: string, name: string): void {
+  #tellTimeout({ id, name, onDemandError }: AppCameraModel): void {
     this.#setMoment(id, 'timedOut')
     const timer = setTimeout(() => this.#setMoment(id, undefined), timeoutShownMs)
     this.#opened.add(() => clearTimeout(timer))
-    if (this.#asked.delete(id)) this.feedback.showMessage(texts.camerasODTimeout(name), { type: 'error' })
+    if (!this.#takeAsked(id)) return
+    const reason = isLowBatteryError(onDemandError) ? texts.camerasODLowBattery : texts.camerasODTimeout
+    this.feedback.showMessage(reason(name), { type: 'error' })
   }
 
   async #show(id: string): Promise<void> {
@@ -107,10 +121,16 @@ export class OnDemandBloc {
     this.gallery.expire()
     void this.crumbs.refresh()
     const camera = this.local.cameras.find(id)
-    const asked = this.#asked.get(id)
-    this.#asked.delete(id)
+    const asked = this.#takeAsked(id)
     if (!camera || !asked || addressOf(camera.imagePaths) === asked.former) return
-    this.feedback.showMessage(texts.arrived(camera.name, isVideoRequest(asked.type)), { type: 'successful' })
+    this.feedback.showMessage(texts.arrived(camera.name, asked.isVideo), { type: 'successful' })
+  }
+
+  /** Each request is told of once. */
+  #takeAsked(id: string) {
+    const { [id]: request, ...others } = this.choices.of(askedRequests).value
+    if (request) this.choices.set(askedRequests, others)
+    return request
   }
 
   #setMoment(id: string, moment: RequestMoment | undefined): void {

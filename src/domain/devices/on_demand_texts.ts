@@ -3,6 +3,7 @@ import { defineTexts } from '../../kernel/texts'
 export const onDemandTexts = defineTexts({
   arrived: (name: string, isVideo: boolean) => `${isVideo ? 'Video' : 'Photo'} from ${name} has arrived.`,
   camerasODTimeout: (name: string) => `${name} didn’t answer. It may have no signal. Try again later.`,
+  camerasODLowBattery: (name: string) => `${name} has too little battery for this. Charge or replace it first.`,
 
   photoLimitReached: (name: string) => `${name} has no photos left in its plan. Ask again when the plan renews.`,
   videoLimitReached: (name: string) => `${name} has no videos left in its plan. Ask again when the plan renews.`,

@@ -3,21 +3,30 @@ import { Disposables } from '../../kernel/disposables'
 import { inHome } from '../../kernel/scope'
 import type { Value } from '../../kernel/state'
 import type { CameraModel } from '../../models/camera/camera_model'
+import { BreadCrumbProvider, type EventsByDevice } from './bread_crumb_provider'
 import { CameraSharingUseCase } from './camera_sharing_use_case'
 import { CamerasBloc } from './cameras_bloc'
 
-/** The devices that others offer to the user. They are asked for whenever the list of devices has come. */
+/**
+ * The devices that others offer to the user. They are asked for whenever the list of devices has come, and when the cloud
+ * tells of one that was shared.
+ */
 export class ShareInvitesBloc {
-  static readonly provided = inHome(get => new ShareInvitesBloc(get(CameraSharingUseCase), get(CamerasBloc)))
+  static readonly provided = inHome(
+    get => new ShareInvitesBloc(get(CameraSharingUseCase), get(CamerasBloc), get(BreadCrumbProvider)),
+  )
 
   readonly #invites = new BehaviorSubject<readonly CameraModel[]>([])
   readonly #opened = new Disposables()
+  /** The devices that the cloud has told of, until the user has answered. */
+  readonly #told: Set<string>
   /** Counts what was asked and answered: a list that was on its way meanwhile is old. */
   #now = 0
 
   constructor(
     private readonly sharing: CameraSharingUseCase,
     private readonly cameras: CamerasBloc,
+    crumbs: Pick<BreadCrumbProvider, 'eventsByDevice'>,
   ) {
     const loads = cameras.container.pipe(
       map(({ status }) => status),
@@ -25,6 +34,8 @@ export class ShareInvitesBloc {
       filter(status => status === 'ready'),
     )
     this.#opened.add(loads.subscribe(() => void this.load()))
+    this.#told = new Set(sharedIn(crumbs.eventsByDevice.value))
+    this.#opened.add(crumbs.eventsByDevice.subscribe(events => this.#hear(sharedIn(events))))
   }
 
   get invites(): Value<readonly CameraModel[]> {
@@ -54,8 +65,18 @@ export class ShareInvitesBloc {
     this.#opened.dispose()
   }
 
+  #hear(ids: readonly string[]): void {
+    const news = ids.filter(id => !this.#told.has(id))
+    for (const id of news) this.#told.add(id)
+    if (news.length > 0) void this.load()
+  }
+
   #answered(id: string): void {
     this.#now++
+    this.#told.delete(id)
     this.#invites.next(this.#invites.value.filter(({ physicalDeviceIdentifier }) => physicalDeviceIdentifier !== id))
   }
 }
+
+const sharedIn = (events: EventsByDevice) =>
+  [...events].flatMap(([id, active]) => (active.includes('sharedDevice') ? [id] : []))

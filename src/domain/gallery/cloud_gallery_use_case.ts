@@ -1,4 +1,4 @@
-import { BehaviorSubject, distinctUntilChanged, filter, map, type Observable, Subject } from 'rxjs'
+import { BehaviorSubject, distinctUntilChanged, filter, firstValueFrom, map, type Observable, Subject } from 'rxjs'
 import * as z from 'zod/mini'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import type { Operation } from '../../cloud/operation'
@@ -198,7 +198,9 @@ export class CloudGalleryUseCase {
   async resetNewPhotoCounters(cameraIds?: readonly string[]): Promise<void> {
     try {
       const { cameras } = this.local
-      const active = cameras.records.value?.filter(camera => camera.activationState === 'active') ?? []
+      // Who goes to the gallery first of all is there before their cameras are known.
+      const all = await firstValueFrom(cameras.records.pipe(filter(records => records !== undefined)))
+      const active = all.filter(camera => camera.activationState === 'active')
       const ids = cameraIds ?? active.map(({ id }) => id)
       if (ids.length === 0) return
       await this.cloud.send(resetPhotosPushCounter(ids))

@@ -63,6 +63,16 @@ it('tells of a filter once, and forgets its name with the first change', () => {
   expect(filters.appliedFilter.value.preset).toBeUndefined()
 })
 
+it('goes back to what its place shows by now', () => {
+  let day: FilterModel = { ...initialFilter, startDate: Temporal.PlainDateTime.from('2024-05-03') }
+  const ofMap = new FilterBloc({ offer }, presets, () => day)
+  expect(ofMap.isFilterApplied).toBe(false)
+  day = { ...day, startDate: Temporal.PlainDateTime.from('2024-05-04') }
+  ofMap.clearFilters()
+  expect(ofMap.appliedFilter.value.filter).toBe(day)
+  ofMap.dispose()
+})
+
 it('keeps up with cameras and groups', () => {
   filters.applyFilter({ ...atCreek, cameras: [creek, ridge], groups: [plots] })
   offer.next({ cameras: [creek], groups: undefined })

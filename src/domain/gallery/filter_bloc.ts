@@ -19,13 +19,13 @@ export interface AppliedFilter {
  * filter page, opened from the place, edits the place's own. Saved filters are common to all.
  *
  * The gallery's is provided. A page with a filter of its own binds one for itself and what is opened from it:
- * `scope.bind(FilterBloc, FilterBloc.of(initialForToday()))`
+ * `scope.bind(FilterBloc, FilterBloc.of(() => initialForToday()))`
  */
 export class FilterBloc {
-  static readonly provided = inHome(get => FilterBloc.of(initialFilter)(get))
+  static readonly provided = inHome(get => FilterBloc.of(() => initialFilter)(get))
 
-  static readonly of = (unfiltered: FilterModel) => (get: Get) =>
-    new FilterBloc(get(FilterUseCase), get(SavedFilterPresetBloc), unfiltered)
+  static readonly of = (getUnfiltered: () => FilterModel) => (get: Get) =>
+    new FilterBloc(get(FilterUseCase), get(SavedFilterPresetBloc), getUnfiltered)
 
   readonly #applied: BehaviorSubject<AppliedFilter>
   readonly #opened = new Disposables()
@@ -33,16 +33,15 @@ export class FilterBloc {
   constructor(
     offers: Pick<FilterUseCase, 'offer'>,
     presets: Pick<SavedFilterPresetBloc, 'presets'>,
-    /** What the place shows without a filter. */
-    readonly unfiltered: FilterModel = initialFilter,
+    private readonly getUnfiltered = () => initialFilter,
   ) {
-    this.#applied = new BehaviorSubject<AppliedFilter>({ filter: unfiltered })
+    this.#applied = new BehaviorSubject<AppliedFilter>({ filter: this.unfiltered })
     // A camera or group that is gone must not go on restricting, and a group shows what is in it now.
     this.#opened.add(
       offers.offer.subscribe(offer => {
         const { filter, preset } = this.#applied.value
         // A camera's own gallery stays its own, whatever has become of the camera.
-        const isOfCamera = unfiltered.cameras.length > 0
+        const isOfCamera = this.unfiltered.cameras.length > 0
         const present = withPresent(filter, isOfCamera ? { ...offer, cameras: undefined } : offer)
         const isIncomplete =
           present.cameras.length < filter.cameras.length || present.groups.length < filter.groups.length
@@ -56,6 +55,11 @@ export class FilterBloc {
 
   get appliedFilter(): Value<AppliedFilter> {
     return this.#applied
+  }
+
+  /** What the place shows without a filter. Where that is today, it is another day tomorrow. */
+  get unfiltered(): FilterModel {
+    return this.getUnfiltered()
   }
 
   get isFilterApplied(): boolean {

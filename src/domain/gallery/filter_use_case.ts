@@ -27,7 +27,7 @@ export class FilterUseCase {
 
   constructor(
     local: LocalCamerasUseCase,
-    private readonly cameras: Pick<CamerasBloc, 'refreshIfOld'>,
+    private readonly cameras: Pick<CamerasBloc, 'refresh' | 'refreshIfOld'>,
   ) {
     const lists = [local.cameras.records.pipe(), local.groups.records.pipe()] as const
     this.#opened.add(
@@ -43,9 +43,10 @@ export class FilterUseCase {
     return this.#offer
   }
 
-  /** For who opens a filter: what the phone knows may be old. */
-  refresh(): void {
-    void this.cameras.refreshIfOld()
+  /** For who opens a filter: what the phone knows may be old, or some of it never came. */
+  async refresh(): Promise<void> {
+    const { cameras, groups } = this.#offer.value
+    await (cameras && groups ? this.cameras.refreshIfOld() : this.cameras.refresh())
   }
 
   dispose(): void {

@@ -246,6 +246,22 @@ it('goes on with a load that is under way when a page opens', async () => {
   expect(cloud.listRequests).toHaveLength(1)
 })
 
+it('tries again when the user comes back, or the signal does', async () => {
+  const gallery = openGallery()
+  await gallery.refresh()
+  gallery.place = { guid: 'photo80', rowTopPx: 0, scrollTopPx: 0 }
+  cloud.status = 500
+  await gallery.loadMore()
+  cloud.status = 200
+  gallery.open()
+  await vi.waitFor(() => expect(guids(gallery)).toHaveLength(100))
+  cloud.status = 500
+  await gallery.refresh()
+  cloud.status = 200
+  gallery.open()
+  await vi.waitFor(() => expect(gallery.imageLists.value.status).toBe('ready'))
+})
+
 it('keeps the next page’s failure apart from the list, and tries again', async () => {
   const gallery = openGallery()
   await gallery.refresh()

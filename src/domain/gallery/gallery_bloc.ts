@@ -8,7 +8,7 @@ import { Feedback } from '../../kernel/feedback'
 import { type Get, inHome } from '../../kernel/scope'
 import type { Loadable, Value } from '../../kernel/state'
 import { filterMatches } from '../../models/gallery/filter_matches'
-import { type FilterModel, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
+import { type FilterModel, filterDeviceIds, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
@@ -122,10 +122,13 @@ export class GalleryBloc {
 
   /** Who comes to look, or comes back, wants to see what is new. Those who were further down keep their place. */
   open(): void {
-    const isUnderWay = this.#hasStarted && this.imageLists.value.status === 'loading'
+    const { status } = this.imageLists.value
+    const isUnderWay = this.#hasStarted && status === 'loading'
     // What the user has chosen must stay before their eyes.
     if (isUnderWay || this.selection.chosen.value) return
-    if (!this.place || this.#isOutdated || ageMs(this.#loadedAt) > freshForMs) void this.refresh()
+    const isStale = status === 'failed' || this.#isOutdated || ageMs(this.#loadedAt) > freshForMs
+    if (!this.place || isStale) void this.refresh()
+    else if (this.#paging.value === 'failed') void this.loadMore()
   }
 
   /** There is something new: whoever comes to look next must find it. */
@@ -383,7 +386,8 @@ export class GalleryBloc {
 
   /** What follows from the user having seen the first page. */
   async #keep(items: readonly GalleryItemModel[], filter: FilterModel, signal: AbortSignal): Promise<void> {
-    const cameraIds = filter.cameras.length > 0 ? filter.cameras.map(camera => camera.id) : undefined
+    const isOfAll = filter.cameras.length === 0 && filter.groups.length === 0
+    const cameraIds = isOfAll ? undefined : filterDeviceIds(filter)
     void this.cloud.resetNewPhotoCounters(cameraIds)
     this.channel.clearBadgeNumber().catch(error => AppLogger.e('Unable to clear badge', error))
     if (this.cloud.isDemoMode || !isSameFilter(filter, initialFilter, { considerCamera: false })) return

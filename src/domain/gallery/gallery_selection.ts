@@ -64,11 +64,18 @@ export class GallerySelection {
     if (this.#chosen.value) this.#chosen.next(undefined)
   }
 
-  toggle({ imageGuid }: GalleryItemModel): void {
+  toggle(...items: readonly GalleryItemModel[]): void {
     const chosen = this.#chosen.value ?? nothing
     const others = new Set(chosen.others)
-    if (!others.delete(imageGuid)) others.add(imageGuid)
+    for (const { imageGuid } of items) if (!others.delete(imageGuid)) others.add(imageGuid)
     this.#chosen.next({ ...chosen, others })
+  }
+
+  /** Of a shared camera's photos, some things are up to its owner: they are taken out. Gives the cameras' names. */
+  leaveOutProtected(permission: AppCameraPermissions): readonly string[] {
+    const others = this.items.filter(item => !isAllowed(item, permission))
+    if (others.length > 0) this.toggle(...others)
+    return [...new Set(others.map(({ device }) => device?.name ?? ''))]
   }
 
   /** Everything, or nothing when that is everything already. */

@@ -23,9 +23,19 @@ import { GalleryInitialPageDBProvider } from './gallery_initial_page_db_provider
 import { GalleryNewMediaUseCase } from './gallery_new_media_use_case'
 import { MediaDeletion, withoutProtected } from './media_deletion'
 
-const cameras = ['530_1'].map(id =>
-  AppCameraModel.parse({ id, name: id, isForeign: false, cloudId: 7, imei: '1', email: '', activationState: 'active' }),
-)
+const camera = (id: string, cloudId: number, more = {}) =>
+  AppCameraModel.parse({
+    id,
+    name: id,
+    isForeign: false,
+    cloudId,
+    imei: '1',
+    email: '',
+    activationState: 'active',
+    ...more,
+  })
+const mine = camera('530_1', 7)
+const shared = camera('530_2', 8, { isForeign: true, myAccessRights: 'viewOnly' })
 
 const timeOf = (number: number) => new Date(Date.UTC(2024, 4, 1) + number * 60_000).toISOString()
 const photo = (number: number) => ({
@@ -67,8 +77,9 @@ class FakeCloud {
     return new Response()
   })
 
-  #listed({ skipCount, exceptGuids, endUploadedDate }: FilterRequestModel) {
+  #listed({ skipCount, exceptGuids, endUploadedDate, physicalDeviceIdentifier: ids = [] }: FilterRequestModel) {
     return this.photos
+      .filter(({ deviceId }) => !ids?.length || ids.includes(deviceId === 7 ? mine.id : shared.id))
       .filter(item => !exceptGuids?.includes(item.imageGuid))
       .filter(item => !endUploadedDate || item.uploadedTime <= endUploadedDate)
       .slice(skipCount ?? 0)
@@ -81,6 +92,7 @@ let cloud: FakeCloud
 let deletion: MediaDeletion
 let firstPages: GalleryInitialPageCacheUseCase
 let openGallery: () => GalleryBloc
+let local: LocalCamerasUseCase
 
 beforeEach(async () => {
   cloud = new FakeCloud()
@@ -89,8 +101,8 @@ beforeEach(async () => {
   await boxes.clear()
   const marks = new MemoryPreferences()
   const choices = new Choices(marks, new ClearCacheUseCase(marks))
-  const local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
-  local.cameras.restore(cameras)
+  local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  local.cameras.restore([mine])
   const flags = new Gatekeeper()
   const useCase = new CloudGalleryUseCase(new CloudProvider([]), flags, local)
   const feedback = { showMessage() {} } as unknown as Feedback
@@ -217,6 +229,18 @@ describe('all but some, while new photos arrive', () => {
     expect(cloud.deletions).toEqual([50])
     expect(cloud.photos).toHaveLength(251)
   })
+})
+
+it('leaves and doesn’t count what only the owner of a shared camera may delete', async () => {
+  local.cameras.add(shared)
+  cloud.photos = cloud.photos.map((each, at) => (at % 10 === 3 ? { ...each, deviceId: 8 } : each))
+  const gallery = await openWith(50)
+  gallery.selection.toggleAll()
+  expect(gallery.selection.leaveOutProtected('removePhoto')).toEqual([shared.name])
+  expect([gallery.selection.count, await deletion.countDeletable(gallery)]).toEqual([295, 270])
+  await run(gallery).ended
+  expect(cloud.photos.map(({ deviceId }) => deviceId)).toEqual(Array(30).fill(8))
+  expect(await deletion.countLeft(gallery)).toBe(0)
 })
 
 it('never asks for what a shared camera’s owner alone may delete', () => {

@@ -58,12 +58,26 @@ export class MediaDeletion {
     }
   }
 
-  /** How many of the chosen media the cloud still has. */
-  async countLeft({ selection, filter }: GalleryBloc): Promise<number> {
-    const { allUntil, others } = selection.chosen.value ?? {}
-    if (allUntil === undefined || !others) return selection.items.length
-    const request = { ...toFilterRequest(filter.value), endUploadedDate: allUntil }
-    return Math.max(0, (await this.cloud.countListed(request)) - others.size)
+  /** How many will go. Where shared cameras have a part in the list, only the cloud can tell. */
+  async countDeletable(gallery: GalleryBloc): Promise<number> {
+    const { count, items } = gallery.selection
+    const devices = [...(this.cloud.devices.value?.values() ?? [])]
+    const isKnown = count === items.length || devices.every(device => hasPermission(device, 'removePhoto'))
+    return isKnown ? count : this.countLeft(gallery).catch(() => count)
+  }
+
+  /** How many of the chosen media the cloud has that the user may delete. */
+  async countLeft(gallery: GalleryBloc): Promise<number> {
+    const { allUntil, others } = gallery.selection.chosen.value ?? {}
+    const chosen = gallery.selection.items
+    if (allUntil === undefined || !others) return chosen.length
+    const { request, isListed } = this.#listed(gallery, allUntil)
+    const isKept = (guid: string) => {
+      const item = gallery.itemAt(gallery.indexOf(guid))
+      return !item || isListed(item)
+    }
+    const listed = (await this.cloud.countListed(request)) - [...others].filter(isKept).length
+    return Math.max(0, listed) + chosen.filter(item => isLater(item, allUntil)).length
   }
 
   async #delete(items: readonly GalleryItemModel[], signal?: AbortSignal): Promise<void> {
@@ -77,14 +91,8 @@ export class MediaDeletion {
    * request can name, by its places at the list's start. What was uploaded since the list was loaded stays as well.
    */
   async #deleteAllBut(gallery: GalleryBloc, allUntil: string, operation: ContinualOperation): Promise<void> {
-    const allowed = withoutProtected(gallery.filter.value, [...(this.cloud.devices.value?.values() ?? [])])
-    if (!allowed) throw new AppFailure('unexpected', 'There is no camera whose photos may be deleted')
-    const request = { ...toFilterRequest(allowed, { imageOrder: 'createdTime' }), endUploadedDate: allUntil }
+    const { request, isListed } = this.#listed(gallery, allUntil)
     const { signal } = operation
-    const isMine = (item: GalleryItemModel) => isAllowed(item, 'removePhoto')
-    // The app's own list leaves out some cameras whose photos the gallery has.
-    const isNamed = (item: GalleryItemModel) => allowed === gallery.filter.value || item.device !== undefined
-    const isListed = (item: GalleryItemModel) => isMine(item) && isNamed(item) && !isLater(item, allUntil)
     const findKept = () => {
       const isGoing = new Set(gallery.selection.items)
       return gallery.items.filter(item => !isGoing.has(item) && isListed(item))
@@ -95,7 +103,7 @@ export class MediaDeletion {
       const chosen = gallery.selection.items
       await this.cloud.deleteListed({ ...request, exceptGuids: [...named] }, signal)
       this.cloud.deleted.next(new Set(chosen.filter(isListed).map(item => item.imageGuid)))
-      const others = chosen.filter(item => isMine(item) && !isListed(item))
+      const others = chosen.filter(item => isAllowed(item, 'removePhoto') && !isListed(item))
       await operation.inBatches(others, batch => this.#delete(batch, signal))
     } else {
       await loadOthers(gallery)
@@ -107,6 +115,18 @@ export class MediaDeletion {
     }
     operation.advance(operation.status.value.total)
     await this.firstPages.forget()
+  }
+
+  /** The request for all that the gallery had then and the user may delete, and whether it takes in an item. */
+  #listed({ filter }: GalleryBloc, allUntil: string) {
+    const allowed = withoutProtected(filter.value, [...(this.cloud.devices.value?.values() ?? [])])
+    if (!allowed) throw new AppFailure('unexpected', 'There is no camera whose photos may be deleted')
+    const request = { ...toFilterRequest(allowed, { imageOrder: 'createdTime' }), endUploadedDate: allUntil }
+    // The app's own list leaves out some cameras whose photos the gallery has.
+    const isNamed = (item: GalleryItemModel) => allowed === filter.value || item.device !== undefined
+    const isListed = (item: GalleryItemModel) =>
+      isAllowed(item, 'removePhoto') && isNamed(item) && !isLater(item, allUntil)
+    return { request, isListed }
   }
 }
 

@@ -50,9 +50,18 @@ export class SavedFilterPresetBloc {
     return this.choices.of(savedPresets).value.length >= presetLimit
   }
 
+  /** Without the cameras, groups and tags that are gone. */
+  cleaned(filter: FilterModel): FilterModel {
+    const known = this.tags.tags.value.data
+    const isKnown = (tag: string) =>
+      [...(known?.system ?? []), ...(known?.user ?? [])].some(each => isSameTag(each, tag))
+    const present = withPresent(filter, this.offers.offer.value)
+    return known ? { ...present, tags: filter.tags.filter(isKnown) } : present
+  }
+
   /** Whether it names a camera, a group or a tag that is gone. What didn't load isn't gone. */
   isOutOfDate({ filter }: SavedFilterPresetModel): boolean {
-    const { cameras, groups, tags } = this.#cleaned(filter)
+    const { cameras, groups, tags } = this.cleaned(filter)
     return (
       cameras.length < filter.cameras.length || groups.length < filter.groups.length || tags.length < filter.tags.length
     )
@@ -60,7 +69,7 @@ export class SavedFilterPresetBloc {
 
   /** Whether anything would be left to filter by. */
   isWorthSaving(filter: FilterModel): boolean {
-    return !isSameFilter(this.#cleaned(filter), initialFilter)
+    return !isSameFilter(this.cleaned(filter), initialFilter)
   }
 
   /** Nothing when there are too many already, or when the name can't be had. */
@@ -77,7 +86,7 @@ export class SavedFilterPresetBloc {
     const former = this.#find(id)
     const others = this.#presets.value.filter(preset => preset.id !== id)
     if (!former || presetNameFault(name, others) || !this.isWorthSaving(filter)) return false
-    const preset = { ...former, name: name.trim(), filter: this.#cleaned(filter) }
+    const preset = { ...former, name: name.trim(), filter: this.cleaned(filter) }
     this.choices.change(savedPresets, stored => stored.map(each => (each.id === id ? presetToJson(preset) : each)))
     this.#track('Filters Edit_Saved_Filter', preset)
     return true
@@ -98,14 +107,6 @@ export class SavedFilterPresetBloc {
 
   #track(event: string, { name, filter }: SavedFilterPresetModel): void {
     this.analytics.track(event, { 'Filter Name': name, ...filterProperties(filter) })
-  }
-
-  #cleaned(filter: FilterModel): FilterModel {
-    const known = this.tags.tags.value.data
-    const isKnown = (tag: string) =>
-      [...(known?.system ?? []), ...(known?.user ?? [])].some(each => isSameTag(each, tag))
-    const present = withPresent(filter, this.offers.offer.value)
-    return known ? { ...present, tags: filter.tags.filter(isKnown) } : present
   }
 
   #read(stored: readonly StoredPreset[]): void {

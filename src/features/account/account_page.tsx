@@ -1,11 +1,13 @@
-import { Info, ListTree } from 'lucide-react'
+import { Info, ListTree, Trash2 } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { AuthUseCase } from '../../domain/session/auth_use_case'
 import { AppConfig } from '../../kernel/app_config'
 import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import { Logo } from '../../widgets/frames/logo'
@@ -15,6 +17,7 @@ import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { Icon } from '../../widgets/icons/icon'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
 import { Button } from '../../widgets/touch/button'
+import { trashRoute } from '../gallery/gallery_routes'
 import { myGroupsRoute } from '../groups/groups_routes'
 import styles from './account_page.module.css'
 import { accountTexts as texts } from './account_texts'
@@ -26,6 +29,8 @@ export default function AccountPage() {
   const analytics = useInstance(AnalyticsUseCase)
 
   const router = useRouter()
+  const gatekeeper = useInstance(Gatekeeper)
+  const hasTrash = useValue(gatekeeper.told, () => gatekeeper.isOn('deletedMedia'))
 
   const openGroups = () => {
     analytics.track('Profile_My Group')
@@ -45,6 +50,14 @@ export default function AccountPage() {
   return (
     <PageFrame title={texts.accountTitle} hasBack={false} banner={<ModeBanner />}>
       <LinkRow icon={ListTree} name={texts.myGroupsTitle} onOpen={openGroups} testId="account_my_groups" />
+      {hasTrash && (
+        <LinkRow
+          icon={Trash2}
+          name={texts.galleryMenuDeletedMedia}
+          onOpen={() => void router.push(trashRoute, { from: 'account' })}
+          testId="account_deleted_media"
+        />
+      )}
       <button type="button" className={styles.row} onClick={() => void feedback.dialog(AboutDialog, undefined)}>
         <Icon of={Info} />
         <span>

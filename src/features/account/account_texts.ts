@@ -6,6 +6,7 @@ export const accountTexts = defineTexts({
   accountLogOutQuestion: 'Log out?',
   accountLogOutDialog: 'Your cameras keep working, and your photos stay in your account.',
   myGroupsTitle: 'My groups',
+  galleryMenuDeletedMedia: 'Deleted photos',
   about: 'About',
   aboutAppName: 'Quarrow Cam',
   aboutApplicationLegalese: (year: number) => `© ${year} Quarrow`,

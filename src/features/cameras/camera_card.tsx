@@ -9,11 +9,12 @@ import { groupThousands } from '../../utils/text'
 import { Icon } from '../../widgets/icons/icon'
 import { OnDemandWidget, onDemandStep } from '../../widgets/states/on_demand_widget'
 import { IconButton } from '../../widgets/touch/button'
+import { CameraActivationWidget } from './camera_activation_widget'
 import styles from './camera_card.module.css'
 import { camerasTexts as texts } from './cameras_texts'
 import { cardActionsTexts } from './card_actions_texts'
-import { CardDetailsWidget, detailsOf } from './card_details'
-import { lastSyncText, noticeOf } from './device_condition'
+import { CardDetailsWidget, type CardLayout, detailsOf, shownDetails } from './card_details'
+import { activationNotice, lastSyncText, noticeOf } from './device_condition'
 import { LatestImageWidget } from './latest_image_widget'
 import { useRequestMoment } from './on_demand_button'
 import { StatusWidget } from './status_widget'
@@ -21,7 +22,7 @@ import { weatherTexts } from './weather_texts'
 
 export interface CameraCardProps {
   readonly camera: AppCameraModel
-  readonly layout: 'list' | 'item'
+  readonly layout: CardLayout
   /** Whether it shows what the device can do. */
   readonly isExpanded: boolean
   readonly onOpen: (camera: AppCameraModel) => void
@@ -35,9 +36,11 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
   const { id, name, newPhotoCounter = 0 } = camera
   const events = useChangedEvents(id)
   const details = detailsOf(camera, events)
+  const isExpandable = details !== undefined && (layout !== 'readings' || details.actions.length > 0)
+  const activation = activationNotice(camera)
   return (
     <article className={styles.card} {...marked('deviceList_device_card', { value: name })}>
-      <div className={styles.body} data-layout={layout} data-expandable={details !== undefined}>
+      <div className={styles.body} data-layout={layout === 'item' ? 'item' : 'list'} data-expandable={isExpandable}>
         <div className={styles.picture}>
           <LatestImageWidget
             camera={camera}
@@ -60,8 +63,14 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
             </span>
           )}
         </div>
-        <StatusWidget camera={camera} events={events} />
-        <Line camera={camera} />
+        {activation ? (
+          <CameraActivationWidget camera={camera} notice={activation} />
+        ) : (
+          <>
+            <StatusWidget camera={camera} events={events} />
+            <Line camera={camera} />
+          </>
+        )}
         {deviceTypeOf(camera.model) === 'camera' && (
           <button
             type="button"
@@ -70,18 +79,20 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
             onClick={() => onOpen(camera)}
           />
         )}
-        {details && (
+        {isExpandable && (
           <IconButton
             icon={ChevronDown}
             className={styles.expand}
             aria-expanded={isExpanded}
             onClick={() => onExpand(camera)}
             {...marked('deviceList_expand', { value: name })}
-            aria-label={(details.weather ? weatherTexts : cardActionsTexts).expand(name)}
+            aria-label={(details.weather && layout === 'list' ? weatherTexts : cardActionsTexts).expand(name)}
           />
         )}
       </div>
-      {isExpanded && details && <CardDetailsWidget camera={camera} details={details} />}
+      {details && (isExpanded || layout === 'readings') && (
+        <CardDetailsWidget camera={camera} details={shownDetails(details, isExpanded, layout)} />
+      )}
     </article>
   )
 })

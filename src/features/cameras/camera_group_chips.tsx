@@ -13,10 +13,12 @@ interface CameraGroupChipsProps {
 /** Picks the groups that are shown. */
 export function CameraGroupChips({ container, onSelected }: CameraGroupChipsProps) {
   const { allGroups, selectedGroups } = container
+  // A single one is the same as all.
+  const groups = allGroups.length > 1 ? allGroups : []
   return (
     <fieldset className={styles.chips} aria-label={texts.groups}>
       <Chip label={texts.all} isPicked={selectedGroups.length === 0} onTap={() => onSelected()} />
-      {allGroups.map(group => (
+      {groups.map(group => (
         <Chip
           key={group.id}
           label={group.name}

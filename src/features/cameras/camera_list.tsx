@@ -1,5 +1,6 @@
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { BreadCrumbProvider } from '../../domain/devices/bread_crumb_provider'
 import type { CameraRow } from '../../domain/devices/group_container'
 import { useInstance } from '../../kernel/page_context'
@@ -14,9 +15,11 @@ import { sortingTexts } from '../../widgets/sorting/sorting_texts'
 import { CameraCard } from './camera_card'
 import { CameraGroupHeader } from './camera_group_header'
 import styles from './camera_list.module.css'
-import { detailsHeight, detailsOf } from './card_details'
+import { type CardLayout, detailsHeight, detailsOf, shownDetails } from './card_details'
+import { deviceAnalyticsProperties } from './device_analytics_properties'
 import { openedCards } from './opened_cards'
 import { nameOf, useCameraSorting } from './use_camera_sorting'
+import { useFewAtOnce } from './use_few_at_once'
 
 interface CameraListProps {
   readonly scroller: RefObject<HTMLElement | null>
@@ -49,6 +52,7 @@ export function CameraList(props: CameraListProps) {
   const { scroller, layout, topPx, place, onOpen, onToggle, onImageExpired } = props
   const { width, height, textScale } = useScreen()
   const choices = useInstance(Choices)
+  const analytics = useInstance(AnalyticsUseCase)
   const opened = useValue(choices.of(openedCards))
   const events = useValue(useInstance(BreadCrumbProvider).eventsByDevice)
   const list = useRef<HTMLDivElement>(null)
@@ -61,10 +65,12 @@ export function CameraList(props: CameraListProps) {
       if (row?.kind !== 'camera') return groupPx * textScale
       const card = Math.min(width, widestPx) - 2 * edgePx
       const isLarge = textScale > largeTextScale
+      const shape = layoutFor(row.camera, layout)
       const isOpen = opened.includes(row.camera.id)
-      const details = isOpen ? detailsOf(row.camera, events.get(row.camera.id) ?? []) : undefined
-      const more = details ? detailsHeight(details, textScale, card) : 0
-      if (layoutFor(row.camera, layout) === 'list') {
+      const details =
+        isOpen || shape === 'readings' ? detailsOf(row.camera, events.get(row.camera.id) ?? []) : undefined
+      const more = details ? detailsHeight(shownDetails(details, isOpen, shape), textScale, card) : 0
+      if (shape !== 'item') {
         return Math.max(Math.min(card / 3, tallestRowPx), (isLarge ? 128 : 100) * textScale) + gapPx + more
       }
       return ((card - 24) * 9) / 16 + 112 * textScale + gapPx + more
@@ -86,7 +92,7 @@ export function CameraList(props: CameraListProps) {
       const held = rows.findIndex(({ key }) => key === heldKey)
       return held < 0 || shown.includes(held) ? shown : [...shown, held].sort((a, b) => a - b)
     },
-    overscan: 4,
+    overscan: 6,
     initialOffset: place.scrollOffset,
     initialRect: { width, height },
     useFlushSync: false,
@@ -106,13 +112,14 @@ export function CameraList(props: CameraListProps) {
   }, [virtualizer, heightOf])
   const justOpened = useRef<string>(undefined)
   const expand = useCallback(
-    ({ id }: AppCameraModel) =>
-      choices.change(openedCards, ids => {
-        const isOpen = ids.includes(id)
-        justOpened.current = isOpen ? undefined : id
-        return isOpen ? ids.filter(other => other !== id) : [...ids, id]
-      }),
-    [choices],
+    (camera: AppCameraModel) => {
+      const { id } = camera
+      const isOpen = choices.of(openedCards).value.includes(id)
+      justOpened.current = isOpen ? undefined : id
+      choices.change(openedCards, ids => (isOpen ? ids.filter(other => other !== id) : [...ids, id]))
+      analytics.track(isOpen ? 'Device Card Close' : 'Device Card Open', deviceAnalyticsProperties(camera))
+    },
+    [choices, analytics],
   )
   // What a card has to offer must not open below the edge of the screen.
   useEffect(() => {
@@ -129,7 +136,11 @@ export function CameraList(props: CameraListProps) {
     [place, virtualizer],
   )
 
-  const items = virtualizer.getVirtualItems()
+  const topOffset = virtualizer.scrollOffset ?? 0
+  const items = useFewAtOnce(
+    virtualizer.getVirtualItems(),
+    ({ key, start, end }) => key === heldKey || (end > topOffset && start < topOffset + height),
+  )
   sort.places.current = index => {
     const { start = 0, size = 0 } = virtualizer.measurementsCache[index] ?? {}
     return { key: rows[index]?.key ?? '', start: start - topPx, size }
@@ -186,13 +197,17 @@ function cameraAt(rows: readonly CameraRow[], index: number): AppCameraModel | u
   return row?.camera
 }
 
-/** Only cameras have something to show in a large frame. */
-const layoutFor = ({ model }: AppCameraModel, wanted: 'list' | 'item') =>
-  deviceTypeOf(model) === 'camera' ? wanted : 'list'
+/** Only cameras in service have something to show in a large frame. */
+function layoutFor({ model, activationState }: AppCameraModel, wanted: 'list' | 'item'): CardLayout {
+  const type = deviceTypeOf(model)
+  if (wanted === 'item' && type === 'weatherStation') return 'readings'
+  return type === 'camera' && activationState === 'active' ? wanted : 'list'
+}
 
 /** Not to be asked while drawing: the browser would lay out the page for it. */
 const readScreen = () => ({
-  width: window.innerWidth,
+  // The window's own width still counts a menu that was open when the phone was turned.
+  width: document.documentElement.clientWidth,
   height: window.innerHeight,
   textScale: Math.max(1, Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / 16),
 })

@@ -25,6 +25,7 @@ it('tells of one camera after the other, and again only when the cloud reports i
     { refreshItem: vi.fn() },
     { send: vi.fn() },
     { dialog } as never,
+    { next: async () => true },
   )
   const told = () => dialog.mock.calls.map(([, { camera, isMounted }]) => [camera.id, isMounted])
   const end = controller.start()

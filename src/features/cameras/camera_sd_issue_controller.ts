@@ -7,6 +7,7 @@ import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case
 import { Feedback } from '../../kernel/feedback'
 import { inHome } from '../../kernel/scope'
 import type { ChangedEvent } from '../../models/camera/changed_event'
+import { QuietMoment } from './entry/quiet_moment'
 
 const issues: readonly ChangedEvent[] = ['sdCardNotMounted', 'sdCardNotWritable']
 
@@ -23,6 +24,7 @@ export class CameraSdIssueController {
         get(CamerasBloc),
         get(CloudProvider),
         get(Feedback),
+        get(QuietMoment),
       ),
   )
 
@@ -36,6 +38,7 @@ export class CameraSdIssueController {
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly feedback: Pick<Feedback, 'dialog'>,
+    private readonly quiet: Pick<QuietMoment, 'next'>,
   ) {}
 
   /** For the page that the user hears it on. Ends with the function that it gives. */
@@ -56,7 +59,11 @@ export class CameraSdIssueController {
 
   async #tellAll(): Promise<void> {
     this.#isTelling = true
-    for (let id = this.#queue[0]; id !== undefined; id = this.#queue[0]) await this.#tell(id)
+    while (this.#queue.length > 0 && (await this.quiet.next())) {
+      // The user may have left the list meanwhile, or the device may be well again.
+      const [id] = this.#queue
+      if (id !== undefined) await this.#tell(id)
+    }
     this.#isTelling = false
   }
 

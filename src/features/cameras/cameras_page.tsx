@@ -1,6 +1,7 @@
 import { CameraOff } from 'lucide-react'
 import { lazy, useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { filter } from 'rxjs'
+import { filter, map, merge } from 'rxjs'
+import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { type GroupContainer, toRows } from '../../domain/devices/group_container'
@@ -8,6 +9,7 @@ import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
@@ -24,11 +26,12 @@ import { CameraGroupChips } from './camera_group_chips'
 import { CameraImageCacheManager } from './camera_image_cache_manager'
 import { CameraList } from './camera_list'
 import styles from './cameras_page.module.css'
+import type { CamerasPageCommandArg } from './cameras_routes'
 import { camerasTexts as texts } from './cameras_texts'
 import { deviceAnalyticsProperties } from './device_analytics_properties'
+import { useEntrySequence } from './entry/use_entry_sequence'
 import { ShareInvites } from './share_invites'
 import { useDeviceWatch } from './use_device_watch'
-import { useLowPhotosNotice } from './use_low_photos_notice'
 import { camerasViewMode, closedGroups, viewModeOf } from './view_modes'
 
 const ViewModeSheet = lazy(() => import('./view_mode_sheet'))
@@ -37,22 +40,24 @@ const ViewModeSheet = lazy(() => import('./view_mode_sheet'))
 const cachePatienceMs = 700
 
 /** The first tab: everything that the user has out there, and how it is doing. */
-export default function CamerasPage() {
+export default function CamerasPage({ argument: from }: PageProps<CamerasPageCommandArg | undefined>) {
   const bloc = useInstance(CamerasBloc)
   const lifeCycle = useInstance(LifeCycle)
+  const connectivity = useInstance(ConnectivityUseCase)
   const { status, data } = useValue(bloc.container)
   // It does its work by itself, as soon as there is a list.
   useInstance(CameraImageCacheManager)
 
   useEffect(() => {
-    // Also when the user comes back to the app after a while.
-    const looking = lifeCycle.state.pipe(filter(state => state === 'resumed'))
-    const visits = looking.subscribe(() => void bloc.refreshIfOld())
+    // Also when the user comes back to the app after a while, or to where there is a signal.
+    const isLooking = lifeCycle.state.pipe(map(state => state === 'resumed'))
+    const reasons = merge(isLooking, connectivity.online.pipe()).pipe(filter(Boolean))
+    const visits = reasons.subscribe(() => void bloc.refreshIfOld())
     return () => visits.unsubscribe()
-  }, [bloc, lifeCycle])
+  }, [bloc, lifeCycle, connectivity])
 
   useDeviceWatch()
-  useLowPhotosNotice(status === 'ready')
+  useEntrySequence(status === 'ready', from)
 
   const hasContent = data !== undefined || status === 'failed'
   useEffect(() => {
@@ -97,10 +102,15 @@ function CamerasAppBar() {
 
 function Devices({ container }: { container: GroupContainer }) {
   const bloc = useInstance(CamerasBloc)
+  const feedback = useInstance(Feedback)
   const choices = useInstance(Choices)
   const closed = useValue(choices.of(closedGroups))
   const router = useRouter()
   const { layout, isGrouped } = viewModeOf(useChoice(camerasViewMode)[0])
+  const areGroupsMissing = useValue(bloc.areGroupsMissing)
+  useEffect(() => {
+    if (isGrouped && areGroupsMissing) feedback.showMessage(texts.cameraLoadGroupsError, { type: 'error' })
+  }, [isGrouped, areGroupsMissing, feedback])
   const rows = useMemo(() => toRows(container, isGrouped, closed), [container, isGrouped, closed])
   const scroller = useRef<HTMLDivElement>(null)
   const analytics = useInstance(AnalyticsUseCase)
@@ -117,6 +127,10 @@ function Devices({ container }: { container: GroupContainer }) {
       choices.change(closedGroups, ids => (ids.includes(id) ? ids.filter(other => other !== id) : [...ids, id])),
     [choices],
   )
+  const refresh = () => {
+    feedback.forgetMessage()
+    return bloc.refresh()
+  }
   const refreshIfOld = useCallback(() => void bloc.refreshIfOld(), [bloc])
 
   return (
@@ -144,7 +158,7 @@ function Devices({ container }: { container: GroupContainer }) {
           </>
         )}
       </div>
-      <PullToRefresh scroller={scroller} onRefresh={() => bloc.refresh()} />
+      <PullToRefresh scroller={scroller} onRefresh={refresh} />
     </div>
   )
 }

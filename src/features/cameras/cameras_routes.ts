@@ -5,12 +5,22 @@ import { route } from '../../kernel/route'
 export type CamerasPageCommandArg =
   'fromLoginPage' | 'fromRegistrationPage' | 'showAfterWizardBannerPage' | 'showAfterLiveViewActivationPage'
 
+/** Nothing when the user has gone back without a word. */
+export type FeedBackPageResult = 'success'
+
 export const camerasRoute = route<CamerasPageCommandArg | undefined>('/home/cameras', () => import('./cameras_page'), {
   enter: 'none',
 })
 
-/** Opens by itself, once the list is there. */
+/** These open by themselves, once the list is there. */
 export const photoLimitReachedRoute = route<LowRemainingPhotoModel>(
   '/photo_limit_reached',
-  () => import('./photo_limit_reached_page'),
+  () => import('./entry/photo_limit_reached_page'),
 )
+export const weatherBannerRoute = route<CamerasPageCommandArg | undefined>(
+  '/weather_banner',
+  () => import('./entry/weather_banner_page'),
+)
+
+/** For who would rather tell us what is wrong than rate the app. */
+export const feedbackRoute = route<void, FeedBackPageResult>('/feedback', () => import('./entry/feedback_page'))

@@ -2,6 +2,7 @@ import type { ComponentType } from 'react'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../models/camera/changed_event'
+import { supportsLiveView } from '../../models/camera/device_kind'
 import { isLiveViewAvailable } from '../../models/camera/live_view_button_state'
 import { isAskable } from '../../models/camera/on_demand_offer'
 import styles from './card_actions.module.css'
@@ -15,15 +16,21 @@ export interface CardAction {
   readonly key: string
   readonly isOffered: (camera: AppCameraModel, events: readonly ChangedEvent[]) => boolean
   readonly Control: ComponentType<{ readonly camera: AppCameraModel }>
+  /** Needs nothing of the device, which may be out of service. */
+  readonly isForIdle?: true
 }
+
+/** Keeps its place until the plan is there that decides about it: an open card mustn't grow under the finger. */
+const mayHaveLiveView = (camera: AppCameraModel) =>
+  isLiveViewAvailable(camera) || (!camera.isPlanKnown && !camera.isForeign && supportsLiveView(camera.model))
 
 /** All that a card can offer, two in a row. What isn't offered leaves no gap. */
 export const cardActions: readonly CardAction[] = [
-  { key: 'liveView', isOffered: isLiveViewAvailable, Control: LiveViewButton },
+  { key: 'liveView', isOffered: mayHaveLiveView, Control: LiveViewButton },
   { key: 'onDemand', isOffered: isAskable, Control: OnDemandButton },
   { key: 'settings', isOffered: camera => hasPermission(camera, 'changeSettings'), Control: SettingsButton },
   { key: 'firmware', isOffered: canUpdate, Control: FirmwareButton },
-  { key: 'removeShared', isOffered: ({ isForeign }) => isForeign, Control: RemoveSharedButton },
+  { key: 'removeShared', isOffered: ({ isForeign }) => isForeign, Control: RemoveSharedButton, isForIdle: true },
 ]
 
 interface ActionsProps {

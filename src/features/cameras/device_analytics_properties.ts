@@ -1,5 +1,6 @@
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceInfoProperties } from '../../models/camera/device_analytics'
+import { deviceKindName } from '../../models/camera/device_kind'
 import type { OnDemandType } from '../../models/camera/on_demand'
 
 interface Options {
@@ -14,7 +15,7 @@ export function deviceAnalyticsProperties(camera: AppCameraModel, options: Optio
   const known = deviceInfoProperties(camera)
   return {
     Model: known.Model,
-    'Device Type': known['Device Type'],
+    'Device Type': deviceKindName(camera.model),
     'Device IMEI': known['Device IMEI'],
     'Device Battery level': known['Device Battery level'],
     'Storage Level': known['Storage Level'],

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
-import { hopperLevel, lastSyncText, noticeOf, storageLevel } from './device_condition'
+import { activationNotice, hopperLevel, lastSyncText, noticeOf, storageLevel } from './device_condition'
 
 it.each([
   [0, 'FULL', 'full'],
@@ -8,7 +8,7 @@ it.each([
   [100, '0%', 'usual'],
   [undefined, '0%', 'unknown'],
 ])('shows a storage with %s percent free as %s', (free, value, state) => {
-  expect(storageLevel(free)).toEqual({ value, state })
+  expect(storageLevel(free)).toMatchObject({ value, state })
 })
 
 it.each([
@@ -18,20 +18,32 @@ it.each([
   [60, '60%'],
   [81, '100%'],
   [undefined, undefined],
-])('shows a feed level of %s as %s', (level, text) => expect(hopperLevel(level)).toBe(text))
+])('shows a feed level of %s as %s', (level, text) => expect(hopperLevel(level)?.value).toBe(text))
 
-it('names the first thing that keeps a device from working', () => {
+const device = (more: object) => {
   const working = { activationState: 'active', simState: 'activated', isPlanKnown: true, hasSubscription: true }
-  const notice = (more: object) =>
-    noticeOf(AppCameraModel.parse({ id: 'a', cloudId: 1, imei: '1', name: 'a', email: '', ...working, ...more }))?.text
-  expect(notice({})).toBeUndefined()
-  expect(notice({ activationState: 'onboarding', simState: 'activation' })).toBe('Still being set up')
+  return AppCameraModel.parse({ id: 'a', cloudId: 1, imei: '1', name: 'a', email: '', ...working, ...more })
+}
+
+it.each([
+  ['active', 'activated', undefined],
+  ['onboarding', 'activation', 'Being set up'],
+  ['onboarding', 'activated', 'Being set up'],
+  ['idle', 'activated', 'Not in use yet'],
   // Nobody should wait for a setup that has failed.
-  expect(notice({ activationState: 'onboarding', simState: 'activationFailed' })).toBe('SIM didn’t activate')
-  expect(notice({ activationState: 'timeoutOnboarding' })).toBe('Setup didn’t finish')
-  expect(notice({ simState: 'deactivated', hasSubscription: false })).toBe('SIM is switched off')
-  expect(notice({ hasSubscription: false })).toBe('No active plan')
-  expect(notice({ isLimitReached: true })).toBe('Photo limit reached')
+  ['onboarding', 'activationFailed', 'SIM didn’t activate'],
+  ['timeoutOnboarding', 'deactivation', 'Setup didn’t finish'],
+  ['active', 'deactivation', 'SIM is being switched off'],
+  ['active', 'deactivated', 'SIM is switched off'],
+])('says of a device that is %s and whose SIM is in %s: %s', (activationState, simState, says) => {
+  expect(activationNotice(device({ activationState, simState }))?.text).toBe(says)
+})
+
+it('names the first thing about a plan that keeps a device from sending', () => {
+  const notice = (more: object) => noticeOf(device(more))?.text
+  expect(notice({})).toBeUndefined()
+  expect(notice({ hasSubscription: false })).toBe('No plan: nothing comes in')
+  expect(notice({ isLimitReached: true })).toBe('Plan limit reached')
   expect(notice({ isPlanKnown: false, hasSubscription: false })).toBeUndefined()
   // Nobody tells the plan of somebody else's device.
   expect(notice({ hasSubscription: false, isForeign: true, myAccessRights: 'fullRights' })).toBeUndefined()

@@ -1,11 +1,33 @@
-import { Battery, BatteryExclamationPoint } from 'lucide-react'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../models/camera/changed_event'
 import type { BatteryLevel, ExternalBatteryLevel, SignalStrength } from '../../models/camera/device_status'
 import { formatRegionalDate } from '../../utils/date_formats'
 import { unixMs } from '../../utils/unix_time'
-import { Battery25, Battery50, Battery75, Battery100 } from '../../widgets/icons/drawn_icons'
+import {
+  Battery5,
+  Battery25,
+  Battery55,
+  Battery75,
+  Battery100,
+  BatteryNo,
+  Hopper5,
+  Hopper10,
+  Hopper20,
+  Hopper40,
+  Hopper60,
+  Hopper80,
+  Hopper100,
+  SdCard1d24,
+  SdCard24d29,
+  SdCard50d74,
+  SdCard74d89,
+  SdCard90d99,
+  SdCardDvr,
+  SdCardErase,
+  SdCardFull,
+  SdCardPending,
+} from '../../widgets/icons/assets/status'
 import type { IconShape } from '../../widgets/icons/icon'
 import { camerasTexts as texts } from './cameras_texts'
 
@@ -32,11 +54,11 @@ export const signals = {
 export const batteries: Readonly<Record<BatteryLevel, Indicator>> = {
   level75: { value: '100%', icon: Battery100 },
   level55: { value: '75%', icon: Battery75 },
-  level45: { value: '55%', icon: Battery50 },
+  level45: { value: '55%', icon: Battery55 },
   level25: { value: '25%', icon: Battery25 },
-  level15: { value: '5%', icon: BatteryExclamationPoint, isLow: true },
-  level5: { value: '5%', icon: BatteryExclamationPoint, isLow: true },
-  unknown: { value: 'No Battery', icon: Battery },
+  level15: { value: '5%', icon: Battery5, isLow: true },
+  level5: { value: '5%', icon: Battery5, isLow: true },
+  unknown: { value: 'No Battery', icon: BatteryNo },
 }
 
 /** A device without an external battery reports none, or a reserved word. */
@@ -48,25 +70,44 @@ export const externalBatteries: Readonly<Partial<Record<ExternalBatteryLevel, st
   bar4: '100%',
 }
 
-const hopperSteps = [5, 10, 20, 40, 60, 80]
+const hopperSteps: readonly (readonly [upTo: number, icon: IconShape])[] = [
+  [5, Hopper5],
+  [10, Hopper10],
+  [20, Hopper20],
+  [40, Hopper40],
+  [60, Hopper60],
+  [80, Hopper80],
+]
 
-export function hopperLevel(feedLevel: number | undefined): string | undefined {
+export function hopperLevel(feedLevel: number | undefined): Indicator | undefined {
   if (feedLevel === undefined) return undefined
-  return `${hopperSteps.find(step => feedLevel <= step) ?? 100}%`
+  const [upTo, icon] = hopperSteps.find(([step]) => feedLevel <= step) ?? [100, Hopper100]
+  return { value: `${upTo}%`, icon, isLow: feedLevel <= 20 }
 }
 
 interface StorageLevel {
   readonly value: string
+  readonly icon: IconShape
   readonly state: 'usual' | 'full' | 'unknown'
 }
 
+const storageSteps: readonly (readonly [below: number, icon: IconShape])[] = [
+  [25, SdCard1d24],
+  [50, SdCard24d29],
+  [75, SdCard50d74],
+  [90, SdCard74d89],
+]
+
 /** What the device itself reports of its storage goes before the figure. */
 export function storageLevel(freeSpace: number | undefined, events: readonly ChangedEvent[] = []): StorageLevel {
-  if (events.includes('sdFormat')) return { value: texts.camerasSdStatus.erase, state: 'full' }
-  if (events.includes('dvrMode')) return { value: texts.camerasSdStatus.dvr, state: 'usual' }
-  if (freeSpace === undefined) return { value: '0%', state: 'unknown' }
+  const { erase, dvr, full } = texts.camerasSdStatus
+  if (events.includes('sdFormat')) return { value: erase, icon: SdCardErase, state: 'full' }
+  if (events.includes('dvrMode')) return { value: dvr, icon: SdCardDvr, state: 'usual' }
+  if (freeSpace === undefined) return { value: '0%', icon: SdCardPending, state: 'unknown' }
   const used = 100 - freeSpace
-  return used > 99 ? { value: texts.camerasSdStatus.full, state: 'full' } : { value: `${used}%`, state: 'usual' }
+  if (used > 99) return { value: full, icon: SdCardFull, state: 'full' }
+  const [, icon] = storageSteps.find(([below]) => used < below) ?? [100, SdCard90d99]
+  return { value: `${used}%`, icon, state: 'usual' }
 }
 
 export interface Notice {
@@ -75,20 +116,38 @@ export interface Notice {
   readonly tone: 'problem' | 'calm'
 }
 
-/** The first thing that keeps the device from doing its work. */
+/** The first thing about its plan that keeps a working device from sending. */
 export function noticeOf(camera: AppCameraModel): Notice | undefined {
-  const { activationState, simState, isLimitReached, hasSubscription, subscription } = camera
-  if (activationState === 'timeoutOnboarding') return { text: texts.onboardTimeout, tone: 'problem' }
-  if (simState === 'activationFailed') return { text: texts.simActivationFailed, tone: 'problem' }
-  if (activationState !== 'active' && simState !== 'deactivated') return { text: texts.onboarding, tone: 'calm' }
-  if (simState === 'activation') return { text: texts.simActivation, tone: 'calm' }
-  if (simState !== 'activated') return { text: texts.onboardSimDeactivated, tone: 'problem' }
+  const { isLimitReached, hasSubscription, subscription } = camera
   // Who doesn't see the plan of a shared device can't tell that it has none.
   if (camera.isPlanKnown && hasPermission(camera, 'viewSubscription')) {
-    if (!hasSubscription) return { text: texts.noPlan, tone: 'problem' }
+    if (!hasSubscription) return { text: texts.onboardSubscribeToPlanWarning, tone: 'calm' }
     if (subscription?.subscriptionStatus === 'activeNotPaid') return { text: texts.notPaid, tone: 'problem' }
   }
   return isLimitReached ? { text: texts.camerasLimitReached, tone: 'problem' } : undefined
+}
+
+export interface ActivationNotice extends Notice {
+  /** What that means for the user. */
+  readonly detail: string
+}
+
+/** Why a device isn't at work: it is being set up, that has failed, or its SIM is off. Undefined when it is. */
+export function activationNotice({ activationState, simState }: AppCameraModel): ActivationNotice | undefined {
+  if (activationState === 'timeoutOnboarding') return { ...texts.onboardTimeout, tone: 'problem' }
+  switch (simState) {
+    case 'activationFailed':
+      return { ...texts.onboardSimFailed, tone: 'problem' }
+    case 'deactivated':
+      return { ...texts.onboardSimDeactivated, tone: 'problem' }
+    case 'deactivation':
+      return { ...texts.onboardSimDeactivation, tone: 'calm' }
+    case 'activated':
+      if (activationState === 'active') return undefined
+      return { ...(activationState === 'onboarding' ? texts.onboardActivation : texts.onboardActivated), tone: 'calm' }
+    default:
+      return { ...texts.onboardActivation, tone: 'calm' }
+  }
 }
 
 const minuteMs = 60_000

@@ -6,6 +6,7 @@ import { isWeatherEmpty } from '../../models/camera/device_weather'
 import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
+import { HopperPending } from '../../widgets/icons/assets/status'
 import {
   Clear,
   Cloudy,
@@ -21,29 +22,11 @@ import {
   Sunny,
   Tstorm,
 } from '../../widgets/icons/assets/weather'
-import {
-  Hopper5,
-  Hopper10,
-  Hopper20,
-  Hopper40,
-  Hopper60,
-  Hopper80,
-  Hopper100,
-} from '../../widgets/icons/drawn_device_icons'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { hopperLevel } from './device_condition'
 import styles from './device_sign.module.css'
 import { temperatureText } from './weather_formats'
 
-const hoppers: Readonly<Record<string, IconShape>> = {
-  '5%': Hopper5,
-  '10%': Hopper10,
-  '20%': Hopper20,
-  '40%': Hopper40,
-  '60%': Hopper60,
-  '80%': Hopper80,
-  '100%': Hopper100,
-}
 const skies: Readonly<Record<string, IconShape>> = {
   clear: Clear,
   cloudy: Cloudy,
@@ -65,8 +48,8 @@ export function FeederSign({ camera }: { readonly camera: AppCameraModel }) {
   const level = hopperLevel(camera.feedLevel)
   return (
     <span className={styles.sign} aria-hidden="true">
-      <Icon of={hoppers[level ?? ''] ?? Hopper5} size={48} />
-      {level && <span className={text.titleLarge}>{level}</span>}
+      <Icon of={level?.icon ?? HopperPending} size={48} />
+      {level && <span className={text.titleLarge}>{level.value}</span>}
     </span>
   )
 }

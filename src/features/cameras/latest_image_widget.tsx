@@ -37,8 +37,12 @@ export function LatestImageWidget({ camera, size, onImageExpired }: LatestImageP
       <span className={styles.none}>
         {type === 'feeder' && <FeederSign camera={camera} />}
         {type === 'weatherStation' && <WeatherSign weather={camera.weatherData} />}
-        {type === 'camera' && <Icon of={ImageOff} size={32} />}
-        {type === 'camera' && <span>{texts.noPhotoYet}</span>}
+        {type === 'camera' && camera.imagePaths && (
+          <>
+            <Icon of={ImageOff} size={32} />
+            {texts.noPhotoYet}
+          </>
+        )}
       </span>
     )
   }

@@ -1,6 +1,7 @@
 import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { isLiveViewAvailable } from '../../models/camera/live_view_button_state'
 import { LiveViewIcon } from '../../widgets/icons/assets/live_view'
 import { Button } from '../../widgets/touch/button'
 import { LiveViewFlow } from './live_view_flow'
@@ -13,6 +14,7 @@ export function LiveViewButton({ camera }: { readonly camera: AppCameraModel }) 
     <Button
       look="outlined"
       icon={LiveViewIcon}
+      disabled={!isLiveViewAvailable(camera)}
       onClick={() => void flow.start(camera)}
       {...marked('deviceList_live_view', { value: camera.name })}
       aria-label={texts.liveViewOf(camera.name)}

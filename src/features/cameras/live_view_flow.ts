@@ -22,6 +22,7 @@ import {
   liveViewButtonState,
   onDemandLiveViewButtonState,
 } from '../../models/camera/live_view_button_state'
+import { isLowBatteryError } from '../../models/camera/on_demand'
 import { type LiveViewPageResult, liveViewRoute } from '../live_view/live_view_routes'
 import { LiveViewDialog, type LiveViewQuestion } from './live_view_dialog'
 import { liveViewFlowTexts as texts } from './live_view_flow_texts'
@@ -169,8 +170,9 @@ export class LiveViewFlow {
     const result = await this.router.push(liveViewRoute, { camera, remainingSeconds, isBatteryTooLow })
     AppLogger.i(`LiveViewFlow: returned from LiveView with result: ${result}`)
     this.#resting = { id: camera.id, until: Date.now() + restMs }
-    // Minutes and state have changed; what follows needn't wait for them.
+    // Minutes, state and battery have changed; what follows needn't wait for them.
     void this.cameras.refreshItem(camera.id)
+    void this.crumbs.refresh()
     if (result) await this.#follow(camera, result)
   }
 
@@ -231,8 +233,7 @@ export class LiveViewFlow {
     try {
       const states = await this.cloud.send(getCameraStates([camera.id]))
       const state = states.find(each => each.physicalDeviceIdentifiers === camera.id)?.deviceState
-      const isLow = state?.onDemandError === 'lowBatteryDay' || state?.onDemandError === 'lowBatteryNight'
-      return state?.onDemandState === 'streamFailed' && isLow
+      return state?.onDemandState === 'streamFailed' && isLowBatteryError(state.onDemandError)
     } catch (error) {
       AppLogger.w(`showLowBatteryIfNeeded(): can't get a camera status: ${error}`)
       return false

@@ -1,22 +1,36 @@
 import { Settings2 } from 'lucide-react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { useChangedEvents } from '../../domain/devices/use_changed_events'
 import { marked } from '../../kernel/labels'
-import { useRouter } from '../../kernel/page_context'
+import { useInstance, useRouter } from '../../kernel/page_context'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { deviceKindName } from '../../models/camera/device_kind'
+import { Icon } from '../../widgets/icons/icon'
 import { Button } from '../../widgets/touch/button'
+import { DotWidget } from '../../widgets/touch/dot_widget'
 import { settingsRoute } from '../settings/settings_routes'
 import { camerasTexts as texts } from './cameras_texts'
 
-/** The way to a device's settings. */
+/** The way to a device's settings, with a dot while new firmware waits there. */
 export function SettingsButton({ camera }: { readonly camera: AppCameraModel }) {
+  const { imei, model, name } = camera
   const router = useRouter()
+  const analytics = useInstance(AnalyticsUseCase)
+  const hasNewFirmware = useChangedEvents(camera.id).includes('newFW')
+  const open = () => {
+    analytics.track('Settings', { 'Device Type': deviceKindName(model), 'IMEI Number': imei })
+    void router.push(settingsRoute, { camera })
+  }
   return (
     <Button
       look="outlined"
-      icon={Settings2}
-      onClick={() => void router.push(settingsRoute, { camera })}
-      {...marked('deviceList_settings', { value: camera.name })}
-      aria-label={texts.openSettings(camera.name)}
+      onClick={open}
+      {...marked('deviceList_settings', { value: name })}
+      aria-label={hasNewFirmware ? texts.openSettingsForUpdate(name) : texts.openSettings(name)}
     >
+      <DotWidget isShown={hasNewFirmware} label={texts.updateAvailable}>
+        <Icon of={Settings2} size={20} />
+      </DotWidget>
       {texts.settings}
     </Button>
   )

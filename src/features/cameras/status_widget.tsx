@@ -1,10 +1,13 @@
-import { CardSim, CircleArrowUp, PlugZap, Wheat } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { marked } from '../../kernel/labels'
+import { useInstance } from '../../kernel/page_context'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../models/camera/changed_event'
-import { deviceTypeOf, hasInternalStorage } from '../../models/camera/device_kind'
+import { deviceTypeOf, firmwareDetects, hasDetection, hasInternalStorage } from '../../models/camera/device_kind'
+import { SystemUpgrade } from '../../widgets/icons/assets/common'
+import { Aux100, AuxPending, BatteryNo, Hopper5, HopperPending } from '../../widgets/icons/assets/status'
 import { Icon } from '../../widgets/icons/icon'
 import { camerasTexts as texts } from './cameras_texts'
 import { batteries, externalBatteries, hopperLevel, signals, storageLevel } from './device_condition'
@@ -23,6 +26,7 @@ export function StatusWidget({ camera, events = [] }: DeviceProps) {
       {type === 'feeder' && <Hopper camera={camera} events={events} />}
       {type === 'camera' && <ExternalBattery camera={camera} />}
       {type === 'camera' && <Storage camera={camera} events={events} />}
+      {hasDetection(camera.model) && <AiSign camera={camera} events={events} />}
       {events.includes('newFW') && hasPermission(camera, 'viewStatus') && <NewFirmware camera={camera} />}
     </span>
   )
@@ -79,12 +83,17 @@ function MainBattery({ camera, events }: DeviceProps) {
 }
 
 function FeedSensorBattery({ camera, events }: DeviceProps) {
-  if (!camera.feederBattery) return null
-  const { value } = batteries[camera.feederBattery]
-  const { icon, isLow } = events?.includes('feederLowMeterBattery') ? batteries.level5 : batteries[camera.feederBattery]
-  const says = camera.feederBattery === 'unknown' ? texts.meterBatteryUnknown : texts.meterBattery(value)
+  const { name, feederBattery } = camera
+  const level = feederBattery && batteries[feederBattery]
+  const { icon, isLow } = events?.includes('feederLowMeterBattery')
+    ? batteries.level5
+    : (level ?? { icon: BatteryNo, isLow: false })
+  const says = !level || feederBattery === 'unknown' ? texts.meterBatteryUnknown : texts.meterBattery(level.value)
   return (
-    <Sign mark={marked('deviceList_battery', { device: camera.name, value, says })} state={isLow ? 'low' : undefined}>
+    <Sign
+      mark={marked('deviceList_battery', { device: name, value: level?.value ?? 'Pending', says })}
+      state={isLow ? 'low' : level ? undefined : 'unknown'}
+    >
       <Icon of={icon} size={20} className={styles.lying} />
     </Sign>
   )
@@ -92,10 +101,10 @@ function FeedSensorBattery({ camera, events }: DeviceProps) {
 
 function ExternalBattery({ camera }: { camera: AppCameraModel }) {
   const value = camera.externalBatteryLevel && externalBatteries[camera.externalBatteryLevel]
-  if (!value) return null
+  const says = value ? texts.externalBattery(value) : texts.externalBatteryPending
   return (
-    <Sign mark={{ 'aria-label': texts.externalBattery(value) }}>
-      <Icon of={PlugZap} size={20} />
+    <Sign mark={{ 'aria-label': says }} state={value ? undefined : 'unknown'}>
+      <Icon of={value ? Aux100 : AuxPending} size={20} />
       {value}
     </Sign>
   )
@@ -103,24 +112,24 @@ function ExternalBattery({ camera }: { camera: AppCameraModel }) {
 
 function Hopper({ camera, events }: DeviceProps) {
   const level = hopperLevel(camera.feedLevel)
-  const says = level ? texts.hopper(level) : texts.hopperUnknown
-  const isLow = events?.includes('emptyFeedLevel') || (camera.feedLevel !== undefined && camera.feedLevel <= 20)
+  const says = level ? texts.hopper(level.value) : texts.hopperUnknown
+  const isEmpty = events?.includes('emptyFeedLevel')
   return (
     <Sign
-      mark={marked('deviceList_fill_level', { device: camera.name, value: level ?? 'Pending', says })}
-      state={level ? (isLow ? 'low' : undefined) : 'unknown'}
+      mark={marked('deviceList_fill_level', { device: camera.name, value: level?.value ?? 'Pending', says })}
+      state={isEmpty || level?.isLow ? 'low' : level ? undefined : 'unknown'}
     >
-      <Icon of={Wheat} size={20} />
-      {level}
+      <Icon of={isEmpty ? Hopper5 : (level?.icon ?? HopperPending)} size={20} />
+      {level?.value}
     </Sign>
   )
 }
 
 function Storage({ camera, events = [] }: DeviceProps) {
-  const { value, state } = storageLevel(camera.sdCardFreeSpace, events)
+  const { value, icon, state } = storageLevel(camera.sdCardFreeSpace, events)
   return (
     <Sign mark={{ 'aria-label': storageWords(camera, events) }} state={state === 'full' ? 'low' : state}>
-      <Icon of={CardSim} size={20} />
+      <Icon of={icon} size={20} />
       {value}
     </Sign>
   )
@@ -137,7 +146,20 @@ function storageWords({ model, sdCardFreeSpace }: AppCameraModel, events: readon
 function NewFirmware({ camera }: DeviceProps) {
   return (
     <Sign mark={marked('deviceList_new_firmware', { device: camera.name, says: texts.updateAvailable })}>
-      <Icon of={CircleArrowUp} size={20} />
+      <Icon of={SystemUpgrade} size={20} />
     </Sign>
+  )
+}
+
+/** Whether the camera tells animals from branches, where it can. */
+function AiSign({ camera, events }: DeviceProps) {
+  const isShown = useInstance(Gatekeeper).isOn('aiIcon')
+  if (!isShown) return null
+  const isOn = events?.includes('aiEnabled') && firmwareDetects(camera.model, camera.firmware)
+  const { ai, on, off } = texts.aiFeatures
+  return (
+    <span className={styles.ai} data-on={isOn} role="img" aria-label={isOn ? on : off}>
+      {ai}
+    </span>
   )
 }

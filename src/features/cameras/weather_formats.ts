@@ -1,4 +1,4 @@
-import type { AppDeviceWeatherModel } from '../../models/camera/device_weather'
+import { type AppDeviceWeatherModel, isWeatherEmpty } from '../../models/camera/device_weather'
 import { MoonPhase } from '../../models/gallery/gallery_item_model'
 import { windDirectionValues } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
@@ -44,7 +44,7 @@ export function readingsOf(weather: AppDeviceWeatherModel, unit: MeasurementUnit
   const [low, high] = [temperatureLow, temperatureHigh].map(each => temperatureText(each, unit))
   return [
     { key: 'windSpeed', value: windText(weather, unit) },
-    { key: 'moonPhase', value: texts.moonPhases[moonPhaseOf(weather)] },
+    { key: 'moonPhase', value: isWeatherEmpty(weather) ? texts.unknown : texts.moonPhases[moonPhaseOf(weather)] },
     { key: 'precipitation', value: humidity === undefined ? texts.unknown : `${Math.trunc(humidity)} %` },
     { key: 'airPressure', value: written(new PressureFormatter(unit, 2), pressure, 'title') },
     { key: 'rainfall', value: written(new RainfallInchAndMmFormatter(unit), rainFall) },

@@ -3,6 +3,13 @@ import { groupThousands } from '../../utils/text'
 
 const photos = (count: number) => (count === 1 ? '1 photo' : `${groupThousands(count)} photos`)
 
+export const tryAgain = (isOffline: boolean): string =>
+  isOffline ? 'Try again when you have a connection.' : 'Try again in a moment.'
+
+/** More than two would fill the message. */
+export const cameraNames = (names: readonly string[]): string =>
+  names.length > 2 ? `${names.length} shared cameras` : names.join(' and ')
+
 /** What is said while something is done to many photos at once. */
 export const bulkTexts = defineTexts({
   counter: (done: number, total: number) => `${groupThousands(done)} of ${groupThousands(total)}`,
@@ -11,13 +18,21 @@ export const bulkTexts = defineTexts({
   actionStop: 'Stop',
 
   galleryDeleteConfirmTitle: (count: number) => `Delete ${photos(count)}?`,
-  galleryDeleteConfirmMessage: 'They’ll be gone from your gallery, for everyone who sees these cameras.',
-  galleryDeleteConfirmMessageNew: 'They move to Deleted photos. You can bring them back from there for a while.',
+  galleryDeleteConfirmMessage: (count: number) =>
+    count === 1
+      ? 'It’ll be gone from your gallery, for everyone who sees this camera.'
+      : 'They’ll be gone from your gallery, for everyone who sees these cameras.',
+  galleryDeleteConfirmMessageNew: (count: number) =>
+    count === 1
+      ? 'It moves to Deleted photos. You can bring it back from there for a while.'
+      : 'They move to Deleted photos. You can bring them back from there for a while.',
+  sharedStay: 'Photos from shared cameras stay.',
   actionDelete: 'Delete',
   deleting: 'Deleting photos',
   notDeleted: (count: number) => (count === 1 ? '1 photo wasn’t deleted' : `${photos(count)} weren’t deleted`),
-  stillInGallery: 'They’re still in your gallery, and still selected. Try again in a moment.',
+  stillInGallery: (count: number, isOffline: boolean) =>
+    `${count === 1 ? 'It’s' : 'They’re'} still in your gallery, and still selected. ${tryAgain(isOffline)}`,
   deletionStopped: (count: number) => `Stopped. ${photos(count)} deleted.`,
   galleryDeleteSharedCameraItem: (cameras: readonly string[]) =>
-    `Take out the photos of ${cameras.join(' and ')}. Only the camera’s owner can delete them.`,
+    `Photos of ${cameraNames(cameras)} aren’t selected any more. Only the owner can delete them.`,
 })

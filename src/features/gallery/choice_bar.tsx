@@ -32,7 +32,9 @@ export function ChoiceBar({ count, total, canChooseAll, onToggleAll, onEnd, chil
       <IconButton icon={X} aria-label={texts.endSelection} data-testid="gallery_page_close" onClick={onEnd} />
       <h1 className={`${styles.title} ${text.titleLarge}`} aria-label={texts.selected(count, total)} aria-live="polite">
         <span className={styles.line}>{texts.selectedCount(count)}</span>
-        <span className={`${styles.line} ${styles.second} ${text.labelMedium}`}>{texts.selectedOf(total)}</span>
+        <span className={`${styles.second} ${text.labelMedium}`}>
+          <span>{texts.selectedOf(total)}</span>
+        </span>
       </h1>
       <label className={`${styles.all} ${text.bodyLarge}`} {...marked('gallery_page_choose_all')}>
         <input

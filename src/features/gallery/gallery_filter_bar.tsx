@@ -6,7 +6,6 @@ import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { defaultFilterKinds } from '../../models/gallery/filter_kinds'
-import { isSameFilter } from '../../models/gallery/filter_model'
 import { FilterChipsWidget } from '../../widgets/filters/filter_chips'
 import { useAreFiltersSaved, useSaveFilter } from '../../widgets/filters/save_filter'
 import { FloatingHeader } from '../../widgets/frames/floating_header'
@@ -65,7 +64,7 @@ export function GalleryFilterChips({ isInert }: { readonly isInert: boolean }) {
 /** Stands in the place of the photos when there are none. */
 export function NothingFound() {
   const filters = useInstance(FilterBloc)
-  const isFiltered = useValue(filters.appliedFilter, ({ filter }) => !isSameFilter(filter, filters.unfiltered))
+  const isFiltered = useValue(filters.appliedFilter, () => filters.isFilterApplied)
   if (!isFiltered) {
     return <PlaceholderWidget title={texts.emptyTitle} message={texts.emptyHint} image={Images} ignoreConnectivity />
   }

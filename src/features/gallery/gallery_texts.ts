@@ -1,5 +1,6 @@
 import { defineTexts } from '../../kernel/texts'
 import { groupThousands } from '../../utils/text'
+import { cameraNames } from './bulk_texts'
 
 export const galleryTexts = defineTexts({
   gallery: 'Gallery',
@@ -15,10 +16,13 @@ export const galleryTexts = defineTexts({
   emptyHint: 'They show up here when a camera sees something.',
   addTags: 'Add tags',
   taggingNeedsFewer: 'Not all of these photos are loaded yet. Select fewer to tag them.',
-  taggingNotAllowed: 'Photos from a shared camera can only be tagged by its owner.',
+  taggingLimit: (most: number) => `You can tag up to ${most} photos at once.`,
+  taggingNotAllowed: (cameras: readonly string[]) =>
+    `Photos of ${cameraNames(cameras)} aren’t selected any more. Only the owner can tag them.`,
   tagsAdded: (count: number) =>
     count === 1 ? '1 photo has new tags' : `${groupThousands(count)} photos have new tags`,
-  addTagsError: 'The tags weren’t saved. Try again.',
+  addTagsError: 'The tags weren’t saved',
+  addTagsErrorHint: 'Your photos are still selected. Try again in a moment.',
   filter: 'Filter',
   nothingFoundTitle: 'No photos match',
   nothingFoundHint: 'Take something off the filter, or clear it.',

@@ -12,6 +12,7 @@ import { parseCameraLocal } from '../../utils/camera_time'
 import { formatCaptureTime } from '../../utils/date_formats'
 import { toFullImageUrl } from '../../utils/full_image_url'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
+import { AnimatedImageWidget } from '../../widgets/states/animated_image_widget'
 import { galleryTexts } from './gallery_texts'
 import styles from './gallery_tile.module.css'
 import type { GalleryViewMode } from './tile_sizes'
@@ -34,6 +35,24 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
   const hasShortUrls = useInstance(Gatekeeper).isOn('cloudFrontShortenURL')
   const isFilm = isVideo(item)
   const isLarge = mode === 'large'
+  const pictures = tilePictures(item, !isLarge)
+  const order = Date.parse(item.createdDateTime ?? '') || 0
+  const sourceOf = (url = '') => toFullImageUrl(hasShortUrls, url)
+  // Without a signal, the phone may still have the small one.
+  const [small] = isLarge ? tilePictures(item, true) : []
+  const instead = small && (
+    <MockableImageWidget source={sourceOf(small)} alt="" priority={{ group: 'gallery', order }} />
+  )
+  const picture = (at: number) => (
+    <MockableImageWidget
+      source={sourceOf(pictures[at])}
+      alt=""
+      fit={isLarge ? 'cover' : 'small'}
+      priority={{ group: at === 0 ? 'gallery' : 'prefetch', order }}
+      failed={at === 0 ? instead : <span />}
+      onImageExpired={() => onExpired(item)}
+    />
+  )
   const mayFavorite = !item.device || hasPermission(item.device, 'favoritePhoto')
   return (
     <div
@@ -50,13 +69,7 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
         aria-pressed={isChosen}
         onClick={() => onOpen(item)}
       >
-        <MockableImageWidget
-          source={toFullImageUrl(hasShortUrls, tilePicture(item, !isLarge))}
-          alt=""
-          fit={isLarge ? 'cover' : 'small'}
-          priority={{ group: 'gallery', order: Date.parse(item.createdDateTime ?? '') || 0 }}
-          onImageExpired={() => onExpired(item)}
-        />
+        {pictures.length > 1 ? <AnimatedImageWidget count={pictures.length} image={picture} /> : picture(0)}
         {isFilm && (
           <span className={styles.play} {...marked('gallery_video_playicon')}>
             <Icon of={Play} size={isLarge ? 36 : 24} isFilled />
@@ -102,18 +115,14 @@ function Mark({ name, label, icon }: { name: string; label?: string; icon?: Icon
   return <span {...marked(name)}>{icon ? <Icon of={icon} size={14} /> : label}</span>
 }
 
-/** Of a panorama the part that set off the camera: there is something to see. */
-function tilePicture(item: GalleryItemModel, useThumbnails: boolean): string {
-  if (isPanoramic(item)) {
-    const at = segmentOffsetForZone(item)
-    return (
-      (useThumbnails && item.thumbnailUrls?.[at]) ||
-      item.imageUrls[at] ||
-      (displayUrls(item, { useThumbnails })[0] ?? '')
-    )
-  }
-  if (isVideo(item)) return item.thumbnailUrls?.[0] || item.thumbnailUrl || (previewUrls(item)[0] ?? '')
-  return displayUrls(item, { useThumbnails })[0] ?? ''
+/** Those that take turns. A panorama begins with the part that set off the camera: there is something to see. */
+function tilePictures(item: GalleryItemModel, useThumbnails: boolean): readonly string[] {
+  if (isVideo(item)) return [item.thumbnailUrls?.[0] || item.thumbnailUrl || (previewUrls(item)[0] ?? '')]
+  if (item.type === 'animatedThumbnails') return displayUrls(item, { useThumbnails })
+  if (!isPanoramic(item)) return displayUrls(item, { useThumbnails }).slice(0, 1)
+  const parts = item.imageUrls.map((url, at) => (useThumbnails && item.thumbnailUrls?.[at]) || url)
+  const first = segmentOffsetForZone(item)
+  return [...parts.slice(first), ...parts.slice(0, first)].filter(url => url !== '')
 }
 
 function describe(item: GalleryItemModel, isFilm: boolean): string {

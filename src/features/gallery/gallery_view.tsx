@@ -1,6 +1,8 @@
 import { CircleExclamationPoint } from 'lucide-react'
 import { useCallback, useEffect, useRef } from 'react'
-import { filter } from 'rxjs'
+import { filter, merge, skip, throttleTime } from 'rxjs'
+import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
@@ -23,14 +25,22 @@ import { GalleryGrid } from './gallery_grid'
 import { GalleryMenu } from './gallery_menu'
 import { galleryTexts } from './gallery_texts'
 import styles from './gallery_view.module.css'
-import { columnsOf } from './grid_layout'
+import { columnsFor } from './grid_layout'
 import { NewImagesBubble } from './new_images_bubble'
 import { PagingFailed } from './paging_failed'
 import { SelectionBar } from './selection_bar'
 import { TileSizeToggle } from './tile_size_toggle'
-import { galleryViewMode } from './tile_sizes'
+import { type GalleryViewMode, galleryViewMode } from './tile_sizes'
 import { useLongPress } from './use_long_press'
 import { useSeenPhotos } from './use_seen_photos'
+
+const retryEveryMs = 30_000
+
+const sizeEvents: Readonly<Record<GalleryViewMode, string>> = {
+  small: 'Gallery_Small View',
+  medium: 'Gallery_Medium View',
+  large: 'Gallery_Large View',
+}
 
 interface GalleryViewProps {
   readonly title: string
@@ -45,6 +55,7 @@ interface GalleryViewProps {
 export function GalleryView({ title, isName = false, hasBack, camera }: GalleryViewProps) {
   const gallery = useInstance(GalleryBloc)
   const lifeCycle = useInstance(LifeCycle)
+  const connectivity = useInstance(ConnectivityUseCase)
   const total = useValue(gallery.total)
   const filters = useInstance(FilterBloc)
   const isChoosing = useValue(gallery.selection.chosen, chosen => chosen !== undefined)
@@ -53,9 +64,16 @@ export function GalleryView({ title, isName = false, hasBack, camera }: GalleryV
     // The wish is for the first look only: the page also wakes when a page above it has closed.
     if (camera && !isOpened.current) filters.applyFilter({ ...initialFilter, cameras: [camera] })
     isOpened.current = true
-    const looking = lifeCycle.state.pipe(filter(state => state === 'resumed')).subscribe(() => gallery.open())
+    const isLooking = lifeCycle.state.pipe(filter(state => state === 'resumed'))
+    // A line that lets through little answers, fails and answers again.
+    const isBackOnline = connectivity.online.pipe(
+      skip(1),
+      filter(Boolean),
+      throttleTime(retryEveryMs, undefined, { leading: true, trailing: true }),
+    )
+    const looking = merge(isLooking, isBackOnline).subscribe(() => gallery.open())
     return () => looking.unsubscribe()
-  }, [gallery, filters, camera, lifeCycle])
+  }, [gallery, filters, camera, lifeCycle, connectivity])
   useSeenPhotos(gallery)
   return (
     <main className={styles.page}>
@@ -73,7 +91,7 @@ export function GalleryView({ title, isName = false, hasBack, camera }: GalleryV
           }
         >
           <FilterButton />
-          <TileSizeToggle />
+          <GalleryTileSize />
           <GalleryMenu gallery={gallery} />
         </AppBar>
       )}
@@ -83,6 +101,17 @@ export function GalleryView({ title, isName = false, hasBack, camera }: GalleryV
       <GalleryBody gallery={gallery} />
     </main>
   )
+}
+
+/** The choice is kept. */
+function GalleryTileSize() {
+  const analytics = useInstance(AnalyticsUseCase)
+  const [mode, setMode] = useChoice(galleryViewMode)
+  const choose = (wanted: GalleryViewMode) => {
+    setMode(wanted)
+    analytics.track(sizeEvents[wanted])
+  }
+  return <TileSizeToggle chosen={mode} onChoose={choose} />
 }
 
 /** Where there is no room for the words, the number says enough. */
@@ -138,13 +167,13 @@ function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
   if (!lists || isBetweenPages) {
     return (
       <div className={styles.waiting}>
-        <GalleryShaderProgressWidget crossAxisCount={columnsOf[mode]} rows={12} />
+        <GalleryShaderProgressWidget crossAxisCount={columnsFor(mode, innerWidth)} rows={12} />
       </div>
     )
   }
   const hasGrid = lists.items.length > 0 || lists.expectedNew > 0
   return (
-    <div className={styles.body} {...longPress}>
+    <div className={styles.body} data-problem={state.status === 'failed'} {...longPress}>
       {hasGrid ? (
         <GalleryGrid
           gallery={gallery}

@@ -23,6 +23,13 @@ it('finds items at heights and heights of items', () => {
   expect(rowTopOfItem(layout, 'gone')).toBeUndefined()
 })
 
+it('puts more photos side by side in a wide window', () => {
+  const columns = [358, 812, 1168].map(
+    widthPx => layOutGrid({ sections: [], expectedNew: 0 }, 'small', widthPx).columns,
+  )
+  expect(columns).toEqual([3, 6, 9])
+})
+
 it('draws whole rows, and none of a day that lies elsewhere', () => {
   const [first, second] = layout.days
   if (!first || !second) throw new Error('no days')

@@ -2,8 +2,13 @@ import type { DateSection } from '../../models/gallery/date_sections'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import type { GalleryViewMode } from './tile_sizes'
 
-/** How many pictures lie side by side. */
-export const columnsOf: Readonly<Record<GalleryViewMode, number>> = { small: 3, medium: 2, large: 1 }
+/** On a phone that is held upright. */
+const columnsOf: Readonly<Record<GalleryViewMode, number>> = { small: 3, medium: 2, large: 1 }
+const phonePx = 400
+
+/** How many pictures lie side by side. Wide windows get more of them, not larger ones. */
+export const columnsFor = (mode: GalleryViewMode, widthPx: number): number =>
+  columnsOf[mode] * Math.max(1, Math.round(widthPx / phonePx))
 
 export const gapPx = 8
 export const headerPx = 40
@@ -35,7 +40,7 @@ interface Content {
 }
 
 export function layOutGrid({ sections, expectedNew }: Content, mode: GalleryViewMode, widthPx: number): GridLayout {
-  const columns = columnsOf[mode]
+  const columns = columnsFor(mode, widthPx)
   const tileWidthPx = (widthPx - gapPx * (columns - 1)) / columns
   const tilePx = Math.round(tileWidthPx / aspectRatio)
   const rowPx = tilePx + gapPx

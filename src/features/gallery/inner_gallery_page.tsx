@@ -1,18 +1,42 @@
+import { useCallback, useEffect, useRef } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
+import { useInstance, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
+import { deviceInfoProperties } from '../../models/camera/device_analytics'
 import { initialFilter } from '../../models/gallery/filter_model'
 import type { InnerGalleryArgument } from './gallery_routes'
 import { GalleryView } from './gallery_view'
 
 /** What one camera saw. The view of a single item, opened from here, shares its list. */
 export default function InnerGalleryPage({ argument }: PageProps<InnerGalleryArgument>) {
+  const analytics = useInstance(AnalyticsUseCase)
+  const { cameras } = useInstance(LocalCamerasUseCase)
+  const { id } = argument.camera
+  const isOpened = useRef(false)
+  useEffect(() => {
+    // The page also wakes when a page above it has closed.
+    if (isOpened.current) return
+    isOpened.current = true
+    analytics.track('Gallery_Device Filter', deviceInfoProperties(cameras.find(id)))
+  }, [analytics, cameras, id])
+  useLeaveGuard(
+    useCallback(() => {
+      analytics.track('Gallery_Back')
+      return true
+    }, [analytics]),
+  )
   return <GalleryView title={argument.camera.name} isName hasBack />
 }
 
 export function binds(scope: Scope, { camera }: InnerGalleryArgument): void {
   const ofCamera = { ...initialFilter, cameras: [camera] }
-  scope.bind(FilterBloc, FilterBloc.of(ofCamera))
+  scope.bind(
+    FilterBloc,
+    FilterBloc.of(() => ofCamera),
+  )
   scope.bind(GalleryBloc, get => GalleryBloc.of(ofCamera)(get).follow(get(FilterBloc)))
 }

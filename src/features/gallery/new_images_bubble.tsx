@@ -17,7 +17,7 @@ const firstPage = 50
 /** Who scrolls down has to be this much further, so that the bubble doesn't come and go at the border. */
 const further: Readonly<Record<GalleryViewMode, number>> = { small: 40, medium: 15, large: 5 }
 
-export function isFarDown(index: number, former: number, mode: GalleryViewMode): boolean {
+function isFarDown(index: number, former: number, mode: GalleryViewMode): boolean {
   return index > firstPage + (index < former ? 0 : further[mode])
 }
 
@@ -28,16 +28,16 @@ export function NewImagesBubble({ gallery, mode }: { readonly gallery: GalleryBl
   const loadedUntil = useValue(gallery.imageLists).data?.loadedUntil
   /** The list that the news are about. */
   const [outdated, setOutdated] = useState<string>()
-  const former = useRef(0)
+  const last = useRef({ index: 0, isFarDown: false })
   const hasNews = outdated !== undefined && outdated === loadedUntil
   useEffect(() => {
     if (!isOn || hasNews || !loadedUntil) return
     let isAsking = false
     const timer = setInterval(async () => {
       const index = gallery.place ? gallery.indexOf(gallery.place.guid) : 0
-      const isWanted = isFarDown(index, former.current, mode)
-      former.current = index
-      if (!isWanted || isAsking || document.hidden) return
+      // Who stands still is as far down as before, whichever way they came.
+      if (index !== last.current.index) last.current = { index, isFarDown: isFarDown(index, last.current.index, mode) }
+      if (!last.current.isFarDown || isAsking || document.hidden) return
       isAsking = true
       if ((await gallery.countNewer()) >= fewest) setOutdated(loadedUntil)
       isAsking = false

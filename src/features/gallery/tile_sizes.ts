@@ -1,8 +1,8 @@
 import * as z from 'zod/mini'
 import { phoneChoice } from '../../storage/choices'
 
-const sizes = ['small', 'medium', 'large'] as const
-/** How large the gallery's photos are. */
-export type GalleryViewMode = (typeof sizes)[number]
+export const galleryViewModes = ['small', 'medium', 'large'] as const
+/** How large a grid's photos are. */
+export type GalleryViewMode = (typeof galleryViewModes)[number]
 
-export const galleryViewMode = phoneChoice('galleryPageView', z.enum(sizes), 'small')
+export const galleryViewMode = phoneChoice('galleryPageView', z.enum(galleryViewModes), 'small')

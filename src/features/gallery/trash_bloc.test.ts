@@ -74,6 +74,20 @@ it('restores in steps; what is done stays done when a later step fails, and the 
   expect(outdate).toHaveBeenCalled()
 })
 
+it('keeps what was left out also when the cloud failed and the list was loaded anew without it', async () => {
+  const trash = await openTrash(150)
+  const kept = itemsOf(trash)[120]
+  if (!kept) throw new Error('no items')
+  trash.selection.toggleAll()
+  trash.selection.toggle(kept)
+  failAt = { call: 1, status: 500 }
+  await expect(trash.run('remove', new ContinualOperation(259))).rejects.toMatchObject({ status: 500 })
+  expect([itemsOf(trash).length, trash.selection.count]).toEqual([50, 259])
+  await trash.run('remove', new ContinualOperation(259))
+  expect(photos).toEqual([{ imageGuid: kept.imageGuid }])
+  await vi.waitFor(() => expect(itemsOf(trash)).toHaveLength(1))
+})
+
 it('deletes all but some for good, also what isn’t loaded, and keeps no picture of them', async () => {
   const trash = await openTrash()
   const [kept, gone] = itemsOf(trash)

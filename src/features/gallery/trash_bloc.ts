@@ -10,7 +10,7 @@ import type { ContinualOperation } from '../../domain/gallery/continual_operatio
 import { datedItems } from '../../domain/gallery/dated_items'
 import type { GridPlace, Paging } from '../../domain/gallery/gallery_bloc'
 import { GalleryList } from '../../domain/gallery/gallery_list'
-import { GallerySelection, isChosen } from '../../domain/gallery/gallery_selection'
+import { GallerySelection } from '../../domain/gallery/gallery_selection'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import type { Get } from '../../kernel/scope'
@@ -138,23 +138,10 @@ export class TrashBloc implements GridSource {
 
   /** Brings the chosen media back, or deletes them for good. What is done leaves the list at once, also when the rest fails. */
   async run(action: TrashAction, operation: ContinualOperation): Promise<void> {
-    const chosen = this.selection.chosen.value
-    const items = this.selection.items
-    const { some, allBut } = calls[action]
+    const { allUntil, others = new Set<string>() } = this.selection.chosen.value ?? {}
     try {
-      if (chosen?.allUntil !== undefined && this.#paging.value !== 'complete') {
-        const kept = this.#list.items.filter(item => !isChosen(chosen, item)).map(item => item.imageGuid)
-        await this.cloud.send(allBut(kept.length > 0 ? kept : null), { signal: operation.signal })
-        operation.advance(operation.status.value.total)
-        this.#leave(action, items)
-        this.#list.count(kept.length)
-      } else {
-        await operation.inBatches(items, async batch => {
-          const images = batch.map(({ imageGuid, deviceId }) => ({ imageGuid, deviceId }))
-          await this.cloud.send(some(images), { signal: operation.signal })
-          this.#leave(action, batch)
-        })
-      }
+      if (allUntil !== undefined && this.#paging.value !== 'complete') await this.#runAllBut(others, action, operation)
+      else await this.#runInBatches(action, operation)
     } finally {
       // Also without an answer the cloud may have done it.
       if (action === 'restore') {
@@ -164,6 +151,28 @@ export class TrashBloc implements GridSource {
     }
     // Deleting all that was loaded must not look as if nothing were left.
     if (this.#list.items.length === 0 && this.total.value !== 0) void this.load()
+  }
+
+  async #runInBatches(action: TrashAction, operation: ContinualOperation): Promise<void> {
+    await operation.inBatches(this.selection.items, async batch => {
+      const images = batch.map(({ imageGuid, deviceId }) => ({ imageGuid, deviceId }))
+      await this.cloud.send(calls[action].some(images), { signal: operation.signal })
+      this.#leave(action, batch)
+    })
+  }
+
+  async #runAllBut(kept: ReadonlySet<string>, action: TrashAction, operation: ContinualOperation): Promise<void> {
+    const { items } = this.selection
+    try {
+      await this.cloud.send(calls[action].allBut(kept.size > 0 ? [...kept] : null), { signal: operation.signal })
+    } catch (error) {
+      // The cloud may have done it and its answer been lost.
+      await this.load()
+      throw error
+    }
+    operation.advance(operation.status.value.total)
+    this.#leave(action, items)
+    this.#list.count(kept.size)
   }
 
   #leave(action: TrashAction, items: readonly GalleryItemModel[]): void {

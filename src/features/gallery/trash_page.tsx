@@ -1,5 +1,5 @@
 import { Info, Trash2 } from 'lucide-react'
-import { useCallback, useEffect, useRef } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { countChosen } from '../../domain/gallery/gallery_selection'
 import { useBackHandler, useInstance } from '../../kernel/page_context'
@@ -7,7 +7,6 @@ import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { useChoice } from '../../storage/choices'
 import text from '../../theme/text.module.css'
 import { AppBar } from '../../widgets/frames/app_bar'
 import { Icon } from '../../widgets/icons/icon'
@@ -18,10 +17,10 @@ import { ChoiceBar } from './choice_bar'
 import { GalleryGrid } from './gallery_grid'
 import type { TrashArgument } from './gallery_routes'
 import { galleryTexts } from './gallery_texts'
-import { columnsOf } from './grid_layout'
+import { columnsFor } from './grid_layout'
 import { PagingFailed } from './paging_failed'
 import { TileSizeToggle } from './tile_size_toggle'
-import { galleryViewMode } from './tile_sizes'
+import type { GalleryViewMode } from './tile_sizes'
 import { TrashBloc } from './trash_bloc'
 import styles from './trash_page.module.css'
 import { trashTexts as texts } from './trash_texts'
@@ -31,10 +30,15 @@ export function binds(scope: Scope): void {
   scope.bind(TrashBloc, TrashBloc.make)
 }
 
+/** Who decides what goes for good wants to see it, or to get through it quickly. */
+const trashSizes: readonly GalleryViewMode[] = ['small', 'large']
+
 /** What was deleted lately. A tap chooses a photo: there is nothing else to do with it here. */
 export default function TrashPage({ argument }: PageProps<TrashArgument>) {
   const trash = useInstance(TrashBloc)
   const analytics = useInstance(AnalyticsUseCase)
+  const [size, setSize] = useState<GalleryViewMode>('large')
+  const isEmpty = useValue(trash.lists, ({ data }) => data?.items.length === 0)
   const isLoaded = useRef(false)
   useEffect(() => {
     if (isLoaded.current) return
@@ -53,9 +57,9 @@ export default function TrashPage({ argument }: PageProps<TrashArgument>) {
       </p>
       <div className={styles.tools}>
         <TrashCount trash={trash} />
-        <TileSizeToggle />
+        {!isEmpty && <TileSizeToggle chosen={size} onChoose={setSize} offered={trashSizes} />}
       </div>
-      <TrashBody trash={trash} />
+      <TrashBody trash={trash} size={size} />
       <TrashActions trash={trash} />
     </main>
   )
@@ -65,15 +69,21 @@ function TrashBar({ trash }: { readonly trash: TrashBloc }) {
   const chosen = useValue(trash.selection.chosen)
   const { items = [] } = useValue(trash.lists).data ?? {}
   const total = Math.max(useValue(trash.total) ?? 0, items.length)
+  const analytics = useInstance(AnalyticsUseCase)
   const end = useCallback(() => trash.selection.end(), [trash])
   useBackHandler(chosen !== undefined, end)
   if (!chosen) return <AppBar title={texts.deletedMediaPageTitle} />
+  const toggleAll = () => {
+    trash.selection.toggleAll()
+    const isAll = trash.selection.chosen.value?.allUntil !== undefined
+    if (isAll) analytics.track('Deleted Media_Select All', { 'Media Count in Trash Can': total })
+  }
   return (
     <ChoiceBar
       count={countChosen(chosen, items, total)}
       total={total}
       canChooseAll={items.length > 0}
-      onToggleAll={() => trash.selection.toggleAll()}
+      onToggleAll={toggleAll}
       onEnd={end}
     />
   )
@@ -104,8 +114,7 @@ function TrashActions({ trash }: { readonly trash: TrashBloc }) {
   )
 }
 
-function TrashBody({ trash }: { readonly trash: TrashBloc }) {
-  const [mode] = useChoice(galleryViewMode)
+function TrashBody({ trash, size }: { readonly trash: TrashBloc; readonly size: GalleryViewMode }) {
   const lists = useValue(trash.lists)
   const chosen = useValue(trash.selection.chosen)
   const total = useValue(trash.total)
@@ -116,7 +125,7 @@ function TrashBody({ trash }: { readonly trash: TrashBloc }) {
     <div className={styles.body}>
       <LoadableView
         value={isBetweenPages ? { status: 'loading' } : lists}
-        skeleton={<GalleryShaderProgressWidget crossAxisCount={columnsOf[mode]} rows={12} />}
+        skeleton={<GalleryShaderProgressWidget crossAxisCount={columnsFor(size, innerWidth)} rows={12} />}
         failed={texts.failed}
         failedIcon={Trash2}
         onRetry={() => void trash.load()}
@@ -128,7 +137,7 @@ function TrashBody({ trash }: { readonly trash: TrashBloc }) {
             <GalleryGrid
               gallery={trash}
               lists={data}
-              mode={mode}
+              mode={size}
               scroller={scroller}
               chosen={chosen}
               onOpen={choose}

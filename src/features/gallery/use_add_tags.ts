@@ -1,32 +1,51 @@
 import { AppLogger } from '../../diagnostics/app_logger'
+import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
-import { isAllowed } from '../../domain/gallery/gallery_selection'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
+import { commonTexts } from '../../kernel/common_texts'
+import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { tagsRoute } from '../tags/tags_routes'
 import { galleryTexts as texts } from './gallery_texts'
+
+/** The cloud takes so many at once. */
+const mostTagged = 100
 
 /** Gives the chosen photos tags, on top of those that each has. */
 export function useAddTags(gallery: GalleryBloc) {
   const tags = useInstance(TagsUseCase)
+  const cloud = useInstance(CloudGalleryUseCase)
   const feedback = useInstance(Feedback)
   const router = useRouter()
-  return async () => {
-    const { selection } = gallery
-    const { items } = selection
-    if (selection.count > items.length) return feedback.showMessage(texts.taggingNeedsFewer)
-    if (items.some(item => !isAllowed(item, 'tagManagement'))) return feedback.showMessage(texts.taggingNotAllowed)
-    const names = await router.push(tagsRoute, undefined)
-    if (!names) return
+
+  /** What the user has typed must not be lost to a bad line. */
+  const save = async (names: readonly string[]): Promise<boolean> => {
+    const { items } = gallery.selection
     try {
       await feedback.whileLoading(tags.addTags(items, names))
-      selection.end()
-      feedback.showMessage(texts.tagsAdded(items.length), { type: 'successful' })
-      await gallery.refresh()
+      return true
     } catch (error) {
+      if (AppFailure.from(error).kind === 'cancelled') return false
       AppLogger.e('The tags of the chosen photos were not saved', error)
-      feedback.showMessage(texts.addTagsError, { type: 'error' })
+      const question = { title: texts.addTagsError, message: texts.addTagsErrorHint }
+      const answers = { action: commonTexts.actionTryAgain, decline: commonTexts.actionClose }
+      return (await feedback.dialog(QuestionDialog, { ...question, ...answers })) === true && save(names)
     }
+  }
+
+  return async () => {
+    const { selection } = gallery
+    if (selection.count > mostTagged) return feedback.showMessage(texts.taggingLimit(mostTagged))
+    if (selection.count > selection.items.length) return feedback.showMessage(texts.taggingNeedsFewer)
+    const leftOut = selection.leaveOutProtected('tagManagement')
+    if (leftOut.length > 0) return feedback.showMessage(texts.taggingNotAllowed(leftOut))
+    if (cloud.isDemoMode) return feedback.showMessage(commonTexts.notSupportedInDemoModeError)
+    const names = await router.push(tagsRoute, undefined)
+    if (!names || !(await save(names))) return
+    feedback.showMessage(texts.tagsAdded(selection.items.length), { type: 'successful' })
+    selection.end()
+    await gallery.refresh()
   }
 }

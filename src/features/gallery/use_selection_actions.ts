@@ -2,10 +2,12 @@ import { useMemo } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import { ContinualOperation } from '../../domain/gallery/continual_operation'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { isAllowed } from '../../domain/gallery/gallery_selection'
+import { mediaAnalyticsProperties } from '../../domain/gallery/media_analytics_properties'
 import { MediaDeletion } from '../../domain/gallery/media_deletion'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
@@ -25,12 +27,15 @@ export function useSelectionActions(gallery: GalleryBloc) {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const gatekeeper = useInstance(Gatekeeper)
+  const local = useInstance(LocalCamerasUseCase)
   const shareMedia = useShareMedia()
   return useMemo(() => {
     const { selection } = gallery
 
     const addFavorites = async () => {
-      analytics.track('Gallery_Select Media_Favorite')
+      const [first] = selection.items
+      const camera = local.cameras.find(first?.device?.physicalDeviceIdentifier ?? '')
+      if (first) analytics.track('Gallery_Select Media_Favorite', mediaAnalyticsProperties(first, camera))
       if (selection.count > mostFavorites) {
         feedback.showMessage(texts.galleryFavoritesLimit(mostFavorites))
         return
@@ -49,16 +54,16 @@ export function useSelectionActions(gallery: GalleryBloc) {
     }
 
     /** Until everything is deleted, or the user leaves it at that. */
-    const deleteAll = async () => {
-      for (;;) {
-        const operation = new ContinualOperation(selection.count)
+    const deleteAll = async (count: number) => {
+      for (let wanted = count; ; ) {
+        const operation = new ContinualOperation(wanted)
         const goesBeyondList = selection.count > selection.items.length
         const work = deletion.deleteChosen(gallery, operation)
         const failure = await watchOperation(feedback, bulkTexts.deleting, operation, work)
         const { isCancelled, total } = operation.status.value
         const isDone = !failure && !isCancelled
         // Without an answer the cloud may have deleted them all the same, and with one it may have left some out.
-        const left = await deletion.countLeft(gallery).catch(() => (isDone ? 0 : selection.count))
+        const left = await deletion.countLeft(gallery).catch(() => (isDone ? 0 : wanted))
         if (left === 0) selection.end()
         if (goesBeyondList) await gallery.refresh()
         if (left === 0) return
@@ -66,21 +71,21 @@ export function useSelectionActions(gallery: GalleryBloc) {
         AppLogger.e('Continue deletion fails', failure)
         const isWanted = await feedback.dialog(QuestionDialog, {
           title: bulkTexts.notDeleted(left),
-          message: bulkTexts.stillInGallery,
+          message: bulkTexts.stillInGallery(left, failure?.kind === 'unreachable'),
           action: commonTexts.actionTryAgain,
           decline: commonTexts.actionClose,
         })
         if (!isWanted) return
+        wanted = left
       }
     }
 
     const askToDelete = async () => {
       const chosen = selection.chosen.value
       const isAll = chosen?.allUntil !== undefined && chosen.others.size === 0
-      const others = selection.items.filter(item => !isAllowed(item, 'removePhoto'))
-      if (others.length > 0) {
-        const cameras = new Set(others.map(({ device }) => device?.name ?? ''))
-        feedback.showMessage(bulkTexts.galleryDeleteSharedCameraItem([...cameras]))
+      const leftOut = selection.leaveOutProtected('removePhoto')
+      if (leftOut.length > 0) {
+        feedback.showMessage(bulkTexts.galleryDeleteSharedCameraItem(leftOut))
         return
       }
       const event = isAll ? 'Gallery_Select All_Delete' : 'Gallery_Select Media_Delete'
@@ -90,20 +95,23 @@ export function useSelectionActions(gallery: GalleryBloc) {
         return
       }
       const guids = selection.items.map(item => item.imageGuid).join()
+      const count = await feedback.whileLoading(deletion.countDeletable(gallery)).catch(() => undefined)
+      if (count === undefined) return
+      const message = gatekeeper.isOn('deletedMedia')
+        ? bulkTexts.galleryDeleteConfirmMessageNew
+        : bulkTexts.galleryDeleteConfirmMessage
       const isWanted = await feedback.dialog(QuestionDialog, {
-        title: bulkTexts.galleryDeleteConfirmTitle(selection.count),
-        message: gatekeeper.isOn('deletedMedia')
-          ? bulkTexts.galleryDeleteConfirmMessageNew
-          : bulkTexts.galleryDeleteConfirmMessage,
+        title: bulkTexts.galleryDeleteConfirmTitle(count),
+        message: count < selection.count ? `${message(count)} ${bulkTexts.sharedStay}` : message(count),
         action: bulkTexts.actionDelete,
         tone: 'danger',
       })
       if (!isWanted) analytics.track(`${event}_Cancel`)
       else if (isAll) analytics.track(`${event}_Delete`)
       else analytics.track(`${event}_Confirm`, { 'Image GUIDs': guids })
-      if (isWanted) await deleteAll()
+      if (isWanted) await deleteAll(count)
     }
 
     return { addFavorites, share, askToDelete }
-  }, [gallery, cloud, deletion, feedback, analytics, gatekeeper, shareMedia])
+  }, [gallery, cloud, deletion, feedback, analytics, gatekeeper, local, shareMedia])
 }

@@ -45,12 +45,14 @@ export function useTrashActions(trash: TrashBloc) {
       for (;;) {
         const operation = new ContinualOperation(selection.count)
         const failure = await watchOperation(feedback, running, operation, trash.run(action, operation))
-        const { isCancelled, processed, total } = operation.status.value
-        if (!failure && processed === total) {
+        const { isCancelled, total } = operation.status.value
+        // Whatever has gone has left the selection.
+        const { count } = selection
+        if (count === 0) {
           selection.end()
           return feedback.showMessage(done(total), { type: 'successful' })
         }
-        if (isCancelled) return feedback.showMessage(texts.stopped(processed), { force: true })
+        if (isCancelled) return feedback.showMessage(texts.stopped(total - count), { force: true })
         AppLogger.e('TrashBloc: operation failed', failure)
         if (failure?.status === 404) {
           feedback.showMessage(texts.deletedMediaNotFound, { type: 'error' })
@@ -58,8 +60,8 @@ export function useTrashActions(trash: TrashBloc) {
           return void trash.load()
         }
         const isWanted = await feedback.dialog(QuestionDialog, {
-          title: left(total - processed),
-          message: texts.stillHere,
+          title: left(count),
+          message: texts.stillHere(count, failure?.kind === 'unreachable'),
           action: commonTexts.actionTryAgain,
           decline: commonTexts.actionClose,
         })
@@ -75,7 +77,8 @@ export function useTrashActions(trash: TrashBloc) {
           'Media Count in Trash Can': trash.total.value ?? 0,
         })
       track('')
-      const question = { title: title(selection.count), message, action: verb, tone }
+      const { count } = selection
+      const question = { title: title(count), message: message(count), action: verb, tone }
       const isWanted = await feedback.dialog(QuestionDialog, question)
       track(isWanted ? '_Confirm' : '_Cancel')
       if (isWanted) await runAll(action)

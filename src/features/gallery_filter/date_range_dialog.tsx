@@ -45,6 +45,7 @@ export function DateRangeDialog({ argument, close }: DialogProps<DateRangeOption
           calendarType="day"
           selectedDate={end ?? start}
           markedRange={range}
+          isYearPicked={false}
           bounds={bounds}
           onDateChanged={pick}
         />

@@ -23,7 +23,7 @@ export default function EditFilterPage({ argument, close }: PageProps<EditFilter
   const others = useValue(presets.presets).filter(({ id }) => id !== preset.id)
   const feedback = useInstance(Feedback)
   const [name, setName] = useState(preset.name)
-  const [filter, setFilter] = useState(preset.filter)
+  const [filter, setFilter] = useState(() => presets.cleaned(preset.filter))
   const error = presetNameError(name, others)
 
   const save = () => {

@@ -9,7 +9,7 @@ import { useInstance, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue, type Value } from '../../kernel/state'
 import { defaultFilterKinds } from '../../models/gallery/filter_kinds'
-import { type FilterModel, isSameFilter } from '../../models/gallery/filter_model'
+import type { FilterModel } from '../../models/gallery/filter_model'
 import { useAreFiltersSaved, useSaveFilter } from '../../widgets/filters/save_filter'
 import { BarAction } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
@@ -34,7 +34,7 @@ export default function FilterPage({ argument, close }: PageProps<FilterPageArgu
   const hasSaved = useAreFiltersSaved() && source !== 'cameraMap' && filters.unfiltered.cameras.length === 0
   const [tab, setTab] = useState(hasSaved ? initialTab : 'filters')
   useEffect(() => {
-    offers.refresh()
+    void offers.refresh()
     void tags.load()
   }, [offers, tags])
 
@@ -48,7 +48,6 @@ export default function FilterPage({ argument, close }: PageProps<FilterPageArgu
     close()
   }
 
-  const isFiltered = !isSameFilter(filter, filters.unfiltered)
   const reset = () => {
     const names = {
       gallery: 'Gallery Filters - Reset',
@@ -80,19 +79,28 @@ export default function FilterPage({ argument, close }: PageProps<FilterPageArgu
       content={hasSaved ? 'fills' : 'scrolls'}
       actions={
         <>
-          <BarAction icon={RotateCcw} label={texts.filterResetAll} isDisabled={!isFiltered} onTap={reset} />
+          <BarAction
+            icon={RotateCcw}
+            label={texts.filterResetAll}
+            isDisabled={!filters.isFilterApplied}
+            onTap={reset}
+          />
           {hasSaved && (
             <BarAction
               icon={Bookmark}
               label={texts.saveFilterPreset}
-              isDisabled={!isFiltered || preset !== undefined}
+              isDisabled={!filters.isFilterApplied || preset !== undefined}
               testId="save_filter"
               onTap={() => void saveFilter(filter)}
             />
           )}
         </>
       }
-      bottom={<ShowButton matching={matching} onTap={leave} />}
+      bottom={
+        <Button look="filled" {...marked('show_filtered')} onClick={leave}>
+          {matching ? <Matching count={matching} /> : source === 'cameraMap' ? texts.showOnMap : texts.show}
+        </Button>
+      }
     >
       {hasSaved ? (
         <PageTabs
@@ -114,20 +122,7 @@ export default function FilterPage({ argument, close }: PageProps<FilterPageArgu
   )
 }
 
-interface ShowButtonProps {
-  readonly matching: Value<number | undefined> | undefined
-  readonly onTap: () => void
-}
-
-/** The way back, which tells how much there is to see. */
-function ShowButton({ matching, onTap }: ShowButtonProps) {
-  return (
-    <Button look="filled" {...marked('show_filtered')} onClick={onTap}>
-      {matching ? <Matching count={matching} /> : texts.show}
-    </Button>
-  )
-}
-
+/** How much there is to see. */
 function Matching({ count }: { readonly count: Value<number | undefined> }) {
   const known = useValue(count)
   if (known === undefined) return texts.show

@@ -1,5 +1,7 @@
 import {
+  Activity,
   ArrowDown,
+  Compass,
   Gauge,
   Group,
   Heart,
@@ -15,9 +17,10 @@ import {
   Video,
   Wind,
 } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useCallback, useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { FilterUseCase } from '../../domain/gallery/filter_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { useInstance, useRouter } from '../../kernel/page_context'
@@ -25,14 +28,21 @@ import { useValue } from '../../kernel/state'
 import { tagLook } from '../../models/gallery/animal_tag'
 import type { Filters } from '../../models/gallery/filter_kinds'
 import { type FilterModel, initialFilter } from '../../models/gallery/filter_model'
-import { MoonPhase } from '../../models/gallery/gallery_item_model'
+import { ImageDirection, MoonPhase } from '../../models/gallery/gallery_item_model'
 import { weatherTexts } from '../../models/gallery/weather_texts'
-import { windDirectionValues } from '../../models/gallery/wind_direction'
+import { type WindDirection, windDirectionValues } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import { PressureFormatter, TemperatureFormatter, WindFormatter } from '../../utils/units'
-import { type FilterSource, trackFilterRow, trackFilterSwitch } from '../../widgets/filters/filter_analytics'
+import {
+  type FilterSource,
+  listOrAll,
+  toldOfSet,
+  toldOfTags,
+  trackFilterRow,
+  trackFilterSwitch,
+} from '../../widgets/filters/filter_analytics'
 import { ChoiceChip } from '../../widgets/filters/filter_chip'
 import { windTurn } from '../../widgets/filters/filter_parts'
 import { moonIcons } from '../../widgets/icons/drawn_icons'
@@ -40,7 +50,7 @@ import { FourK, Hd } from '../../widgets/icons/drawn_sign_icons'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { SettingRow } from '../../widgets/setting_rows/setting_row'
 import { filterTagsRoute } from '../tags/tags_routes'
-import { ChoicesFilter, QuickLine, SwitchFilter } from './filter_rows'
+import { ChoicesFilter, Chosen, ComingLine, QuickLine, SwitchFilter } from './filter_rows'
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
 import { RangeFilterWidget } from './range_filter'
 import { DateTimePickerWidget, TimeOfTheDayPickerWidget } from './time_filters'
@@ -83,8 +93,11 @@ export function FilterSections({ kinds, ...props }: FilterSectionsProps) {
 
 function Cameras({ filter, source, onChange, isOwnOnly = false }: SectionProps & { readonly isOwnOnly?: boolean }) {
   const { cameras } = useValue(useInstance(FilterUseCase).offer)
+  const modelsOf = useModelsOf()
   const offered = (cameras ?? filter.cameras).filter(camera => !isOwnOnly || !camera.isForeign)
   const nameOf = (id: string) => [...offered, ...filter.cameras].find(camera => camera.id === id)?.name ?? ''
+  const chosen = filter.cameras.map(({ id }) => id)
+  if (!cameras && offered.length === 0) return <Missing name={texts.galleryFilterCamerasTitle} icon={LayoutGrid} />
   return (
     <ChoicesFilter
       row="camera"
@@ -92,9 +105,11 @@ function Cameras({ filter, source, onChange, isOwnOnly = false }: SectionProps &
       name={texts.galleryFilterCamerasTitle}
       icon={LayoutGrid}
       options={offered.map(({ id }) => id)}
-      chosen={filter.cameras.map(({ id }) => id)}
+      chosen={chosen}
       textOf={nameOf}
       isQuick
+      toldOf={ids => ({ chosen: ids })}
+      toldFirst={{ 'Camera Model': listOrAll(modelsOf(chosen)) }}
       onChange={chosen => onChange({ ...filter, cameras: offered.filter(({ id }) => chosen.includes(id)) })}
     />
   )
@@ -102,7 +117,10 @@ function Cameras({ filter, source, onChange, isOwnOnly = false }: SectionProps &
 
 function Groups({ filter, source, onChange }: SectionProps) {
   const { groups } = useValue(useInstance(FilterUseCase).offer)
+  const modelsOf = useModelsOf()
   const offered = groups ?? filter.groups
+  const nameOf = (id: number) => [...offered, ...filter.groups].find(group => group.id === id)?.name ?? ''
+  if (!groups && offered.length === 0) return <Missing name={texts.galleryFilterGroupsTitle} icon={Group} />
   return (
     <ChoicesFilter
       row="group"
@@ -111,42 +129,74 @@ function Groups({ filter, source, onChange }: SectionProps) {
       icon={Group}
       options={offered.map(({ id }) => id)}
       chosen={filter.groups.map(({ id }) => id)}
-      textOf={id => offered.find(group => group.id === id)?.name ?? ''}
+      textOf={nameOf}
+      toldFirst={{ 'Group Model': listOrAll(filter.groups.map(({ devices }) => `[${modelsOf(devices).join(', ')}]`)) }}
       onChange={chosen => onChange({ ...filter, groups: offered.filter(({ id }) => chosen.includes(id)) })}
     />
   )
+}
+
+/** Stands for a list that hasn't come yet. A tap asks for it again. */
+function Missing({ name, icon }: { readonly name: string; readonly icon: IconShape }) {
+  const offers = useInstance(FilterUseCase)
+  const [isLoading, setLoading] = useState(true)
+  const load = useCallback(() => {
+    setLoading(true)
+    void offers.refresh().then(() => setLoading(false))
+  }, [offers])
+  useEffect(load, [load])
+  return (
+    <SettingRow
+      name={name}
+      value={isLoading ? undefined : texts.notLoaded}
+      lead={<Icon of={icon} />}
+      isWaiting={isLoading}
+      onOpen={load}
+    />
+  )
+}
+
+/** What kinds of cameras some are, for the reports of the heat map. */
+function useModelsOf() {
+  const { cameras } = useInstance(LocalCamerasUseCase)
+  return (ids: readonly string[]) =>
+    ids.flatMap(id => cameras.records.value?.find(camera => camera.id === id)?.modelName ?? [])
 }
 
 /** The tags that the user's media have stand ready; the page behind the row has all. */
 function Tags({ filter, source, onChange }: SectionProps) {
   const router = useRouter()
   const analytics = useInstance(AnalyticsUseCase)
-  const known = useValue(useInstance(TagsUseCase).tags).data?.user ?? []
-  const offered = [...new Set([...known, ...filter.tags])]
+  const known = useValue(useInstance(TagsUseCase).tags)
+  const offered = [...new Set([...(known.data?.user ?? []), ...filter.tags])]
   const open = async () => {
-    trackFilterRow(analytics, source, 'tags', '')
+    trackFilterRow(analytics, source, 'tags', '', toldOfTags(filter.tags))
     const tags = await router.push(filterTagsRoute, { tags: filter.tags, source })
     if (tags) onChange({ ...filter, tags })
   }
+  const choose = (tags: readonly string[]) => {
+    trackFilterRow(analytics, source, 'tagsPage', 'Save', toldOfTags(tags))
+    onChange({ ...filter, tags })
+  }
+  const textOf = (tag: string) => tagLook(tag).label
   return (
     <div>
       <SettingRow
         name={texts.tags}
-        value={filter.tags.length > 0 ? filter.tags.map(tag => tagLook(tag).label).join(', ') : texts.all}
+        value={filter.tags.length > 0 ? <Chosen options={filter.tags} textOf={textOf} /> : texts.all}
         lead={<Icon of={Tag} />}
         testId="filter_tags"
         onOpen={() => void open()}
       />
+      {offered.length === 0 && known.status === 'loading' && <ComingLine />}
       {offered.length > 0 && (
         <QuickLine name={texts.tags}>
           {offered.map(tag => (
             <ChoiceChip
               key={tag}
-              label={tagLook(tag).label}
+              label={textOf(tag)}
               isOn={filter.tags.includes(tag)}
-              onChange={isOn =>
-                onChange({ ...filter, tags: isOn ? [...filter.tags, tag] : filter.tags.filter(each => each !== tag) })
-              }
+              onChange={isOn => choose(isOn ? [...filter.tags, tag] : filter.tags.filter(each => each !== tag))}
             />
           ))}
         </QuickLine>
@@ -171,6 +221,8 @@ function Temperature({ filter, source, onChange }: SectionProps) {
   )
 }
 
+const moonPhases = { type: 'MoonPhase', onMap: 'Moon Phase', all: MoonPhase.members }
+
 function MoonPhases({ filter, source, onChange }: SectionProps) {
   return (
     <ChoicesFilter
@@ -182,6 +234,8 @@ function MoonPhases({ filter, source, onChange }: SectionProps) {
       chosen={filter.moonPhase}
       textOf={phase => weatherTexts.moonPhase[phase]}
       leadOf={phase => <Icon of={moonIcons[phase]} />}
+      marksOf={phase => [{ icon: moonIcons[phase] }]}
+      toldOf={phases => toldOfSet(moonPhases, phases, MoonPhase.toWire)}
       onChange={chosen => onChange({ ...filter, moonPhase: orAll(chosen, initialFilter.moonPhase) })}
     />
   )
@@ -194,6 +248,13 @@ const tendencyIcons: Readonly<Record<string, IconShape>> = {
   steady: MoveRight,
   falling: TrendingDown,
 }
+
+const windDirections = { type: 'WindDirection', onMap: 'Wind Direction', all: windDirectionValues }
+const pressureTendencies = { type: 'PressureTendency', onMap: 'Pressure', all: initialFilter.pressureTendencies }
+
+/** Wind and pictures look the same ways, clockwise from north. */
+const nameOfDirection = (direction: WindDirection) =>
+  ImageDirection.toWire(ImageDirection.members[windDirectionValues.indexOf(direction)] ?? 'unknown')
 
 function Weather({ filter, source, onChange }: SectionProps) {
   const [unit] = useChoice(measurementUnit)
@@ -213,11 +274,10 @@ function Weather({ filter, source, onChange }: SectionProps) {
         row="windDirections"
         source={source}
         name={texts.filterWindDirection}
-        icon={Wind}
+        icon={Compass}
         options={windDirectionValues}
         chosen={filter.windDirections}
         textOf={direction => compassTexts[direction].long}
-        shortTextOf={direction => compassTexts[direction].short}
         leadOf={direction => (
           <span style={{ rotate: `${windTurn(direction)}deg` }}>
             <Icon of={ArrowDown} />
@@ -225,6 +285,7 @@ function Weather({ filter, source, onChange }: SectionProps) {
         )}
         marksOf={direction => [{ icon: ArrowDown, text: compassTexts[direction].short, turn: windTurn(direction) }]}
         isQuick
+        toldOf={directions => toldOfSet(windDirections, directions, nameOfDirection)}
         onChange={chosen => onChange({ ...filter, windDirections: orAll(chosen, initialFilter.windDirections) })}
       />
       <RangeFilterWidget
@@ -241,11 +302,12 @@ function Weather({ filter, source, onChange }: SectionProps) {
         row="pressureTendencies"
         source={source}
         name={texts.filterPressureTendency}
-        icon={Gauge}
+        icon={Activity}
         options={initialFilter.pressureTendencies}
         chosen={filter.pressureTendencies}
         textOf={tendency => weatherTexts.pressureTendency[tendency]}
         leadOf={tendency => <Icon of={tendencyIcons[tendency] ?? Gauge} />}
+        toldOf={tendencies => toldOfSet(pressureTendencies, tendencies)}
         onChange={chosen =>
           onChange({ ...filter, pressureTendencies: orAll(chosen, initialFilter.pressureTendencies) })
         }

@@ -6,6 +6,7 @@ export const galleryFilterTexts = defineTexts({
   choose: 'Choose',
   savedFilters: 'Saved',
   all: 'All',
+  notLoaded: 'Didn’t load. Tap to try again.',
 
   galleryFilterCamerasTitle: 'Cameras',
   galleryFilterGroupsTitle: 'Groups',
@@ -14,6 +15,7 @@ export const galleryFilterTexts = defineTexts({
   filterTimeOfDay: 'Time of day',
   filterTimeOfDayStart: 'From what time?',
   filterTimeOfDayEnd: 'Until what time?',
+  filterTimeTooEarly: (start: string) => `Choose a time after ${start}. The day ends at midnight.`,
   morning: 'Morning',
   midday: 'Midday',
   evening: 'Evening',
@@ -32,6 +34,7 @@ export const galleryFilterTexts = defineTexts({
 
   filterMin: 'From',
   filterMax: 'To',
+  changeSign: 'Above or below zero',
   filterSetToDefault: 'Set to default',
   filterHintInvalidValue: 'Enter two numbers.',
   filterHintInvalidRange: 'The first number has to be the lower one.',
@@ -45,6 +48,7 @@ export const galleryFilterTexts = defineTexts({
   filterResetAll: 'Reset',
   saveFilterPreset: 'Save',
   show: 'Show photos',
+  showOnMap: 'Show on the map',
   showMatching: (count: number) =>
     count === 1 ? 'Show 1 photo or video' : `Show ${groupThousands(count)} photos and videos`,
   showNone: 'No photos match',

@@ -1,3 +1,4 @@
+import { Diff } from 'lucide-react'
 import { useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { commonTexts } from '../../kernel/common_texts'
@@ -6,16 +7,17 @@ import { useInstance } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
 import type { MeasurementFormatter } from '../../utils/units'
 import { TextField } from '../../widgets/fields/text_field'
-import { type FilterRowName, type FilterSource, trackFilterRow } from '../../widgets/filters/filter_analytics'
+import { type FilterSource, toldOfRange, trackFilterRow } from '../../widgets/filters/filter_analytics'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { SettingRow } from '../../widgets/setting_rows/setting_row'
+import { IconButton } from '../../widgets/touch/button'
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
 import styles from './range_filter.module.css'
-import { type MetricRange, rangeFault, readNumber, storedRange } from './range_rules'
+import { type MetricRange, rangeFault, readNumber, storedRange, withOtherSign } from './range_rules'
 
 interface RangeFilterProps {
-  readonly row: FilterRowName
+  readonly row: 'temperature' | 'wind' | 'pressure'
   readonly source: FilterSource
   readonly name: string
   readonly icon: IconShape
@@ -32,6 +34,7 @@ export function RangeFilterWidget(props: RangeFilterProps) {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const isAll = range.from === bounds.from && range.to === bounds.to
+  const told = (from: number, to: number) => toldOfRange(row, from, to, formatter.unitLabel())
   const open = async () => {
     trackFilterRow(analytics, source, row, '')
     const asked = {
@@ -42,14 +45,18 @@ export function RangeFilterWidget(props: RangeFilterProps) {
       onDefault: () => trackFilterRow(analytics, source, row, 'Default'),
     }
     const entered = await feedback.dialog(RangeFilterDialogWidget, asked, { closesOnTapBeside: false })
-    const told = entered ?? range
-    trackFilterRow(analytics, source, row, entered ? 'Save' : 'Cancel', `${told.from} - ${told.to}`)
-    if (entered) onChange(storedRange(entered, range, bounds, formatter))
+    if (!entered) {
+      const { chosen } = told(formatter.toDisplayUnit(range.from), formatter.toDisplayUnit(range.to))
+      trackFilterRow(analytics, source, row, 'Cancel', { chosen })
+      return
+    }
+    trackFilterRow(analytics, source, row, 'Save', told(entered.from, entered.to))
+    onChange(storedRange(entered, range, bounds, formatter))
   }
   return (
     <SettingRow
       name={name}
-      value={isAll ? texts.all : formatter.formatRange(range.from, range.to)}
+      value={isAll ? texts.all : formatter.formatRange(range.from, range.to, false)}
       lead={<Icon of={icon} />}
       testId={`filter_${row}`}
       onOpen={() => void open()}
@@ -85,9 +92,21 @@ function RangeFilterDialogWidget({ argument, close }: DialogProps<AskedRange, Me
     setFrom(write(bounds.from))
     setTo(write(bounds.to))
   }
-  // Keyboards with digits alone have no minus.
-  const inputMode = bounds.from < 0 ? 'text' : 'decimal'
-  const field = { inputMode, hasHelp: false, autoComplete: 'off' } as const
+  const save = () => fault === undefined && close(entered)
+  const fieldOf = (label: string, value: string, onValue: (value: string) => void) => (
+    <TextField
+      label={label}
+      value={value}
+      onValue={onValue}
+      inputMode="decimal"
+      hasHelp={false}
+      autoComplete="off"
+      enterKeyHint="done"
+      onFocus={event => event.target.select()}
+      onKeyDown={event => event.key === 'Enter' && save()}
+      end={bounds.from < 0 && <SignButton value={value} onValue={onValue} />}
+    />
+  )
   return (
     <PlainDialog
       title={title}
@@ -96,22 +115,38 @@ function RangeFilterDialogWidget({ argument, close }: DialogProps<AskedRange, Me
         <>
           <DialogTextButton label={texts.filterSetToDefault} isDisabled={isDefault} onPressed={reset} />
           <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close()} />
-          <DialogTextButton
-            label={texts.actionSave}
-            isDisabled={fault !== undefined}
-            onPressed={() => close(entered)}
-          />
+          <DialogTextButton label={texts.actionSave} isDisabled={fault !== undefined} onPressed={save} />
         </>
       }
     >
       <div className={styles.fields}>
-        <TextField {...field} label={texts.filterMin} value={from} onValue={setFrom} />
-        <TextField {...field} label={texts.filterMax} value={to} onValue={setTo} />
+        <div className={styles.ends}>
+          {fieldOf(texts.filterMin, from, setFrom)}
+          {fieldOf(texts.filterMax, to, setTo)}
+        </div>
         <span className={text.bodyLarge}>{formatter.unitLabel()}</span>
       </div>
       <p className={`${styles.fault} ${text.bodyMedium}`} aria-live="polite">
         {fault && faults[fault]}
       </p>
     </PlainDialog>
+  )
+}
+
+interface SignButtonProps {
+  readonly value: string
+  readonly onValue: (value: string) => void
+}
+
+/** On many phones the keyboard with the digits has no minus. */
+function SignButton({ value, onValue }: SignButtonProps) {
+  return (
+    <IconButton
+      icon={Diff}
+      aria-label={texts.changeSign}
+      // The field keeps the focus, and with it the keyboard.
+      onPointerDown={event => event.preventDefault()}
+      onClick={() => onValue(withOtherSign(value))}
+    />
   )
 }

@@ -1,11 +1,12 @@
 import { expect, it } from 'vitest'
 import { PressureFormatter, TemperatureFormatter } from '../../utils/units'
-import { rangeFault, readNumber, storedRange } from './range_rules'
+import { rangeFault, readNumber, storedRange, withOtherSign } from './range_rules'
 
 it.each([
   ['12,5', 12.5],
   [' -20 ', -20],
   ['.5', 0.5],
+  ['12.', 12],
   ['', Number.NaN],
   ['12 F', Number.NaN],
 ])('reads %j as %d', (text, number) => {
@@ -31,4 +32,8 @@ it('stores the ends of the scale as such, whatever they round to in the user’s
   const shown = { from: metric.toDisplayUnit(-20), to: metric.toDisplayUnit(110) }
   expect(rangeFault(shown, shown)).toBeUndefined()
   expect(storedRange({ from: 0, to: 50 }, degrees, degrees, metric)).toEqual({ from: 32, to: 110 })
+})
+
+it('turns a number over at zero', () => {
+  expect(['40', '-40', ''].map(withOtherSign)).toEqual(['-40', '40', '-'])
 })

@@ -8,8 +8,10 @@ export interface MetricRange {
 /** A comma is a point where people write so. Anything else that isn't a number isn't one here either. */
 export function readNumber(text: string): number {
   const digits = text.trim().replace(',', '.').replace('−', '-')
-  return /^-?\d*\.?\d+$/.test(digits) ? Number(digits) : Number.NaN
+  return /^-?(\d+\.?\d*|\.\d+)$/.test(digits) ? Number(digits) : Number.NaN
 }
+
+export const withOtherSign = (text: string): string => (/^\s*[-−]/.test(text) ? text.replace(/[-−]/, '') : `-${text}`)
 
 /** Bounds are told with all their digits, but what lies within the whole numbers around them may be entered. */
 export function rangeFault(

@@ -2,7 +2,9 @@ import { Bookmark, Pencil, Trash } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { filterProperties } from '../../domain/gallery/filter_properties'
+import { FilterUseCase } from '../../domain/gallery/filter_use_case'
 import { SavedFilterPresetBloc } from '../../domain/gallery/saved_filter_preset_bloc'
+import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
@@ -31,6 +33,9 @@ export function SavedFiltersTab({ filters, source, onApplied }: SavedFiltersTabP
   const presets = useInstance(SavedFilterPresetBloc)
   const saved = useValue(presets.presets)
   const applied = useValue(filters.appliedFilter).preset
+  // With these it shows which saved filters are out of date.
+  useValue(useInstance(FilterUseCase).offer)
+  useValue(useInstance(TagsUseCase).tags)
   const analytics = useInstance(AnalyticsUseCase)
   const feedback = useInstance(Feedback)
   const router = useRouter()

@@ -5,10 +5,10 @@ import { useInstance } from '../../kernel/page_context'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import { formatDate, formatTimeOfDay, usesTwelveHours } from '../../utils/date_formats'
 import { BoundedDateRange, phoneToday } from '../../utils/periods'
-import { type FilterSource, trackFilterRow } from '../../widgets/filters/filter_analytics'
+import { type FilterSource, type Told, trackFilterRow } from '../../widgets/filters/filter_analytics'
 import { ChoiceChip } from '../../widgets/filters/filter_chip'
 import { Icon } from '../../widgets/icons/icon'
-import { TimeOfDayDialogPicker } from '../../widgets/pickers/time_dialogs'
+import { type TimeOfDayArgument, TimeOfDayDialogPicker } from '../../widgets/pickers/time_dialogs'
 import { SettingRow } from '../../widgets/setting_rows/setting_row'
 import { DateRangeDialog } from './date_range_dialog'
 import { QuickLine } from './filter_rows'
@@ -29,39 +29,54 @@ const partsOfDay = [
   { name: texts.evening, startTime: time('16:00'), endTime: time('22:00') },
 ] as const
 
+/** To the cloud a day is from one midnight to the next: no window reaches past it. */
+const dayStart = time('00:00')
+const dayEnd = time('23:59')
+
 /** Media taken between two times of day, by the cameras' clocks. */
 export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilterProps) {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const { startTime, endTime } = filter
-  const say = (start = startTime, end = endTime) =>
-    start || end ? `${start ? formatTimeOfDay(start) : ''} – ${end ? formatTimeOfDay(end) : ''}` : texts.all
-  const set = (start: Temporal.PlainTime | undefined, end: Temporal.PlainTime | undefined) =>
-    onChange({ ...filter, startTime: start, endTime: end })
+  const tell = (step: 'Start' | 'End', how: 'Save' | 'Cancel' | 'Default', times: Times) =>
+    trackFilterRow(analytics, source, 'timeOfDay', ...timesTold(source, step, how, times))
 
-  const ask = async (title: string, initialTime: Temporal.PlainTime | undefined, confirmLabel?: string) => {
-    const use12HourFormat = usesTwelveHours()
-    const asked = { title, initialTime, use12HourFormat, ...(confirmLabel !== undefined && { confirmLabel }) }
-    const chosen = await feedback.dialog(TimeOfDayDialogPicker, asked, { closesOnTapBeside: false })
+  const set = (start?: Temporal.PlainTime, end?: Temporal.PlainTime) => {
+    const isWholeDay = start?.equals(dayStart) && end?.equals(dayEnd)
+    onChange({ ...filter, startTime: isWholeDay ? undefined : start, endTime: isWholeDay ? undefined : end })
+  }
+  const ask = async (step: 'Start' | 'End', asked: TimeOfDayArgument) => {
+    const chosen = await feedback.dialog(
+      TimeOfDayDialogPicker,
+      { ...asked, use12HourFormat: usesTwelveHours() },
+      { closesOnTapBeside: false },
+    )
     if (chosen instanceof Temporal.PlainTime) return chosen
-    const isReset = chosen === 'default'
-    trackFilterRow(analytics, source, 'timeOfDay', isReset ? 'Default' : 'Cancel', isReset ? undefined : say())
-    if (isReset) set(undefined, undefined)
+    tell(step, chosen === 'default' ? 'Default' : 'Cancel', filter)
+    if (chosen === 'default') set()
     return undefined
   }
   const open = async () => {
     trackFilterRow(analytics, source, 'timeOfDay', '')
-    const start = await ask(texts.filterTimeOfDayStart, startTime)
-    const end = start && (await ask(texts.filterTimeOfDayEnd, endTime, texts.actionSave))
+    const start = await ask('Start', { title: texts.filterTimeOfDayStart, initialTime: startTime })
+    if (!start) return
+    tell('Start', 'Save', { startTime: start })
+    const isTooEarly = (end: Temporal.PlainTime) => Temporal.PlainTime.compare(end, start) < 0
+    const end = await ask('End', {
+      title: texts.filterTimeOfDayEnd,
+      initialTime: endTime && !isTooEarly(endTime) ? endTime : dayEnd,
+      confirmLabel: texts.actionSave,
+      faultOf: chosen => (isTooEarly(chosen) ? texts.filterTimeTooEarly(formatTimeOfDay(start)) : undefined),
+    })
     if (!end) return
-    trackFilterRow(analytics, source, 'timeOfDay', 'Save', say(start, end))
+    tell('End', 'Save', { startTime: start, endTime: end })
     set(start, end)
   }
   return (
     <div>
       <SettingRow
         name={texts.filterTimeOfDay}
-        value={say()}
+        value={startTime || endTime ? spanText(startTime, endTime, ' – ') : texts.all}
         lead={<Icon of={Clock} />}
         testId="filter_timeOfDay"
         onOpen={() => void open()}
@@ -69,18 +84,33 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
       <QuickLine name={texts.filterTimeOfDay}>
         {partsOfDay.map(part => {
           const isOn = Boolean(startTime?.equals(part.startTime) && endTime?.equals(part.endTime))
-          return (
-            <ChoiceChip
-              key={part.name}
-              label={part.name}
-              isOn={isOn}
-              onChange={willBeOn => (willBeOn ? set(part.startTime, part.endTime) : set(undefined, undefined))}
-            />
-          )
+          const choose = () => {
+            tell('End', 'Save', part)
+            set(part.startTime, part.endTime)
+          }
+          return <ChoiceChip key={part.name} label={part.name} isOn={isOn} onChange={isOn ? () => set() : choose} />
         })}
       </QuickLine>
     </div>
   )
+}
+
+type Times = Pick<FilterModel, 'startTime' | 'endTime'>
+
+/** The heat map tells of each of the two dialogs by itself. */
+function timesTold(source: FilterSource, step: string, how: string, { startTime, endTime }: Times): [string, Told] {
+  const picked = endTime ?? startTime
+  const onMap = how === 'Save' && picked ? { [`${step} Time`]: plainTime(picked) } : {}
+  const chosen = how === 'Default' ? undefined : spanText(startTime, endTime)
+  const isFirst = step === 'Start' && how === 'Save'
+  return [source === 'cameraMap' ? `${step} Time_${how}` : isFirst ? 'Next' : how, { chosen, onMap }]
+}
+
+/** "7:05 PM" */
+const plainTime = (time: Temporal.PlainTime) => formatTimeOfDay(time, true).replace(/^0/, '').toUpperCase()
+
+function spanText(start?: Temporal.PlainTime, end?: Temporal.PlainTime, dash = ' - '): string {
+  return [start, end].map(each => (each ? formatTimeOfDay(each) : '')).join(dash)
 }
 
 /** Trail cameras are younger than that. */
@@ -97,13 +127,15 @@ export function DateTimePickerWidget(props: TimeFilterProps & { readonly startDa
     trackFilterRow(analytics, source, 'date', '')
     const bounds = { first: startDate, last: phoneToday() }
     const chosen = await feedback.dialog(DateRangeDialog, { bounds, range }, { closesOnTapBeside: false })
-    trackFilterRow(analytics, source, 'date', chosen === 'clear' ? 'Default' : chosen ? 'Save' : 'Cancel')
-    if (!chosen) return
-    const dates =
-      chosen === 'clear'
-        ? { startDate: undefined, endDate: undefined }
-        : { startDate: chosen.startsAt, endDate: chosen.end.toPlainDateTime('23:59:59') }
-    onChange({ ...filter, ...dates, type: undefined })
+    if (!chosen || chosen === 'clear') {
+      trackFilterRow(analytics, source, 'date', chosen ?? 'cancel')
+      if (chosen) onChange({ ...filter, startDate: undefined, endDate: undefined, type: undefined })
+      return
+    }
+    const told = { chosen: `${formatDate(chosen.start)}-${formatDate(chosen.end)}` }
+    trackFilterRow(analytics, source, 'date', 'save', told)
+    const endDate = chosen.end.toPlainDateTime('23:59:59')
+    onChange({ ...filter, startDate: chosen.startsAt, endDate, type: undefined })
   }
   return (
     <SettingRow

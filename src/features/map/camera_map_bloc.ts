@@ -7,6 +7,7 @@ import type { Value } from '../../kernel/state'
 import type { CameraStateModel } from '../../map_sdk/map_view'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { FilterModel } from '../../models/gallery/filter_model'
 import { defaultPlace, isSameAs, type LocationCoordinates } from '../../models/location_coordinates'
 
 /** Whether the map stands where the user is, or also turns with the phone. */
@@ -31,6 +32,8 @@ export class CameraMapBloc {
 
   /** Where the map was left: the page isn't kept while another tab shows. */
   lastView: CameraStateModel | undefined
+  /** What the heat map counted there, when it was on. Without dates it was the present day. */
+  lastHeatMap: FilterModel | undefined
   readonly #state = new BehaviorSubject<CameraMapState>({ ...nothingOpen, cameras: [] })
   readonly state: Value<CameraMapState> = this.#state
   readonly #opened = new Disposables()

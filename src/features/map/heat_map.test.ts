@@ -3,12 +3,15 @@ import { expect, test, vi } from 'vitest'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import type { HeatMapAggregationModel } from '../../cloud/operations/heat_map'
 import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import type { AppliedFilter, FilterBloc } from '../../domain/gallery/filter_bloc'
+import { type AppliedFilter, FilterBloc } from '../../domain/gallery/filter_bloc'
 import { AppFailure } from '../../kernel/failure'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { initialForToday } from '../../models/gallery/filter_kinds'
 import { initialFilter } from '../../models/gallery/filter_model'
-import { HeatMapBloc, type HeatMapEvent } from './heat_map_bloc'
+import type { CameraMapBloc } from './camera_map_bloc'
+import { HeatMapBloc } from './heat_map_bloc'
 import { buildHeatMapData } from './heat_map_data'
+import { mapTexts } from './map_texts'
 
 const cameraOf = (fields: Partial<AppCameraModel>) =>
   ({ id: '608_1', name: 'Creek', model: 608, ...fields }) as AppCameraModel
@@ -49,14 +52,15 @@ function heatMap() {
   const send = vi.fn(() => new Promise((resolve, reject) => answers.push({ resolve, reject })))
   const appliedFilter = new BehaviorSubject<AppliedFilter>({ filter: initialFilter })
   const cameras = { records: new BehaviorSubject([creek, cameraOf({ id: '608_9', isForeign: true })]) }
+  const showMessage = vi.fn()
   const bloc = new HeatMapBloc(
     { send: send as unknown as CloudProvider['send'] },
     { cameras } as unknown as LocalCamerasUseCase,
     { appliedFilter } as unknown as FilterBloc,
+    { showMessage },
+    { lastHeatMap: undefined },
   )
-  const events: HeatMapEvent[] = []
-  bloc.events.subscribe(event => events.push(event))
-  return { bloc, answers, send, appliedFilter, events }
+  return { bloc, answers, send, appliedFilter, showMessage }
 }
 const soon = () => new Promise(resolve => setTimeout(resolve))
 
@@ -75,25 +79,46 @@ test('of two filters answered in the wrong order the second one counts', async (
 })
 
 test('one that isn’t ready switches itself off, says so, and can be asked for again', async () => {
-  const { bloc, answers, events } = heatMap()
+  const { bloc, answers, showMessage } = heatMap()
   bloc.toggle()
   answers[0]?.reject(new AppFailure('refused', 'not ready', { code: 'HeatMapUserCacheIsNotReady' }))
   await soon()
   expect(bloc.state.value.isOn).toBe(false)
-  expect(events).toEqual(['heatNotReady'])
+  expect(showMessage).toHaveBeenCalledExactlyOnceWith(mapTexts.mapHeatMapIsPreparingMessage, { type: 'error' })
   bloc.toggle()
   answers[1]?.resolve(counted(3))
   await soon()
   expect(bloc.state.value.data).toHaveLength(1)
 })
 
-test('a filter that leaves no camera keeps what the map shows', async () => {
-  const { bloc, answers, appliedFilter, events } = heatMap()
+test.each([
+  ['names only cameras of others', { cameras: [{ id: '608_9', name: 'Theirs', isForeign: true }] }],
+  ['names a group without cameras', { groups: [{ id: 4, name: 'Plots', devices: [] }] }],
+])('a filter that %s leaves nothing to show, and says so', async (_, changes) => {
+  const { bloc, answers, appliedFilter, showMessage } = heatMap()
   bloc.toggle()
   answers[0]?.resolve(counted(3))
   await soon()
-  appliedFilter.next({ filter: { ...initialFilter, cameras: [{ id: '608_9', name: 'Theirs', isForeign: true }] } })
-  expect(events).toEqual(['emptyFilteredCameras'])
-  expect(bloc.state.value).toMatchObject({ isOn: true, isLoading: false })
-  expect(bloc.state.value.data).toHaveLength(1)
+  appliedFilter.next({ filter: { ...initialFilter, ...changes } })
+  expect(showMessage).toHaveBeenCalledExactlyOnceWith(mapTexts.mapHeatMapFilterNotDataMessage)
+  expect(bloc.state.value).toEqual({ isOn: true, isLoading: false, data: [] })
+})
+
+test('the map finds it as it was left, and what was today is today again', () => {
+  const left: Pick<CameraMapBloc, 'lastHeatMap'> = { lastHeatMap: undefined }
+  const open = () => {
+    const nothing = new BehaviorSubject({ cameras: undefined, groups: undefined })
+    const filters = new FilterBloc({ offer: nothing }, { presets: new BehaviorSubject([]) }, () => initialForToday())
+    const cameras = { records: new BehaviorSubject([creek]) } as unknown as LocalCamerasUseCase['cameras']
+    return new HeatMapBloc({ send: () => new Promise(() => {}) }, { cameras }, filters, { showMessage: vi.fn() }, left)
+  }
+  const first = open()
+  first.toggle()
+  first.filters.applyFilter({ ...initialForToday(), tags: ['Deer'] })
+  expect(left.lastHeatMap).toMatchObject({ tags: ['Deer'], startDate: undefined })
+  const second = open()
+  expect(second.state.value.isOn).toBe(true)
+  expect(second.filters.appliedFilter.value.filter).toEqual({ ...initialForToday(), tags: ['Deer'] })
+  second.toggle()
+  expect(left.lastHeatMap).toBeUndefined()
 })

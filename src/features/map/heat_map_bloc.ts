@@ -6,7 +6,7 @@ import {
   EMPTY,
   map,
   Observable,
-  Subject,
+  of,
   switchMap,
 } from 'rxjs'
 import type { CloudProvider } from '../../cloud/cloud_provider'
@@ -15,12 +15,16 @@ import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use
 import type { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
+import type { Feedback } from '../../kernel/feedback'
 import { isShallowEqual, type Value } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { forHeatMap } from '../../models/gallery/filter_kinds'
 import { type FilterModel, filterDeviceIds } from '../../models/gallery/filter_model'
 import { toFilterRequest } from '../../models/gallery/filter_request_model'
+import { phoneToday } from '../../utils/periods'
+import type { CameraMapBloc } from './camera_map_bloc'
 import { buildHeatMapData, type HeatMapDataModel, isHeatMapCamera } from './heat_map_data'
+import { mapTexts as texts } from './map_texts'
 
 export interface HeatMapState {
   readonly isOn: boolean
@@ -29,24 +33,27 @@ export interface HeatMapState {
   readonly data: readonly HeatMapDataModel[] | undefined
 }
 
-export type HeatMapEvent = 'heatLoadFailed' | 'heatNotReady' | 'emptyFilteredCameras'
-
 const off: HeatMapState = { isOn: false, isLoading: false, data: undefined }
 
 /** What the user's cameras have seen in the days and under the conditions of its filter. Off, it is nothing but off. */
 export class HeatMapBloc {
   readonly #state = new BehaviorSubject(off)
   readonly state: Value<HeatMapState> = this.#state
-  readonly #events = new Subject<HeatMapEvent>()
-  /** What the user has to hear. */
-  readonly events: Observable<HeatMapEvent> = this.#events
   readonly #opened = new Disposables()
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     { cameras }: Pick<LocalCamerasUseCase, 'cameras'>,
     readonly filters: FilterBloc,
+    /** Told at once: while the user changes the filter, its page lies over the map. */
+    private readonly feedback: Pick<Feedback, 'showMessage'>,
+    left: Pick<CameraMapBloc, 'lastHeatMap'>,
   ) {
+    if (left.lastHeatMap) {
+      filters.applyFilter(left.lastHeatMap)
+      filters.resetDateFilter()
+      this.toggle()
+    }
     const own = cameras.records.pipe(
       map((all = []) => all.filter(isHeatMapCamera)),
       distinctUntilChanged(hasSamePlaces),
@@ -54,6 +61,12 @@ export class HeatMapBloc {
     const isOn = this.#state.pipe(
       map(({ isOn }) => isOn),
       distinctUntilChanged(),
+    )
+    const leaving = combineLatest([isOn, filters.appliedFilter.pipe()])
+    this.#opened.add(
+      leaving.subscribe(([isOn, { filter }]) => {
+        left.lastHeatMap = isOn ? withoutToday(filter) : undefined
+      }),
     )
     const wishes = combineLatest([isOn, filters.appliedFilter.pipe(), own])
     // A new wish ends the question before it: an old answer never lies under a new filter.
@@ -69,11 +82,11 @@ export class HeatMapBloc {
 
   #load(filter: FilterModel, own: readonly AppCameraModel[]): Observable<readonly HeatMapDataModel[]> {
     const named = filterDeviceIds(filter)
-    const wanted = named.length > 0 ? own.filter(({ id }) => named.includes(id)) : own
+    const isOfAll = filter.cameras.length === 0 && filter.groups.length === 0
+    const wanted = isOfAll ? own : own.filter(({ id }) => named.includes(id))
     if (wanted.length === 0) {
-      this.#events.next('emptyFilteredCameras')
-      this.#change({ isLoading: false })
-      return EMPTY
+      this.feedback.showMessage(texts.mapHeatMapFilterNotDataMessage)
+      return of([])
     }
     const request = toFilterRequest({ ...forHeatMap(filter), cameras: wanted, groups: [] })
     return new Observable<readonly HeatMapDataModel[]>(subscriber => {
@@ -91,7 +104,8 @@ export class HeatMapBloc {
       catchError(error => {
         const isPreparing = AppFailure.from(error).code === 'HeatMapUserCacheIsNotReady'
         this.#state.next(off)
-        this.#events.next(isPreparing ? 'heatNotReady' : 'heatLoadFailed')
+        const message = isPreparing ? texts.mapHeatMapIsPreparingMessage : texts.mapUnableLoadHeatMapMessage
+        this.feedback.showMessage(message, { type: 'error' })
         return EMPTY
       }),
     )
@@ -104,6 +118,11 @@ export class HeatMapBloc {
   dispose(): void {
     this.#opened.dispose()
   }
+}
+
+function withoutToday(filter: FilterModel): FilterModel {
+  const isToday = filter.type === 'day' && filter.startDate?.toPlainDate().equals(phoneToday())
+  return isToday ? { ...filter, startDate: undefined, endDate: undefined } : filter
 }
 
 /** Statuses and pictures come all the time and change nothing here. */

@@ -1,5 +1,5 @@
 import { Flame, SlidersHorizontal } from 'lucide-react'
-import { lazy, useEffect } from 'react'
+import { lazy } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { UserSettingsUseCase } from '../../domain/session/user_settings_use_case'
@@ -7,8 +7,9 @@ import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
-import { heatMapFiltersShow } from '../../models/gallery/filter_kinds'
+import { activeCriteriaCount, heatMapCalendarPeriod, heatMapFiltersShow } from '../../models/gallery/filter_kinds'
 import type { FilterModel } from '../../models/gallery/filter_model'
+import text from '../../theme/text.module.css'
 import { BoundedDateRange, phoneToday } from '../../utils/periods'
 import { HeatmapFilterChipsWidget } from '../../widgets/filters/heatmap_filter_chips'
 import { FilledFlame } from '../../widgets/icons/filled_icons'
@@ -16,7 +17,7 @@ import { IconButton } from '../../widgets/touch/button'
 import { Ring } from '../../widgets/touch/ring'
 import { filterRoute } from '../gallery_filter/gallery_filter_routes'
 import { CameraMapBloc } from './camera_map_bloc'
-import { HeatMapBloc, type HeatMapEvent } from './heat_map_bloc'
+import { HeatMapBloc } from './heat_map_bloc'
 import styles from './heat_map_controls.module.css'
 import { isHeatMapCamera } from './heat_map_data'
 import type { HeatMapPeriod } from './heat_map_period_dialog'
@@ -25,18 +26,11 @@ import { mapTexts as texts } from './map_texts'
 
 const HeatMapPeriodDialog = lazy(() => import('./heat_map_period_dialog'))
 
-const says: Readonly<Record<HeatMapEvent, string>> = {
-  heatLoadFailed: texts.mapUnableLoadHeatMapMessage,
-  heatNotReady: texts.mapHeatMapIsPreparingMessage,
-  emptyFilteredCameras: texts.mapHeatMapFilterNotDataMessage,
-}
-
 /** Switches between the devices and what they have seen, and tells which days and what is counted. */
 export function HeatMapButtons() {
   const bloc = useInstance(HeatMapBloc)
   const map = useInstance(CameraMapBloc)
   const analytics = useInstance(AnalyticsUseCase)
-  const feedback = useInstance(Feedback)
   const router = useRouter()
   const gatekeeper = useInstance(Gatekeeper)
   useValue(gatekeeper.told)
@@ -45,13 +39,7 @@ export function HeatMapButtons() {
     cameras.some(camera => camera.hasSubscription && isHeatMapCamera(camera)),
   )
   const { isOn, isLoading } = useValue(bloc.state)
-  useEffect(() => {
-    const telling = bloc.events.subscribe(event =>
-      feedback.showMessage(says[event], { type: event === 'emptyFilteredCameras' ? 'info' : 'error' }),
-    )
-    return () => telling.unsubscribe()
-  }, [bloc, feedback])
-
+  const criteria = useValue(bloc.filters.appliedFilter, ({ filter }) => activeCriteriaCount(filter))
   if (!hasCamera || !settings?.isHeatMapAvailable || !gatekeeper.isOn('heatMap')) return null
   const toggle = () => {
     map.select(undefined)
@@ -74,7 +62,16 @@ export function HeatMapButtons() {
         />
         {isLoading && <Ring />}
       </span>
-      {isOn && <IconButton icon={SlidersHorizontal} aria-label={texts.filterHeatMap} onClick={openFilter} />}
+      {isOn && (
+        <span className={styles.filter}>
+          <IconButton icon={SlidersHorizontal} aria-label={texts.filterHeatMap(criteria)} onClick={openFilter} />
+          {criteria > 0 && (
+            <span className={`${styles.count} ${text.labelSmall}`} aria-hidden="true">
+              {criteria}
+            </span>
+          )}
+        </span>
+      )}
     </>
   )
 }
@@ -101,8 +98,9 @@ export function HeatMapChips() {
   )
 }
 
-function periodOf({ type = 'day', startDate, endDate }: FilterModel): HeatMapPeriod {
-  const start = startDate?.toPlainDate() ?? phoneToday()
-  const range = new BoundedDateRange(start, endDate?.toPlainDate() ?? start)
+function periodOf(filter: FilterModel): HeatMapPeriod {
+  const start = filter.startDate?.toPlainDate() ?? phoneToday()
+  const range = new BoundedDateRange(start, filter.endDate?.toPlainDate() ?? start)
+  const type = filter.type ?? heatMapCalendarPeriod('day', range.startsAt, range.endsAt)
   return { type: type === 'day24h' ? 'day' : type, range }
 }

@@ -8,6 +8,7 @@ import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Disposables } from '../../kernel/disposables'
+import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
@@ -34,10 +35,21 @@ import { useLandTaps } from './use_land_taps'
 type Argument = { readonly cameraId: string } | undefined
 
 export function binds(scope: Scope, argument: Argument): void {
-  if (argument) scope.get(CameraMapBloc).select(argument.cameraId)
+  const left = scope.get(CameraMapBloc)
+  if (argument) {
+    left.select(argument.cameraId)
+    // The devices themselves are wanted.
+    left.lastHeatMap = undefined
+  }
   // What is counted here has nothing to do with what the gallery shows.
-  scope.bind(FilterBloc, FilterBloc.of(initialForToday()))
-  scope.bind(HeatMapBloc, get => new HeatMapBloc(get(CloudProvider), get(LocalCamerasUseCase), get(FilterBloc)))
+  scope.bind(
+    FilterBloc,
+    FilterBloc.of(() => initialForToday()),
+  )
+  scope.bind(
+    HeatMapBloc,
+    get => new HeatMapBloc(get(CloudProvider), get(LocalCamerasUseCase), get(FilterBloc), get(Feedback), left),
+  )
   scope.get(AnalyticsUseCase).trackForPush('event_map', undefined)
   void scope.get(MapConfiguratorUseCase).loadConfiguration()
 }

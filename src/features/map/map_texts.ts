@@ -94,7 +94,7 @@ export const mapTexts = defineTexts({
   heatMap: 'What your cameras saw',
   showHeatMap: 'Show what your cameras saw',
   hideHeatMap: 'Show your devices',
-  filterHeatMap: 'Filter what is counted',
+  filterHeatMap: (count: number) => `Filter what is counted${count > 0 ? `, ${count} on` : ''}`,
   heatMapPeriod: 'Days to count',
   periods: { day: 'Day', week: 'Week', month: 'Month', quarter: '3 months' },
   showPeriod: 'Show',

@@ -3,7 +3,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { useInstance, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { trackFilterRow } from '../../widgets/filters/filter_analytics'
+import { toldOfTags, trackFilterRow } from '../../widgets/filters/filter_analytics'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Button } from '../../widgets/touch/button'
@@ -20,12 +20,16 @@ export default function FilterTagsPage({ argument, close }: PageProps<FilterTags
   const [chosen, setChosen] = useState(initial)
   useEffect(() => void tags.load(), [tags])
   const tellBack = useCallback(() => {
-    trackFilterRow(analytics, source, 'tags', 'Back')
+    trackFilterRow(analytics, source, 'tagsPage', 'Back')
     return true
   }, [analytics, source])
-  const save = (wanted: readonly string[]) => {
-    trackFilterRow(analytics, source, 'tags', wanted.length > 0 ? 'Save' : 'Default', wanted)
-    close(wanted)
+  const save = () => {
+    trackFilterRow(analytics, source, 'tagsPage', 'Save', toldOfTags(chosen))
+    close(chosen)
+  }
+  const reset = () => {
+    trackFilterRow(analytics, source, 'tagsPage', 'Default')
+    close([])
   }
   useLeaveGuard(tellBack)
 
@@ -36,10 +40,10 @@ export default function FilterTagsPage({ argument, close }: PageProps<FilterTags
       banner={<ModeBanner />}
       bottom={
         <>
-          <Button disabled={chosen.length === 0} onClick={() => save([])}>
+          <Button disabled={chosen.length === 0} onClick={reset}>
             {texts.actionSetToDefault}
           </Button>
-          <Button look="filled" disabled={!isChanged} onClick={() => save(chosen)}>
+          <Button look="filled" disabled={!isChanged} onClick={save}>
             {texts.actionSave}
           </Button>
         </>

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { isFull, offeredTags, suggestedTags, withTag } from './tag_rules'
+import { isFull, offeredTags, suggestedNames, tagNamed, withTag } from './tag_rules'
 
 const known = { system: ['Deer', 'White Tail Buck', 'Hog'], user: ['deer ', 'Split G2', 'White Tail Buck'] }
 
@@ -16,5 +16,11 @@ it('holds ten tags, of which none is there twice', () => {
   const nine = ['1', '2', '3', '4', '5', '6', '7', '8', '9']
   expect([isFull([...nine, '1'], []), isFull(nine, ['new'])]).toEqual([false, true])
   expect(withTag(['Deer'], 'DEER')).toEqual(['Deer'])
-  expect(suggestedTags(offeredTags(known), ['Deer'], ' t')).toEqual(['Split G2', 'White Tail Buck'])
+})
+
+it('knows tags by the names that the app shows', () => {
+  const suggested = (typed: string) => suggestedNames(offeredTags(known), ['Deer'], typed)
+  expect([suggested(' t'), suggested('it')]).toEqual([[], ['Whitetail Buck', 'Split G2']])
+  const named = ['whitetail buck', 'white tail buck', 'Drop tine'].map(name => tagNamed(known, name))
+  expect(named).toEqual(['White Tail Buck', 'White Tail Buck', 'Drop tine'])
 })

@@ -1,4 +1,5 @@
 import { isSameTag, type KnownTags } from '../../domain/gallery/tags_use_case'
+import { tagLook } from '../../models/gallery/animal_tag'
 
 /** The tags that a page offers: the animals that the cloud knows, and what the user has thought of. */
 export interface OfferedTags {
@@ -35,15 +36,22 @@ export const isFull = (existing: readonly string[], chosen: readonly string[]): 
 export const withTag = (chosen: readonly string[], tag: string): readonly string[] =>
   has(chosen, tag) ? chosen : [...chosen, tag]
 
-/** What fits the letters so far and isn't chosen yet. */
-export function suggestedTags(
+const nameOf = (tag: string) => tagLook(tag).label
+
+/** The names that fit the letters so far and aren't chosen yet, animals first. One letter would fit nearly all. */
+export function suggestedNames(
   { common, custom }: OfferedTags,
   chosen: readonly string[],
   typed: string,
 ): readonly string[] {
   const letters = typed.trim().toLowerCase()
-  if (letters === '') return []
-  return [...custom, ...common].filter(tag => tag.toLowerCase().includes(letters) && !has(chosen, tag))
+  if (letters.length < 2) return []
+  const unchosen = [...common, ...custom].filter(tag => !has(chosen, tag))
+  return unchosen.map(nameOf).filter(name => name.toLowerCase().includes(letters))
 }
+
+/** Who writes the name of a tag that exists means that tag, though the cloud may call it otherwise. */
+export const tagNamed = ({ system, user }: KnownTags, name: string): string =>
+  [...system, ...user].find(tag => isSameTag(tag, name) || isSameTag(nameOf(tag), name)) ?? name
 
 export const isChosen = has

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
+import { marked } from '../../kernel/labels'
 import { useInstance, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
@@ -9,7 +10,7 @@ import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Button } from '../../widgets/touch/button'
 import { ChosenTags, TagLists } from './tag_lists'
-import { isFull, offeredTags, suggestedTags, withTag } from './tag_rules'
+import { isFull, offeredTags, suggestedNames, tagNamed, withTag } from './tag_rules'
 import styles from './tags_page.module.css'
 import { tagsTexts as texts } from './tags_texts'
 
@@ -18,7 +19,8 @@ export default function TagsPage({ argument, close }: PageProps<readonly string[
   const existing = argument ?? []
   const tags = useInstance(TagsUseCase)
   const analytics = useInstance(AnalyticsUseCase)
-  const known = useValue(tags.tags).data
+  const { data: known = { system: [], user: [] } } = useValue(tags.tags)
+  const offered = offeredTags(known, { existing })
   const [chosen, setChosen] = useState<readonly string[]>([])
   const [typed, setTyped] = useState('')
   const [isRefused, setRefused] = useState(false)
@@ -41,6 +43,11 @@ export default function TagsPage({ argument, close }: PageProps<readonly string[
     setRefused(isTooMany)
     if (!isTooMany) setChosen(withTag(chosen, tag))
   }
+  const addTyped = (name: string) => {
+    const tag = tagNamed(known, name)
+    analytics.track('Gallery Media Detail_Add Tag_Add', { 'Tag Name': tag })
+    add(tag)
+  }
   const remove = (tag: string) => {
     setRefused(false)
     setChosen(chosen.filter(each => each !== tag))
@@ -50,7 +57,7 @@ export default function TagsPage({ argument, close }: PageProps<readonly string[
       title={texts.tagsTitle}
       banner={<ModeBanner />}
       bottom={
-        <Button look="filled" disabled={chosen.length === 0} onClick={save}>
+        <Button look="filled" {...marked('add_tag_right_tick')} disabled={chosen.length === 0} onClick={save}>
           {texts.actionAdd}
         </Button>
       }
@@ -60,8 +67,8 @@ export default function TagsPage({ argument, close }: PageProps<readonly string[
           label={texts.tagAdd}
           value={typed}
           onValue={setTyped}
-          suggestions={known ? suggestedTags(offeredTags(known, { existing }), chosen, typed) : []}
-          onAdd={add}
+          suggestions={suggestedNames(offered, chosen, typed)}
+          onAdd={addTyped}
         />
       </div>
       <ChosenTags

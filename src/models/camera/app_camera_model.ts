@@ -10,7 +10,7 @@ import { BatteryLevel, ExternalBatteryLevel, SignalStrength } from './device_sta
 import { AppDeviceWeatherModel } from './device_weather'
 import { FeederDeviceState } from './feeder_state'
 import { FirmwareModel } from './firmware_model'
-import { type CameraStateModel, OnDemandState } from './on_demand'
+import { type CameraStateModel, OnDemandState, OnDemandStateError } from './on_demand'
 import { Carrier, SimCard, SimState } from './sim_card'
 
 /** A record of the app's own making holds its members' names, never the cloud's words. */
@@ -87,6 +87,8 @@ export const AppCameraModel = z.object({
   /** Seconds or milliseconds, to be read with `unixMs`. */
   lastSyncTimestamp: optional(whole),
   onDemandState: own(OnDemandState).optional,
+  /** Why the device didn't do what it was asked for, when it told. */
+  onDemandError: own(OnDemandStateError).optional,
   newPhotoCounter: optional(whole),
   weatherData: optional(AppDeviceWeatherModel),
   feederDeviceState: own(FeederDeviceState).optional,
@@ -126,7 +128,10 @@ export const cameraToStore = ({ cachedImagePaths, ...camera }: AppCameraModel) =
 
 /** What the device has just told about the request that it is followed for. */
 export const deviceStateFields = ({ deviceState }: CameraStateModel): Partial<AppCameraModel> => ({
-  ...(deviceState?.onDemandState && { onDemandState: deviceState.onDemandState }),
+  ...(deviceState?.onDemandState && {
+    onDemandState: deviceState.onDemandState,
+    onDemandError: deviceState.onDemandError === 'none' ? undefined : deviceState.onDemandError,
+  }),
   ...(deviceState?.newPhotoCounter !== undefined && { newPhotoCounter: deviceState.newPhotoCounter }),
 })
 

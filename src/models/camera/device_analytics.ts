@@ -1,7 +1,6 @@
 import type { AppCameraModel } from './app_camera_model'
 import { liveViewSecondsLeft } from './camera_subscription'
-import type { Model } from './camera_type'
-import { deviceTypeOf, is360Camera } from './device_kind'
+import { is360Camera } from './device_kind'
 import type { SignalStrength } from './device_status'
 
 const networkLevels: Record<SignalStrength, number> = {
@@ -36,12 +35,4 @@ export function deviceInfoProperties(camera: AppCameraModel | undefined, measure
     ...(measured.orientation && { 'Device Orientation': measured.orientation }),
     'User Type': camera?.isForeign ? 'Sharer' : 'Owner',
   }
-}
-
-/** How reports name the kind of a device. */
-export function deviceKindName(model: Model): string {
-  const type = deviceTypeOf(model)
-  if (type === 'feeder') return 'Feeder'
-  if (type === 'weatherStation') return 'Weather Station'
-  return is360Camera(model) ? '360 camera' : 'non-360 camera'
 }

@@ -1,3 +1,4 @@
+import { compareBuilds } from '../../utils/versions'
 import type { Model } from './camera_type'
 import { deviceModelOf } from './device_models'
 
@@ -23,6 +24,15 @@ export const supportsHqRequest = (model: Model): boolean => deviceModelOf(model)
 
 /** Takes a picture, or feeds, when asked from afar. */
 export const supportsOnDemand = (model: Model): boolean => deviceModelOf(model).hasOnDemand ?? true
+
+/** Can tell animals from branches by itself, once it has the firmware for it. */
+export const hasDetection = (model: Model): boolean => deviceModelOf(model).detectionFrom !== undefined
+
+/** The older of these models learned it with a firmware; of the others it is taken for granted. */
+export function firmwareDetects(model: Model, firmware: string | undefined): boolean {
+  const { detectionFrom } = deviceModelOf(model)
+  return detectionFrom === undefined || (firmware !== undefined && compareBuilds(firmware, detectionFrom) >= 0)
+}
 
 export const deviceBrandName = (model: Model): string => deviceModelOf(model).brand ?? 'Quarrow Cam'
 

@@ -22,3 +22,9 @@ export const ActiveDeviceReplacementModel = z.object({
   deviceReplacementId: optional(whole),
 })
 export type ActiveDeviceReplacementModel = z.infer<typeof ActiveDeviceReplacementModel>
+
+/** Whether the old device's photos, settings or place are still on their way. */
+export const isMediaTransferPending = (replacement: ActiveDeviceReplacementModel): boolean =>
+  replacement.status === 'mediaTransferInProgress' ||
+  (replacement.status === 'completed' &&
+    (replacement.isSettingsTransferred === undefined || replacement.isLocationTransferred === undefined))

@@ -63,6 +63,9 @@ export const OnDemandStateError = wireEnum({
 })
 export type OnDemandStateError = (typeof OnDemandStateError.members)[number]
 
+export const isLowBatteryError = (error: OnDemandStateError | undefined): boolean =>
+  error === 'lowBatteryDay' || error === 'lowBatteryNight'
+
 export const CameraDeviceStateModel = z.object({
   /** Without one the device is still to be asked; a state that the app doesn't know can't be waited for. */
   onDemandState: OnDemandState.optionalOr('off'),

@@ -26,13 +26,13 @@ export const isTimeout = (state: OnDemandState | undefined): boolean => timeouts
 
 export const takesRequests = (state: OnDemandState | undefined): boolean => open.includes(state)
 
-/** Whether this user may ever ask this camera, whatever it is doing now. */
+/** Whether this user may ever ask this camera, whatever it is doing now. Until its plan is known the cloud decides. */
 export const isAskable = (camera: AppCameraModel): boolean =>
   deviceTypeOf(camera.model) === 'camera' &&
   supportsOnDemand(camera.model) &&
   camera.activationState === 'active' &&
   camera.simState === 'activated' &&
-  (camera.hasSubscription || !hasPermission(camera, 'viewSubscription')) &&
+  (camera.hasSubscription || !camera.isPlanKnown || !hasPermission(camera, 'viewSubscription')) &&
   hasPermission(camera, 'requestOnDemand')
 
 /** Tells the app by itself what it is doing, when it is asked. Who has switched requests off has nothing to tell. */

@@ -118,7 +118,6 @@ export function heatMapCalendarPeriod(
 const isRestricted = (filter: FilterModel, ...fields: readonly (keyof FilterModel)[]): boolean =>
   fields.some(field => filter[field] !== initialFilter[field])
 
-export const isTimeRestricted = (filter: FilterModel): boolean => isRestricted(filter, 'startTime', 'endTime')
 export const isTemperatureRestricted = (filter: FilterModel): boolean =>
   isRestricted(filter, 'temperatureFrom', 'temperatureTo')
 export const isWindRestricted = (filter: FilterModel): boolean => isRestricted(filter, 'windRangeFrom', 'windRangeTo')
@@ -133,10 +132,10 @@ export function isSetRestricted(filter: FilterModel, set: Sets): boolean {
   return chosen.size > 0 && initialFilter[set].some(member => !chosen.has(member))
 }
 
-/** What both counts have in common. */
-export const countRestrictions = (filter: FilterModel): number =>
-  [
-    isTimeRestricted(filter),
+/** The figure on the heat map's filter button, where dates and shared cameras don't count. */
+export function activeCriteriaCount(filter: FilterModel): number {
+  const restrictions = [
+    isRestricted(filter, 'startTime', 'endTime'),
     isTemperatureRestricted(filter),
     isWindRestricted(filter),
     isPressureRestricted(filter),
@@ -149,11 +148,7 @@ export const countRestrictions = (filter: FilterModel): number =>
     filter.onlyOnDemand,
     filter.onlyVideo,
     filter.detectedObjects !== 'all',
-  ].filter(Boolean).length
-
-/** The figure on the heat map's filter button, where dates and shared cameras don't count. */
-export const activeCriteriaCount = (filter: FilterModel): number =>
-  countRestrictions(filter) +
-  filter.cameras.filter(camera => !camera.isForeign).length +
-  filter.groups.length +
-  filter.tags.length
+  ].filter(Boolean)
+  const ownCameras = filter.cameras.filter(camera => !camera.isForeign)
+  return restrictions.length + ownCameras.length + filter.groups.length + filter.tags.length
+}

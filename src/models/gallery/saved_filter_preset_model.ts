@@ -139,7 +139,7 @@ export function presetNameFault(
 ): 'empty' | 'tooLong' | 'taken' | undefined {
   const wanted = name.trim()
   if (wanted === '') return 'empty'
-  if ([...wanted].length > mostLetters) return 'tooLong'
+  if (wanted.length > mostLetters) return 'tooLong'
   const isTaken = others.some(other => other.name.toLowerCase() === wanted.toLowerCase())
   return isTaken ? 'taken' : undefined
 }

@@ -15,7 +15,8 @@ export function WrapCounterWidget({ children }: { readonly children: readonly Re
     const measure = () => {
       const widths = [...box.children].map(child => child.getBoundingClientRect().width)
       const counter = widths.pop() ?? 0
-      setShown(countFitting(widths, box.getBoundingClientRect().width, counter))
+      // The first is there in any case, cut where it has to be: a mere number would say nothing.
+      setShown(Math.max(countFitting(widths, box.getBoundingClientRect().width, counter), Math.min(1, widths.length)))
     }
     const resized = new ResizeObserver(measure)
     for (const each of [box, ...box.children]) resized.observe(each)

@@ -14,10 +14,20 @@ export interface SuggestionFieldProps extends Omit<TextFieldProps, 'end'> {
   readonly onAdd: (text: string) => void
   /** Whether the field's own text may be added. */
   readonly canAdd: boolean
+  /** How tests find the button that adds. */
+  readonly addKey?: string
 }
 
 /** A text field that grows a list: what the user types is added to something, or one of the suggestions is. */
-export function SuggestionField({ suggestions, onAdd, canAdd, value, onValue, ...field }: SuggestionFieldProps) {
+export function SuggestionField({
+  suggestions,
+  onAdd,
+  canAdd,
+  addKey,
+  value,
+  onValue,
+  ...field
+}: SuggestionFieldProps) {
   const id = useId()
   const input = useRef<HTMLInputElement>(null)
   const [isOpen, setIsOpen] = useState(false)
@@ -74,6 +84,7 @@ export function SuggestionField({ suggestions, onAdd, canAdd, value, onValue, ..
           <IconButton
             icon={Plus}
             className={styles.add}
+            data-testid={addKey}
             aria-label={texts.add}
             disabled={!canAdd}
             onClick={() => add(value)}

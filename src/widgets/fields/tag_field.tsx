@@ -16,6 +16,7 @@ export function TagField({ minLength = 4, maxLength = 24, ...field }: TagFieldPr
     <SuggestionField
       {...field}
       canAdd={field.value.trim().length >= minLength}
+      addKey="add_tag_plus"
       maxLength={maxLength}
       autoCapitalize="words"
       spellCheck={false}

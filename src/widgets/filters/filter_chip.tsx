@@ -12,13 +12,20 @@ interface FilterChipProps extends Pick<FilterPart, 'label' | 'icon' | 'marks' | 
 }
 
 interface OpenerChipProps extends Pick<FilterPart, 'label' | 'icon'> {
+  /** How tests find it. */
+  readonly mark?: string
   readonly onOpen: () => void
 }
 
 /** Something that there is always a choice of. A tap leads to the others. */
-export function OpenerChip({ label, icon, onOpen }: OpenerChipProps) {
+export function OpenerChip({ label, icon, mark = 'opener_chip', onOpen }: OpenerChipProps) {
   return (
-    <button type="button" className={`${styles.chip} ${text.labelLarge}`} onClick={onOpen}>
+    <button
+      type="button"
+      className={`${styles.chip} ${text.labelLarge}`}
+      {...marked(mark, { value: label })}
+      onClick={onOpen}
+    >
       {icon && <Icon of={icon} size={18} />}
       <span className={styles.label}>{label}</span>
       <Icon of={ChevronDown} size={16} />

@@ -1,4 +1,5 @@
 import {
+  Activity,
   ArrowDown,
   CalendarRange,
   Clock,
@@ -202,7 +203,7 @@ export function filterParts(
         kind: 'weather',
         id: 'pressureTendencies',
         label: tendencies.map(tendency => weatherTexts.pressureTendency[tendency]).join(', '),
-        icon: Gauge,
+        icon: Activity,
         without: reset('pressureTendencies'),
       },
       isSetRestricted(filter, 'pressureTendencies'),

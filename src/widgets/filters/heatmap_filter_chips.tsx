@@ -5,6 +5,7 @@ import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
+import text from '../../theme/text.module.css'
 import { FilterChip, OpenerChip } from './filter_chip'
 import styles from './filter_chip.module.css'
 import { type FilterPart, filterParts } from './filter_parts'
@@ -17,17 +18,20 @@ interface HeatmapFilterChipsProps {
 }
 
 /** On the map it matters first where and whom, then under which sky. */
-const order: readonly FilterPart['kind'][] = [
+const order: readonly string[] = [
   'camera',
   'group',
   'tags',
   'timeOfDay',
   'temperature',
   'moonPhase',
-  'weather',
+  'wind',
+  'windDirections',
+  'pressure',
+  'pressureTendencies',
   'favorite',
 ]
-const placeOf = ({ kind }: FilterPart) => order.indexOf(kind)
+const placeOf = ({ kind, id }: FilterPart) => order.indexOf(kind === 'weather' ? id : kind)
 
 /** What the heat map counts, over the map. */
 export function HeatmapFilterChipsWidget({ filters, onDateTap }: HeatmapFilterChipsProps) {
@@ -43,7 +47,14 @@ export function HeatmapFilterChipsWidget({ filters, onDateTap }: HeatmapFilterCh
   }
   return (
     <fieldset className={styles.line} data-over="map" aria-label={texts.filters}>
-      {date && <OpenerChip label={date.label} icon={date.icon} onOpen={onDateTap} />}
+      {date && (
+        <OpenerChip
+          label={date.label}
+          icon={date.icon}
+          mark="cameraMap_heatmap_date_filter_widget"
+          onOpen={onDateTap}
+        />
+      )}
       {date && others.length > 0 && <span className={styles.rule} />}
       {others.map(({ id, label, icon, marks, tag, without }) => (
         <FilterChip
@@ -54,7 +65,11 @@ export function HeatmapFilterChipsWidget({ filters, onDateTap }: HeatmapFilterCh
           onRemove={() => filters.applyFilter(without)}
         />
       ))}
-      {others.length > 0 && <FilterChip label={texts.clearAll} onRemove={clear} />}
+      {others.length > 0 && (
+        <button type="button" className={`${styles.chip} ${styles.clearAll} ${text.labelLarge}`} onClick={clear}>
+          {texts.clearAll}
+        </button>
+      )}
     </fieldset>
   )
 }

@@ -50,9 +50,9 @@ export function presetNameError(name: string, others: readonly SavedFilterPreset
 }
 
 function FilterNameDialog({ argument: others, close }: DialogProps<readonly SavedFilterPresetModel[], string>) {
-  const [name, setName] = useState('')
-  const error = presetNameError(name, others)
-  const save = () => error === undefined && close(name.trim())
+  const [name, setName] = useState<string>()
+  const error = presetNameError(name ?? '', others)
+  const save = () => error === undefined && close(name?.trim())
   return (
     <EditorDialog
       title={texts.nameYourFilter}
@@ -63,9 +63,10 @@ function FilterNameDialog({ argument: others, close }: DialogProps<readonly Save
     >
       <TextField
         label={texts.enterFilterName}
-        value={name}
+        value={name ?? ''}
         onValue={setName}
-        error={name === '' ? undefined : error}
+        // Nothing is wrong before anything was typed.
+        error={name === undefined ? undefined : error}
         autoFocus
         autoCapitalize="sentences"
         enterKeyHint="done"

@@ -24,6 +24,8 @@ interface CalendarProps {
   readonly extendToWeekEnd?: boolean
   /** Marked in place of the selected date's own period, for who picks a first and a last day. */
   readonly markedRange?: BoundedDateRange | undefined
+  /** For them a year only leads to its months: it would be taken for one of the two days. */
+  readonly isYearPicked?: boolean
   readonly showTodayHighlight?: boolean
 }
 
@@ -33,7 +35,7 @@ export function CustomCalendarDatePicker(props: CalendarProps) {
 }
 
 function Calendar(props: CalendarProps) {
-  const { calendarType, selectedDate, bounds, onDateChanged, extendToWeekEnd, markedRange } = props
+  const { calendarType, selectedDate, bounds, onDateChanged, extendToWeekEnd, markedRange, isYearPicked = true } = props
   const today = props.currentDate ?? phoneToday()
   const grid = useMemo(() => calendarGrid(calendarType, bounds), [calendarType, bounds])
   const range = useMemo(
@@ -55,7 +57,7 @@ function Calendar(props: CalendarProps) {
   const pickYear = (year: number) => {
     setChoosingYear(false)
     const month = grid.firstOf(page).with({ year })
-    if (showsDays(calendarType)) pick(clampDate(month.with({ day: selectedDate?.day ?? 1 }), bounds))
+    if (isYearPicked && showsDays(calendarType)) pick(clampDate(month.with({ day: selectedDate?.day ?? 1 }), bounds))
     controller.jumpTo(grid.pageOf(clampDate(month, bounds)))
   }
 

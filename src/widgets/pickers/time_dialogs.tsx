@@ -5,14 +5,17 @@ import text from '../../theme/text.module.css'
 import { DialogTextButton, PlainDialog } from '../frames/dialog_frames'
 import { Button } from '../touch/button'
 import { pickerTexts } from './picker_texts'
+import styles from './time_dialogs.module.css'
 import { MinutesAndSecondsPicker, TimeOfDayPickerWidget } from './time_pickers'
 
-interface TimeOfDayArgument {
+export interface TimeOfDayArgument {
   readonly title: string
   readonly initialTime?: Temporal.PlainTime | undefined
   /** Says "Next" when left out. */
   readonly confirmLabel?: string
   readonly use12HourFormat?: boolean
+  /** What is wrong with a time, in words that tell which to choose. */
+  readonly faultOf?: (time: Temporal.PlainTime) => string | undefined
 }
 
 /** Asks for a time of day, or for the usual one. */
@@ -20,8 +23,9 @@ export function TimeOfDayDialogPicker({
   argument,
   close,
 }: DialogProps<TimeOfDayArgument, Temporal.PlainTime | 'default'>) {
-  const { title, initialTime = new Temporal.PlainTime(), confirmLabel = pickerTexts.actionNext } = argument
+  const { title, initialTime = new Temporal.PlainTime(), confirmLabel = pickerTexts.actionNext, faultOf } = argument
   const [time, setTime] = useState(initialTime)
+  const fault = faultOf?.(time)
   return (
     <PlainDialog
       title={title}
@@ -29,11 +33,16 @@ export function TimeOfDayDialogPicker({
         <>
           <DialogTextButton label={pickerTexts.actionSetToDefault} onPressed={() => close('default')} />
           <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close()} />
-          <DialogTextButton label={confirmLabel} onPressed={() => close(time)} />
+          <DialogTextButton label={confirmLabel} isDisabled={fault !== undefined} onPressed={() => close(time)} />
         </>
       }
     >
       <TimeOfDayPickerWidget time={time} onChange={setTime} use12HourFormat={argument.use12HourFormat} />
+      {faultOf && (
+        <p className={`${styles.fault} ${text.bodyMedium}`} aria-live="polite">
+          {fault}
+        </p>
+      )}
     </PlainDialog>
   )
 }

@@ -8,8 +8,8 @@ import styles from './setting_row.module.css'
 interface SettingRowProps {
   /** What is set. */
   readonly name: string
-  /** What it is set to, in words. It stands above the name. */
-  readonly value?: string | undefined
+  /** What it is set to. It stands above the name. */
+  readonly value?: ReactNode
   /** What helps to decide, in a sentence. */
   readonly hint?: string | undefined
   /** Without it there is nothing to open, and the row has no arrow. */

@@ -23,7 +23,7 @@ export function useShareMedia(): (items: readonly GalleryItemModel[], colors?: C
   return useCallback(
     async (items, colors = 'none') => {
       if (items.length > mostShared) {
-        feedback.showMessage(texts.sharingLimit(mostShared), { force: true })
+        feedback.showMessage(texts.sharingLimit(mostShared), { staticText: true })
         return false
       }
       const preparing = new AbortController()
@@ -42,7 +42,7 @@ export function useShareMedia(): (items: readonly GalleryItemModel[], colors?: C
         }
         if (outcome !== 'done') {
           await sheet.save(files)
-          feedback.showMessage(texts.saved(files.length), { type: 'successful', force: true })
+          feedback.showMessage(texts.saved(files.length), { type: 'successful', staticText: true })
         }
         return true
       } catch (error) {

@@ -1,8 +1,7 @@
 import type { Model } from '../../../models/camera/camera_type'
-import { deviceTypeOf } from '../../../models/camera/device_kind'
+import { deviceTypeOf, firmwareDetects } from '../../../models/camera/device_kind'
 import { deviceModelOf } from '../../../models/camera/device_models'
 import { sameValue } from '../../../utils/same_value'
-import { compareBuilds } from '../../../utils/versions'
 import { allowedUploadResolutions, detectionZoneCount, type SettingFactory } from './setting_factory'
 import type { CaptureMode, SettingsMember, SettingsModel } from './settings_model'
 
@@ -61,11 +60,7 @@ const inBursts = (rule: Rule): Rule => ({
     (device.settings.captureMode !== 'timeLapse' || detectionZoneCount(device.factory) === 1),
 })
 
-/** Came with a firmware to the older of these models. */
-const detects = ({ model, firmware }: SettingDevice): boolean => {
-  const { detectionFrom } = deviceModelOf(model)
-  return detectionFrom === undefined || (firmware !== undefined && compareBuilds(firmware, detectionFrom) >= 0)
-}
+const detects = ({ model, firmware }: SettingDevice): boolean => firmwareDetects(model, firmware)
 
 const photos: readonly CaptureMode[] = ['image', 'timeLapse', 'panoramic360', 'panoramic180', 'focusShot', 'undefined']
 

@@ -3,7 +3,6 @@ export {
   Battery as TimerBatteryNo,
   BatteryExclamationPoint as Battery5,
   BatteryExclamationPoint as TimerBattery0,
-  Plug as AuxPending,
   PlugZap as Aux0,
   PlugZap as Aux100,
   PlugZap as Aux25,
@@ -17,6 +16,7 @@ export {
 } from 'lucide-react'
 
 export {
+  AuxPending,
   Hopper5,
   Hopper10,
   Hopper20,

@@ -1,4 +1,4 @@
-import { defineTexts, plural } from '../../kernel/texts'
+import { defineTexts, plural } from '../../../kernel/texts'
 
 export const photoLimitTexts = defineTexts({
   photoLimitTitle: 'Low on photos',

@@ -1,0 +1,95 @@
+import { BehaviorSubject } from 'rxjs'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { EntrySequence } from './entry_sequence'
+import type { EntryStep } from './entry_steps'
+import { QuietMoment } from './quiet_moment'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+const list = [{ path: '/home' }, { path: '/home/cameras' }]
+
+/** Steps that open what they find; `closes` are the taps that end them. */
+function open() {
+  const pages = new BehaviorSubject<readonly { path: string }[]>(list)
+  const overlays = new BehaviorSubject<readonly unknown[]>([])
+  const touches = new BehaviorSubject(false)
+  const quiet = new QuietMoment({ pages } as never, { overlays, progress: new BehaviorSubject([]) } as never, touches)
+  const opened: string[] = []
+  const closes: (() => void)[] = []
+  const step =
+    (name: string, afterMs = 0): EntryStep =>
+    async () => {
+      await new Promise(resolve => setTimeout(resolve, afterMs))
+      return () => {
+        opened.push(name)
+        pages.next([...list, { path: name }])
+        return new Promise<void>(resolve =>
+          closes.push(() => {
+            pages.next(list)
+            resolve()
+          }),
+        )
+      }
+    }
+  const begin = (...steps: EntryStep[]) => {
+    const sequence = new EntrySequence(steps, quiet)
+    void sequence.begin()
+    return sequence
+  }
+  return { pages, overlays, touches, quiet, opened, closes, step, begin }
+}
+
+it('opens one after the other in their order, and leaves out what has nothing to tell, fails or takes too long', async () => {
+  const { opened, closes, step, begin } = open()
+  const fails = async () => Promise.reject(new Error('on purpose'))
+  const sequence = begin(step('a', 2000), step('b'), async () => undefined, fails, step('late', 11_000), step('c'))
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(opened).toEqual(['a'])
+  closes[0]?.()
+  // At once, without the list in between.
+  await vi.advanceTimersByTimeAsync(10)
+  expect(opened).toEqual(['a', 'b'])
+  closes[1]?.()
+  await vi.advanceTimersByTimeAsync(8000)
+  expect(opened).toEqual(['a', 'b', 'c'])
+  expect(sequence.isOver.value).toBe(false)
+  closes[2]?.()
+  await vi.advanceTimersByTimeAsync(10)
+  expect(sequence.isOver.value).toBe(true)
+  await sequence.begin()
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(opened).toHaveLength(3)
+})
+
+it('waits while the user does something else, and until no finger has been on the list for a moment', async () => {
+  const { pages, overlays, touches, opened, step, begin } = open()
+  pages.next([...list, { path: '/home/media_details' }])
+  begin(step('a'))
+  await vi.advanceTimersByTimeAsync(60_000)
+  overlays.next(['a menu'])
+  pages.next(list)
+  await vi.advanceTimersByTimeAsync(5000)
+  overlays.next([])
+  for (let times = 0; times < 5; times++) {
+    await vi.advanceTimersByTimeAsync(500)
+    touches.next(false)
+  }
+  touches.next(true)
+  await vi.advanceTimersByTimeAsync(5000)
+  touches.next(false)
+  expect(opened).toEqual([])
+  await vi.advanceTimersByTimeAsync(800)
+  expect(opened).toEqual(['a'])
+})
+
+it('opens nothing any more when the home has closed', async () => {
+  const { pages, quiet, opened, step, begin } = open()
+  pages.next([{ path: '/launch' }])
+  begin(step('a'))
+  await vi.advanceTimersByTimeAsync(100)
+  quiet.dispose()
+  pages.next(list)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([opened, await quiet.next()]).toEqual([[], false])
+})

@@ -1,0 +1,65 @@
+import { useCallback, useState } from 'react'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance, useLeaveGuard } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import text from '../../../theme/text.module.css'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { Button } from '../../../widgets/touch/button'
+import type { FeedBackPageResult } from '../cameras_routes'
+import styles from './feedback_page.module.css'
+import { RateAppBloc } from './rate_app_bloc'
+import { rateAppTexts as texts } from './rate_app_texts'
+
+/** Takes a few words for the makers of the app. What was written stays until they have it. */
+export default function FeedbackPage({ close }: PageProps<void, FeedBackPageResult>) {
+  const bloc = useInstance(RateAppBloc)
+  const feedback = useInstance(Feedback)
+  const [words, setWords] = useState('')
+  const [state, setState] = useState<'writing' | 'sending' | 'failed'>('writing')
+  const isEmpty = words.trim() === ''
+
+  useLeaveGuard(
+    useCallback(async () => {
+      if (isEmpty) return true
+      return (await feedback.dialog(QuestionDialog, { ...texts.discard, tone: 'danger' })) === true
+    }, [isEmpty, feedback]),
+  )
+  const send = async () => {
+    setState('sending')
+    try {
+      await bloc.leaveFeedback(words)
+      close('success')
+    } catch (error) {
+      AppLogger.w(`The feedback wasn't sent: ${error}`)
+      setState('failed')
+    }
+  }
+  return (
+    <PageFrame
+      title={texts.sendFeedbackTitle}
+      bottom={
+        <Button look="filled" disabled={isEmpty} isWorking={state === 'sending'} onClick={() => void send()}>
+          {texts.sendFeedback}
+        </Button>
+      }
+    >
+      <label className={styles.feedback}>
+        <span className={text.titleMedium}>{texts.sendFeedbackHint}</span>
+        <textarea
+          className={styles.words}
+          value={words}
+          placeholder={texts.sendFeedbackEditTitle}
+          readOnly={state === 'sending'}
+          onChange={event => setWords(event.target.value)}
+        />
+      </label>
+      {state === 'failed' && (
+        <p className={`${styles.failed} ${text.bodyMedium}`} role="alert">
+          {texts.sendFeedbackFail}
+        </p>
+      )}
+    </PageFrame>
+  )
+}

@@ -1,0 +1,29 @@
+import { Dialog } from '@base-ui/react/dialog'
+import type { DialogProps } from '../../../kernel/feedback'
+import { marked } from '../../../kernel/labels'
+import text from '../../../theme/text.module.css'
+import { Button } from '../../../widgets/touch/button'
+import { StarryWoodsPicture } from './entry_pictures'
+import styles from './rate_app_dialog.module.css'
+import { rateAppTexts as texts } from './rate_app_texts'
+
+export type RateAppAnswer = 'rate' | 'feedback'
+
+/** Asks for a rating, or for what stands in its way. Closing it means not now. */
+export function RateAppDialog({ close }: DialogProps<void, RateAppAnswer>) {
+  return (
+    <div className={styles.card} {...marked('rateApp_screen')}>
+      <StarryWoodsPicture />
+      <div className={styles.answers}>
+        <Dialog.Title className={`${styles.title} ${text.titleLarge}`}>{texts.rateTitle}</Dialog.Title>
+        <Button look="filled" onClick={() => close('rate')}>
+          {texts.ratePositive}
+        </Button>
+        <Button look="outlined" onClick={() => close('feedback')}>
+          {texts.rateNegative}
+        </Button>
+        <Button onClick={() => close()}>{texts.rateIgnore}</Button>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,17 @@
+import { useEffect } from 'react'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import { CameraSdIssueController } from '../camera_sd_issue_controller'
+import type { CamerasPageCommandArg } from '../cameras_routes'
+import { EntrySequence } from './entry_sequence'
+
+/** What opens by itself over the list: what there is to say when the home has opened, then what hinders the cameras. */
+export function useEntrySequence(isListThere: boolean, from: CamerasPageCommandArg | undefined): void {
+  const sequence = useInstance(EntrySequence)
+  const isOver = useValue(sequence.isOver)
+  const storageIssues = useInstance(CameraSdIssueController)
+  useEffect(() => {
+    if (isListThere) void sequence.begin(from)
+  }, [sequence, isListThere, from])
+  useEffect(() => (isOver ? storageIssues.start() : undefined), [storageIssues, isOver])
+}

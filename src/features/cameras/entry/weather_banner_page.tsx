@@ -1,0 +1,56 @@
+import { Layers, X } from 'lucide-react'
+import { useCallback } from 'react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { commonTexts } from '../../../kernel/common_texts'
+import { marked } from '../../../kernel/labels'
+import { useInstance } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import text from '../../../theme/text.module.css'
+import { Icon } from '../../../widgets/icons/icon'
+import { Button, IconButton } from '../../../widgets/touch/button'
+import type { CamerasPageCommandArg } from '../cameras_routes'
+import { RainyMapPicture } from './entry_pictures'
+import styles from './weather_banner_page.module.css'
+import { weatherBannerTexts as texts } from './weather_banner_texts'
+
+/** Tells once that the map shows the weather. */
+export default function WeatherBannerPage({ argument: from, close }: PageProps<CamerasPageCommandArg | undefined>) {
+  const analytics = useInstance(AnalyticsUseCase)
+  const leave = useCallback(
+    (how: 'Acknowledge' | 'Cancel') => {
+      const place = from === 'fromLoginPage' ? 'Login' : 'Welcome Screen'
+      if (from) analytics.track(`${place}_Important Update_${how}`)
+      close()
+    },
+    [analytics, from, close],
+  )
+  return (
+    <main className={styles.page} {...marked('importantUpdate_screen')}>
+      <div className={styles.content}>
+        <RainyMapPicture />
+        <div className={styles.words}>
+          <h1 className={text.headlineSmall}>{texts.weatherBannerTitle}</h1>
+          <p className={text.bodyLarge}>{texts.weatherBannerMessage}</p>
+          <p className={`${styles.way} ${text.bodyLarge}`}>
+            <span className={styles.sign} role="img" aria-label={texts.layers}>
+              <Icon of={Layers} />
+            </span>
+            {texts.weatherBannerWay}
+          </p>
+        </div>
+      </div>
+      <IconButton
+        icon={X}
+        className={styles.close}
+        aria-label={commonTexts.actionClose}
+        onClick={() => leave('Cancel')}
+        {...marked('importantUpdate_close_btn')}
+      />
+      <footer className={styles.bottom}>
+        <Button look="filled" onClick={() => leave('Acknowledge')} {...marked('weatherBanner-ack-button')}>
+          {texts.actionAcknowledge}
+        </Button>
+      </footer>
+    </main>
+  )
+}
