@@ -5,7 +5,7 @@ import { makeGif } from '../../media/make_gif'
 import { isExpiredStatus } from '../../media/media_address'
 import { NetworkImageLoader } from '../../media/network_image_loader'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { downloadExtension, isVideo, mediaUrl, videoUrl } from '../../models/gallery/media_url'
+import { downloadExtension, isSeries, isVideo, mediaUrl, videoUrl } from '../../models/gallery/media_url'
 import { isPanoramic, zoneOfSegment } from '../../models/gallery/panorama'
 import { toFullImageUrl } from '../../utils/full_image_url'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
@@ -74,10 +74,6 @@ export class ShareFilesUseCase {
     })
   }
 }
-
-/** A few photos in a row, until the cloud has their video. */
-const isSeries = (item: GalleryItemModel): boolean =>
-  item.type === 'animatedThumbnails' && !isVideo(item) && item.imageUrls.some(url => url !== '')
 
 export function partsOf(item: GalleryItemModel, colors: Colors): readonly Part[] {
   const colored = { none: undefined, colorized: item.colorizedImageUrls, enhanced: item.enhancedColorizedImageUrls }

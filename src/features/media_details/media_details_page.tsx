@@ -43,6 +43,7 @@ import { mediaDetailsTexts as texts } from './media_details_texts'
 import { MediaFoot } from './media_foot'
 import { MediaPage, WaitingPage } from './media_page'
 import { MediaTools } from './media_tools'
+import { isSearched } from './recognition_boxes'
 import { Stage } from './stage'
 import { ZoneInView } from './zone_in_view'
 
@@ -189,7 +190,7 @@ function useEvents(bloc: MediaDetailsBloc, close: () => void): void {
 
 function TopBar({ hasTools, children }: { hasTools: boolean; children: ReactNode }) {
   const gatekeeper = useInstance(Gatekeeper)
-  const hasBoxes = useValue(useInstance(MediaDetailsBloc).place, isPictureShown)
+  const hasBoxes = useValue(useInstance(MediaDetailsBloc).place, mayHaveBoxes)
   return (
     <div className={styles.top}>
       <AppBar title={<Position />}>
@@ -202,9 +203,9 @@ function TopBar({ hasTools, children }: { hasTools: boolean; children: ReactNode
   )
 }
 
-const isPictureShown = ({ items, index }: MediaPlace): boolean => {
-  const item = items[index]
-  return item !== undefined && !isVideo(item)
+const mayHaveBoxes = (place: MediaPlace): boolean => {
+  const item = itemShown(place)
+  return item !== undefined && isSearched(item)
 }
 
 function Position() {

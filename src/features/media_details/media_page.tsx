@@ -2,8 +2,9 @@ import { memo, type ReactNode, useEffect, useLayoutEffect, useState } from 'reac
 import { marked } from '../../kernel/labels'
 import { useValue } from '../../kernel/state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { isVideo } from '../../models/gallery/media_url'
+import { isSeries, isVideo } from '../../models/gallery/media_url'
 import { isPanoramic } from '../../models/gallery/panorama'
+import { AnimatedImageWidget } from '../../widgets/states/animated_image_widget'
 import { LoadingView } from '../../widgets/states/state_views'
 import { MediaBadges } from './media_badges'
 import styles from './media_page.module.css'
@@ -12,7 +13,7 @@ import { useVersion } from './media_tools'
 import panorama from './panorama.module.css'
 import { PanoramaStrip, stripHeight } from './panorama_strip'
 import { PanoramaButton, PanoramaView, usePanoramaTurn } from './panorama_view'
-import { RecognitionBoxes } from './recognition_boxes'
+import { isSearched, RecognitionBoxes } from './recognition_boxes'
 import type { Stage } from './stage'
 import { usualRatio } from './stage_rules'
 import { VideoPlayer } from './video_player'
@@ -60,10 +61,17 @@ interface ContentProps extends MediaPageProps {
 function Photo(props: ContentProps) {
   const { item, isCurrent, hasBoxes, stage, onSize, onExpired } = props
   const version = useVersion(item)
+  const picture = (part: number) => (
+    <MediaPicture {...{ item, part, version, isCurrent, onSize }} onExpired={() => onExpired(item)} />
+  )
   return (
     <Zoomable {...props}>
-      <MediaPicture {...{ item, version, isCurrent, onSize }} onExpired={() => onExpired(item)} />
-      {isCurrent && hasBoxes && <RecognitionBoxes item={item} />}
+      {isSeries(item) ? (
+        <AnimatedImageWidget count={isCurrent ? item.imageUrls.length : 1} image={picture} />
+      ) : (
+        picture(0)
+      )}
+      {isCurrent && hasBoxes && isSearched(item) && <RecognitionBoxes item={item} />}
       <Badges item={item} stage={stage} />
     </Zoomable>
   )
