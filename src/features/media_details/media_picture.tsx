@@ -30,6 +30,8 @@ interface MediaPictureProps {
   readonly onExpired: () => void
   /** The cloud doesn't have the picture yet. */
   readonly missing?: Missing | undefined
+  /** For pictures that are tried again together. Without it, each is by itself. */
+  readonly onTryAgain?: () => void
 }
 
 interface Missing {
@@ -41,11 +43,11 @@ interface Missing {
 /** The small picture at once, and over it the whole one as soon as it is there. A video keeps its small one. */
 export function MediaPicture(props: MediaPictureProps) {
   const [attempt, setAttempt] = useState(0)
-  return <Attempt key={attempt} {...props} onTryAgain={() => setAttempt(attempt + 1)} />
+  return <Attempt key={attempt} onTryAgain={() => setAttempt(attempt + 1)} {...props} />
 }
 
-function Attempt({ onTryAgain, ...props }: MediaPictureProps & { readonly onTryAgain: () => void }) {
-  const { item, part = 0, version = 'none', group = 'mediaDetails', isCurrent, onSize, onExpired } = props
+function Attempt(props: MediaPictureProps & Required<Pick<MediaPictureProps, 'onTryAgain'>>) {
+  const { item, part = 0, version = 'none', group = 'mediaDetails', isCurrent, onSize, onExpired, onTryAgain } = props
   const hasShortUrls = useInstance(Gatekeeper).isOn('cloudFrontShortenURL')
   const [wasCurrent, setWasCurrent] = useState(isCurrent)
   if (isCurrent && !wasCurrent) setWasCurrent(true)

@@ -8,7 +8,7 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { panoramaTexts as texts } from './panorama_texts'
 
 /** What stands where the cloud has no picture of a panorama's part yet. Who taps it has the cloud look again. */
-export function useMissingPart(item: GalleryItemModel, onFresh?: (fresh: GalleryItemModel) => void) {
+export function useMissingPart(item: GalleryItemModel) {
   const gallery = useInstance(GalleryBloc)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
@@ -17,9 +17,8 @@ export function useMissingPart(item: GalleryItemModel, onFresh?: (fresh: Gallery
     const fresh = await feedback.whileLoading(gallery.reloadItem(item)).catch(() => 'unawaited' as const)
     if (fresh === 'unawaited') return
     if (!fresh) return feedback.showMessage(commonTexts.somethingWentWrongError, { type: 'error' })
-    onFresh?.(fresh)
     const hasMore = fresh.imageUrls.filter(Boolean).length > item.imageUrls.filter(Boolean).length
     if (!hasMore) feedback.showMessage(texts.notThereYet)
-  }, [gallery, feedback, analytics, item, onFresh])
+  }, [gallery, feedback, analytics, item])
   return { text: texts.isProcessing, label: texts.refresh, onTap: () => void feedback.runIfConnected(lookAgain) }
 }
