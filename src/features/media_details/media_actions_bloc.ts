@@ -97,7 +97,7 @@ export class MediaActionsBloc {
       this.#show(hasVersion(colored, 'enhanced') ? 'enhanced' : hasVersion(colored, 'colorized') ? 'colorized' : 'none')
     } catch (error) {
       AppLogger.e(`Colorization failed for image ${imageGuid}`, error)
-      throw error
+      if (await this.#isThere(item)) throw error
     } finally {
       this.#coloring.next(new Set([...this.#coloring.value].filter(guid => guid !== imageGuid)))
     }
@@ -111,6 +111,7 @@ export class MediaActionsBloc {
   async requestHq(item: GalleryItemModel): Promise<HqOutcome> {
     const outcome = await this.hq.request(item)
     if (outcome === 'done') this.showTaken(item, { hqPhotoStatus: 'pending' })
+    else if (outcome === 'failed') void this.#isThere(item)
     return outcome
   }
 
@@ -162,6 +163,12 @@ export class MediaActionsBloc {
     })
     this.gallery.replace([colored])
     return colored
+  }
+
+  /** What the cloud refuses it may not have any more. Then the user hears that, and the list loses it. */
+  async #isThere(item: GalleryItemModel): Promise<boolean> {
+    await this.details.reload(item)
+    return this.gallery.indexOf(item.imageGuid) >= 0
   }
 
   /** It may have been changed while the cloud was busy. */
