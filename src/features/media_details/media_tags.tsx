@@ -86,7 +86,7 @@ export function MediaTags({ item }: { readonly item: GalleryItemModel }) {
         <Button
           icon={Plus}
           className={styles.add}
-          disabled={!hasDetails(item)}
+          disabled={mode !== 'demo' && !hasDetails(item)}
           {...marked('mediaDetails_add_tag')}
           onClick={() => void add()}
         >
