@@ -81,14 +81,17 @@ export function MediaTags({ item }: { readonly item: GalleryItemModel }) {
   return (
     <section className={styles.tags}>
       <h2 className={text.titleMedium}>{texts.tags}</h2>
-      <TagsWrapperWidget tags={names} onRemove={canManage ? name => void remove(name) : undefined} />
+      <TagsWrapperWidget
+        tags={names}
+        onRemove={canManage ? name => void feedback.runIfConnected(() => remove(name)) : undefined}
+      />
       {canManage && (
         <Button
           icon={Plus}
           className={styles.add}
           disabled={mode !== 'demo' && !hasDetails(item)}
           {...marked('mediaDetails_add_tag')}
-          onClick={() => void add()}
+          onClick={() => void feedback.runIfConnected(add)}
         >
           {texts.tagsAdd}
         </Button>
