@@ -138,8 +138,9 @@ function useLayout(stage: Stage) {
     if (!view) return
     const layOut = () => {
       const { clientWidth: width, clientHeight: height } = view
-      setIsPortrait(width <= height)
-      stage.layOut({ width, height }, barHeight + (hasBanner ? bannerHeight : 0), width <= height)
+      const isUpright = width <= height
+      setIsPortrait(isUpright)
+      stage.layOut({ width, height }, barHeight + (hasBanner && isUpright ? bannerHeight : 0), isUpright)
     }
     layOut()
     const observer = new ResizeObserver(layOut)
@@ -197,7 +198,8 @@ function TopBar({ hasTools, children }: { hasTools: boolean; children: ReactNode
         {hasBoxes && gatekeeper.isRegionFeatureOn('animal_recognition') && <BoxesButton />}
         {hasTools && <MediaTools place="bar" />}
       </AppBar>
-      <ModeBanner />
+      {/* In a wide view it would hide the animals. */}
+      {!hasTools && <ModeBanner />}
       {children}
     </div>
   )
