@@ -10,7 +10,6 @@ import { MediaBadges } from './media_badges'
 import styles from './media_page.module.css'
 import { MediaPicture } from './media_picture'
 import { useVersion } from './media_tools'
-import panorama from './panorama.module.css'
 import { PanoramaStrip, stripHeight } from './panorama_strip'
 import { PanoramaButton, PanoramaView, usePanoramaTurn } from './panorama_view'
 import { isSearched, RecognitionBoxes } from './recognition_boxes'
@@ -47,10 +46,27 @@ export const MediaPage = memo(function MediaPage(props: MediaPageProps) {
   const Content = isPanoramic(item) ? Panorama : isVideo(item) ? Film : Photo
   return (
     <SlidingPage offset={offset}>
-      <Content {...props} isCurrent={isCurrent} ratio={ratio} onSize={onSize} />
+      <AboveFoot {...props}>
+        <Content {...props} isCurrent={isCurrent} ratio={ratio} onSize={onSize} />
+      </AboveFoot>
     </SlidingPage>
   )
 })
+
+/** Leaves room for the buttons of an upright view, which go when the picture is enlarged or the information comes up. */
+function AboveFoot({ item, offset, stage, isPortrait, children }: MediaPageProps & { readonly children: ReactNode }) {
+  const isZoomed = useValue(stage.isZoomed)
+  const isRevealed = useValue(stage.isRevealed)
+  return (
+    <div
+      className={styles.aboveFoot}
+      style={{ '--strip': isPanoramic(item) ? `${stripHeight}px` : undefined }}
+      data-whole={!isPortrait || (offset === 0 && (isZoomed || isRevealed))}
+    >
+      {children}
+    </div>
+  )
+}
 
 interface ContentProps extends MediaPageProps {
   readonly isCurrent: boolean
@@ -94,7 +110,6 @@ function Panorama(props: ContentProps) {
   const { item, isCurrent, isPortrait, hasBoxes, stage, onSize, onExpired } = props
   const turn = usePanoramaTurn(item, isCurrent)
   const isZoomed = useValue(stage.isZoomed)
-  const isRevealed = useValue(stage.isRevealed)
   useLayoutEffect(() => {
     if (isCurrent) return stage.keepFoot(stripHeight)
   }, [isCurrent, stage])
@@ -104,19 +119,12 @@ function Panorama(props: ContentProps) {
       <Badges item={item} stage={stage} />
     </Zoomable>
   )
-  if (!isPortrait) {
-    return (
-      <>
-        {picture}
-        {isCurrent && !isZoomed && <PanoramaButton item={item} />}
-      </>
-    )
-  }
   return (
-    <div className={panorama.upright} data-aside={isCurrent && (isZoomed || isRevealed)}>
+    <>
       {picture}
-      <PanoramaStrip item={item} turn={turn} isHidden={isCurrent && isZoomed} />
-    </div>
+      {isPortrait && <PanoramaStrip item={item} turn={turn} isHidden={isCurrent && isZoomed} />}
+      {!isPortrait && isCurrent && !isZoomed && <PanoramaButton item={item} />}
+    </>
   )
 }
 
