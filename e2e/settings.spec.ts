@@ -111,7 +111,7 @@ test('a value goes to other cameras, and the user learns which refuse it', async
   expect(Object.keys(copied?.body ?? {}).length).toBeGreaterThan(20)
 })
 
-test('a camera goes into groups, and a share comes to its end', async ({ page }) => {
+test('a camera goes into groups, and is shared with whom the owner wants', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await openSettings(page, 'Creek Crossing')
   await page.getByRole('tab', { name: 'Groups and sharing' }).tap()
@@ -122,6 +122,24 @@ test('a camera goes into groups, and a share comes to its end', async ({ page })
   await page.getByRole('button', { name: 'Add' }).tap()
   await expect(page.getByRole('switch', { name: 'Deer camp' })).toBeChecked()
 
+  await page.getByTestId('settings_share_more').tap()
+  await page.getByLabel('Email').fill('nadia@example.com')
+  await page.getByLabel('Email').press('Enter')
+  await page.getByRole('button', { name: 'nadia@example.com: Can look' }).tap()
+  await page.getByRole('menuitem', { name: 'Can change' }).tap()
+  await page.getByLabel('Email').fill('Dale@example.com')
+  await expect(page.getByText('They see it already.')).toBeVisible()
+  await page.getByLabel('Email').fill('')
+  await cloud.break({ match: 'POST /api/v1/device-management/share/access/rights', status: 500 })
+  await page.getByTestId('settings_share').tap()
+  await expect(page.getByText('Not shared. Try again.')).toBeVisible()
+  await cloud.mend()
+  await page.getByTestId('settings_share').tap()
+  await expect(page.getByRole('button', { name: 'Remove' })).toHaveCount(2)
+
+  await page.getByRole('button', { name: 'Remove' }).first().tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).tap()
+  await expect(page.getByRole('button', { name: 'Remove' })).toHaveCount(1)
   await page.getByRole('button', { name: 'Remove' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).tap()
   await expect(page.getByText('Only you see this device.')).toBeVisible()

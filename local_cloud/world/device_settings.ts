@@ -43,8 +43,26 @@ const ofCameras: Settings = {
 
 const allCells = Array.from({ length: 16 }, (_, index) => index + 1)
 
-function firstSettings({ model, onDemandState }: Device): Settings {
+/** They tell some things in words of their own. */
+const ofSecondBrand: Settings = {
+  ...ofAll,
+  scheduling: '08:00,17:30',
+  immediate: false,
+  active: 'day',
+  manageStorage: 'dvrMode',
+  mode: 'image',
+  resolutionPhoto: '8MP',
+  photoBurst: 1,
+  delayPhoto: 30,
+  informationBar: true,
+  batteryType: 'alkaline',
+  sdFormatRequired: false,
+  firmwareUploadRequired: false,
+}
+
+function firstSettings({ model, onDemandState, traits }: Device): Settings {
   const onDemandMode = onDemandState !== 'Off'
+  if (traits.has('second brand')) return { ...ofSecondBrand, onDemandMode }
   if (model.code === '527') return { ...ofAll, cornType: 'wholeCorn', batteryType: 'Lead12Volt', onDemandMode }
   if (model.code === '420') return { ...ofAll, uploadFrequency: 'every30Mins' }
   const zones = model.panorama === 'Panoramic360' ? 6 : model.panorama === 'Panoramic180' ? 3 : 1

@@ -33,6 +33,7 @@ export type Trait =
   | 'hopper empty'
   | 'motor jammed'
   | 'not calibrated'
+  | 'second brand'
 
 /** Name, model code, where it looks, and what is special about it. */
 export type Row = readonly [name: string, model: string, site: Site | undefined, ...traits: Trait[]]
@@ -124,7 +125,7 @@ export const ranch: readonly Place[] = [
     longitude: -94.1811,
     devices: [
       ['Front Gate', '603', 'gate', 'busy', 'shared'],
-      ['South Gate', '404', 'plot'],
+      ['South Gate', '404', 'plot', 'second brand'],
       ['County Road Gate', '308', 'trail', 'poor signal'],
       ['Equipment Barn', '540', 'feeder', 'quiet'],
       ['Skinning Shed', '301', 'pines', 'no plan'],

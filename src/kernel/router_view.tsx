@@ -33,9 +33,12 @@ export function RouterView(props: RouterViewProps): ReactNode {
   const inShell = bottom?.route.kind === 'shell' ? others[0] : undefined
   const drawn = bottom && inShell ? [bottom, ...others.slice(1)] : pages
   const lowestSeen = drawn.findLastIndex(page => arrived.has(page) && !isSeeThrough(page))
+  const top = drawn.length - 1
+  // While a page comes in, no finger reaches the one under it. To style that anew would keep the user waiting.
+  const lowestReached = drawn[top] && !arrived.has(drawn[top]) ? top - 1 : top
   return drawn.map((page, index) => (
     <Activity key={page.id} mode={index < lowestSeen ? 'hidden' : 'visible'}>
-      <Layer page={page} isOnTop={index === drawn.length - 1} hasArrived={arrived.has(page)} onArrival={onArrival}>
+      <Layer page={page} isInert={index < lowestReached} hasArrived={arrived.has(page)} onArrival={onArrival}>
         <PageHost page={page} {...props}>
           {page === bottom && inShell && <PageHost key={inShell.id} page={inShell} {...props} />}
         </PageHost>
@@ -46,14 +49,14 @@ export function RouterView(props: RouterViewProps): ReactNode {
 
 interface LayerProps {
   readonly page: OpenPage
-  readonly isOnTop: boolean
+  readonly isInert: boolean
   readonly hasArrived: boolean
   readonly onArrival: (page: OpenPage) => void
   readonly children: ReactNode
 }
 
 /** A page comes in once, when there is something to see: not again when the page over it has gone. */
-function Layer({ page, isOnTop, hasArrived, onArrival, children }: LayerProps) {
+function Layer({ page, isInert, hasArrived, onArrival, children }: LayerProps) {
   const layer = useRef<HTMLDivElement>(null)
   const isLoading = useValue(page.state, ({ status }) => status === 'loading')
   const enter = page.route.kind === 'page' ? (page.route.enter ?? 'slide') : 'none'
@@ -67,7 +70,7 @@ function Layer({ page, isOnTop, hasArrived, onArrival, children }: LayerProps) {
       className={styles.page}
       data-enter={hasArrived ? 'none' : isLoading ? 'late' : enter}
       data-see-through={isSeeThrough(page)}
-      inert={!isOnTop}
+      inert={isInert}
       onAnimationEnd={({ target }) => target === layer.current && onArrival(page)}
     >
       {children}

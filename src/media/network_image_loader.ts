@@ -102,10 +102,15 @@ async function readPicture(response: Response): Promise<Blob> {
   }
   const picture = await response.blob()
   if (picture.size === 0) throw new AppFailure('unreadable', 'A picture is an empty file')
-  // Guest networks answer everything with their own login page.
-  const [first = ''] = (await picture.slice(0, 64).text()).trimStart()
-  if (first === '<' || first === '{') throw new AppFailure('unreachable', 'Something else came in place of a picture')
+  if (await isPage(picture)) throw new AppFailure('unreachable', 'Something else came in place of a picture')
   return picture
+}
+
+/** Guest networks answer everything with their own login page. Only what doesn't call itself a picture is looked into. */
+async function isPage(picture: Blob): Promise<boolean> {
+  if (picture.type.startsWith('image/')) return false
+  const start = await picture.slice(0, 64).text()
+  return /^\s*[<{]/.test(start)
 }
 
 /** No connection stays away for longer than a retry waits, and who is not let in won't be let in next time. */

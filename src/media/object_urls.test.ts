@@ -1,20 +1,33 @@
 import { expect, it, vi } from 'vitest'
 import { ObjectUrls } from './object_urls'
 
-it('keeps what was just shown, up to a few large pictures or many small ones', () => {
-  const revoke = vi.spyOn(URL, 'revokeObjectURL')
-  const urls = new ObjectUrls()
-  const show = (key: string, megabytes: number) => {
-    urls.add(key, new Blob([new Uint8Array(megabytes * 1024 * 1024)]))
+it('keeps what was just shown, up to a few large pictures or many small ones', async () => {
+  const drop = vi.fn()
+  const urls = new ObjectUrls({ make: async () => `blob:${Math.random()}`, drop })
+  const show = async (key: string, megabytes: number) => {
+    await urls.add(key, new Blob([new Uint8Array(megabytes * 1024 * 1024)]))
     urls.release(key)
   }
-  for (const key of ['a', 'b', 'c']) show(key, 8)
-  expect(revoke).not.toHaveBeenCalled()
+  for (const key of ['a', 'b', 'c']) await show(key, 8)
+  expect(drop).not.toHaveBeenCalled()
   expect(urls.attach('a')).toBeDefined()
-  show('d', 8)
-  show('e', 1)
+  await show('d', 8)
+  await show('e', 1)
   expect(['b', 'c', 'd', 'e'].map(key => urls.attach(key) !== undefined)).toEqual([false, true, true, true])
   urls.forget('a')
   expect(urls.attach('a')).toBeUndefined()
-  revoke.mockRestore()
+})
+
+it('shows one picture for all who ask for it at the same time', async () => {
+  const made: string[] = []
+  const drop = vi.fn()
+  const make = async () => {
+    made.push(`blob:${made.length}`)
+    return made.at(-1) ?? ''
+  }
+  const urls = new ObjectUrls({ make, drop })
+  const picture = new Blob(['x'])
+  const shown = await Promise.all([urls.add('a', picture), urls.add('a', picture)])
+  expect(shown).toEqual(['blob:0', 'blob:0'])
+  expect(drop.mock.calls).toEqual([['blob:1']])
 })

@@ -1,5 +1,6 @@
 import { inApp } from '../kernel/scope'
 import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
+import { AddressMaker } from './address_maker'
 
 interface Shown {
   readonly url: string
@@ -16,7 +17,7 @@ const mostUnusedBytes = 24 * 1024 * 1024
  */
 export class ObjectUrls {
   static readonly provided = inApp(get => {
-    const urls = new ObjectUrls()
+    const urls = new ObjectUrls(get(AddressMaker))
     get(ClearCacheUseCase).register('shown pictures', () => urls.clear())
     return urls
   })
@@ -25,6 +26,8 @@ export class ObjectUrls {
   /** The one that nobody has shown for the longest time comes first. */
   readonly #unused = new Set<string>()
   #unusedBytes = 0
+
+  constructor(private readonly addresses: Pick<AddressMaker, 'make' | 'drop'>) {}
 
   /** Whether it can be shown at once. */
   has(key: string): boolean {
@@ -40,12 +43,15 @@ export class ObjectUrls {
     return known.url
   }
 
-  add(key: string, picture: Blob): string {
+  /** The same for a picture that has just come. */
+  async add(key: string, picture: Blob): Promise<string> {
     const known = this.attach(key)
     if (known) return known
-    const url = URL.createObjectURL(picture)
-    this.#shown.set(key, { url, bytes: picture.size, users: 1 })
-    return url
+    const url = await this.addresses.make(picture)
+    const other = this.attach(key)
+    if (other) this.addresses.drop(url)
+    else this.#shown.set(key, { url, bytes: picture.size, users: 1 })
+    return other ?? url
   }
 
   release(key: string): void {
@@ -74,7 +80,7 @@ export class ObjectUrls {
   #drop(key: string): void {
     const known = this.#shown.get(key)
     if (!known) return
-    URL.revokeObjectURL(known.url)
+    this.addresses.drop(known.url)
     this.#shown.delete(key)
     if (this.#unused.delete(key)) this.#unusedBytes -= known.bytes
   }

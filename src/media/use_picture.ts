@@ -64,7 +64,10 @@ export function usePicture(source: string, priority: RequestPriority, onImageExp
       opened.add(() => abort.abort('no longer shown'))
       try {
         const blob = await loader.load(source, latest.current.priority, abort.signal)
-        if (!abort.signal.aborted) show(urls.add(key, blob), retry, true)
+        if (abort.signal.aborted) return
+        const url = await urls.add(key, blob)
+        if (abort.signal.aborted) urls.release(key)
+        else show(url, retry, true)
       } catch (error) {
         if (abort.signal.aborted) return
         const { kind, status } = AppFailure.from(error)

@@ -11,12 +11,10 @@ import { useSettingsView } from './use_setting'
 export function BatteryRow() {
   const analytics = useInstance(AnalyticsUseCase)
   const { camera, device } = useSettingsView()
-  const isFeeder = deviceTypeOf(device.model) === 'feeder'
-  const track = (step: 'opened' | 'saved' | 'cancelled') => {
-    if (!isFeeder) return
-    const endings = { opened: '', saved: '_Save', cancelled: '_Cancel' }
-    const properties = feederChoiceProperties(camera, device.settings)
-    analytics.track(`DeviceCard_Setting_Battery Selection${endings[step]}`, properties)
+  const track = (ending: string, chosen = {}) => {
+    if (deviceTypeOf(device.model) !== 'feeder') return
+    const properties = feederChoiceProperties(camera, device.settings, chosen)
+    analytics.track(`DeviceCard_Setting_Battery Selection${ending}`, properties)
   }
   return (
     <MemberChoice
@@ -25,7 +23,8 @@ export function BatteryRow() {
       copies={false}
       textOf={type => texts.values.batteryType[type]}
       all={BatteryType.members}
-      onStep={track}
+      onStep={step => step !== 'saved' && track(step === 'opened' ? '' : '_Cancel')}
+      onChanged={type => track('_Save', { 'Selected Battery Type': type })}
       testId="settings-battery-type-button"
     />
   )

@@ -1,4 +1,5 @@
 import { photoBurstOptions, sensitivityAt, sensitivityLevel } from '../../domain/devices/settings/setting_choices'
+import { isOfSecondBrand } from '../../domain/devices/settings/setting_factory'
 import { CaptureMode, PhotoResolution, PirRange, ReduceBlur } from '../../domain/devices/settings/settings_model'
 import { timeLapseDelayRange } from '../../domain/devices/settings/settings_validation'
 import { Feedback } from '../../kernel/feedback'
@@ -88,8 +89,8 @@ function TimeLapseRows() {
 }
 
 function PhotoDelayRow() {
-  const { photoDelay } = useSettingsView().device.factory
-  if (!photoDelay) return null
+  const { factory, settings } = useSettingsView().device
+  if (!factory.photoDelay || isOfSecondBrand(settings)) return <PhotoDelaySteps />
   return (
     <DelayRow
       of="photoDelay"
@@ -97,9 +98,23 @@ function PhotoDelayRow() {
       description={texts.photoDelayHint}
       copiedAs="photoDelay"
       leastText={texts.noDelay}
-      {...photoDelay}
+      {...factory.photoDelay}
     />
   )
+}
+
+/** In seconds. The first is as short as they can. */
+const photoDelaySteps = [2, 5, 15, 30, 60, 300]
+
+function PhotoDelaySteps() {
+  const [least = 0] = photoDelaySteps
+  const row = useSetting({
+    name: texts.photoDelay,
+    ...member('photoDelay'),
+    textOf: seconds => (seconds <= least ? texts.noDelay : formatDelay(seconds)),
+  })
+  const range = { min: least, max: photoDelaySteps.at(-1) ?? least, values: photoDelaySteps }
+  return <SliderRow {...row} {...range} description={texts.photoDelayHint} />
 }
 
 interface DelayRowProps {

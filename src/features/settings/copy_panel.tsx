@@ -32,6 +32,12 @@ export class CopyChoice {
     return this.isOn.value ? this.matching.filter(({ camera }) => !this.left.value.has(camera.id)) : []
   }
 
+  /** Leaves out all when none is left out, else none. */
+  toggleAll(): void {
+    const isAll = this.targets.length === this.matching.length
+    this.left.next(new Set(isAll ? this.matching.map(({ camera }) => camera.id) : []))
+  }
+
   toggle(id: string): void {
     const left = new Set(this.left.value)
     if (!left.delete(id)) left.add(id)
@@ -61,9 +67,15 @@ export function CopyPanel({ choice, chosen, presentOf, note, onStep }: CopyPanel
   // biome-ignore lint/correctness/useExhaustiveDependencies: which match follows from the candidates
   const matching = useMemo(() => choice.matching, [choice, candidates])
 
+  const targets = matching.filter(({ camera }) => !left.has(camera.id)).length
+
   const turn = (willBeOn: boolean) => {
     choice.isOn.next(willBeOn)
     onStep(willBeOn ? 'Export Setting Enabled' : 'Export Setting Disabled')
+  }
+  const toggleAll = (isChosen: boolean) => {
+    onStep(isChosen ? 'Export Setting_Camera Selected' : 'Export Setting_Camera Deselected')
+    choice.toggleAll()
   }
   const toggle = (camera: string) => {
     onStep(left.has(camera) ? 'Export Setting_Camera Selected' : 'Export Setting_Camera Deselected')
@@ -88,6 +100,15 @@ export function CopyPanel({ choice, chosen, presentOf, note, onStep }: CopyPanel
       )}
       {isOn && candidates?.status === 'ready' && matching.length === 0 && (
         <p className={text.bodyMedium}>{texts.copyNobody}</p>
+      )}
+      {isOn && matching.length > 1 && (
+        <CheckRow
+          label={texts.copyAll(matching.length)}
+          isStrong
+          isOn={targets === matching.length}
+          isPartly={targets > 0 && targets < matching.length}
+          onChange={toggleAll}
+        />
       )}
       {isOn &&
         matching.map(target => {

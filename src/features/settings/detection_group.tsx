@@ -1,13 +1,15 @@
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { FalseTrigger } from '../../domain/devices/settings/settings_model'
+import { useInstance } from '../../kernel/page_context'
 import { Group, MemberChoice, MemberSwitch } from './setting_controls'
 import { settingsTexts as texts } from './settings_texts'
-import { useSettingsTracking, useSettingsView } from './use_setting'
+import { useSettingsView } from './use_setting'
 import { ZoneDetectionRow } from './zone_detection_row'
 
 /** What the camera makes of what it sees. */
 export function DetectionGroup() {
   const { device, shows } = useSettingsView()
-  const track = useSettingsTracking()
+  const analytics = useInstance(AnalyticsUseCase)
   const spotsBucks = shows('buckSpot') && device.settings.buckSpot === true
   return (
     <Group title={texts.groups.detection}>
@@ -16,7 +18,7 @@ export function DetectionGroup() {
         of="buckSpot"
         name={texts.buckSpot}
         hint={texts.buckSpotHint}
-        onChanged={isOn => track('Device Settings_Buckspot', { 'Buck Spot': isOn ? 'On' : 'Off' })}
+        onChanged={isOn => analytics.track('Device Settings_Buckspot', { 'Buck Spot': isOn ? 'On' : 'Off' })}
       />
       <MemberChoice
         of="falseTrigger"
@@ -25,7 +27,7 @@ export function DetectionGroup() {
         all={FalseTrigger.members}
         description={texts.falseTriggerHint}
         secondOf={value => texts.values.falseTriggerHint[value]}
-        onChanged={value => track('Device Settings_False Trigger', { 'False Trigger': value })}
+        onChanged={value => analytics.track('Device Settings_False Trigger', { 'False Trigger': value })}
         isAllowed={value => value !== 'lite' || !spotsBucks}
       />
     </Group>

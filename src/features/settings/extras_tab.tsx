@@ -1,7 +1,11 @@
 import { useCallback, useEffect, useState } from 'react'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_case'
 import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { accessAnalyticsProperties } from '../../domain/devices/settings/settings_analytics'
+import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
@@ -17,7 +21,8 @@ import { ErrorBar } from '../../widgets/states/loadable_view'
 import { Button } from '../../widgets/touch/button'
 import { myGroupsRoute } from '../groups/groups_routes'
 import styles from './fields.module.css'
-import { Group } from './setting_controls'
+import { FactRow, Group } from './setting_controls'
+import { shareCameraRoute } from './settings_routes'
 import { settingsTexts as texts } from './settings_texts'
 import { useSettingsView } from './use_setting'
 
@@ -26,16 +31,27 @@ export function ExtrasTab() {
   const { camera } = useSettingsView()
   return (
     <>
+      <FactRow name={texts.name} value={camera.name} />
       {hasPermission(camera, 'grouping') && <GroupsSection />}
       {hasPermission(camera, 'viewSharedDevices') && <SharedSection />}
     </>
   )
 }
 
+/** Tells that the user looks at the device among the others, or changes something there. */
+export function useAccessTracking() {
+  const analytics = useInstance(AnalyticsUseCase)
+  const { groups } = useInstance(LocalCamerasUseCase)
+  const { camera } = useSettingsView()
+  return (action?: 'Groups' | 'Shared Access') =>
+    analytics.track('Device Settings_more', accessAnalyticsProperties(camera, groups.records.value ?? [], action))
+}
+
 function GroupsSection() {
   const useCase = useInstance(CamerasGroupUseCase)
   const local = useInstance(LocalCamerasUseCase)
   const router = useRouter()
+  const track = useAccessTracking()
   const groups = useValue(local.groups.records)
   const { camera, canChange } = useSettingsView()
   const [isFailed, setIsFailed] = useState(false)
@@ -47,6 +63,10 @@ function GroupsSection() {
 
   const put = (id: number, isIn: boolean) =>
     isIn ? useCase.addDevicesToGroup(id, [camera.id]) : useCase.removeDevicesFromGroup(id, [camera.id])
+  const edit = () => {
+    void router.push(myGroupsRoute)
+    track('Groups')
+  }
   return (
     <Group title={texts.groups.groups}>
       {isFailed && !groups && <ErrorBar message={texts.groupsFailed} onRetry={load} />}
@@ -60,7 +80,7 @@ function GroupsSection() {
         />
       ))}
       <NewGroup />
-      <LinkRow name={texts.editGroups} onOpen={() => void router.push(myGroupsRoute)} />
+      <LinkRow name={texts.editGroups} onOpen={edit} />
     </Group>
   )
 }
@@ -132,7 +152,15 @@ function NewGroup() {
 function SharedSection() {
   const useCase = useInstance(CameraSharingUseCase)
   const feedback = useInstance(Feedback)
+  const router = useRouter()
+  const cloud = useInstance(CloudProvider)
+  const track = useAccessTracking()
   const { camera, canChange } = useSettingsView()
+  const share = () => {
+    if (cloud.isDemoMode) return feedback.showMessage(commonTexts.notSupportedInDemoModeError)
+    void router.push(shareCameraRoute, { camera })
+    track('Shared Access')
+  }
   const remove = async (email: string) => {
     const isSure = await feedback.dialog(QuestionDialog, {
       title: texts.unshareQuestion,
@@ -156,6 +184,7 @@ function SharedSection() {
           onTap={() => remove(email)}
         />
       ))}
+      {canChange && <LinkRow name={texts.shareMore} onOpen={share} testId="settings_share_more" />}
     </Group>
   )
 }

@@ -37,8 +37,7 @@ export function NameField() {
         onKeyDown={leaveOnEnter}
         error={error}
         maxLength={maxNameLength}
-        readOnly={isSaving}
-        disabled={!canChange}
+        readOnly={isSaving || !canChange}
         autoCapitalize="characters"
         autoComplete="off"
         spellCheck={false}

@@ -1,5 +1,6 @@
 import type { FocusEvent } from 'react'
 import { useInstance } from '../../kernel/page_context'
+import { deviceTypeOf } from '../../models/camera/device_kind'
 import { decimalInputFilter, formatCoordinate } from '../../utils/setting_texts'
 import { TextField } from '../../widgets/fields/text_field'
 import styles from './fields.module.css'
@@ -41,7 +42,6 @@ export function PositionFields() {
   }
   const common = {
     onKeyDown: leaveOnEnter,
-    disabled: !canChange,
     // The keyboard for numbers has no minus on some phones.
     inputMode: 'text',
     autoComplete: 'off',
@@ -55,7 +55,7 @@ export function PositionFields() {
         value={latitude.text}
         onValue={typed => latitude.type(decimalInputFilter(latitude.text, typed))}
         error={latitude.error}
-        readOnly={latitude.isSaving}
+        readOnly={latitude.isSaving || !canChange}
         data-testid="settings_latitude"
       />
       <TextField
@@ -64,7 +64,7 @@ export function PositionFields() {
         value={longitude.text}
         onValue={typed => longitude.type(decimalInputFilter(longitude.text, typed))}
         error={longitude.error}
-        readOnly={longitude.isSaving}
+        readOnly={longitude.isSaving || !canChange}
         data-testid="settings_longitude"
       />
     </fieldset>
@@ -77,7 +77,10 @@ const isDirection = (text: string) => /^\d{1,3}$/.test(text) && Number(text) < 3
 export function DirectionField() {
   const bloc = useInstance(SettingsBloc)
   const { camera, canChange } = useSettingsView()
-  const shown = camera.rotateAngle === undefined ? '' : String(Math.trunc(camera.rotateAngle))
+  // A station is set up facing north.
+  const byDefault = deviceTypeOf(camera.model) === 'weatherStation' ? 0 : undefined
+  const { rotateAngle = byDefault } = camera
+  const shown = rotateAngle === undefined ? '' : String(Math.trunc(rotateAngle))
   const { text, type, error, setError, isSaving, save } = useTyped(shown)
   const leave = () => {
     if (text === shown) return
@@ -93,8 +96,7 @@ export function DirectionField() {
         onBlur={leave}
         onKeyDown={leaveOnEnter}
         error={error}
-        readOnly={isSaving}
-        disabled={!canChange}
+        readOnly={isSaving || !canChange}
         inputMode="numeric"
         maxLength={3}
         autoComplete="off"

@@ -14,6 +14,7 @@ import { KeyValueStore } from '../../storage/key_value_store'
 import { SettingsBloc } from './settings_bloc'
 
 const untilTestEnds = expectNoLeaks()
+const camera = AppCameraModel.parse({ id: '300_1', cloudId: 1, imei: '1', model: 300, name: 'GATE', email: '' })
 const boxes = new KeyValueStore()
 const messages = vi.fn()
 const loadOne = vi.fn(async () => 'found' as const)
@@ -42,11 +43,13 @@ const groups = () => ({
 })
 const sentSettings = () => sent.map(({ body }) => (body as { settings: Record<string, unknown> }).settings)
 
-function open(): SettingsBloc {
-  const camera = AppCameraModel.parse({ id: '300_1', cloudId: 1, imei: '1', model: 300, name: 'GATE', email: '' })
+/** As after a start of the app. */
+function start(): SettingsUseCase {
   local = untilTestEnds(new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes)))
   local.cameras.restore([camera])
-  const useCase = new SettingsUseCase(cloud as never, new DeviceSettingsDbProvider(boxes), local)
+  return new SettingsUseCase(cloud as never, new DeviceSettingsDbProvider(boxes), local)
+}
+function open(useCase = start()): SettingsBloc {
   const multicam = new MulticamUseCase(cloud as never, local, new Gatekeeper())
   return untilTestEnds(
     new SettingsBloc(camera, useCase, multicam, local, { loadOne }, { showMessage: messages } as never),
@@ -75,6 +78,15 @@ it('sends nothing for looking, and the whole record for a change', async () => {
   await bloc.reload()
   expect(bloc.settings.value.data).toMatchObject({ status: 'applied', onTheWay: [] })
   expect(loadOne).toHaveBeenCalledOnce()
+})
+
+it('shows at once what was read before', async () => {
+  const useCase = start()
+  await useCase.load(camera)
+  expect(shown(open(useCase))).toMatchObject({ timeFormat: 'clock12h' })
+  const afterRestart = start()
+  await afterRestart.known(camera.id)
+  expect(shown(open(afterRestart))).toMatchObject({ timeFormat: 'clock12h' })
 })
 
 it('puts each change on top of the last, and erases once', async () => {

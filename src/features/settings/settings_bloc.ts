@@ -24,11 +24,13 @@ export interface ShownSettings extends StatusSettingsModel {
 const askEveryMs = 5000
 /** A device that hasn't called by then is asleep, perhaps until the next deer. */
 const patienceMs = 300_000
+/** What is at hand is seen before the cloud is asked. */
+const firstLookMs = 100
 
 /** One device and how it is set, as long as its settings page is open. */
 export class SettingsBloc {
   readonly #camera: BehaviorSubject<AppCameraModel>
-  readonly #settings = new BehaviorSubject<Loadable<ShownSettings>>({ status: 'loading' })
+  readonly #settings: BehaviorSubject<Loadable<ShownSettings>>
   readonly #hopperSize = new BehaviorSubject<Loadable<number | undefined>>({ status: 'loading' })
   readonly #candidates = new BehaviorSubject<Loadable<readonly CameraSettingsModel[]> | undefined>(undefined)
   readonly #opened = new Disposables()
@@ -48,6 +50,10 @@ export class SettingsBloc {
     private readonly feedback: Feedback,
   ) {
     this.#camera = new BehaviorSubject(local.cameras.find(camera.id) ?? camera)
+    const atHand = useCase.atHand(camera.id)
+    this.#settings = new BehaviorSubject<Loadable<ShownSettings>>(
+      atHand ? { status: 'loading', data: { ...atHand, refused: [] } } : { status: 'loading' },
+    )
     this.#opened.add(() => this.#closed.abort())
     this.#opened.add(
       local.cameras.records.subscribe(() => {
@@ -60,9 +66,10 @@ export class SettingsBloc {
       }),
     )
     this.#known = this.#showKnown()
-    this.#firstLoad = this.#load()
-    void this.useCase.loadFirmware(camera, this.#closed.signal)
-    if (deviceTypeOf(camera.model) === 'feeder') void this.loadHopperSize()
+    const looked = new Promise(resolve => setTimeout(resolve, atHand ? firstLookMs : 0))
+    this.#firstLoad = looked.then(() => this.#load())
+    void looked.then(() => this.useCase.loadFirmware(camera, this.#closed.signal))
+    if (deviceTypeOf(camera.model) === 'feeder') void looked.then(this.loadHopperSize)
   }
 
   get camera(): Value<AppCameraModel> {
@@ -225,7 +232,7 @@ export class SettingsBloc {
   }
 
   async #showKnown(): Promise<void> {
-    const known = await this.useCase.known(this.#camera.value)
+    const known = await this.useCase.known(this.#camera.value.id)
     const { value } = this.#settings
     if (known && !value.data) this.#settings.next({ ...value, data: { ...known, refused: [] } })
   }

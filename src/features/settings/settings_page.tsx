@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
@@ -11,6 +11,7 @@ import { useInstance, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
+import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { Network } from '../../platform/network'
@@ -25,8 +26,9 @@ import { AboutGroup, IdentityGroup } from './about_group'
 import { CaptureGroup } from './capture_group'
 import { ConnectionGroup } from './connection_group'
 import { DetectionGroup } from './detection_group'
-import { ExtrasTab } from './extras_tab'
+import { ExtrasTab, useAccessTracking } from './extras_tab'
 import { FeederGroup } from './feeder_group'
+import { FactRow } from './setting_controls'
 import { SettingsBloc, type ShownSettings } from './settings_bloc'
 import styles from './settings_page.module.css'
 import type { SettingsPageArgs, SettingsResult } from './settings_routes'
@@ -82,7 +84,6 @@ function Content() {
     const shows = (setting: Settings) => shown !== undefined && isSettingShown(setting, device)
     return { camera, shown, canChange, device, shows }
   }, [camera, shown, canChange])
-  const [tab, setTab] = useState<'settings' | 'extras'>('settings')
   useOpeningTracked(camera, shown)
   useEffect(() => {
     if (canChange && bloc.settings.value.status === 'failed') void bloc.reload()
@@ -90,15 +91,40 @@ function Content() {
 
   return (
     <SettingsContext value={view}>
-      <PageTabs
-        tabs={[
-          { key: 'settings', title: texts.ownTab[deviceTypeOf(camera.model)], content: <OwnSettings /> },
-          { key: 'extras', title: texts.extras, content: <ExtrasTab /> },
-        ]}
-        shown={tab}
-        onShow={setTab}
-      />
+      {hasPermission(camera, 'changeSettings') ? <Tabs /> : <OnlyToLookAt />}
     </SettingsContext>
+  )
+}
+
+function Tabs() {
+  const { camera } = useSettingsView()
+  const track = useAccessTracking()
+  const [tab, setTab] = useState<'settings' | 'extras'>('settings')
+  const show = (next: typeof tab) => {
+    if (next === 'extras') track()
+    setTab(next)
+  }
+  return (
+    <PageTabs
+      tabs={[
+        { key: 'settings', title: texts.ownTab[deviceTypeOf(camera.model)], content: <OwnSettings /> },
+        { key: 'extras', title: texts.extras, content: <ExtrasTab /> },
+      ]}
+      shown={tab}
+      onShow={show}
+    />
+  )
+}
+
+/** Somebody else's device: the owner may take back the right to change it at any time. */
+function OnlyToLookAt() {
+  const { camera } = useSettingsView()
+  return (
+    <div>
+      <p className={`${styles.note} ${text.bodyMedium}`}>{texts.onlyToLookAt(deviceWord(camera))}</p>
+      <ExtrasTab />
+      {camera.email && <FactRow name={texts.owner} value={camera.email} />}
+    </div>
   )
 }
 
@@ -106,24 +132,30 @@ function OwnSettings() {
   const bloc = useInstance(SettingsBloc)
   const { status } = useValue(bloc.settings)
   const { camera, shown, canChange } = useSettingsView()
+  const isSeen = useDeferredValue(true, false)
   return (
     <>
       <Note />
       <IdentityGroup />
-      {status === 'failed' && (canChange || !shown) && (
+      {status === 'failed' && canChange && (
         <ErrorBar message={texts.settingsLoadFailed} onRetry={() => void bloc.reload()} />
       )}
-      {shown ? (
-        <>
-          <UploadGroup />
-          <CaptureGroup />
-          {deviceTypeOf(camera.model) === 'feeder' && <FeederGroup />}
-          <DetectionGroup />
-          <ConnectionGroup />
-        </>
-      ) : (
-        status === 'loading' && <Skeleton />
-      )}
+      {!shown && status === 'loading' && <Skeleton />}
+      {shown && <UploadGroup />}
+      {shown && deviceTypeOf(camera.model) === 'feeder' && <FeederGroup />}
+      {isSeen && <FurtherGroups />}
+    </>
+  )
+}
+
+/** What one has to scroll to. It is drawn when the first rows have been seen. */
+function FurtherGroups() {
+  const { shown } = useSettingsView()
+  return (
+    <>
+      {shown && <CaptureGroup />}
+      {shown && <DetectionGroup />}
+      {shown && <ConnectionGroup />}
       <TimeAndPlaceGroup />
       <AboutGroup />
     </>
@@ -135,7 +167,7 @@ function Note() {
   const { camera, shown, canChange } = useSettingsView()
   const device = deviceWord(camera)
   const sentence = !canChange
-    ? texts.offline
+    ? texts.offline(shown !== undefined)
     : shown?.status === 'pending' && shown.onTheWay.length === 0
       ? texts.allWaiting(device)
       : shown?.status === 'failed' && shown.refused.length === 0

@@ -1,7 +1,8 @@
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { TemperatureUnits, TimeFormat } from '../../domain/devices/settings/settings_model'
 import { offeredTimeZones, timeZoneLabel } from '../../domain/devices/settings/time_zone'
 import { useInstance, useRouter } from '../../kernel/page_context'
-import { deviceTypeOf } from '../../models/camera/device_kind'
+import { deviceKindName, deviceTypeOf } from '../../models/camera/device_kind'
 import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
 import { editLocationRoute } from '../map/map_routes'
@@ -49,12 +50,17 @@ export function TimeAndPlaceGroup() {
 /** Who stands beside the device finds its place easier on a map than in figures. */
 function PlaceRow() {
   const router = useRouter()
+  const analytics = useInstance(AnalyticsUseCase)
   const { camera, device, canChange } = useSettingsView()
   if (!canChange) return null
-  const { id, lat, lon, rotateAngle } = camera
+  const { id, imei, lat, lon, rotateAngle } = camera
   const currentPosition = lat === undefined || lon === undefined ? undefined : { lat, lon }
   const about = { cameraId: id, deviceModel: device.model, currentPosition, rotateAngle }
-  const open = () => void router.push(editLocationRoute, { ...about, mode: 'editLocationAndDirection' })
+  const open = () => {
+    void router.push(editLocationRoute, { ...about, mode: 'editLocationAndDirection' })
+    const details = { 'IMEI Number': imei, 'Device Type': deviceKindName(device.model) }
+    analytics.track('Device Settings_Device Location_Edit', details)
+  }
   return <LinkRow name={texts.placeOnMap} onOpen={open} testId="settings_place_on_map" />
 }
 

@@ -1,5 +1,5 @@
 import { Plus, Trash2 } from 'lucide-react'
-import { useId, useState } from 'react'
+import { Fragment, useId, useState } from 'react'
 import type { SettingsModel } from '../../domain/devices/settings/settings_model'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
@@ -55,16 +55,19 @@ function TransmissionDialog({ argument: value, close }: DialogProps<Transmission
     <EditorDialog title={texts.transmission} onCancel={() => close()} onSave={save}>
       <div className={styles.choices} role="radiogroup" aria-label={texts.transmission}>
         {choices.map(choice => (
-          <RadioRow
-            key={choice}
-            name={name}
-            label={texts.values.transmission[choice]}
-            isOn={choice === frequency}
-            onChoose={() => setFrequency(choice)}
-          />
+          <Fragment key={choice}>
+            <RadioRow
+              name={name}
+              label={texts.values.transmission[choice]}
+              isOn={choice === frequency}
+              onChoose={() => setFrequency(choice)}
+            />
+            {choice === 'scheduledTimeSlots' && choice === frequency && (
+              <TimeSlotsSelector slots={slots} onChange={setSlots} />
+            )}
+          </Fragment>
         ))}
       </div>
-      {frequency === 'scheduledTimeSlots' && <TimeSlotsSelector slots={slots} onChange={setSlots} />}
     </EditorDialog>
   )
 }
@@ -84,7 +87,7 @@ function TimeSlotsSelector({ slots, onChange }: TimeSlotsProps) {
     if (picked) onChange(slots.with(at, picked))
   }
   return (
-    <>
+    <div className={styles.slots}>
       {slots.map((slot, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the same time may stand there twice
         <div key={at} className={styles.slot}>
@@ -105,6 +108,6 @@ function TimeSlotsSelector({ slots, onChange }: TimeSlotsProps) {
           {texts.addTime}
         </Button>
       )}
-    </>
+    </div>
   )
 }

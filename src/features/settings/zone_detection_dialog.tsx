@@ -16,6 +16,8 @@ interface ZoneDetection {
   readonly value: Zones
   readonly pictures: Promise<readonly string[]>
   readonly panel: EditorPanel<Zones> | undefined
+  /** Called with the direction that shall be watched whole again. */
+  readonly onReset: (zone: number) => void
 }
 
 const columns = 4
@@ -23,7 +25,7 @@ const priority = { group: 'mediaDetails', order: 0 } as const
 
 /** Lets the user switch parts of the camera's last picture on and off. */
 export function ZoneDetectionDialog({ argument, close }: DialogProps<ZoneDetection, Zones>) {
-  const { value, pictures: coming, panel } = argument
+  const { value, pictures: coming, panel, onReset } = argument
   const [zones, setZones] = useState(value)
   const [shown, setShown] = useState(0)
   const [isLastCell, setIsLastCell] = useState(false)
@@ -37,6 +39,10 @@ export function ZoneDetectionDialog({ argument, close }: DialogProps<ZoneDetecti
   }
   const toggle = (cell: number) =>
     set(cells.includes(cell) ? cells.filter(each => each !== cell) : [...cells, cell].toSorted((a, b) => a - b))
+  const reset = () => {
+    set(allCells)
+    onReset(shown)
+  }
   const show = (zone: number) => {
     setIsLastCell(false)
     setShown(zone)
@@ -62,7 +68,7 @@ export function ZoneDetectionDialog({ argument, close }: DialogProps<ZoneDetecti
         <span className={isLastCell ? styles.warning : undefined} role="status">
           {isLastCell ? texts.lastCell : texts.cells(cells.length)}
         </span>
-        <Button disabled={cells.length === allCells.length} onClick={() => set(allCells)}>
+        <Button disabled={cells.length === allCells.length} onClick={reset}>
           {texts.watchAll}
         </Button>
       </div>

@@ -1,5 +1,6 @@
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { getLatestPanoramic } from '../../cloud/operations/gallery'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { detectionZoneCount } from '../../domain/devices/settings/setting_factory'
@@ -10,7 +11,7 @@ import { toFullImageUrl } from '../../utils/full_image_url'
 import { sameValue } from '../../utils/same_value'
 import { type EditorPanel, EditRow } from '../../widgets/setting_rows/edit_row'
 import { settingsTexts as texts } from './settings_texts'
-import { member, useSetting, useSettingsTracking, useSettingsView } from './use_setting'
+import { member, useSetting, useSettingsView } from './use_setting'
 import { ZoneDetectionDialog, type Zones } from './zone_detection_dialog'
 
 const kinds = { 1: 'non-360', 3: '180', 6: '360' }
@@ -24,7 +25,7 @@ const zonesText = (zones: Zones): string =>
 export function ZoneDetectionRow() {
   const feedback = useInstance(Feedback)
   const loadPictures = useZonePictures()
-  const track = useSettingsTracking()
+  const analytics = useInstance(AnalyticsUseCase)
   const { device } = useSettingsView()
   const count = detectionZoneCount(device.factory)
   const kind = { 'Type Of Camera': kinds[count] }
@@ -35,16 +36,18 @@ export function ZoneDetectionRow() {
     copiedAs: 'zoneDetection',
   })
   const edit = async (value: Zones = Array.from({ length: count }, () => allCells), panel?: EditorPanel<Zones>) => {
-    const argument = { value, pictures: loadPictures(count), panel }
+    const onReset = (zone: number) =>
+      analytics.track('Device Settings_Zone Detection_Reset to Default', { ...kind, 'Zone Selected': `Z${zone + 1}` })
+    const argument = { value, pictures: loadPictures(count), panel, onReset }
     const chosen = await feedback.dialog(ZoneDetectionDialog, argument, { closesOnTapBeside: false })
     if (!chosen) {
-      track('Device Settings_Zone Detection_Cancel', kind)
+      analytics.track('Device Settings_Zone Detection_Cancel', kind)
       return undefined
     }
     const changed = chosen.flatMap((cells, zone) =>
       sameValue(cells, value[zone]) ? [] : [`Z${zone + 1} [${cells.join(', ')}]`],
     )
-    track('Device Settings_Zone Detection', { ...kind, 'Zone Selected': changed.join(', ') })
+    analytics.track('Device Settings_Zone Detection', { ...kind, 'Zone Selected': changed.join(', ') })
     // The same cells are no change, and nothing is sent for them.
     return changed.length === 0 ? value : chosen
   }

@@ -212,6 +212,9 @@ export function settingFactoryOf(model: Model): SettingFactory {
   return factory
 }
 
+/** Devices of the maker's second brand say in a setting of their own when they send photos, and have more such settings. */
+export const isOfSecondBrand = ({ immediate }: SettingsModel): boolean => immediate !== undefined
+
 /** How a new device of the kind is set. What depends on its firmware is left open. */
 export const defaultSettingsOf = ({ defaults, uploadResolutionRules }: SettingFactory): SettingsModel => ({
   ...defaults,

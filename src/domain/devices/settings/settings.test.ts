@@ -114,6 +114,19 @@ it.each<[boolean, Settings, SettingDevice]>([
   expect(isSettingShown(setting, of)).toBe(isShown)
 })
 
+it('gives devices of the second brand nothing in place of their own settings', () => {
+  const { settings } = validateSettings(
+    told({ ...settingFactoryOf(404).defaults, immediate: true, active: 'day', photoDelay: 2 }),
+    404,
+    undefined,
+  )
+  const shown = (setting: Settings) => isSettingShown(setting, { ...device(404), settings })
+  expect((['pgvUploadFrequency', 'active', 'photoBurst'] as const).filter(shown)).toHaveLength(3)
+  expect((['uploadFrequency', 'uploadTime', 'operating', 'dvrMode'] as const).filter(shown)).toEqual([])
+  expect(settings.photoDelay).toBe(2)
+  expect(canImportSetting('photoDelay', device(300), { ...device(404), settings })).toBe(false)
+})
+
 describe('settings that don’t go together', () => {
   const large = { photoResolution: 'photo30mp' } as const
   it.each<[SettingDevice, SettingsModel, SettingsModel]>([

@@ -2,7 +2,7 @@ import type { Model } from '../../../models/camera/camera_type'
 import { deviceTypeOf, firmwareDetects } from '../../../models/camera/device_kind'
 import { deviceModelOf } from '../../../models/camera/device_models'
 import { sameValue } from '../../../utils/same_value'
-import { allowedUploadResolutions, detectionZoneCount, type SettingFactory } from './setting_factory'
+import { allowedUploadResolutions, detectionZoneCount, isOfSecondBrand, type SettingFactory } from './setting_factory'
 import type { CaptureMode, SettingsMember, SettingsModel } from './settings_model'
 
 /** A device as far as its settings depend on it. */
@@ -25,10 +25,11 @@ interface Rule {
 
 const isReported = (value: unknown) => value !== undefined && value !== 'undefined'
 
+/** Where the maker has told little of a kind, its devices tell themselves what they have. */
 const has =
   (member: SettingsMember) =>
-  ({ factory: { choices, defaults }, settings }: SettingDevice): boolean =>
-    isReported(choices[member]) || isReported(defaults[member]) || isReported(settings[member])
+  ({ factory: { choices, defaults, isGeneral }, settings }: SettingDevice): boolean =>
+    isReported(settings[member]) || (!isGeneral && (isReported(choices[member]) || isReported(defaults[member])))
 
 /** In any order: it is the user who sees one. */
 const listOf = (member: SettingsMember) => (device: SettingDevice) => sorted(device.factory.choices[member])
@@ -88,7 +89,8 @@ const rules = {
   photoDelay: {
     ...present('photoDelay'),
     isAvailable: ({ factory, settings }) => factory.photoDelay !== undefined || isReported(settings.photoDelay),
-    scopeOf: ({ factory }) => factory.photoDelay,
+    // The second brand has a few fixed pauses.
+    scopeOf: ({ factory, settings }) => !isOfSecondBrand(settings) && factory.photoDelay,
   },
   timeLapse: inModes(['timeLapse'], present('timeLapseDelay', 'timeLapseStart', 'timeLapseStop')),
   videoLength: inModes(['video'], {

@@ -1,7 +1,7 @@
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { CameraGroupModel } from '../../../models/camera/camera_group_model'
 import type { Model } from '../../../models/camera/camera_type'
 import { deviceInfoProperties } from '../../../models/camera/device_analytics'
-import { is360Camera } from '../../../models/camera/device_kind'
 import { type TimeOfDay, twoDigits } from '../../../utils/date_formats'
 import type { SettingsModel } from './settings_model'
 import { timeZoneOf } from './time_zone'
@@ -10,22 +10,28 @@ const typed = (type: string, member: string | undefined) => (member === undefine
 const clock = (time: TimeOfDay | undefined) =>
   time === undefined ? '' : `TimeOfDay(${twoDigits(time.hour)}:${twoDigits(time.minute)})`
 
-/** How reports describe a device and what it is set to. */
-export function settingsAnalyticsProperties(
-  camera: AppCameraModel | undefined,
-  settings: SettingsModel | undefined = {},
-) {
+function hardwareProperties(camera: AppCameraModel | undefined) {
   const info = deviceInfoProperties(camera)
   return {
     Model: info.Model,
-    'Device Type': camera ? (is360Camera(camera.model) ? '360 degree' : 'Non 360 degree') : '',
+    'Device Type': info['Device Type'],
     'Device IMEI': info['Device IMEI'],
     'Device Battery level': info['Device Battery level'],
     'Storage Level': info['Storage Level'],
     'Solar Battery Level': info['Solar Battery Level'],
     'Camera S/W version': info['Camera S/W version'],
     'Subscription Status': camera?.subscription?.subscriptionStatus ?? '',
-    'User Type': info['User Type'],
+  }
+}
+
+/** How reports describe a device and what it is set to. */
+export function settingsAnalyticsProperties(
+  camera: AppCameraModel | undefined,
+  settings: SettingsModel | undefined = {},
+) {
+  return {
+    ...hardwareProperties(camera),
+    'User Type': camera?.isForeign ? 'Sharer' : 'Owner',
     Name: camera?.name ?? '',
     'Upload Frequency': settings.uploadFrequency ?? '',
     'Upload Time': clock(settings.uploadTime),
@@ -62,6 +68,18 @@ export const multicamAnalyticsProperties = (
   ...settingsAnalyticsProperties(camera, settings),
   'Source Device Model ID': numberOf(camera.model),
   'Target Device Model ID': targets.map(numberOf),
+})
+
+/** How reports describe a device among the others: its groups, and who else sees it. */
+export const accessAnalyticsProperties = (
+  camera: AppCameraModel,
+  groups: readonly CameraGroupModel[],
+  action: 'Groups' | 'Shared Access' | '' = '',
+) => ({
+  Action: action,
+  ...hardwareProperties(camera),
+  Groups: groups.filter(({ devices }) => devices.includes(camera.id)).map(({ name }) => name),
+  'Shared Access': camera.sharedWith,
 })
 
 const planLevels = new Map([

@@ -39,15 +39,26 @@ export class SettingsUseCase {
     get => new SettingsUseCase(get(CloudProvider), get(DeviceSettingsDbProvider), get(LocalCamerasUseCase)),
   )
 
+  /** What has been read once is there at once. */
+  readonly #atHand = new Map<string, StatusSettingsModel>()
+
   constructor(
     private readonly cloud: CloudProvider,
     private readonly store: DeviceSettingsDbProvider,
     private readonly local: LocalCamerasUseCase,
   ) {}
 
+  /** As the phone last knew them, for those who can't wait for what it keeps. */
+  atHand(id: string): StatusSettingsModel | undefined {
+    return this.#atHand.get(id)
+  }
+
   /** As the phone last knew them. */
-  async known({ id }: AppCameraModel): Promise<StatusSettingsModel | undefined> {
-    return this.store.find(id).catch(() => undefined)
+  async known(id: string): Promise<StatusSettingsModel | undefined> {
+    const kept = this.#atHand.get(id) ?? (await this.store.find(id).catch(() => undefined))
+    // Newer ones may have come meanwhile.
+    if (kept && !this.#atHand.has(id)) this.#atHand.set(id, kept)
+    return this.#atHand.get(id)
   }
 
   async load(camera: AppCameraModel): Promise<StatusSettingsModel> {
@@ -140,6 +151,7 @@ export class SettingsUseCase {
   }
 
   async #keep(id: string, settings: StatusSettingsModel): Promise<void> {
+    this.#atHand.set(id, settings)
     await this.store.put(id, settings).catch(error => AppLogger.e('The settings of a device can not be kept', error))
   }
 }

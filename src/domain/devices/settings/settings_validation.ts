@@ -3,6 +3,7 @@ import {
   allowedUploadResolutions,
   defaultUploadResolution,
   detectionZoneCount,
+  isOfSecondBrand,
   type SettingFactory,
   settingFactoryOf,
 } from './setting_factory'
@@ -10,6 +11,16 @@ import { type SettingsMember, type SettingsModel, type StatusSettingsModel, sett
 
 export const timeLapseDelayRange = { min: 30, max: 3599 }
 export const allCells: readonly number[] = Array.from({ length: 16 }, (_, index) => index + 1)
+
+/** They have others in place of these, which would be made up for them. */
+const notOfSecondBrand: readonly SettingsMember[] = [
+  'uploadFrequency',
+  'uploadTime',
+  'operating',
+  'operatingStart',
+  'operatingEnd',
+  'dvrMode',
+]
 
 /** Makes of what a device reports something that it can be set to. What it doesn't have is left out. */
 export function validateSettings(
@@ -19,7 +30,9 @@ export function validateSettings(
 ): StatusSettingsModel {
   const factory = settingFactoryOf(model)
   const { settings } = reported
-  const sound = settingsMembers.map(member => [member, soundValue(member, settings, factory)])
+  const sound = settingsMembers
+    .filter(member => !isOfSecondBrand(settings) || !notOfSecondBrand.includes(member))
+    .map(member => [member, soundValue(member, settings, factory)])
   return {
     ...reported,
     settings: {
@@ -58,9 +71,10 @@ function soundUploadResolution(
   return defaultUploadResolution(factory, firmware)
 }
 
-function soundPhotoDelay({ photoDelay: value }: SettingsModel, { defaults, photoDelay: range }: SettingFactory) {
+function soundPhotoDelay(settings: SettingsModel, { defaults, photoDelay: range }: SettingFactory) {
+  const { photoDelay: value } = settings
   if (defaults.photoDelay === undefined) return undefined
-  if (!range) return value
+  if (!range || isOfSecondBrand(settings)) return value
   return value === undefined || value < range.min || value > range.max ? defaults.photoDelay : value
 }
 

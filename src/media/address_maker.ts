@@ -1,0 +1,58 @@
+import { reportFault } from '../kernel/faults'
+import { inApp } from '../kernel/scope'
+import type { AddressAnswer, AddressMessage } from './address_maker.worker'
+
+interface Waiting {
+  readonly picture: Blob
+  readonly resolve: (url: string) => void
+}
+
+/**
+ * Makes the addresses under which pictures are shown. The browser stops whoever asks for one until it has noted it, and
+ * a list that scrolls asks for hundreds: so a thread of its own does the asking.
+ */
+export class AddressMaker {
+  static readonly provided = inApp(() => new AddressMaker())
+
+  readonly #waiting = new Map<number, Waiting>()
+  #worker: Worker | undefined
+  #isBroken = false
+  #lastId = 0
+
+  make(picture: Blob): Promise<string> {
+    if (this.#isBroken) return Promise.resolve(URL.createObjectURL(picture))
+    const id = ++this.#lastId
+    return new Promise(resolve => {
+      this.#waiting.set(id, { picture, resolve })
+      this.#post({ kind: 'make', id, picture })
+    })
+  }
+
+  drop(url: string): void {
+    if (this.#isBroken) URL.revokeObjectURL(url)
+    else this.#post({ kind: 'drop', url })
+  }
+
+  #post(message: AddressMessage): void {
+    this.#worker ??= this.#start()
+    this.#worker.postMessage(message)
+  }
+
+  #start(): Worker {
+    const worker = new Worker(new URL('./address_maker.worker.ts', import.meta.url), { type: 'module' })
+    worker.addEventListener('message', ({ data: { id, url } }: MessageEvent<AddressAnswer>) => {
+      this.#waiting.get(id)?.resolve(url)
+      this.#waiting.delete(id)
+    })
+    worker.addEventListener('error', event => this.#doItHere(event.message))
+    return worker
+  }
+
+  /** Its code may not have come on a bad line. Slower is better than no pictures. */
+  #doItHere(error: string): void {
+    reportFault('addresses of pictures', error)
+    this.#isBroken = true
+    for (const { picture, resolve } of this.#waiting.values()) resolve(URL.createObjectURL(picture))
+    this.#waiting.clear()
+  }
+}
