@@ -108,6 +108,7 @@ test('a saved filter whose group is gone asks for a change, and works again afte
   await expect(saved).toContainText('Needs a change')
   await saved.click()
   await page.getByRole('dialog').getByRole('button', { name: 'Edit' }).click()
+  await expect(page.getByRole('heading', { name: 'Edit filter' })).toBeVisible()
   await button(page, 'Save').last().click()
   await saved.click()
   await expect(chip(page, 'Bucks out back')).toBeVisible()
