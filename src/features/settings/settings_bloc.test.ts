@@ -139,7 +139,7 @@ it('saves what was changed just before the user left', async () => {
 it('shows what the phone knows when the cloud can’t be reached, and changes nothing then', async () => {
   const before = open()
   await before.reload()
-  await new Promise(resolve => setTimeout(resolve, 20))
+  await vi.waitFor(async () => expect(await new DeviceSettingsDbProvider(boxes).find(camera.id)).toBeDefined())
   meets.GET = Promise.reject(refused)
   const bloc = open()
   await bloc.reload()
