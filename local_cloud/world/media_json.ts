@@ -9,7 +9,7 @@ import type { User } from './user'
 export type Link = (path: string) => string
 
 /** The ways a picture comes: each names a file of the same scene. */
-export type Variant = 'image' | 'thumbnail' | 'colorized' | 'hq'
+type Variant = 'image' | 'thumbnail' | 'colorized' | 'hq'
 
 export const moonPhases = [
   'NewMoon',
