@@ -57,8 +57,15 @@ export class CamerasGroupUseCase {
   }
 
   async deleteGroup(id: number): Promise<void> {
-    await this.#send(`delete group ${id}`, deleteGroup(id))
-    this.local.groups.remove(String(id))
+    try {
+      await this.#send(`delete group ${id}`, deleteGroup(id))
+      this.local.groups.remove(String(id))
+    } catch (error) {
+      if (AppFailure.from(error).kind !== 'refused') throw error
+      // It may have gone with an earlier try whose answer was lost.
+      await this.getGroups()
+      if (this.local.groups.find(String(id))) throw error
+    }
   }
 
   async addDevicesToGroup(id: number, added: readonly string[]): Promise<void> {
