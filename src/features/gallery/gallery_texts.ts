@@ -11,6 +11,7 @@ export const galleryTexts = defineTexts({
   galleryError: 'The photos didn’t load',
   galleryErrorHint: 'The cloud didn’t answer. Try again in a moment.',
   galleryRefreshError: 'New photos didn’t load.',
+  galleryRestError: 'The other photos didn’t load.',
   galleryLoadMoreError: 'Older photos didn’t load.',
   emptyTitle: 'No photos yet',
   emptyHint: 'They show up here when a camera sees something.',
