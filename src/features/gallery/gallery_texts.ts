@@ -32,6 +32,8 @@ export const galleryTexts = defineTexts({
   photo: 'Photo',
   video: 'Video',
   panorama: 'Panorama',
+  isNew: 'new',
+  isFavorite: 'favorite',
   addFavorite: 'Add to favorites',
   removeFavorite: 'Remove from favorites',
   galleryNewImageBubble: 'New photos',
