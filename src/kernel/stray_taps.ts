@@ -38,7 +38,9 @@ export function ignoreStrayTaps(window: Window, whatIsOpen: () => readonly unkno
       timeStamp - tap.endedAt < doubleTapMs &&
       Math.hypot(x - tap.x, y - tap.y) < reachPx
     const isOther = control !== tap?.control || open.some((each, at) => each !== tap?.open[at])
-    isStray = isSecond && isOther
+    // What folds open must not fold back at once.
+    const isFolding = control?.hasAttribute('aria-expanded') ?? false
+    isStray = isSecond && (isOther || isFolding)
     if (!isStray) tap = { x, y, control, open, endedAt: Number.NEGATIVE_INFINITY }
   }
   const watch = (event: UIEvent) => {
