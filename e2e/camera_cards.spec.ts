@@ -1,5 +1,6 @@
-import type { Locator, Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, openApp, signIn, test } from './app'
+import { tapTwice } from './fingers'
 
 const card = (page: Page, name: string) => page.getByTestId(`deviceList_device_card|${name}`)
 
@@ -99,31 +100,14 @@ test('who opens the app hears once of each camera that runs out of photos', asyn
 
 test('a tap that becomes two does what one does', async ({ page }) => {
   await signIn(page, accounts.cabin)
-  const tapTwice = async (target: Locator) => {
-    await target.scrollIntoViewIfNeeded()
-    await target.evaluate(async element => {
-      const { x, y, width, height } = element.getBoundingClientRect()
-      const at = { clientX: x + width / 2, clientY: y + height / 2 }
-      const start = performance.now()
-      // When the finger touched the glass, however long the machine takes to show what came of it.
-      for (const timeStamp of [start, start + 120]) {
-        const hit = document.elementFromPoint(at.clientX, at.clientY)
-        for (const kind of ['pointerdown', 'mousedown', 'mouseup', 'click']) {
-          const event = new PointerEvent(kind, { ...at, bubbles: true, cancelable: true, pointerType: 'touch' })
-          hit?.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: timeStamp }))
-        }
-        await new Promise(resolve => setTimeout(resolve, 120))
-      }
-    })
-  }
-  await tapTwice(page.getByTestId('deviceList_expand|Beaver Pond'))
-  await tapTwice(page.getByTestId('deviceList_expand|Pine Hollow'))
-  await tapTwice(page.getByTestId('deviceList_onDemand|Pine Hollow'))
+  await tapTwice(page, page.getByTestId('deviceList_expand|Beaver Pond'))
+  await tapTwice(page, page.getByTestId('deviceList_expand|Pine Hollow'))
+  await tapTwice(page, page.getByTestId('deviceList_onDemand|Pine Hollow'))
   // The settings’ button lies below this choice.
-  await tapTwice(page.getByRole('menuitem', { name: 'Photo' }))
+  await tapTwice(page, page.getByRole('menuitem', { name: 'Photo' }))
   await expect(card(page, 'Pine Hollow')).toContainText('Waiting for the camera')
-  await tapTwice(page.getByTestId('deviceList_settings|Pine Hollow'))
-  await tapTwice(page.getByRole('button', { name: 'Back' }))
+  await tapTwice(page, page.getByTestId('deviceList_settings|Pine Hollow'))
+  await tapTwice(page, page.getByRole('button', { name: 'Back' }))
   await expect(card(page, 'Pine Hollow')).toBeVisible()
   await page.waitForTimeout(500)
   await expect(page.getByRole('dialog')).toHaveCount(0)

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
-import { drag } from './fingers'
+import { atRest, drag } from './fingers'
 
 const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item/)
 const title = (page: Page) => page.getByRole('heading', { level: 1 }).last()
@@ -27,7 +27,7 @@ async function findOffer(page: Page, key: string): Promise<void> {
   await expect(offer).toBeVisible()
 }
 
-test.use({ expectedErrors: [/Failed to delete items/] })
+test.use({ expectedErrors: [/Failed to delete items|image_not_loading_issue/] })
 
 test('a photo is made a favorite, asked for in its best version, and deleted', async ({ page }) => {
   await openFirstPhoto(page)
@@ -69,17 +69,18 @@ test('a buck’s antlers are measured', async ({ page }) => {
   await expect(sheet).toContainText(/Gross score/i)
 })
 
-test('a panorama is turned by finger, and looked at over the whole screen', async ({ page }) => {
+test('a panorama is turned by finger, asked for anew, and looked at over the whole screen', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await page.getByTestId('gallery_tab').click()
   await tiles(page).first().waitFor()
   const panoramas = tiles(page).filter({ has: page.getByTestId('gallery_photo_180') })
   await expect(async () => {
     await drag(page, [195, 700], [0, -500])
+    // It may glide past the first one.
+    await atRest(page.getByTestId('gallery_scroller'))
     expect(await panoramas.count()).toBeGreaterThan(0)
-    // The list may glide past the first one.
-    await panoramas.first().getByRole('button').first().tap({ timeout: 3000 })
   }).toPass()
+  await panoramas.first().getByRole('button').first().tap()
 
   // It begins with the zone that set it off, in the middle.
   const strip = (part: number) => page.getByTestId(`mediaDetails_panorama_strip|${part}`)
@@ -92,6 +93,12 @@ test('a panorama is turned by finger, and looked at over the whole screen', asyn
   await expect(strip(1)).toBeVisible()
   const place = await title(page).innerText()
 
+  // Where the user looks, the camera is asked to look again.
+  await page.getByTestId('mediaDetails_on_demand').tap()
+  await page.getByRole('menuitem', { name: 'Photo of zone 1' }).tap()
+  await expect(page.getByTestId('deviceList_onDemand_state')).toHaveText('Waiting for the camera')
+
+  await cloud.expire('link')
   await page.setViewportSize({ width: 844, height: 390 })
   await page.getByTestId('mediaDetails_panorama_open').tap()
   const whole = page.getByTestId(/^panoramic_page/)

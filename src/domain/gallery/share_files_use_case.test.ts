@@ -65,3 +65,15 @@ it('asks for new addresses when the old ones have run out, and shares nothing wh
     kind: 'unreachable',
   })
 })
+
+it('shares a video as it was converted, under a name that tells its kind', async () => {
+  const old = item({ filename: 'QC_2', type: 'CameraVideo', imageUrls: ['https://m/2.avi'] })
+  const film = (type: string) => new Blob(['film'], { type })
+  const download = async () => film('video/x-msvideo')
+  const useCase = new ShareFilesUseCase({} as CloudGalleryUseCase, { download }, new Gatekeeper())
+  const names = [
+    ...(await useCase.prepare([old], 'none', never)),
+    ...(await useCase.prepare([old], 'none', never, () => film('video/mp4'))),
+  ].map(({ name }) => name)
+  expect(names).toEqual(['QC_2.avi', 'QC_2.mp4'])
+})

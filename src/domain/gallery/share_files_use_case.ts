@@ -5,7 +5,7 @@ import { makeGif } from '../../media/make_gif'
 import { isExpiredStatus } from '../../media/media_address'
 import { NetworkImageLoader } from '../../media/network_image_loader'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { downloadExtension, isVideo, mediaUrl, videoUrl } from '../../models/gallery/media_url'
+import { downloadExtension, isSeries, isVideo, mediaUrl, videoUrl } from '../../models/gallery/media_url'
 import { isPanoramic, zoneOfSegment } from '../../models/gallery/panorama'
 import { toFullImageUrl } from '../../utils/full_image_url'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
@@ -15,6 +15,9 @@ export const mostShared = 10
 
 /** Which version of a night photo is meant: as the camera took it, or one of those that the cloud has coloured. */
 type Colors = 'none' | 'enhanced' | 'colorized'
+
+/** A video that had to be converted for this phone is shared as it was converted: others can't play the old one either. */
+export type FindConverted = (item: GalleryItemModel) => Blob | undefined
 
 interface Part {
   readonly url: string
@@ -35,11 +38,21 @@ export class ShareFilesUseCase {
   ) {}
 
   /** All of them, or it fails: nobody notices one that is missing among ten. */
-  async prepare(items: readonly GalleryItemModel[], colors: Colors, signal: AbortSignal): Promise<File[]> {
+  async prepare(
+    items: readonly GalleryItemModel[],
+    colors: Colors,
+    signal: AbortSignal,
+    converted: FindConverted = () => undefined,
+  ): Promise<File[]> {
     const oneFails = new AbortController()
     const until = AbortSignal.any([signal, oneFails.signal])
     try {
-      const files = await Promise.all(items.map(item => this.#filesOf(item, colors, until)))
+      const files = await Promise.all(
+        items.map(item => {
+          const video = converted(item)
+          return video ? [toFile(video, nameOf(item), '.mp4')] : this.#filesOf(item, colors, until)
+        }),
+      )
       return withOwnNames(files.flat())
     } catch (error) {
       oneFails.abort()
@@ -75,10 +88,6 @@ export class ShareFilesUseCase {
   }
 }
 
-/** A few photos in a row, until the cloud has their video. */
-const isSeries = (item: GalleryItemModel): boolean =>
-  item.type === 'animatedThumbnails' && !isVideo(item) && item.imageUrls.some(url => url !== '')
-
 export function partsOf(item: GalleryItemModel, colors: Colors): readonly Part[] {
   const colored = { none: undefined, colorized: item.colorizedImageUrls, enhanced: item.enhancedColorizedImageUrls }
   const coloredUrls = colored[colors]
@@ -108,15 +117,21 @@ const types: Readonly<Record<string, string>> = {
   '.mp4': 'video/mp4',
 }
 
+/** Some cameras film in other ways than their files are usually called after. */
+const otherFilms: Readonly<Record<string, string>> = {
+  'video/webm': '.webm',
+  'video/x-msvideo': '.avi',
+  'video/quicktime': '.mov',
+}
+
 /** Apps take a file for what its name and type say, and both have to agree. */
 function toFile(blob: Blob, name: string, extension: string): File {
-  const isWebm = blob.type === 'video/webm'
   const type = /^(image|video)\//.test(blob.type) ? blob.type : (types[extension.toLowerCase()] ?? blob.type)
-  return new File([blob], name + (isWebm ? '.webm' : extension), { type })
+  return new File([blob], name + (otherFilms[blob.type] ?? extension), { type })
 }
 
 /** Cameras count alike, so two photos may have the same name. */
-export function withOwnNames(files: readonly File[]): File[] {
+function withOwnNames(files: readonly File[]): File[] {
   const taken = new Set<string>()
   return files.map(file => {
     const dot = file.name.lastIndexOf('.')

@@ -7,6 +7,7 @@ import { deviceTypeOf } from '../../models/camera/device_kind'
 import text from '../../theme/text.module.css'
 import { groupThousands } from '../../utils/text'
 import { Icon } from '../../widgets/icons/icon'
+import { OnDemandWidget, onDemandStep } from '../../widgets/states/on_demand_widget'
 import { IconButton } from '../../widgets/touch/button'
 import { CameraActivationWidget } from './camera_activation_widget'
 import styles from './camera_card.module.css'
@@ -16,11 +17,10 @@ import { CardDetailsWidget, type CardLayout, detailsOf, shownDetails } from './c
 import { activationNotice, lastSyncText, noticeOf } from './device_condition'
 import { LatestImageWidget } from './latest_image_widget'
 import { useRequestMoment } from './on_demand_button'
-import { OnDemandWidget, onDemandStep } from './on_demand_widget'
 import { StatusWidget } from './status_widget'
 import { weatherTexts } from './weather_texts'
 
-export interface CameraCardProps {
+interface CameraCardProps {
   readonly camera: AppCameraModel
   readonly layout: CardLayout
   /** Whether it shows what the device can do. */

@@ -18,13 +18,6 @@ export const cardActionsTexts = defineTexts({
   camerasOnDemandZoneTip: 'Pick the side that you want to see.',
   onDemandOr: 'or all around',
 
-  sending: 'Sending the request',
-  camerasODActivating: 'Getting ready',
-  camerasODWaiting: 'Waiting for the camera',
-  camerasODUploading: 'On its way',
-  camerasODReady: 'Just came in',
-  camerasODTimeout: 'No answer',
-
   updateFirmware: 'Update',
   updateTitle: 'Update this camera?',
   updateMessage: (name: string) => `${name} gets new firmware. It may take no photos until that’s done.`,

@@ -12,7 +12,7 @@ import { toFullImageUrl } from '../../utils/full_image_url'
 export type Conversion =
   | { readonly status: 'loading' }
   | { readonly status: 'converting'; readonly done: number }
-  | { readonly status: 'converted'; readonly url: string }
+  | { readonly status: 'converted'; readonly url: string; readonly file: Blob }
   | { readonly status: 'failed' }
 
 /** The videos that this browser couldn't play as they are. What was made of them lasts until the view closes. */
@@ -38,6 +38,11 @@ export class ConvertVideoBloc {
     return known?.status === 'converted' ? known.url : undefined
   }
 
+  fileOf({ imageGuid }: GalleryItemModel): Blob | undefined {
+    const known = this.#conversions.value.get(imageGuid)
+    return known?.status === 'converted' ? known.file : undefined
+  }
+
   /** Gives whether there is something to play now. How it goes shows in `conversions`. */
   async convert(item: GalleryItemModel): Promise<boolean> {
     const { imageGuid } = item
@@ -55,7 +60,7 @@ export class ConvertVideoBloc {
         signal,
       )
       if (signal.aborted) return false
-      this.#set(imageGuid, { status: 'converted', url: URL.createObjectURL(made) })
+      this.#set(imageGuid, { status: 'converted', url: URL.createObjectURL(made), file: made })
       return true
     } catch (error) {
       if (!signal.aborted) {

@@ -1,9 +1,7 @@
 import { X } from 'lucide-react'
 import { useEffect, useRef } from 'react'
-import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { type HqOutcome, HqUseCase } from '../../domain/gallery/hq_use_case'
 import { commonTexts } from '../../kernel/common_texts'
-import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
@@ -17,6 +15,7 @@ import { Button } from '../../widgets/touch/button'
 import styles from './hq_status.module.css'
 import { MediaActionsBloc } from './media_actions_bloc'
 import { mediaActionsTexts as texts } from './media_actions_texts'
+import { MediaDetailsBloc } from './media_details_bloc'
 
 const pendingAgainMs = 15_000
 
@@ -86,15 +85,9 @@ function useRequests(item: GalleryItemModel) {
     if (outcome === 'failed') feedback.showMessage(texts.hqRequestError, { type: 'error' })
     else void feedback.dialog(NoticeDialog, notices[outcome])
   }
+  // Who has stopped waiting hears of it all the same.
   const run = (work: () => Promise<HqOutcome>) =>
-    feedback.runIfConnected(async () => {
-      try {
-        tell(await feedback.whileLoading(work()))
-      } catch (error) {
-        // Who has stopped waiting needn't be told.
-        if (AppFailure.from(error).kind !== 'cancelled') throw error
-      }
-    })
+    feedback.runIfConnected(() => feedback.whileLoading(work().then(tell)).catch(() => {}))
   return {
     request: () => void run(() => actions.requestHq(item)),
     cancel: () => void run(() => actions.cancelHq(item)),
@@ -103,7 +96,7 @@ function useRequests(item: GalleryItemModel) {
 
 /** Cameras answer in their own time. Who waits for it sees it come. */
 function useFollowed(item: GalleryItemModel): void {
-  const gallery = useInstance(GalleryBloc)
+  const details = useInstance(MediaDetailsBloc)
   const latest = useRef(item)
   latest.current = item
   const { imageGuid } = item
@@ -112,10 +105,10 @@ function useFollowed(item: GalleryItemModel): void {
   useEffect(() => {
     if (!isPending) return
     const poller = new Poller(pendingAgainMs, async () => {
-      const fresh = await gallery.reloadItem(latest.current)
+      const fresh = await details.reload(latest.current)
       return fresh && fresh.hqPhotoStatus !== 'pending' ? 'done' : 'again'
     })
     poller.start()
     return () => poller.dispose()
-  }, [gallery, imageGuid, isPending])
+  }, [details, imageGuid, isPending])
 }

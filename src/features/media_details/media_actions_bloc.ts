@@ -49,14 +49,14 @@ export class MediaActionsBloc {
   readonly #opened = new Disposables()
 
   constructor(
-    private readonly gallery: Pick<GalleryBloc, 'replace' | 'reloadItem' | 'updateFavorite' | 'itemAt' | 'indexOf'>,
-    private readonly details: Pick<MediaDetailsBloc, 'place' | 'letGo'>,
+    private readonly gallery: Pick<GalleryBloc, 'replace' | 'updateFavorite' | 'itemAt' | 'indexOf'>,
+    private readonly details: Pick<MediaDetailsBloc, 'place' | 'letGo' | 'reload'>,
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly hq: Pick<HqUseCase, 'request' | 'cancel'>,
     private readonly deletion: Pick<MediaDeletion, 'deleteItem'>,
-    private readonly gatekeeper: Gatekeeper,
+    private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
     private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
-    private readonly analytics: AnalyticsUseCase,
+    private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
   ) {
     // Who swipes on sees the next picture as it was taken.
     this.#opened.add(
@@ -97,7 +97,7 @@ export class MediaActionsBloc {
       this.#show(hasVersion(colored, 'enhanced') ? 'enhanced' : hasVersion(colored, 'colorized') ? 'colorized' : 'none')
     } catch (error) {
       AppLogger.e(`Colorization failed for image ${imageGuid}`, error)
-      throw error
+      if (await this.#isThere(item)) throw error
     } finally {
       this.#coloring.next(new Set([...this.#coloring.value].filter(guid => guid !== imageGuid)))
     }
@@ -109,11 +109,22 @@ export class MediaActionsBloc {
   }
 
   async requestHq(item: GalleryItemModel): Promise<HqOutcome> {
-    return this.#thenReload(item, await this.hq.request(item))
+    const outcome = await this.hq.request(item)
+    if (outcome === 'done') this.showTaken(item, { hqPhotoStatus: 'pending' })
+    else if (outcome === 'failed') void this.#isThere(item)
+    return outcome
   }
 
   async cancelHq(item: GalleryItemModel): Promise<HqOutcome> {
-    return this.#thenReload(item, await this.hq.cancel(item))
+    const outcome = await this.hq.cancel(item)
+    if (outcome === 'done') this.showTaken(item, { hqPhotoStatus: 'notRequested' })
+    return outcome
+  }
+
+  /** The cloud has taken a change: it shows at once, also where the cloud's own word of the item doesn't come through. */
+  showTaken(item: GalleryItemModel, change: Partial<GalleryItemModel>): void {
+    this.gallery.replace([{ ...this.#latest(item), ...change }])
+    void this.details.reload(item)
   }
 
   /** With what reports tell of the item. */
@@ -144,8 +155,7 @@ export class MediaActionsBloc {
     if (!answer) throw new AppFailure('unreadable', 'The cloud sent no colours')
     const { colorizedImageUrl, enhancedColorizedImageUrl } = answer
     const colored = normalizePanoramicSegments({
-      // It may have been changed while the cloud was busy.
-      ...(this.gallery.itemAt(this.gallery.indexOf(item.imageGuid)) ?? item),
+      ...this.#latest(item),
       colorizedImageUrl,
       enhancedColorizedImageUrl,
       colorizedImageUrls: urlsOf(answer.colorizedImageUrls, colorizedImageUrl),
@@ -155,10 +165,15 @@ export class MediaActionsBloc {
     return colored
   }
 
-  /** The cloud's own word of the item tells how the request stands. */
-  async #thenReload(item: GalleryItemModel, outcome: HqOutcome): Promise<HqOutcome> {
-    if (outcome !== 'done') return outcome
-    return (await this.gallery.reloadItem(item)) ? 'done' : 'failed'
+  /** What the cloud refuses it may not have any more. Then the user hears that, and the list loses it. */
+  async #isThere(item: GalleryItemModel): Promise<boolean> {
+    await this.details.reload(item)
+    return this.gallery.indexOf(item.imageGuid) >= 0
+  }
+
+  /** It may have been changed while the cloud was busy. */
+  #latest(item: GalleryItemModel): GalleryItemModel {
+    return this.gallery.itemAt(this.gallery.indexOf(item.imageGuid)) ?? item
   }
 }
 

@@ -158,5 +158,11 @@ describe('details', () => {
     await vi.runAllTimersAsync()
     expect(gallery.reloadItem.mock.calls.map(([{ imageGuid }]) => imageGuid)).toEqual(['b'])
     expect([...bloc.withoutDetails.value]).toEqual(['b'])
+
+    // Who opens the information has them asked for once more.
+    gallery.reloadItem.mockResolvedValue(item('b'))
+    bloc.loadMissingDetails()
+    await vi.runAllTimersAsync()
+    expect([...bloc.withoutDetails.value]).toEqual([])
   })
 })

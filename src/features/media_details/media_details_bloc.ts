@@ -115,6 +115,27 @@ export class MediaDetailsBloc {
     return Math.max(0, Math.min(former, isWaiting ? items.length : items.length - 1))
   }
 
+  /**
+   * Asks the cloud for its own word of an item. Without an answer nothing changes; when the item on the screen turns out
+   * to be gone, the user hears of it.
+   */
+  async reload(item: GalleryItemModel): Promise<GalleryItemModel | undefined> {
+    const { imageGuid } = item
+    const loaded = await this.gallery.reloadItem(item)
+    if (!loaded && this.#lost === imageGuid) this.events.next('vanished')
+    const without = new Set(this.#withoutDetails.value)
+    if (loaded && hasDetails(loaded) ? without.delete(imageGuid) : without.add(imageGuid)) {
+      this.#withoutDetails.next(without)
+    }
+    return loaded
+  }
+
+  /** Once more after a failure, for who wants to read them. */
+  loadMissingDetails(): void {
+    const item = itemShown(this.#place.value)
+    if (item && !hasDetails(item) && this.#withoutDetails.value.has(item.imageGuid)) void this.reload(item)
+  }
+
   #arrive(): void {
     const { index, items, hasNext } = this.#place.value
     if (items.length > 0) this.gallery.revealIndex(Math.min(index, items.length - 1))
@@ -123,17 +144,7 @@ export class MediaDetailsBloc {
     if (hasNext && (isWantedSoon || index === items.length)) void this.gallery.loadMore()
     clearTimeout(this.#timer)
     const item = items[index]
-    if (item && !hasDetails(item)) this.#timer = setTimeout(() => void this.#loadDetails(item), staysAfterMs)
-  }
-
-  async #loadDetails(item: GalleryItemModel): Promise<void> {
-    const { imageGuid } = item
-    const loaded = await this.gallery.reloadItem(item)
-    if (!loaded && this.#lost === imageGuid) this.events.next('vanished')
-    const without = new Set(this.#withoutDetails.value)
-    if (loaded && hasDetails(loaded) ? without.delete(imageGuid) : without.add(imageGuid)) {
-      this.#withoutDetails.next(without)
-    }
+    if (item && !hasDetails(item)) this.#timer = setTimeout(() => void this.reload(item), staysAfterMs)
   }
 
   dispose(): void {

@@ -1,5 +1,14 @@
 import { ImageOff, PawPrint } from 'lucide-react'
-import { useCallback, useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import {
+  type ReactNode,
+  useCallback,
+  useDeferredValue,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import { flushSync } from 'react-dom'
 import { combineLatest } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
@@ -22,6 +31,7 @@ import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PlaceholderWidget } from '../../widgets/states/state_views'
 import { areBoxesShown } from './boxes_choice'
 import { BuckScoringBloc } from './buck_score/buck_scoring_bloc'
+import { CameraState } from './camera_state'
 import { ConvertVideoBloc } from './convert_video_bloc'
 import { leaveFullScreen } from './full_screen'
 import { InformationPanel } from './information_panel'
@@ -33,6 +43,7 @@ import { mediaDetailsTexts as texts } from './media_details_texts'
 import { MediaFoot } from './media_foot'
 import { MediaPage, WaitingPage } from './media_page'
 import { MediaTools } from './media_tools'
+import { isSearched } from './recognition_boxes'
 import { Stage } from './stage'
 import { ZoneInView } from './zone_in_view'
 
@@ -76,7 +87,7 @@ export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>)
       )}
       {isPortrait && <Information stage={stage} />}
       {isPortrait && <MediaFoot stage={stage} />}
-      <TopBar hasTools={!isPortrait} />
+      <TopBar hasTools={!isPortrait}>{isPortrait && <CameraState stage={stage} />}</TopBar>
     </div>
   )
 }
@@ -127,8 +138,9 @@ function useLayout(stage: Stage) {
     if (!view) return
     const layOut = () => {
       const { clientWidth: width, clientHeight: height } = view
-      setIsPortrait(width <= height)
-      stage.layOut({ width, height }, barHeight + (hasBanner ? bannerHeight : 0), width <= height)
+      const isUpright = width <= height
+      setIsPortrait(isUpright)
+      stage.layOut({ width, height }, barHeight + (hasBanner && isUpright ? bannerHeight : 0), isUpright)
     }
     layOut()
     const observer = new ResizeObserver(layOut)
@@ -177,23 +189,25 @@ function useEvents(bloc: MediaDetailsBloc, close: () => void): void {
   }, [bloc, gallery, feedback, close])
 }
 
-function TopBar({ hasTools }: { hasTools: boolean }) {
+function TopBar({ hasTools, children }: { hasTools: boolean; children: ReactNode }) {
   const gatekeeper = useInstance(Gatekeeper)
-  const hasBoxes = useValue(useInstance(MediaDetailsBloc).place, isPictureShown)
+  const hasBoxes = useValue(useInstance(MediaDetailsBloc).place, mayHaveBoxes)
   return (
     <div className={styles.top}>
       <AppBar title={<Position />}>
         {hasBoxes && gatekeeper.isRegionFeatureOn('animal_recognition') && <BoxesButton />}
         {hasTools && <MediaTools place="bar" />}
       </AppBar>
-      <ModeBanner />
+      {/* In a wide view it would hide the animals. */}
+      {!hasTools && <ModeBanner />}
+      {children}
     </div>
   )
 }
 
-const isPictureShown = ({ items, index }: MediaPlace): boolean => {
-  const item = items[index]
-  return item !== undefined && !isVideo(item)
+const mayHaveBoxes = (place: MediaPlace): boolean => {
+  const item = itemShown(place)
+  return item !== undefined && isSearched(item)
 }
 
 function Position() {
@@ -236,6 +250,7 @@ function Information({ stage }: { stage: Stage }) {
   }, [item, stage])
   useEffect(() => {
     if (!isRevealed) return
+    bloc.loadMissingDetails()
     const tags = itemShown(bloc.place.value)?.imageTags ?? []
     analytics.track('Gallery Media Detail_more', { 'Tags Available': [...new Set(tags.map(({ name }) => name))] })
   }, [isRevealed, bloc, analytics])

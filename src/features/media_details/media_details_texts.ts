@@ -14,9 +14,10 @@ export const mediaDetailsTexts = defineTexts({
 
   galleryEmpty: 'More photos didn’t load. Try again.',
   galleryLoadPhotoError: 'This photo is no longer there.',
-  galleryUpdateError: 'The details of this photo didn’t load.',
   galleryErrorTitle: 'The photos didn’t load',
-  previewOnly: 'Preview. The full photo hasn’t loaded yet.',
+  previewOnly: 'Only a preview.',
+  photoFailed: 'The photo didn’t load.',
+  colorsFailed: 'The colors didn’t load.',
 
   videoFailed: 'This video doesn’t play right now.',
   play: 'Play',

@@ -1,16 +1,17 @@
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { isVideo, mediaUrl, previewUrls } from '../../models/gallery/media_url'
+import { isSeries, isVideo, mediaUrl, previewUrls } from '../../models/gallery/media_url'
 import { isPanoramic } from '../../models/gallery/panorama'
 
-// Which of an item's files a page shows, or of a panorama's part. An empty text stands where there is none.
+// Which of an item's files a page shows, or of one part of a panorama or series. An empty text stands where there is none.
 
 export const wholePicture = (item: GalleryItemModel, part: number): string =>
-  isVideo(item) ? '' : mediaUrl(item, isPanoramic(item) ? part : undefined)
+  isVideo(item) ? '' : mediaUrl(item, isPanoramic(item) || isSeries(item) ? part : undefined)
 
 /** The smaller versions, of which the gallery has shown one already. The smallest comes first. */
 export function smallPictures(item: GalleryItemModel, part: number): readonly string[] {
-  const urls = isPanoramic(item)
-    ? [item.thumbnailUrls?.[part]]
-    : [item.thumbnailUrls?.[0], item.thumbnailUrl, previewUrls(item)[0]]
+  const urls =
+    isPanoramic(item) || part > 0
+      ? [item.thumbnailUrls?.[part]]
+      : [item.thumbnailUrls?.[0], item.thumbnailUrl, previewUrls(item)[0]]
   return urls.filter(url => url !== undefined && url !== '') as string[]
 }

@@ -20,12 +20,18 @@ export function MediaFoot({ stage }: { readonly stage: Stage }) {
   const isRevealed = useValue(stage.isRevealed)
   // The picture goes first.
   const item = useDeferredValue(useValue(useInstance(MediaDetailsBloc).place, itemShown))
-  const bar = useRef<HTMLDivElement>(null)
+  const foot = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
-    const { current } = bar
-    if (!current) return
-    const observer = new ResizeObserver(() => stage.setBottomBar(current.offsetHeight))
+    const { current } = foot
+    const bar = current?.lastElementChild
+    if (!current || !(bar instanceof HTMLElement)) return
+    const observer = new ResizeObserver(() => {
+      stage.setBottomBar(bar.offsetHeight)
+      // For what has to stay above it.
+      current.parentElement?.style.setProperty('--foot', `${current.offsetHeight}px`)
+    })
     observer.observe(current)
+    observer.observe(bar)
     return () => {
       observer.disconnect()
       stage.setBottomBar(0)
@@ -34,7 +40,7 @@ export function MediaFoot({ stage }: { readonly stage: Stage }) {
 
   const isAside = isZoomed || isRevealed
   return (
-    <div className={styles.foot}>
+    <div ref={foot} className={styles.foot}>
       {item && (
         <div className={styles.offers} data-hidden={isAside} inert={isAside}>
           <button
@@ -54,9 +60,7 @@ export function MediaFoot({ stage }: { readonly stage: Stage }) {
           </div>
         </div>
       )}
-      <div ref={bar}>
-        <MediaTools place="foot" />
-      </div>
+      <MediaTools place="foot" />
     </div>
   )
 }

@@ -2,17 +2,17 @@ import { memo, type ReactNode, useEffect, useLayoutEffect, useState } from 'reac
 import { marked } from '../../kernel/labels'
 import { useValue } from '../../kernel/state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { isVideo } from '../../models/gallery/media_url'
+import { isSeries, isVideo } from '../../models/gallery/media_url'
 import { isPanoramic } from '../../models/gallery/panorama'
+import { AnimatedImageWidget } from '../../widgets/states/animated_image_widget'
 import { LoadingView } from '../../widgets/states/state_views'
 import { MediaBadges } from './media_badges'
 import styles from './media_page.module.css'
 import { MediaPicture } from './media_picture'
 import { useVersion } from './media_tools'
-import panorama from './panorama.module.css'
 import { PanoramaStrip, stripHeight } from './panorama_strip'
 import { PanoramaButton, PanoramaView, usePanoramaTurn } from './panorama_view'
-import { RecognitionBoxes } from './recognition_boxes'
+import { isSearched, RecognitionBoxes } from './recognition_boxes'
 import type { Stage } from './stage'
 import { usualRatio } from './stage_rules'
 import { VideoPlayer } from './video_player'
@@ -46,10 +46,27 @@ export const MediaPage = memo(function MediaPage(props: MediaPageProps) {
   const Content = isPanoramic(item) ? Panorama : isVideo(item) ? Film : Photo
   return (
     <SlidingPage offset={offset}>
-      <Content {...props} isCurrent={isCurrent} ratio={ratio} onSize={onSize} />
+      <AboveFoot {...props}>
+        <Content {...props} isCurrent={isCurrent} ratio={ratio} onSize={onSize} />
+      </AboveFoot>
     </SlidingPage>
   )
 })
+
+/** Leaves room for the buttons of an upright view, which go when the picture is enlarged or the information comes up. */
+function AboveFoot({ item, offset, stage, isPortrait, children }: MediaPageProps & { readonly children: ReactNode }) {
+  const isZoomed = useValue(stage.isZoomed)
+  const isRevealed = useValue(stage.isRevealed)
+  return (
+    <div
+      className={styles.aboveFoot}
+      style={{ '--strip': isPanoramic(item) ? `${stripHeight}px` : undefined }}
+      data-whole={!isPortrait || (offset === 0 && (isZoomed || isRevealed))}
+    >
+      {children}
+    </div>
+  )
+}
 
 interface ContentProps extends MediaPageProps {
   readonly isCurrent: boolean
@@ -60,10 +77,17 @@ interface ContentProps extends MediaPageProps {
 function Photo(props: ContentProps) {
   const { item, isCurrent, hasBoxes, stage, onSize, onExpired } = props
   const version = useVersion(item)
+  const picture = (part: number) => (
+    <MediaPicture {...{ item, part, version, isCurrent, onSize }} onExpired={() => onExpired(item)} />
+  )
   return (
     <Zoomable {...props}>
-      <MediaPicture {...{ item, version, isCurrent, onSize }} onExpired={() => onExpired(item)} />
-      {isCurrent && hasBoxes && <RecognitionBoxes item={item} />}
+      {isSeries(item) ? (
+        <AnimatedImageWidget count={isCurrent ? item.imageUrls.length : 1} image={picture} />
+      ) : (
+        picture(0)
+      )}
+      {isCurrent && hasBoxes && isSearched(item) && <RecognitionBoxes item={item} />}
       <Badges item={item} stage={stage} />
     </Zoomable>
   )
@@ -86,7 +110,6 @@ function Panorama(props: ContentProps) {
   const { item, isCurrent, isPortrait, hasBoxes, stage, onSize, onExpired } = props
   const turn = usePanoramaTurn(item, isCurrent)
   const isZoomed = useValue(stage.isZoomed)
-  const isRevealed = useValue(stage.isRevealed)
   useLayoutEffect(() => {
     if (isCurrent) return stage.keepFoot(stripHeight)
   }, [isCurrent, stage])
@@ -96,19 +119,12 @@ function Panorama(props: ContentProps) {
       <Badges item={item} stage={stage} />
     </Zoomable>
   )
-  if (!isPortrait) {
-    return (
-      <>
-        {picture}
-        {isCurrent && !isZoomed && <PanoramaButton item={item} />}
-      </>
-    )
-  }
   return (
-    <div className={panorama.upright} data-aside={isCurrent && (isZoomed || isRevealed)}>
+    <>
       {picture}
-      <PanoramaStrip item={item} turn={turn} isHidden={isCurrent && isZoomed} />
-    </div>
+      {isPortrait && <PanoramaStrip item={item} turn={turn} isHidden={isCurrent && isZoomed} />}
+      {!isPortrait && isCurrent && !isZoomed && <PanoramaButton item={item} />}
+    </>
   )
 }
 

@@ -1,6 +1,6 @@
-import { ImageOff } from 'lucide-react'
 import { type SyntheticEvent, useState } from 'react'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { commonTexts } from '../../kernel/common_texts'
 import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import { cacheKey } from '../../media/media_address'
@@ -13,7 +13,6 @@ import { isVideo } from '../../models/gallery/media_url'
 import { isPanoramic } from '../../models/gallery/panorama'
 import text from '../../theme/text.module.css'
 import { toFullImageUrl } from '../../utils/full_image_url'
-import { Icon } from '../../widgets/icons/icon'
 import { LoadingView } from '../../widgets/states/state_views'
 import { Button } from '../../widgets/touch/button'
 import { mediaDetailsTexts as texts } from './media_details_texts'
@@ -30,12 +29,25 @@ interface MediaPictureProps {
   readonly onSize?: ((width: number, height: number) => void) | undefined
   readonly onExpired: () => void
   /** The cloud doesn't have the picture yet. */
-  readonly missing?: { readonly text: string; readonly label: string; readonly onTap: () => void } | undefined
+  readonly missing?: Missing | undefined
+  /** For pictures that are tried again together. Without it, each is by itself. */
+  readonly onTryAgain?: () => void
+}
+
+interface Missing {
+  readonly text: string
+  readonly label: string
+  readonly onTap: () => void
 }
 
 /** The small picture at once, and over it the whole one as soon as it is there. A video keeps its small one. */
 export function MediaPicture(props: MediaPictureProps) {
-  const { item, part = 0, version = 'none', group = 'mediaDetails', isCurrent, onSize, onExpired, missing } = props
+  const [attempt, setAttempt] = useState(0)
+  return <Attempt key={attempt} onTryAgain={() => setAttempt(attempt + 1)} {...props} />
+}
+
+function Attempt(props: MediaPictureProps & Required<Pick<MediaPictureProps, 'onTryAgain'>>) {
+  const { item, part = 0, version = 'none', group = 'mediaDetails', isCurrent, onSize, onExpired, onTryAgain } = props
   const hasShortUrls = useInstance(Gatekeeper).isOn('cloudFrontShortenURL')
   const [wasCurrent, setWasCurrent] = useState(isCurrent)
   if (isCurrent && !wasCurrent) setWasCurrent(true)
@@ -54,6 +66,9 @@ export function MediaPicture(props: MediaPictureProps) {
 
   const isFailed = isWanted && whole.status === 'failed'
   const hasSmall = small.status === 'shown'
+  const failure = { text: texts.photoFailed, label: commonTexts.actionTryAgain, onTap: onTryAgain }
+  const missing = props.missing ?? (isFailed && !hasSmall ? failure : undefined)
+  const hasNoColors = coloredUrl !== '' && colored.status === 'failed'
   return (
     <>
       {hasSmall && (
@@ -96,13 +111,11 @@ export function MediaPicture(props: MediaPictureProps) {
           <LoadingView />
         </div>
       )}
-      {isFailed && !missing && hasSmall && (
-        <span className={`${styles.notice} ${text.labelMedium}`}>{texts.previewOnly}</span>
-      )}
-      {isFailed && !missing && !hasSmall && (
-        <div className={styles.missing} role="img" aria-label={describe(item)}>
-          <Icon of={ImageOff} size={40} />
-        </div>
+      {(isFailed || hasNoColors) && !missing && (
+        <span className={`${styles.notice} ${text.labelMedium}`}>
+          {isFailed ? texts.previewOnly : texts.colorsFailed}
+          <Button onClick={onTryAgain}>{commonTexts.actionTryAgain}</Button>
+        </span>
       )}
       {missing && (
         <div className={styles.missing}>

@@ -1,7 +1,6 @@
 import { Plus } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
 import { commonTexts } from '../../kernel/common_texts'
@@ -12,12 +11,13 @@ import { useValue } from '../../kernel/state'
 import { defineTexts } from '../../kernel/texts'
 import { hasPermission } from '../../models/camera/access_rights'
 import { tagLook } from '../../models/gallery/animal_tag'
-import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import type { GalleryItemModel, ImageTagModel } from '../../models/gallery/gallery_item_model'
 import text from '../../theme/text.module.css'
 import { TagsWrapperWidget } from '../../widgets/filters/tag_chips'
 import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { Button } from '../../widgets/touch/button'
 import { tagsRoute } from '../tags/tags_routes'
+import { MediaActionsBloc } from './media_actions_bloc'
 import { hasDetails } from './media_details_bloc'
 import styles from './media_tags.module.css'
 
@@ -32,7 +32,7 @@ const texts = defineTexts({
 
 /** What an item is tagged with. Who may change that adds and removes tags here. */
 export function MediaTags({ item }: { readonly item: GalleryItemModel }) {
-  const gallery = useInstance(GalleryBloc)
+  const actions = useInstance(MediaActionsBloc)
   const tags = useInstance(TagsUseCase)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
@@ -44,19 +44,22 @@ export function MediaTags({ item }: { readonly item: GalleryItemModel }) {
   if (!canManage && names.length === 0) return null
 
   const inDemo = () => feedback.showMessage(commonTexts.notSupportedInDemoModeError)
-  const save = async (change: () => Promise<void>) => {
-    try {
-      await feedback.whileLoading(change().then(() => gallery.reloadItem(item)))
-    } catch (error) {
-      AppLogger.e('The tags of an item were not saved', error)
-      feedback.showMessage(texts.notSaved, { type: 'error' })
-    }
+  const save = async (imageTags: readonly ImageTagModel[], change: () => Promise<void>) => {
+    const saved = change().then(
+      () => actions.showTaken(item, { imageTags: [...imageTags] }),
+      error => {
+        AppLogger.e('The tags of an item were not saved', error)
+        feedback.showMessage(texts.notSaved, { type: 'error' })
+      },
+    )
+    // Who has stopped waiting hears of it all the same.
+    await feedback.whileLoading(saved).catch(() => {})
   }
   const add = async () => {
     if (mode === 'demo') return inDemo()
     analytics.track('Gallery Media Detail_Add Tag')
     const added = await router.push(tagsRoute, names)
-    if (added) await save(() => tags.addTags([item], added))
+    if (added?.length) await save([...item.imageTags, ...added.map(newTag)], () => tags.addTags([item], added))
   }
   const remove = async (name: string) => {
     if (mode === 'demo') return inDemo()
@@ -73,19 +76,22 @@ export function MediaTags({ item }: { readonly item: GalleryItemModel }) {
       properties,
     )
     const others = item.imageTags.filter(tag => tag.name !== name)
-    if (isWanted) await save(() => tags.replaceTags(item, others))
+    if (isWanted) await save(others, () => tags.replaceTags(item, others))
   }
   return (
     <section className={styles.tags}>
       <h2 className={text.titleMedium}>{texts.tags}</h2>
-      <TagsWrapperWidget tags={names} onRemove={canManage ? name => void remove(name) : undefined} />
+      <TagsWrapperWidget
+        tags={names}
+        onRemove={canManage ? name => void feedback.runIfConnected(() => remove(name)) : undefined}
+      />
       {canManage && (
         <Button
           icon={Plus}
           className={styles.add}
-          disabled={!hasDetails(item)}
+          disabled={mode !== 'demo' && !hasDetails(item)}
           {...marked('mediaDetails_add_tag')}
-          onClick={() => void add()}
+          onClick={() => void feedback.runIfConnected(add)}
         >
           {texts.tagsAdd}
         </Button>
@@ -93,3 +99,5 @@ export function MediaTags({ item }: { readonly item: GalleryItemModel }) {
     </section>
   )
 }
+
+const newTag = (name: string): ImageTagModel => ({ name, imageGuid: undefined, tagId: undefined })

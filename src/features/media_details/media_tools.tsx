@@ -14,6 +14,7 @@ import { Colorized, Enhanced, Standard } from '../../widgets/icons/assets/galler
 import { Delete, FavoriteFilled, FavoriteLine, ShareDots } from '../../widgets/icons/assets/media_details'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { useShareMedia } from '../../widgets/sharing/use_share_media'
+import { ConvertVideoBloc } from './convert_video_bloc'
 import { MediaActionsBloc } from './media_actions_bloc'
 import { mediaActionsTexts as texts } from './media_actions_texts'
 import { itemShown, MediaDetailsBloc } from './media_details_bloc'
@@ -121,10 +122,11 @@ export function useVersion({ imageGuid }: GalleryItemModel): ColorizationType {
 function useShare(item: GalleryItemModel): Tool {
   const actions = useInstance(MediaActionsBloc)
   const shareMedia = useShareMedia()
+  const conversion = useInstance(ConvertVideoBloc)
   const version = useVersion(item)
   const share = () => {
     actions.track('Gallery Media Detail_Share', item, { 'Nocterra State': version === 'none' ? 'off' : version })
-    void shareMedia([item], version)
+    void shareMedia([item], version, shared => conversion.fileOf(shared))
   }
   return {
     key: 'media_detail_share',

@@ -7,7 +7,7 @@ import { usePicture } from '../../media/use_picture'
 import { colorizedUrl } from '../../models/gallery/colorization'
 import { type GalleryItemModel, ImageDirection } from '../../models/gallery/gallery_item_model'
 import { zoneOfSegment } from '../../models/gallery/panorama'
-import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
+import { windDirectionValues } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import text from '../../theme/text.module.css'
 import { toFullImageUrl } from '../../utils/full_image_url'
@@ -32,7 +32,7 @@ export const stripHeight = 104
 export function PanoramaStrip({ item, turn, isHidden }: StripProps) {
   const surface = useRef<HTMLDivElement>(null)
   const parts = item.imageUrls.map((_, part) => part)
-  const shown = useValue(turn.position, wholePart)
+  const shown = useValue(turn.settled, Math.round)
   const count = parts.length
   useLayoutEffect(() => (surface.current ? watchStrip(surface.current, count, turn) : undefined), [count, turn])
   const press = (event: KeyboardEvent) => {
@@ -53,36 +53,44 @@ export function PanoramaStrip({ item, turn, isHidden }: StripProps) {
       aria-label={texts.lookAround}
       aria-valuemin={1}
       aria-valuemax={parts.length}
-      aria-valuenow={(shown ?? 0) + 1}
-      aria-valuetext={describePart(item, shown ?? 0)}
+      aria-valuenow={shown + 1}
+      aria-valuetext={describePart(item, shown)}
       onKeyDown={press}
-      {...marked('mediaDetails_panorama_strip', { value: shown === undefined ? '' : String(shown + 1) })}
+      {...marked('mediaDetails_panorama_strip', { value: String(shown + 1) })}
     >
-      <div className={styles.labels}>
-        {parts.map(part => (
-          <span key={part} data-shown={part === shown}>
-            {shortDirection(item.imageDirections[part])}
-          </span>
-        ))}
-      </div>
+      <Labels turn={turn} labels={parts.map(part => compassTextOf(item.imageDirections[part])?.short ?? '')} />
       <div className={styles.parts}>
         {parts.map(part => (
           <Thumbnail key={part} item={item} part={part} />
         ))}
         <span ref={turn.refs.frame} className={styles.frame} />
       </div>
-      <div className={styles.labels}>
-        {item.pirZone !== undefined &&
-          parts.map(part => {
-            const zone = zoneOfSegment(item, part)
-            return (
-              <span key={part} data-shown={part === shown}>
-                {zone === item.pirZone && <Icon of={Target} size={16} />}
-                {zone}
-              </span>
-            )
-          })}
-      </div>
+      {item.pirZone !== undefined && (
+        <Labels turn={turn} labels={parts.map(part => zoneOfSegment(item, part))} marked={item.pirZone} />
+      )}
+    </div>
+  )
+}
+
+interface LabelsProps {
+  readonly turn: PanoramaTurn
+  readonly labels: readonly (string | number)[]
+  /** The zone that set off the camera. */
+  readonly marked?: number
+}
+
+/** One for each part; that of the part on the screen stands out. */
+function Labels({ turn, labels, marked }: LabelsProps) {
+  const shown = useValue(turn.position, wholePart)
+  return (
+    <div className={styles.labels}>
+      {labels.map((label, part) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a part is known by its place
+        <span key={part} data-shown={part === shown}>
+          {label === marked && <Icon of={Target} size={16} />}
+          {label}
+        </span>
+      ))}
     </div>
   )
 }
@@ -95,21 +103,21 @@ function wholePart(position: number): number | undefined {
   return Math.abs(position - nearest) < almost ? nearest : undefined
 }
 
-/** The cloud names the points of the compass in their order. */
-function shortDirection(direction: ImageDirection | undefined): string {
-  if (!direction || direction === 'unknown') return ''
-  return compassTexts[windDirectionFromDegrees(ImageDirection.members.indexOf(direction) * 22.5)].short
+/** Both lists of the points of the compass begin in the north and go around it. */
+function compassTextOf(direction: ImageDirection | undefined) {
+  const point = direction && windDirectionValues[ImageDirection.members.indexOf(direction)]
+  return point && compassTexts[point]
 }
 
 function describePart(item: GalleryItemModel, part: number): string {
-  const direction = shortDirection(item.imageDirections[part])
+  const direction = compassTextOf(item.imageDirections[part])?.long
   return [texts.zone(zoneOfSegment(item, part)), direction].filter(Boolean).join(', ')
 }
 
 function Thumbnail({ item, part }: { readonly item: GalleryItemModel; readonly part: number }) {
   const hasShortUrls = useInstance(Gatekeeper).isOn('cloudFrontShortenURL')
   const version = useVersion(item)
-  const url = colorizedUrl(item, version, part) || (item.thumbnailUrls?.[part] ?? '')
+  const url = colorizedUrl(item, version, part) || item.thumbnailUrls?.[part] || (item.imageUrls[part] ?? '')
   const picture = usePicture(toFullImageUrl(hasShortUrls, url), { group: 'mediaDetails', order: -part })
   return (
     <span className={styles.thumbnail} data-status={picture.status}>
@@ -122,27 +130,27 @@ const trembling = 4
 
 /** A tap turns to the part under the finger, a drag moves the frame along with it. */
 function watchStrip(surface: HTMLElement, count: number, turn: PanoramaTurn): () => void {
-  let drag: { readonly id: number; readonly from: number; offset: number; isMoving: boolean } | undefined
-  const partAt = ({ clientX }: PointerEvent): number => {
-    const first = surface.querySelector(`.${styles.thumbnail}`)?.getBoundingClientRect()
-    return first?.width ? (clientX - first.left) / first.width : 0
-  }
+  let drag: { readonly id: number; readonly from: number; readonly offset: number; isMoving: boolean } | undefined
+  // Measured as the finger comes: to ask again at each of its moves would have the browser lay out the page each time.
+  let first = { left: 0, width: 1 }
+  const partAt = ({ clientX }: PointerEvent): number => (clientX - first.left) / first.width
   const onDown = (event: PointerEvent) => {
     if (drag || event.button !== 0) return
     surface.setPointerCapture(event.pointerId)
-    const at = partAt(event) - 0.5
+    first = surface.querySelector(`.${styles.thumbnail}`)?.getBoundingClientRect() ?? first
     // Who takes hold of the frame moves it from where it is; elsewhere it comes to the finger.
-    const offset = turn.position.value - at
+    const offset = turn.position.value - (partAt(event) - 0.5)
     drag = { id: event.pointerId, from: event.clientX, offset: Math.abs(offset) < 0.5 ? offset : 0, isMoving: false }
   }
   const onMove = (event: PointerEvent) => {
     if (drag?.id !== event.pointerId) return
     drag.isMoving ||= Math.abs(event.clientX - drag.from) > trembling
-    if (drag.isMoving) turn.moveTo(partAt(event) - 0.5 + drag.offset)
+    if (drag.isMoving) turn.follow(partAt(event) - 0.5 + drag.offset)
   }
   const onUp = (event: PointerEvent) => {
     if (drag?.id !== event.pointerId) return
-    if (!drag.isMoving && event.type === 'pointerup') turn.glideTo(Math.min(Math.floor(partAt(event)), count - 1))
+    if (drag.isMoving) turn.settle()
+    else if (event.type === 'pointerup') turn.glideTo(Math.min(Math.floor(partAt(event)), count - 1))
     drag = undefined
   }
   return listenToFingers(surface, { onDown, onMove, onUp })

@@ -6,18 +6,23 @@ import { Motion } from './motion'
 type Part = 'track' | 'frame'
 
 const turnMs = 150
+/** A finger that rests for so long has found what it was looking for. */
+const restsAfterMs = 100
 
 /** Which part of a panorama is on the screen. Between two of them it is a broken number. */
 export class PanoramaTurn {
   readonly #elements: Partial<Record<Part, HTMLElement>> = {}
   readonly #position: BehaviorSubject<number>
+  readonly #settled: BehaviorSubject<number>
   readonly #motion: Motion<{ at: number }>
+  #timer: ReturnType<typeof setTimeout> | undefined
 
   constructor(
     private readonly count: number,
     start: number,
   ) {
     this.#position = new BehaviorSubject(start)
+    this.#settled = new BehaviorSubject(start)
     this.#motion = new Motion({ at: start }, ({ at }) => [
       ...this.#drawn('track', `translateX(${-100 * at}%)`),
       ...this.#drawn('frame', `translateX(${100 * at}%)`),
@@ -34,25 +39,45 @@ export class PanoramaTurn {
     return this.#position
   }
 
-  /** Follows a finger. */
+  /** The same without what a finger only passes: nothing of that is worth loading, or may hold the finger up. */
+  get settled(): Value<number> {
+    return this.#settled
+  }
+
   moveTo(position: number): void {
-    const at = this.#inside(position)
-    this.#motion.moveTo({ at })
-    this.#position.next(at)
+    this.#motion.moveTo({ at: this.#publish(position) })
+    this.settle()
   }
 
   glideTo(position: number): void {
-    const at = this.#inside(position)
-    this.#motion.glideTo({ at }, turnMs)
-    this.#position.next(at)
+    this.#motion.glideTo({ at: this.#publish(position) }, turnMs)
+    this.settle()
   }
 
-  #inside(position: number): number {
-    return Math.min(Math.max(position, 0), this.count - 1)
+  /** Goes along with a finger, until `settle`. */
+  follow(position: number): void {
+    // A layer of its own moves without being drawn anew; at rest it would keep an enlarged picture from being sharp.
+    this.#elements.track?.style.setProperty('will-change', 'transform')
+    this.#motion.moveTo({ at: this.#publish(position) })
+    clearTimeout(this.#timer)
+    this.#timer = setTimeout(() => this.#settled.next(this.#position.value), restsAfterMs)
+  }
+
+  settle(): void {
+    clearTimeout(this.#timer)
+    this.#elements.track?.style.removeProperty('will-change')
+    this.#settled.next(this.#position.value)
+  }
+
+  #publish(position: number): number {
+    const at = Math.min(Math.max(position, 0), this.count - 1)
+    this.#position.next(at)
+    return at
   }
 
   #attach(part: Part, element: HTMLElement | null): void {
     if (!element) {
+      clearTimeout(this.#timer)
       delete this.#elements[part]
       return
     }

@@ -1,10 +1,10 @@
-import { useCallback, useEffect, useMemo } from 'react'
+import { useEffect, useMemo } from 'react'
 import { skip } from 'rxjs'
-import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import text from '../../theme/text.module.css'
 import { Degrees180, Degrees360 } from '../../widgets/icons/assets/gallery'
 import { Icon } from '../../widgets/icons/icon'
 import { panoramicRoute } from './media_details_routes'
@@ -14,6 +14,7 @@ import styles from './panorama.module.css'
 import { panoramaTexts as texts } from './panorama_texts'
 import { PanoramaTurn } from './panorama_turn'
 import { RecognitionBoxes } from './recognition_boxes'
+import { useMissingPart } from './use_missing_part'
 import { ZoneInView } from './zone_in_view'
 
 interface PanoramaViewProps {
@@ -34,7 +35,7 @@ export function usePanoramaTurn(item: GalleryItemModel, isCurrent: boolean): Pan
   const turn = useMemo(() => new PanoramaTurn(count, view.partOf(item)), [item.imageGuid, count, view])
   useEffect(() => {
     const following = isCurrent
-      ? turn.position.pipe(skip(1)).subscribe(part => view.look(item, part))
+      ? turn.settled.pipe(skip(1)).subscribe(part => view.look(item, part))
       : view.zone.subscribe(() => turn.moveTo(view.partOf(item)))
     return () => following.unsubscribe()
   }, [turn, view, item, isCurrent])
@@ -43,25 +44,29 @@ export function usePanoramaTurn(item: GalleryItemModel, isCurrent: boolean): Pan
 
 /** One part of a panorama at a time; the strip below turns it. */
 export function PanoramaView({ item, turn, isCurrent, hasBoxes, onSize, onExpired }: PanoramaViewProps) {
-  const gallery = useInstance(GalleryBloc)
-  const nearest = useValue(turn.position, Math.round)
+  const settled = useValue(turn.settled)
   const version = useVersion(item)
-  const refresh = useCallback(() => void gallery.reloadItem(item), [gallery, item])
+  const missingPart = useMissingPart(item)
   return (
     <div className={styles.window}>
       <div className={styles.track} ref={turn.refs.track}>
-        {item.imageUrls.map((url, part) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a part is known by its place
-          <div key={part} className={styles.part} style={{ '--part': part }}>
-            <MediaPicture
-              {...{ item, part, version, onExpired }}
-              isCurrent={isCurrent && part === nearest}
-              onSize={part === nearest ? onSize : undefined}
-              missing={url === '' ? { text: texts.isProcessing, label: texts.refresh, onTap: refresh } : undefined}
-            />
-            {isCurrent && hasBoxes && part === nearest && <RecognitionBoxes item={item} part={part} />}
-          </div>
-        ))}
+        {item.imageUrls.map((url, part) => {
+          const isSeen = Math.abs(part - settled) < 1
+          // Nobody turns a neighbour of the page on the screen.
+          if (!isCurrent && !isSeen) return null
+          return (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a part is known by its place
+            <div key={part} className={styles.part} style={{ '--part': part }}>
+              <MediaPicture
+                {...{ item, part, version, onExpired }}
+                isCurrent={isCurrent && isSeen}
+                onSize={isSeen ? onSize : undefined}
+                missing={url === '' ? missingPart : undefined}
+              />
+              {isCurrent && hasBoxes && isSeen && <RecognitionBoxes item={item} part={part} />}
+            </div>
+          )
+        })}
       </div>
     </div>
   )
@@ -71,15 +76,15 @@ export function PanoramaView({ item, turn, isCurrent, hasBoxes, onSize, onExpire
 export function PanoramaButton({ item }: { readonly item: GalleryItemModel }) {
   const router = useRouter()
   const version = useVersion(item)
-  const kind = item.type === 'panoramic180' ? 'panoramic180' : 'panoramic360'
   return (
     <button
       type="button"
-      className={styles.open}
+      className={`${styles.open} ${text.labelLarge}`}
       onClick={() => void router.push(panoramicRoute, { item, version })}
-      {...marked('mediaDetails_panorama_open', { says: texts.openPage[kind] })}
+      {...marked('mediaDetails_panorama_open')}
     >
-      <Icon of={kind === 'panoramic180' ? Degrees180 : Degrees360} size={50} />
+      <Icon of={item.type === 'panoramic180' ? Degrees180 : Degrees360} />
+      {texts.lookAround}
     </button>
   )
 }

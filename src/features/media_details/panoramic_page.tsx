@@ -6,6 +6,7 @@ import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
+import { useValue } from '../../kernel/state'
 import { maxZoomScale } from '../../models/gallery/media_url'
 import { segmentOffsetForZone } from '../../models/gallery/panorama'
 import { IconButton } from '../../widgets/touch/button'
@@ -16,22 +17,29 @@ import { MediaPicture } from './media_picture'
 import { PanoramaSurface } from './panorama_surface'
 import { panoramaTexts as texts } from './panorama_texts'
 import styles from './panoramic_page.module.css'
+import { useMissingPart } from './use_missing_part'
+
+type GalleryLists = GalleryBloc['imageLists']['value']
 
 /** A panorama over the whole screen, its parts side by side. A 360 goes on for ever in both directions. */
 export default function PanoramicPage({ argument, close }: PageProps<PanoramicPageArgs>) {
   const gallery = useInstance(GalleryBloc)
   const feedback = useInstance(Feedback)
-  const [item, setItem] = useState(argument.item)
+  const { imageGuid } = argument.item
+  const find = useCallback(
+    ({ data }: GalleryLists) => data?.items.find(known => known.imageGuid === imageGuid),
+    [imageGuid],
+  )
+  // The gallery has its newest addresses and parts.
+  const item = useValue(gallery.imageLists, find) ?? argument.item
+  const [attempt, setAttempt] = useState(0)
   const count = item.imageUrls.length
   const kind = argument.item.type === 'panoramic180' ? 'panoramic180' : 'panoramic360'
   const { surface, strip, copies, turn } = useSurface(argument)
 
   useEffect(keepWide, [])
   useEffect(() => feedback.showMessage(texts.tip[kind], { staticText: true }), [feedback, kind])
-  const refresh = async () => {
-    const fresh = await feedback.whileLoading(gallery.reloadItem(item)).catch(() => undefined)
-    if (fresh) setItem(fresh)
-  }
+  const missingPart = useMissingPart(item)
   const press = ({ key }: KeyboardEvent) => {
     if (key === 'ArrowLeft') turn(-0.5)
     if (key === 'ArrowRight') turn(0.5)
@@ -51,16 +59,17 @@ export default function PanoramicPage({ argument, close }: PageProps<PanoramicPa
       <div ref={strip} className={styles.strip}>
         {Array.from({ length: copies * count }, (_, place) => {
           const part = place % count
-          const isMissing = item.imageUrls[part] === ''
           return (
             // biome-ignore lint/suspicious/noArrayIndexKey: a part is known by its place
             <div key={place} className={styles.part}>
               <MediaPicture
+                key={attempt}
                 {...{ item, part, version: argument.version }}
                 group="panoramicPage"
                 isCurrent
                 onExpired={() => void gallery.renewAddresses(item)}
-                missing={isMissing ? { text: texts.isProcessing, label: texts.refresh, onTap: refresh } : undefined}
+                onTryAgain={() => setAttempt(attempt + 1)}
+                missing={item.imageUrls[part] === '' ? missingPart : undefined}
               />
             </div>
           )

@@ -10,6 +10,9 @@ import { toFullImageUrl } from '../../utils/full_image_url'
 import styles from './media_page.module.css'
 import type { Size } from './zoom'
 
+/** The cloud looks for animals on photos only. */
+export const isSearched = (item: GalleryItemModel): boolean => item.type === 'cameraPhoto' || isPanoramic(item)
+
 /**
  * Frames around the animals that the cloud has found. It measured the plain picture, while a better version with more
  * pixels may be on the screen: so the plain one is asked for its size.

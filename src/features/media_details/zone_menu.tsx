@@ -56,6 +56,8 @@ function Requests({ item, id, seesAllAround }: RequestsProps) {
   useValue(view.zone)
   useEffect(() => following.watch(), [following])
 
+  // Where the user lets it take requests is on the camera's card.
+  if (camera?.onDemandState === 'off') return null
   const zone = view.zoneOf(item)
   const [photo, video] = zoneTypes[zone - 1] ?? zoneTypes[0]
   const ask = (type: OnDemandType) => {

@@ -1,6 +1,7 @@
 import { useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
+import { DevicePlaceUseCase } from '../../domain/devices/device_place_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { MulticamUseCase } from '../../domain/devices/settings/multicam_use_case'
 import { isSettingShown, type Settings } from '../../domain/devices/settings/settings'
@@ -47,6 +48,7 @@ export const binds = (scope: Scope, { camera }: SettingsPageArgs) =>
         get(MulticamUseCase),
         get(LocalCamerasUseCase),
         get(CamerasUseCase),
+        get(DevicePlaceUseCase),
         get(Feedback),
       ),
   )

@@ -10,6 +10,10 @@ export function isVideo(item: GalleryItemModel): boolean {
   return item.type === 'cameraVideo' || (item.type === 'animatedThumbnails' && hqUrl(item) !== undefined)
 }
 
+/** A few photos in a row, until the cloud has their video. */
+export const isSeries = (item: GalleryItemModel): boolean =>
+  item.type === 'animatedThumbnails' && !isVideo(item) && item.imageUrls.some(url => url !== '')
+
 /** The file to play, if there is one. */
 export function videoUrl(item: GalleryItemModel): string | undefined {
   return hqUrl(item) ?? (item.imageUrls[0] || undefined)

@@ -1,6 +1,6 @@
 import { useCallback } from 'react'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { mostShared, ShareFilesUseCase } from '../../domain/gallery/share_files_use_case'
+import { type FindConverted, mostShared, ShareFilesUseCase } from '../../domain/gallery/share_files_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
@@ -16,12 +16,16 @@ type Colors = Parameters<ShareFilesUseCase['prepare']>[1]
  * Gives photos and videos to other apps through the phone's sheet, or to its downloads where there is none. Tells the user
  * how it went. The result is whether they could choose an app, or have the files.
  */
-export function useShareMedia(): (items: readonly GalleryItemModel[], colors?: Colors) => Promise<boolean> {
+export function useShareMedia(): (
+  items: readonly GalleryItemModel[],
+  colors?: Colors,
+  converted?: FindConverted,
+) => Promise<boolean> {
   const useCase = useInstance(ShareFilesUseCase)
   const sheet = useInstance(ShareSheet)
   const feedback = useInstance(Feedback)
   return useCallback(
-    async (items, colors = 'none') => {
+    async (items, colors = 'none', converted) => {
       if (items.length > mostShared) {
         feedback.showMessage(texts.sharingLimit(mostShared), { staticText: true })
         return false
@@ -29,7 +33,7 @@ export function useShareMedia(): (items: readonly GalleryItemModel[], colors?: C
       const preparing = new AbortController()
       try {
         const files = await feedback.whileLoading(
-          useCase.prepare(items, colors, preparing.signal),
+          useCase.prepare(items, colors, preparing.signal, converted),
           texts.preparing(items.length),
         )
         let outcome = await sheet.share(files)

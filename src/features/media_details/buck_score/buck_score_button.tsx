@@ -56,7 +56,15 @@ export function BuckScoreButton({ item }: { readonly item: GalleryItemModel }) {
       )
     case 'viewScore':
       return (
-        <Button look="outlined" className={styles.button} icon={BuckScoreBadge} onClick={view} {...mark}>
+        <Button
+          look="outlined"
+          className={styles.button}
+          icon={BuckScoreBadge}
+          // The cloud has it, but the phone doesn't yet.
+          isWorking={!state?.response}
+          onClick={view}
+          {...mark}
+        >
           {texts.viewScore}
           {bloc.canUpdate(item, state) && (
             <span className={`${styles.update} ${text.labelSmall}`}>{texts.updateAvailable}</span>

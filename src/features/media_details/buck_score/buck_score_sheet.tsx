@@ -144,36 +144,29 @@ interface MeasurementsProps {
 
 /** Four of each side, counted from the skull. */
 function Measurements({ label, prefix, left, right }: MeasurementsProps) {
-  const names = [1, 2, 3, 4].map(number => `${prefix}${number}`)
+  const sides = [
+    { side: texts.left, lengths: left },
+    { side: texts.right, lengths: right },
+  ]
   return (
-    <table className={`${styles.card} ${styles.measurements} ${text.bodyMedium}`} data-wide="true">
-      <caption className={text.labelMedium}>{label}</caption>
-      <thead>
-        <tr>
-          <td />
-          {names.map(name => (
-            <th key={name} scope="col">
-              {name.toUpperCase()}
-            </th>
-          ))}
-        </tr>
-      </thead>
-      <tbody>
-        {[
-          { side: texts.left, lengths: left },
-          { side: texts.right, lengths: right },
-        ].map(({ side, lengths }) => (
-          <tr key={side}>
-            <th scope="row">{side}</th>
-            {names.map(name => (
-              <td key={name}>
-                <Eighths inches={lengths?.[name]} />
-              </td>
+    <section className={`${styles.card} ${styles.measurements} ${text.bodyMedium}`} data-wide="true" aria-label={label}>
+      <h3 className={text.labelMedium}>{label}</h3>
+      {sides.map(({ side, lengths }) => (
+        <div key={side}>
+          <h4 className={text.bodyMedium}>{side}</h4>
+          <dl>
+            {[1, 2, 3, 4].map(number => (
+              <div key={number}>
+                <dt>{`${prefix.toUpperCase()}${number}`}</dt>
+                <dd>
+                  <Eighths inches={lengths?.[`${prefix}${number}`]} />
+                </dd>
+              </div>
             ))}
-          </tr>
-        ))}
-      </tbody>
-    </table>
+          </dl>
+        </div>
+      ))}
+    </section>
   )
 }
 

@@ -2,10 +2,10 @@ import { Check, Clock, Hourglass } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { RequestMoment } from '../../domain/devices/on_demand_bloc'
 import type { OnDemandState } from '../../models/camera/on_demand'
-import { Icon } from '../../widgets/icons/icon'
-import { Ring } from '../../widgets/touch/ring'
-import { cardActionsTexts as texts } from './card_actions_texts'
+import { Icon } from '../icons/icon'
+import { Ring } from '../touch/ring'
 import styles from './on_demand_widget.module.css'
+import { onDemandWidgetTexts as texts } from './on_demand_widget_texts'
 
 interface Step {
   readonly sign: ReactNode

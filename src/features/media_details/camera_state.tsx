@@ -1,0 +1,32 @@
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { OnDemandBloc } from '../../domain/devices/on_demand_bloc'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import text from '../../theme/text.module.css'
+import { OnDemandWidget, onDemandStep } from '../../widgets/states/on_demand_widget'
+import styles from './camera_state.module.css'
+import { itemShown, MediaDetailsBloc } from './media_details_bloc'
+import type { Stage } from './stage'
+
+/** How far the camera of the item on the screen is with a new picture, while one is asked of it. */
+export function CameraState({ stage }: { readonly stage: Stage }) {
+  const item = useValue(useInstance(MediaDetailsBloc).place, itemShown)
+  const isZoomed = useValue(stage.isZoomed)
+  const isRevealed = useValue(stage.isRevealed)
+  return item && !isZoomed && !isRevealed && <Progress item={item} />
+}
+
+function Progress({ item }: { readonly item: GalleryItemModel }) {
+  const id = item.device?.physicalDeviceIdentifier ?? ''
+  const cameras = useValue(useInstance(LocalCamerasUseCase).cameras.records)
+  const moment = useValue(useInstance(OnDemandBloc).moments).get(id)
+  const step = onDemandStep(cameras?.find(camera => camera.id === id)?.onDemandState, moment)
+  // "Just came in" would seem to speak of the picture on the screen. A message tells of the new one.
+  if (!step || step.tone === 'done') return null
+  return (
+    <div className={`${styles.state} ${text.bodyMedium}`}>
+      <OnDemandWidget step={step} />
+    </div>
+  )
+}

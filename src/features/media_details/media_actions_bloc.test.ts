@@ -1,0 +1,83 @@
+import { BehaviorSubject } from 'rxjs'
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { CloudProvider } from '../../cloud/cloud_provider'
+import type { HqOutcome } from '../../domain/gallery/hq_use_case'
+import { expectNoLeaks } from '../../kernel/expect_no_leaks'
+import { AppFailure } from '../../kernel/failure'
+import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { MediaActionsBloc } from './media_actions_bloc'
+import type { MediaPlace } from './media_details_bloc'
+
+const photo = (imageGuid: string, more: object = {}) =>
+  GalleryItemModel.parse({ imageGuid, deviceId: 1, type: 'CameraPhoto', imageUrls: ['a.jpg'], ...more })
+
+const own = expectNoLeaks()
+let items: GalleryItemModel[]
+let place: BehaviorSubject<MediaPlace>
+let hqOutcome: HqOutcome
+let answer: Promise<unknown>
+let actions: MediaActionsBloc
+
+const look = (index: number) => place.next({ items, index, hasNext: false })
+const first = () => items[0] as GalleryItemModel
+
+beforeEach(() => {
+  items = [photo('a', { hqPhotoStatus: 'NotRequested' }), photo('b')]
+  place = new BehaviorSubject<MediaPlace>({ items, index: 0, hasNext: false })
+  hqOutcome = 'done'
+  const gallery = {
+    replace: (fresh: readonly GalleryItemModel[]) => {
+      items = items.map(item => fresh.find(({ imageGuid }) => imageGuid === item.imageGuid) ?? item)
+      look(place.value.index)
+    },
+    updateFavorite: vi.fn(),
+    itemAt: (index: number) => items[index],
+    indexOf: (guid: string) => items.findIndex(({ imageGuid }) => imageGuid === guid),
+  }
+  actions = own(
+    new MediaActionsBloc(
+      gallery,
+      // The cloud's own word of an item doesn't come through.
+      { place, letGo: vi.fn(), reload: async () => undefined },
+      { send: (() => answer) as CloudProvider['send'] },
+      { request: async () => hqOutcome, cancel: async () => hqOutcome },
+      { deleteItem: async () => true },
+      { isOn: () => false },
+      { cameras: { find: () => undefined } } as never,
+      { track: vi.fn() },
+    ),
+  )
+})
+
+it('shows a request that the cloud has taken, and none that it has refused', async () => {
+  hqOutcome = 'photoLimit'
+  expect([await actions.requestHq(first()), first().hqPhotoStatus]).toEqual(['photoLimit', 'notRequested'])
+  hqOutcome = 'done'
+  expect([await actions.requestHq(first()), first().hqPhotoStatus]).toEqual(['done', 'pending'])
+  expect([await actions.cancelHq(first()), first().hqPhotoStatus]).toEqual(['done', 'notRequested'])
+})
+
+it('shows new colors only to who still looks at the photo, and the next photo as it was taken', async () => {
+  const colored = { enhancedColorizedImageUrl: 'enhanced.jpg', colorizedImageUrls: ['colored.jpg'] }
+  const versions: string[] = []
+  const following = actions.recolored.subscribe(({ guid, version }) => versions.push(`${guid} ${version}`))
+
+  answer = Promise.resolve(colored)
+  await actions.recolor(first())
+  for (let turn = 0; turn < 3; turn++) await actions.recolor(first())
+  following.unsubscribe()
+  expect(versions.slice(-4)).toEqual(['a enhanced', 'a colorized', 'a none', 'a enhanced'])
+
+  look(1)
+  const late = actions.recolor(items[1] as GalleryItemModel)
+  look(0)
+  await late
+  expect(actions.recolored.value).toEqual({ guid: 'a', version: 'none' })
+  expect(items[1]?.colorizedImageUrls).toEqual(['colored.jpg'])
+
+  look(1)
+  items = [first(), photo('b')]
+  answer = Promise.reject(new AppFailure('refused', 'none to be had'))
+  await expect(actions.recolor(items[1] as GalleryItemModel)).rejects.toThrow('none to be had')
+  expect(actions.coloring.value.size).toBe(0)
+})
