@@ -17,6 +17,7 @@ import { CameraGroupHeader } from './camera_group_header'
 import styles from './camera_list.module.css'
 import { type CardLayout, detailsHeight, detailsOf, shownDetails } from './card_details'
 import { deviceAnalyticsProperties } from './device_analytics_properties'
+import { activationNotice } from './device_condition'
 import { openedCards } from './opened_cards'
 import { nameOf, useCameraSorting } from './use_camera_sorting'
 import { useFewAtOnce } from './use_few_at_once'
@@ -75,7 +76,9 @@ export function CameraList(props: CameraListProps) {
         isOpen || shape === 'readings' ? detailsOf(row.camera, events.get(row.camera.id) ?? []) : undefined
       const more = details ? detailsHeight(shownDetails(details, isOpen, shape), textScale, card) : 0
       if (shape !== 'item') {
-        return Math.max(Math.min(card / 3, tallestRowPx), (isLarge ? 128 : 100) * textScale) + gapPx + more
+        // What keeps a device out of service is told in a whole sentence.
+        const words = !isLarge ? 100 : activationNotice(row.camera) ? 148 : 128
+        return Math.max(Math.min(card / 3, tallestRowPx), words * textScale) + gapPx + more
       }
       return ((card - 24) * 9) / 16 + 112 * textScale + gapPx + more
     },
