@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { accounts, cloud, signIn, test, expect as usualExpect } from './app'
 
 // Without a graphics chip every picture takes its time.
@@ -13,14 +13,15 @@ async function openMap(page: Page): Promise<void> {
   await page.getByTestId('cameraMap_layers_btn').waitFor({ timeout: 30_000 })
 }
 
-/** Where its pin is, only a finger can find out. */
-async function tapSomePin(page: Page): Promise<void> {
-  const cards = page.getByRole('region', { name: 'Device on the map' })
+const tapSomePin = (page: Page) => tapUntil(page, page.getByRole('region', { name: 'Device on the map' }))
+
+/** Where something is on the map, only a finger can find out. */
+async function tapUntil(page: Page, found: Locator): Promise<void> {
   await expect(async () => {
     for (let y = 100; y < 700; y += 40) {
       for (let x = 20; x < 300; x += 40) {
         await page.mouse.click(x, y)
-        if (await cards.isVisible()) return
+        if (await found.isVisible()) return
       }
     }
     throw new Error('no pin yet')
@@ -92,4 +93,10 @@ test('a heat map that isn’t ready says so and leaves the devices; later it cou
   await page.getByRole('button', { name: 'Show', exact: true }).click()
   await expect(page.getByText('Today')).toBeHidden()
   await expect(heatMap).toHaveAttribute('aria-pressed', 'true')
+
+  const photos = page.getByRole('dialog').getByRole('button', { name: 'Cabin Trail' })
+  await tapUntil(page, photos)
+  await photos.click()
+  // They are those that were counted.
+  await expect(page.getByRole('group', { name: 'Filters' }).getByRole('button')).toHaveCount(1)
 })

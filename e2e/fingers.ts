@@ -40,6 +40,15 @@ export const drag = (page: Page, [x, y]: Point, by: Point) =>
     steps.map(part => [[x + by[0] * part, y + by[1] * part]]),
   )
 
+/** As gloves and many people do it, also where one tap is meant. */
+export async function tapTwice(page: Page, target: Locator): Promise<void> {
+  await target.scrollIntoViewIfNeeded()
+  const { x, y, width, height } = (await target.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
+  const middle = [x + width / 2, y + height / 2] as const
+  await page.touchscreen.tap(...middle)
+  await page.touchscreen.tap(...middle)
+}
+
 /** Two fingers beside each other, at first `from` pixels apart. */
 export const pinch = (page: Page, [x, y]: Point, from: number, to: number) =>
   touch(

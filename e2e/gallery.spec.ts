@@ -120,9 +120,9 @@ test.describe('when the cloud fails', () => {
     await page.getByTestId('gallery_tab').click()
     await expect(page.getByTestId(first ?? '')).toBeVisible()
     await cloud.mend()
-    await expect(page.getByText('New photos didn’t load.')).toBeVisible()
+    await expect(page.getByText('The other photos didn’t load.')).toBeVisible()
     await page.getByRole('button', { name: 'Try again' }).click()
-    await expect(page.getByText('New photos didn’t load.')).toBeHidden()
+    await expect(page.getByText('The other photos didn’t load.')).toBeHidden()
     await expect(page.getByTestId(first ?? '')).toBeVisible()
   })
 

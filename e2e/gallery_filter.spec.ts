@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { accounts, expect, signIn, signOut, test } from './app'
-import { drag } from './fingers'
+import { drag, tapTwice } from './fingers'
 
 const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item/)
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
@@ -75,6 +75,21 @@ test('the chips go up with the photos and come back with the first step back', a
   await morning.click()
   await expect(morning).toBeHidden()
   await expect(chip(page, 'Whitetail Buck')).toBeVisible()
+})
+
+test('a second tap does nothing to what the first one has brought under the finger', async ({ page }) => {
+  await signIn(page, accounts.ranch)
+  await openGallery(page)
+  await page.getByTestId('gallery_page_filter').click()
+  await button(page, 'Creek Crossing').click()
+  await tapTwice(page, page.getByTestId('filter_camera'))
+  const cameras = page.getByRole('dialog')
+  await expect(cameras.getByRole('checkbox', { checked: true })).toHaveCount(1)
+  await cameras.getByRole('button', { name: 'Cancel' }).click()
+  await expect(cameras).toBeHidden()
+  await tapTwice(page, page.getByTestId('show_filtered'))
+  await expect(chip(page, 'Creek Crossing')).toBeVisible()
+  await expect(page.getByTestId('gallery_tab')).toHaveAttribute('aria-current', 'page')
 })
 
 test('a saved filter whose group is gone asks for a change, and works again after it', async ({ page }) => {

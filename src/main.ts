@@ -11,6 +11,9 @@ import { createRootScope } from './app/root_module'
 import { followSession } from './app/session_end'
 import { startUp } from './app/start_up'
 import { BackButton } from './kernel/back_button'
+import { Feedback } from './kernel/feedback'
+import { Router } from './kernel/router'
+import { ignoreStrayTaps } from './kernel/stray_taps'
 import { applyColors } from './theme/colors'
 
 applyColors(document.documentElement)
@@ -19,6 +22,9 @@ fetchFirstPage(root)
 startUp(root)
 followSession(root)
 root.get(BackButton).connect(window)
+const { pages } = root.get(Router)
+const { overlays, progress } = root.get(Feedback)
+ignoreStrayTaps(window, () => [pages.value, overlays.value, progress.value])
 const place = document.getElementById('app')
 if (place) createRoot(place).render(createElement(AppWidget, { root }))
 // Not awaited here: pages take what they share from this file, and would wait for it.

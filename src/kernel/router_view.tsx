@@ -1,4 +1,14 @@
-import { Activity, type ReactNode, useCallback, useLayoutEffect, useReducer, useRef, useState } from 'react'
+import {
+  Activity,
+  type ReactNode,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useReducer,
+  useRef,
+  useState,
+} from 'react'
 import { Boundary } from './boundary'
 import type { OpenPage } from './open_page'
 import { PageContext, ScopeContext, useRouter } from './page_context'
@@ -58,6 +68,7 @@ interface LayerProps {
 /** A page comes in once, when there is something to see: not again when the page over it has gone. */
 function Layer({ page, isInert, hasArrived, onArrival, children }: LayerProps) {
   const layer = useRef<HTMLDivElement>(null)
+  useReturningFocus(layer)
   const isLoading = useValue(page.state, ({ status }) => status === 'loading')
   const enter = page.route.kind === 'page' ? (page.route.enter ?? 'slide') : 'none'
   useLayoutEffect(() => {
@@ -76,6 +87,23 @@ function Layer({ page, isInert, hasArrived, onArrival, children }: LayerProps) {
       {children}
     </div>
   )
+}
+
+/** Who comes back to a page without seeing it goes on where they left it, not at its top. */
+function useReturningFocus(layer: RefObject<HTMLElement | null>): void {
+  const left = useRef<HTMLElement>(undefined)
+  useLayoutEffect(() => {
+    const page = layer.current
+    return () => {
+      const { activeElement } = document
+      // A field would bring up the keyboard.
+      const canReturn = activeElement instanceof HTMLElement && !activeElement.matches('input, textarea')
+      left.current = canReturn && page?.contains(activeElement) ? activeElement : undefined
+    }
+  }, [layer])
+  useEffect(() => {
+    if (document.activeElement === document.body) left.current?.focus({ preventScroll: true })
+  }, [])
 }
 
 const isSeeThrough = ({ route }: OpenPage): boolean => route.kind === 'page' && route.isSeeThrough === true

@@ -151,7 +151,7 @@ function Devices({ container }: { container: GroupContainer }) {
               rows={rows}
               layout={layout}
               hasAllGroups={container.selectedGroups.length === 0}
-              topPx={invitesPx + (isGrouped ? 52 : 8)}
+              invitesPx={invitesPx}
               place={place}
               onOpen={open}
               onToggle={toggle}

@@ -7,13 +7,13 @@ import { Menu, MenuItem } from '../../widgets/frames/menu'
 import { IconButton } from '../../widgets/touch/button'
 import { trashRoute } from './gallery_routes'
 import { galleryTexts as texts } from './gallery_texts'
-import { SelectButton } from './selection_bar'
+import { SelectButton, useCanSelect } from './selection_bar'
 
 /** What can be done with the gallery as a whole. Without the deleted photos that is one thing, which needs no menu. */
 export function GalleryMenu({ gallery }: { readonly gallery: GalleryBloc }) {
   const router = useRouter()
   const gatekeeper = useInstance(Gatekeeper)
-  const canSelect = useValue(gallery.imageLists, ({ data }) => Boolean(data?.items.length))
+  const canSelect = useCanSelect(gallery)
   const hasTrash = useValue(gatekeeper.told, () => gatekeeper.isOn('deletedMedia'))
   if (!hasTrash) return <SelectButton gallery={gallery} />
   return (

@@ -1,5 +1,5 @@
 import { route } from '../../kernel/route'
-import type { FilterCamera } from '../../models/gallery/filter_model'
+import type { FilterCamera, FilterModel } from '../../models/gallery/filter_model'
 
 /** The tab with the media of all cameras. Given a camera, it begins with what that one saw. */
 export interface GalleryArgument {
@@ -20,6 +20,8 @@ export const trashRoute = route<TrashArgument>('/home/trash-media', () => import
 /** The gallery of one camera, opened from its card. It has a list of its own. */
 export interface InnerGalleryArgument {
   readonly camera: FilterCamera
+  /** What it was counted by on the map: the same photos must be there. Nothing shows all. */
+  readonly filter?: FilterModel
 }
 
 export const innerGalleryRoute = route<InnerGalleryArgument>(

@@ -65,7 +65,7 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
       <button
         type="button"
         className={styles.open}
-        aria-label={describe(item, isFilm)}
+        aria-label={describe(item, isFilm, isNew)}
         aria-pressed={isChosen}
         onClick={() => onOpen(item)}
       >
@@ -125,8 +125,10 @@ function tilePictures(item: GalleryItemModel, useThumbnails: boolean): readonly 
   return [...parts.slice(first), ...parts.slice(0, first)].filter(url => url !== '')
 }
 
-function describe(item: GalleryItemModel, isFilm: boolean): string {
+function describe(item: GalleryItemModel, isFilm: boolean, isNew: boolean): string {
   const wall = parseCameraLocal(item.createdDateTime)
   const kind = isFilm ? galleryTexts.video : isPanoramic(item) ? galleryTexts.panorama : galleryTexts.photo
-  return [kind, item.device?.name ?? item.deviceName, wall && formatCaptureTime(wall)].filter(Boolean).join(', ')
+  const marks = [isNew && galleryTexts.isNew, item.isFavorite && galleryTexts.isFavorite]
+  const words = [kind, item.device?.name ?? item.deviceName, wall && formatCaptureTime(wall), ...marks]
+  return words.filter(Boolean).join(', ')
 }

@@ -197,7 +197,9 @@ function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
       )}
       {state.status === 'failed' && (
         <div className={styles.problem} role="alert">
-          <span className={text.bodyMedium}>{galleryTexts.galleryRefreshError}</span>
+          <span className={text.bodyMedium}>
+            {lists.source === 'cache' ? galleryTexts.galleryRestError : galleryTexts.galleryRefreshError}
+          </span>
           <Button onClick={refresh}>{commonTexts.actionTryAgain}</Button>
         </div>
       )}

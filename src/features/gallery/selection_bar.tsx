@@ -12,9 +12,16 @@ import { galleryTexts as texts } from './gallery_texts'
 import { useAddTags } from './use_add_tags'
 import { useSelectionActions } from './use_selection_actions'
 
+/** Nothing can be done to photos that only the phone has. While the cloud is being asked, the user may begin already. */
+export const useCanSelect = (gallery: GalleryBloc): boolean =>
+  useValue(
+    gallery.imageLists,
+    ({ status, data }) => Boolean(data?.items.length) && (status === 'loading' || data?.source === 'cloud'),
+  )
+
 /** Begins to choose photos, for those who don't know the long press. */
 export function SelectButton({ gallery }: { readonly gallery: GalleryBloc }) {
-  const canBegin = useValue(gallery.imageLists, ({ data }) => Boolean(data?.items.length))
+  const canBegin = useCanSelect(gallery)
   return (
     <IconButton
       icon={SquareCheckBig}

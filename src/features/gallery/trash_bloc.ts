@@ -151,8 +151,9 @@ export class TrashBloc implements GridSource {
         this.cards.outdate()
       }
     }
-    // Deleting all that was loaded must not look as if nothing were left.
-    if (this.#list.items.length === 0 && this.total.value !== 0) void this.load()
+    // Deleting all that was loaded must not look as if nothing were left, nor an earlier failure as if it were still true.
+    const hasMore = this.#list.items.length === 0 && this.total.value !== 0
+    if (hasMore || this.lists.value.status === 'failed') void this.load()
   }
 
   async #runInBatches(action: TrashAction, operation: ContinualOperation): Promise<void> {

@@ -1,6 +1,7 @@
 import { Images } from 'lucide-react'
 import type { DialogProps } from '../../kernel/feedback'
 import { totalOf } from '../../map_sdk/factories/heat_map_factory'
+import { tagLook } from '../../models/gallery/animal_tag'
 import text from '../../theme/text.module.css'
 import { groupThousands } from '../../utils/text'
 import { useDialogName } from '../../widgets/frames/dialog_name'
@@ -26,7 +27,9 @@ export default function HeatMapSheet({
               <p className={text.bodyMedium}>{texts.detections(groupThousands(totalOf(camera)))}</p>
               {camera.tags.length > 0 && (
                 <p className={text.bodyMedium}>
-                  {camera.tags.map(({ value, count }) => `${value} ${groupThousands(count)}`).join(' · ')}
+                  {camera.tags
+                    .map(({ value, count }) => `${tagLook(value).label} ${groupThousands(count)}`)
+                    .join(' · ')}
                 </p>
               )}
             </div>

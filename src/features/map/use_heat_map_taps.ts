@@ -4,6 +4,7 @@ import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { HeatMapFactory } from '../../map_sdk/factories/heat_map_factory'
 import type { MapController } from '../../map_sdk/map_controller'
+import { forHeatMap } from '../../models/gallery/filter_kinds'
 import { innerGalleryRoute } from '../gallery/gallery_routes'
 import { HeatMapBloc } from './heat_map_bloc'
 
@@ -29,7 +30,10 @@ export function useHeatMapTaps(): (map: MapController) => void {
         const chosen = await feedback.sheet(HeatMapSheet, cameras)
         heatMap.select(undefined)
         if (!chosen) return
-        void router.push(innerGalleryRoute, { camera: { id: chosen.id, name: chosen.name, isForeign: false } })
+        void router.push(innerGalleryRoute, {
+          camera: { id: chosen.id, name: chosen.name, isForeign: false },
+          filter: forHeatMap(bloc.filters.appliedFilter.value.filter),
+        })
       }
     },
     [feedback, analytics, bloc, router],

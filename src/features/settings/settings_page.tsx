@@ -110,11 +110,23 @@ function Tabs() {
     <PageTabs
       tabs={[
         { key: 'settings', title: texts.ownTab[deviceTypeOf(camera.model)], content: <OwnSettings /> },
-        { key: 'extras', title: texts.extras, content: <ExtrasTab /> },
+        { key: 'extras', title: texts.extras, content: <Extras /> },
       ]}
       shown={tab}
       onShow={show}
     />
+  )
+}
+
+function Extras() {
+  const { canChange } = useSettingsView()
+  return (
+    <>
+      <p className={`${styles.note} ${text.bodyMedium}`} role="status">
+        {!canChange && texts.offline(true)}
+      </p>
+      <ExtrasTab />
+    </>
   )
 }
 
