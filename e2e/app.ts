@@ -1,4 +1,4 @@
-import { test as base, expect, type Page } from '@playwright/test'
+import { test as base, expect, type Locator, type Page } from '@playwright/test'
 import { accounts, password } from '../local_cloud/accounts'
 import type { Fault } from '../local_cloud/faults'
 import type { LiveSwitches, LiveViewAccount } from '../local_cloud/live/live_views'
@@ -53,6 +53,23 @@ export const cloud = {
 /** For journeys that are about what a phone tells once: `test.use({ storageState: newPhone })` */
 export const newPhone = { cookies: [], origins: [] }
 
+const lookMs = 300
+
+/** A person looks at what a tap has done before the next one. To the app, two at once are a slip of the finger. */
+function tapLikeAPerson(page: Page): void {
+  const locators = Object.getPrototypeOf(page.locator('html')) as Locator & { isPatient?: true }
+  if (locators.isPatient) return
+  const { tap } = locators
+  let last = 0
+  locators.isPatient = true
+  locators.tap = async function (this: Locator, options) {
+    const early = last + lookMs - Date.now()
+    if (early > 0) await this.page().waitForTimeout(early)
+    await tap.call(this, options)
+    last = Date.now()
+  }
+}
+
 /** Every journey starts with a fresh cloud, and fails when the page reports an error that it didn't expect. */
 export const test = base.extend<{ expectedErrors: RegExp[] }, { localCloud: LocalCloud }>({
   localCloud: [
@@ -75,6 +92,7 @@ export const test = base.extend<{ expectedErrors: RegExp[] }, { localCloud: Loca
   expectedErrors: [[], { option: true }],
   page: async ({ page, expectedErrors }, use) => {
     await cloud.reset()
+    tapLikeAPerson(page)
     const errors: string[] = []
     page.on('pageerror', error => errors.push(String(error)))
     page.on('console', message => {

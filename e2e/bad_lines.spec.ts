@@ -1,5 +1,6 @@
 import type { Page, Route } from '@playwright/test'
 import { accounts, expect, signIn, test } from './app'
+import { drag } from './fingers'
 import { waitUntilKept } from './stores'
 
 // Whatever comes instead of an answer: the user is told the truth, keeps what they had and goes on without a restart.
@@ -16,15 +17,6 @@ const answers: Readonly<Record<string, (route: Route) => Promise<void>>> = {
 }
 
 const cards = (page: Page) => page.getByTestId(/deviceList_device_card/)
-
-async function pull(page: Page): Promise<void> {
-  const cdp = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
-    cdp.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 200, y }] })
-  await touch('touchStart', 200)
-  for (const y of [230, 270, 320]) await touch('touchMove', y)
-  await touch('touchEnd')
-}
 
 test.use({
   expectedErrors: [/Failed to|didn’t come|did not come|API failed|can't be read|left out/],
@@ -43,7 +35,7 @@ for (const [name, answer] of Object.entries(answers)) {
     await expect(cards(page)).toHaveCount(3)
     await page.unroute(devices)
     const renewed = page.waitForResponse(response => devices.test(response.url()) && response.ok())
-    await pull(page)
+    await drag(page, [200, 200], [0, 200])
     await renewed
     await expect(cards(page)).toHaveCount(3)
   })

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, openApp, signIn, test } from './app'
+import { tapTwice } from './fingers'
 
 const card = (page: Page, name: string) => page.getByTestId(`deviceList_device_card|${name}`)
 
@@ -95,4 +96,19 @@ test('who opens the app hears once of each camera that runs out of photos', asyn
   await page.reload()
   await expect(card(page, 'Pine Hollow')).toBeVisible()
   await expect(page.getByText('photos left for')).toBeHidden()
+})
+
+test('a tap that becomes two does what one does', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  await tapTwice(page, page.getByTestId('deviceList_expand|Beaver Pond'))
+  await tapTwice(page, page.getByTestId('deviceList_expand|Pine Hollow'))
+  await tapTwice(page, page.getByTestId('deviceList_onDemand|Pine Hollow'))
+  // The settings’ button lies below this choice.
+  await tapTwice(page, page.getByRole('menuitem', { name: 'Photo' }))
+  await expect(card(page, 'Pine Hollow')).toContainText('Waiting for the camera')
+  await tapTwice(page, page.getByTestId('deviceList_settings|Pine Hollow'))
+  await tapTwice(page, page.getByRole('button', { name: 'Back' }))
+  await expect(card(page, 'Pine Hollow')).toBeVisible()
+  await page.waitForTimeout(500)
+  await expect(page.getByRole('dialog')).toHaveCount(0)
 })

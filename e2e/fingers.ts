@@ -2,15 +2,21 @@ import { expect, type Locator, type Page } from '@playwright/test'
 
 export type Point = readonly [x: number, y: number]
 
+/** Where a finger would tap it. */
+export async function middleOf(target: Locator): Promise<Point> {
+  await target.scrollIntoViewIfNeeded()
+  const { x, y, width, height } = (await target.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
+  return [x + width / 2, y + height / 2]
+}
+
 const frameMs = 16
 
 /**
  * Fingers on the screen, one point for each; the browser makes of them what it makes of real ones. They move from point
  * to point in the time of a frame, also where the machine has much to do: gestures are told apart by their speed.
  */
-async function touch(page: Page, path: readonly (readonly Point[])[]): Promise<void> {
+async function touch(page: Page, path: readonly (readonly Point[])[], downMs = Date.now()): Promise<void> {
   const browser = await page.context().newCDPSession(page)
-  const downMs = Date.now()
   const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', points: readonly Point[], frame: number) =>
     browser.send('Input.dispatchTouchEvent', {
       type,
@@ -36,10 +42,9 @@ export const drag = (page: Page, [x, y]: Point, by: Point) =>
 /** As gloves and many people do it, also where one tap is meant. */
 export async function tapTwice(page: Page, target: Locator): Promise<void> {
   await target.scrollIntoViewIfNeeded()
-  const { x, y, width, height } = (await target.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
-  const middle = [x + width / 2, y + height / 2] as const
-  await page.touchscreen.tap(...middle)
-  await page.touchscreen.tap(...middle)
+  const middle = await middleOf(target)
+  const firstMs = Date.now()
+  for (const downMs of [firstMs, firstMs + 120]) await touch(page, [[middle]], downMs)
 }
 
 /** Two fingers beside each other, at first `from` pixels apart. */

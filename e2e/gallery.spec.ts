@@ -70,6 +70,16 @@ test('who is far down in the gallery is told of new photos, and led to them', as
   await expect(page.locator(`[data-guid="${guid}"]`)).toBeInViewport()
 })
 
+test('pulled down, the gallery shows what has just come', async ({ page }) => {
+  await openGallery(page, accounts.cabin)
+  const [guid] = await cloud.takePhotos(accounts.cabin, 1)
+  const newest = page.locator(`[data-guid="${guid}"]`)
+  await drag(page, [195, 300], [0, 60])
+  await expect(newest).toBeHidden()
+  await drag(page, [195, 300], [0, 300])
+  await expect(newest).toBeInViewport()
+})
+
 test('a camera’s card leads to what that camera saw', async ({ page }) => {
   await signIn(page, accounts.cabin)
   const card = page.getByTestId(/^deviceList_device_card/).first()

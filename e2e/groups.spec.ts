@@ -1,14 +1,9 @@
-import type { Locator, Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
-import { carry, type Point } from './fingers'
+import { carry, middleOf } from './fingers'
 
 const list = (page: Page) => page.getByTestId('camerasPage-list-container')
 const card = (page: Page, name: string) => page.getByTestId(`deviceList_device_card|${name}`)
-
-async function middleOf(item: Locator): Promise<Point> {
-  const { x, y, width, height } = (await item.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
-  return [x + width / 2, y + height / 2]
-}
 
 /** From top to bottom, what the user sees now. */
 const inSight = (page: Page, what: RegExp) =>

@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { expect, openKit, test } from './app'
+import { drag, middleOf } from './fingers'
 
 // What only a browser can tell of the shared controls, tried on the kit's own pages.
 
@@ -85,4 +86,14 @@ test('photos that belong together take turns, unless the user wants no motion', 
   await expect(page.getByText('1', { exact: true })).toBeVisible()
   await page.waitForTimeout(3500)
   await expect(third).toHaveCount(0)
+})
+
+test('a row swiped far enough does what the side stands for', async ({ page }) => {
+  await openKit(page, 'dialogs')
+  const [, y] = await middleOf(page.getByText('Your battery is low'))
+  await drag(page, [100, y], [60, 0])
+  await drag(page, [100, y], [200, 0])
+  await expect(page.getByText('swiped: read')).toBeVisible()
+  await drag(page, [300, y], [-200, 0])
+  await expect(page.getByText('swiped: delete')).toBeVisible()
 })

@@ -1,16 +1,10 @@
-import type { Locator, Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import { expect, openKit, test } from './app'
-import { atRest, drag, type Point } from './fingers'
+import { atRest, drag, middleOf } from './fingers'
 
 // What fingers and keys do to the controls that no journey reaches in all their states. The kit's page shows them.
 
 const sample = (page: Page, name: string) => page.getByRole('figure', { name })
-
-async function middleOf(target: Locator): Promise<Point> {
-  await target.scrollIntoViewIfNeeded()
-  const { x, y, width, height } = (await target.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
-  return [x + width / 2, y + height / 2]
-}
 
 test('a wheel follows a finger, a tap and keys, and settles on one item', async ({ page }) => {
   await openKit(page, 'pickers')

@@ -45,7 +45,8 @@ export class Sessions {
   }
 
   /** Signs a media path, so that it opens without a token until the link runs out. */
-  sign(path: string, expiresAt = Date.now() + this.lifetimeMs.link): string {
+  sign(path: string): string {
+    const expiresAt = Date.now() + this.lifetimeMs.link
     return `Expires=${expiresAt}&Signature=${this.#signature(path, expiresAt)}&Key-Pair-Id=LOCALCLOUD`
   }
 
@@ -60,9 +61,9 @@ export class Sessions {
     for (const [token, { kind }] of this.#tokens) if (kind === what) this.#tokens.delete(token)
   }
 
-  /** The cloud forbids every session there is, or those of one user. */
-  revoke(email?: string): void {
-    for (const [token, holder] of this.#tokens) if (!email || holder.email === email) this.#revoked.add(token)
+  /** The cloud forbids every session there is. */
+  revoke(): void {
+    for (const token of this.#tokens.keys()) this.#revoked.add(token)
   }
 
   reset(): void {

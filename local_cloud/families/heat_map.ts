@@ -1,17 +1,12 @@
 import { forUsers, ok } from '../family'
 import type { Media } from '../world/media'
+import { directionAt } from '../world/media_json'
 import { found } from './gallery'
-
-const directions = [
-  ...['North', 'North_NorthEast', 'NorthEast', 'East_NorthEast', 'East', 'East_SouthEast', 'SouthEast'],
-  ...['South_SouthEast', 'South', 'South_SouthWest', 'SouthWest', 'West_SouthWest', 'West', 'West_NorthWest'],
-  ...['NorthWest', 'North_NorthWest'],
-]
 
 /** Cameras that look all around see their animals on every side. */
 function directionOf({ device, takenAt, type }: Media): string {
-  const turn = type === 'Panoramic360' ? Math.floor(takenAt / 60_000) * 7 : Math.round(device.rotateAngle / 22.5)
-  return directions[turn % directions.length] ?? 'unknown'
+  const angle = type === 'Panoramic360' ? Math.floor(takenAt / 60_000) * 157.5 : device.rotateAngle
+  return directionAt(angle) ?? 'unknown'
 }
 
 const groups = { Direction: (media: Media) => [directionOf(media)], Tags: ({ tags }: Media) => tags }

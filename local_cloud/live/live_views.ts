@@ -39,7 +39,7 @@ const isWithinReach = ({ traits }: Device) => !traits.has('no signal') && !trait
 export type Tell = (messageType: 'SDP_ANSWER' | 'ICE_CANDIDATE', payload: object) => void
 
 /** All live views of one cloud: who may look, what the cameras do, and what the app told about it. */
-export class LiveViews {
+class LiveViews {
   readonly told: LiveViewAccount['told'][number][] = []
   readonly zones = new Map<Device, { zone: number; target?: number }>()
   switches: LiveSwitches = { answersAfterMs: 0, hasPicture: true, isLineCut: false, isStuck: false }

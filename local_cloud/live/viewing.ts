@@ -9,7 +9,7 @@ export interface ViewerCandidate {
   readonly sdpMLineIndex: number
 }
 
-export interface Wishes extends Omit<Scene, 'offer'> {
+interface Wishes extends Omit<Scene, 'offer'> {
   readonly onAnswer: (sdp: string) => void
   readonly onCandidate: (candidate: ViewerCandidate) => void
   readonly onConnected: () => void

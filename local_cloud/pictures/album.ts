@@ -2,7 +2,7 @@ import type { Mood } from './lights'
 import type { Animal, Season, Site } from './manifest'
 
 /** An animal before the camera: metres to the side and away from it, and what it does there. */
-export interface Actor {
+interface Actor {
   animal: Animal
   x: number
   z: number

@@ -42,7 +42,7 @@ export interface Pose {
   look: number
 }
 
-export type Joint = readonly [x: number, y: number, radius: number]
+type Joint = readonly [x: number, y: number, radius: number]
 
 export interface Build {
   /** Height at the shoulder. */

@@ -67,7 +67,7 @@ export interface Video extends Recording {
   seconds: number
 }
 
-export interface PanoramaPart extends Recording {
+interface PanoramaPart extends Recording {
   kind: 'panorama part'
 }
 

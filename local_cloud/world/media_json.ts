@@ -9,7 +9,7 @@ import type { User } from './user'
 export type Link = (path: string) => string
 
 /** The ways a picture comes: each names a file of the same scene. */
-export type Variant = 'image' | 'thumbnail' | 'colorized' | 'hq'
+type Variant = 'image' | 'thumbnail' | 'colorized' | 'hq'
 
 export const moonPhases = [
   'NewMoon',
@@ -21,6 +21,7 @@ export const moonPhases = [
   'LastQuarter',
   'WaningCrescent',
 ]
+/** Clockwise from north. */
 const directions = [
   'North',
   'North_NorthEast',
@@ -132,7 +133,7 @@ function extensionOf({ scene: { name, pictures }, device, type }: Media): string
   return pictures[0]?.file.split('.').at(-1) ?? ''
 }
 
-const directionAt = (angle: number) => directions[Math.round((angle % 360) / 22.5) % 16]
+export const directionAt = (angle: number) => directions[Math.round((angle % 360) / 22.5) % 16]
 
 /** Pixels of the plain picture. */
 const photoSize = { width: 1920, height: 1080 }

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { BackButton } from './back_button'
 import { commonTexts } from './common_texts'
-import { Feedback } from './feedback'
+import { Feedback, type MessageOptions } from './feedback'
 import { route } from './route'
 import { Router } from './router'
 import { Scope } from './scope'
@@ -77,10 +77,11 @@ it('lets back close a dialog but not a progress', async () => {
   expect(await answer).toBeUndefined()
 })
 
-it.each<[Situation, { force?: boolean; staticText?: boolean }, string]>([
+it.each<[Situation, MessageOptions, string]>([
   ['usual', {}, 'Saved'],
   ['offline', {}, commonTexts.noInternetConnectionError],
   ['offline', { force: true }, 'Saved'],
+  ['offline', { type: 'successful' }, 'Saved'],
   ['demo', { force: true }, commonTexts.notSupportedInDemoModeError],
   ['demo', { staticText: true }, 'Saved'],
 ])('while %s with %o says the right thing', (situation, options, expected) => {

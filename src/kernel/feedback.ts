@@ -188,7 +188,9 @@ export class Feedback {
   #fitting(text: string, type: MessageType, force: boolean): { text: string; type: MessageType } {
     const situation = this.situation()
     if (situation === 'demo') return { text: commonTexts.notSupportedInDemoModeError, type: 'info' }
-    if (situation === 'offline' && !force) return { text: commonTexts.noInternetConnectionError, type: 'info' }
+    // What has worked has worked, also when the signal is gone by now.
+    if (situation === 'offline' && !force && type !== 'successful')
+      return { text: commonTexts.noInternetConnectionError, type: 'info' }
     return { text, type }
   }
 

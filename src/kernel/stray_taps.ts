@@ -57,7 +57,7 @@ export function ignoreStrayTaps(window: Window, whatIsOpen: () => readonly unkno
 const isPassive = (type: string) => type.startsWith('touch')
 
 /** Some buttons have no state of their own, but are named after what they do next. */
-const states = ['aria-label', 'aria-pressed', 'aria-checked'] as const
+const states = ['aria-label', 'aria-pressed', 'aria-checked', 'aria-expanded'] as const
 
 function controlWithState(target: EventTarget | null): readonly unknown[] {
   const control = target instanceof Element ? target.closest('button, a, label, input, textarea, [role]') : null

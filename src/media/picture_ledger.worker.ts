@@ -53,7 +53,8 @@ async function balance(db: Database): Promise<void> {
 function note(db: Database, pictures: readonly (readonly [string, number])[]): string[] {
   db.transaction(() => {
     const write = db.prepare('INSERT OR REPLACE INTO pictures (key, used_at) VALUES (?, ?)')
-    for (const [key, at] of pictures) write.bind([new URL(key, location.origin).href, at]).stepReset()
+    // The demo's pictures come with the app, and name no host.
+    for (const [key, at] of pictures) write.bind([new URL(key, self.location.origin).href, at]).stepReset()
     write.finalize()
   })
   const old = `used_at < ? OR key NOT IN (SELECT key FROM pictures ORDER BY used_at DESC LIMIT ${mostPictures})`

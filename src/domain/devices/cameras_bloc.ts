@@ -32,8 +32,6 @@ export class CamerasBloc {
       ),
   )
 
-  /** Where the list was left, in pixels: the page isn't kept while another tab shows. */
-  scrollOffset = 0
   readonly #container = new BehaviorSubject<Loadable<GroupContainer>>({ status: 'loading' })
   readonly #status = new BehaviorSubject<'loading' | 'ready' | AppFailure>('loading')
   readonly #selected = new BehaviorSubject<readonly number[]>([])

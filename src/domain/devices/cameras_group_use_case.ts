@@ -42,9 +42,13 @@ export class CamerasGroupUseCase {
     return bringGroups(this.cloud, this.local)
   }
 
-  /** Only the cloud knows its number: ask for the groups afterwards. */
-  createGroup(name: string): Promise<void> {
-    return this.#send('add group', createGroup(name))
+  /**
+   * Makes it unless there is one of that name: an earlier try may have, and the answer been lost. Only the cloud knows its
+   * number: ask for the groups afterwards.
+   */
+  async createGroup(name: string): Promise<void> {
+    await this.getGroups()
+    if (!this.#named(name)) await this.#send('add group', createGroup(name))
   }
 
   async renameGroup(id: number, name: string): Promise<void> {
@@ -53,13 +57,31 @@ export class CamerasGroupUseCase {
   }
 
   async deleteGroup(id: number): Promise<void> {
-    await this.#send(`delete group ${id}`, deleteGroup(id))
-    this.local.groups.remove(String(id))
+    try {
+      await this.#send(`delete group ${id}`, deleteGroup(id))
+      this.local.groups.remove(String(id))
+    } catch (error) {
+      if (AppFailure.from(error).kind !== 'refused') throw error
+      // It may have gone with an earlier try whose answer was lost.
+      await this.getGroups()
+      if (this.local.groups.find(String(id))) throw error
+    }
   }
 
   async addDevicesToGroup(id: number, added: readonly string[]): Promise<void> {
     await this.#send(`add device to group ${id}`, addDevicesToGroup(id, added))
     this.#change(id, ({ devices }) => ({ devices: [...new Set([...devices, ...added])] }))
+  }
+
+  /** Puts a device into the group of that name, which is made when there is none. */
+  async addToGroupNamed(name: string, device: string): Promise<void> {
+    if (!this.#named(name)) {
+      await this.createGroup(name)
+      await this.getGroups()
+    }
+    const group = this.#named(name)
+    if (!group) throw new AppFailure('unreadable', 'The new group is missing')
+    await this.addDevicesToGroup(group.id, [device])
   }
 
   async removeDevicesFromGroup(id: number, removed: readonly string[]): Promise<void> {
@@ -87,6 +109,10 @@ export class CamerasGroupUseCase {
 
   setGroupsOrder(ids: readonly number[]): Promise<void> {
     return this.#send('set order groups', setGroupsOrder(ids))
+  }
+
+  #named(name: string): CameraGroupModel | undefined {
+    return this.local.groups.records.value?.find(group => group.name === name)
   }
 
   #change(id: number, change: (group: CameraGroupModel) => Partial<CameraGroupModel>): void {

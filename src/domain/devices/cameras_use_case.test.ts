@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Operation } from '../../cloud/operation'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { AppFailure } from '../../kernel/failure'
@@ -132,7 +132,7 @@ it('leaves the list alone when the devices don’t come', async () => {
 it('has kept what the cloud told for the next start, also what was changed since', async () => {
   await cameras.load()
   local.cameras.change('id7', () => ({ name: 'Creek' }))
-  await settled()
+  await vi.waitFor(async () => expect((await new CamerasDbProvider(boxes).getAll())[0]?.name).toBe('Creek'))
   const next = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
   await next.restored
   expect(next.cameras.records.value).toMatchObject([{ name: 'Creek', signal: 'good' }, { name: 'Camera 9' }])

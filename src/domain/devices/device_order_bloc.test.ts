@@ -87,3 +87,12 @@ it('sorts a group among the devices that the user sees, and loses none of the ot
   expect(sent).toEqual([['a', 'c', 'b'].map((devicePhysicalId, orderId) => ({ devicePhysicalId, orderId }))])
   expect(creek()).toEqual(['b', 'gone', 'a', 'c'])
 })
+
+it('keeps what was put into a group, or taken out, while its order was on the way', async () => {
+  const move = bloc.reorderItemsInGroup(0, 3, { id: 7, name: 'Creek', devices: [] })
+  const answer = await nextAnswer()
+  local.groups.change('7', () => ({ devices: ['a', 'b', 'gone', 'd'] }))
+  answer()
+  expect(await move).toBe(true)
+  expect(local.groups.find('7')?.devices).toEqual(['a', 'b', 'gone', 'd'])
+})

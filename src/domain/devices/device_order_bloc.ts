@@ -18,6 +18,12 @@ export function moveItem<T>(items: readonly T[], from: number, to: number): read
   return items.toSpliced(from, 1).toSpliced(from < to ? to - 1 : to, 0, moved)
 }
 
+/** What has come or gone since somebody began to sort stays so: new ones stand behind the others. */
+const sortedBy = (order: readonly string[], present: readonly string[]): readonly string[] => [
+  ...order.filter(each => present.includes(each)),
+  ...present.filter(each => !order.includes(each)),
+]
+
 /** The order that the user gives to devices and groups. Each operation says whether the cloud has taken it. */
 export class DeviceOrderBloc {
   static readonly provided = inHome(
@@ -85,7 +91,7 @@ export class DeviceOrderBloc {
           group,
           order.filter(device => this.local.cameras.find(device)),
         ),
-      devices => this.local.groups.change(String(group), () => ({ devices })),
+      order => this.local.groups.change(String(group), ({ devices }) => ({ devices: sortedBy(order, devices) })),
     )
     this.#members.set(group, queue)
     return queue

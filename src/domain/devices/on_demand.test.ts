@@ -37,11 +37,13 @@ let bloc: OnDemandBloc
 let choices: Choices
 /** What the cloud says to a request, and what the asked camera says then. */
 let refusal: AppFailure | undefined
+let delay: Promise<void> | undefined
 let state: OnDemandState
 let error: OnDemandStateError
 const polled: (readonly string[])[] = []
 const send = vi.fn(async ({ method, query }: Operation<unknown>) => {
   if (method === 'POST') {
+    await delay
     if (refusal) throw refusal
     return undefined
   }
@@ -60,7 +62,6 @@ const refreshItem = vi.fn(async (id: string) => {
   local.cameras.change(id, () => ({ imagePaths: ['new?Signature=2'] }))
 })
 const showMessage = vi.fn()
-const addNewImageCounts = vi.fn()
 const after = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 const ask = (type: OnDemandType = 'photo') => bloc.ask(asked, type)
 const said = () => showMessage.mock.calls.map(([text]) => text)
@@ -78,16 +79,12 @@ beforeEach(() => {
   local.cameras.restore(cameras)
   lifeCycle = new BehaviorSubject<LifeCycleState>('resumed')
   refusal = undefined
+  delay = undefined
   state = 'photoRequested'
   error = 'none'
   polled.length = 0
   vi.clearAllMocks()
-  requests = new OnDemandUseCase(
-    { send } as never,
-    local,
-    { addNewImageCounts } as never,
-    { state: lifeCycle } as never,
-  )
+  requests = new OnDemandUseCase({ send } as never, local, { state: lifeCycle } as never)
   const preferences = new MemoryPreferences()
   choices = new Choices(preferences, new ClearCacheUseCase(preferences))
   bloc = open()
@@ -104,7 +101,7 @@ it('follows all that can tell something while a page shows it, and nobody while 
   const leave = requests.watch()
   await after(10_000)
   expect(polled).toEqual([['608_0', '301_3']])
-  expect(Object.fromEntries(addNewImageCounts.mock.calls[0]?.[0])).toMatchObject({ '608_0': 2, undefined: 2 })
+  expect(local.cameras.find(asked.id)?.newPhotoCounter).toBe(2)
   lifeCycle.next('paused')
   await after(30_000)
   lifeCycle.next('resumed')
@@ -157,6 +154,22 @@ it.each([
   await after(10_000)
   expect(bloc.moments.value.size).toBe(0)
   expect(refreshItem).not.toHaveBeenCalled()
+})
+
+it('asks a camera once, also when the user tries again right after it gave no answer', async () => {
+  await ask()
+  state = 'photoRequestTimeout'
+  await after(10_000)
+  let answer = () => {}
+  delay = new Promise(resolve => {
+    answer = resolve
+  })
+  const again = ask()
+  await after(20_000)
+  expect(bloc.moments.value.get(asked.id)).toBe('sending')
+  answer()
+  await again
+  expect(bloc.moments.value.size).toBe(0)
 })
 
 it.each([

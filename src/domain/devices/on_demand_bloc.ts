@@ -108,7 +108,10 @@ export class OnDemandBloc {
 
   #tellTimeout({ id, name, onDemandError }: AppCameraModel): void {
     this.#setMoment(id, 'timedOut')
-    const timer = setTimeout(() => this.#setMoment(id, undefined), timeoutShownMs)
+    const timer = setTimeout(() => {
+      // A new request may be on its way by then.
+      if (this.#moments.value.get(id) === 'timedOut') this.#setMoment(id, undefined)
+    }, timeoutShownMs)
     this.#opened.add(() => clearTimeout(timer))
     if (!this.#takeAsked(id)) return
     const reason = isLowBatteryError(onDemandError) ? texts.camerasODLowBattery : texts.camerasODTimeout

@@ -11,8 +11,6 @@ import { deviceStateFields } from '../../models/camera/app_camera_model'
 import type { OnDemandType } from '../../models/camera/on_demand'
 import { isAwaited, isFollowed } from '../../models/camera/on_demand_offer'
 import { LifeCycle } from '../../platform/life_cycle'
-import { sameValue } from '../../utils/same_value'
-import { GalleryInitialPageCacheUseCase } from '../gallery/gallery_initial_page_cache_use_case'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
 /** Why a camera wasn't asked. */
@@ -32,25 +30,17 @@ const everyMs = 10_000
  */
 export class OnDemandUseCase {
   static readonly provided = inHome(
-    get =>
-      new OnDemandUseCase(
-        get(CloudProvider),
-        get(LocalCamerasUseCase),
-        get(GalleryInitialPageCacheUseCase),
-        get(LifeCycle),
-      ),
+    get => new OnDemandUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(LifeCycle)),
   )
 
   readonly #opened = new Disposables()
   readonly #watchers = new BehaviorSubject(0)
   readonly #poller = new Poller(everyMs, signal => this.#poll(signal))
   #askedAt = Date.now()
-  #counts: readonly (readonly [string, number])[] = []
 
   constructor(
     private readonly cloud: CloudProvider,
     private readonly local: LocalCamerasUseCase,
-    private readonly firstPages: GalleryInitialPageCacheUseCase,
     private readonly lifeCycle: LifeCycle,
   ) {
     this.#opened.add(this.#poller)
@@ -105,20 +95,9 @@ export class OnDemandUseCase {
       const states = await this.cloud.send(getCameraStates(this.#followed), { signal })
       if (signal.aborted || states.length === 0) return 'again'
       answer.join(new Map(states.map(state => [state.physicalDeviceIdentifiers, deviceStateFields(state)])))
-      this.#countNewPhotos()
     } catch (error) {
       if (!signal.aborted) AppLogger.d(`OnDemandPolling: Failed to get state ${error}`)
     }
     return 'again'
-  }
-
-  /** The gallery keeps places free for them. */
-  #countNewPhotos(): void {
-    const cameras = this.local.cameras.records.value ?? []
-    const counts = cameras.map(({ id, newPhotoCounter = 0 }) => [id, newPhotoCounter] as const)
-    const sum = counts.reduce((all, [, count]) => all + count, 0)
-    if (sameValue(counts, this.#counts)) return
-    this.#counts = counts
-    this.firstPages.addNewImageCounts(new Map<string | undefined, number>([...counts, [undefined, sum]]))
   }
 }

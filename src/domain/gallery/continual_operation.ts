@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import type { Value } from '../../kernel/state'
 
-export interface ContinualOperationStatus {
+interface ContinualOperationStatus {
   readonly total: number
   readonly processed: number
   readonly isCancelled: boolean

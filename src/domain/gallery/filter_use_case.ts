@@ -63,7 +63,7 @@ function offerOf(
   )
   return {
     cameras: active?.map(({ id, name, isForeign }) => ({ id, name, isForeign })),
-    groups: active && groups && toContainer(active as AppCameraModel[], groups, []).allGroups,
+    groups: active && groups && toContainer(active, groups, []).allGroups,
   }
 }
 

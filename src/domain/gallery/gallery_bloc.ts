@@ -16,7 +16,7 @@ import { appendPage, type DatedItems, datedItems } from './dated_items'
 import { FilterBloc } from './filter_bloc'
 import { galleryDomainTexts as texts } from './gallery_domain_texts'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
-import { GalleryList, type ImageLists } from './gallery_list'
+import { after, GalleryList, type ImageLists } from './gallery_list'
 import { GalleryNewMediaUseCase, type LastSeen } from './gallery_new_media_use_case'
 import { GallerySelection } from './gallery_selection'
 
@@ -33,6 +33,7 @@ export interface GridPlace {
 const pageSize = 50
 const mostAtOnce = 4 * pageSize
 const freshForMs = 60_000
+const risingMs = 1000
 
 /**
  * The list behind a gallery, shared by its grid and by the view of a single item: both show the same items at the same
@@ -69,8 +70,8 @@ export class GalleryBloc {
   #loadedUpheavals = 0
   #reportedCount = 0
   readonly #renewedAt = new Map<number, number>()
-  /** Where the grid stands, so that it comes back there. Nobody draws it, so nobody is told of a change. */
-  place: GridPlace | undefined
+  #place: GridPlace | undefined
+  #risesUntil = 0
   /** The item that the grid must bring into sight. */
   revealed: string | undefined
 
@@ -111,6 +112,16 @@ export class GalleryBloc {
     return this.#paging
   }
 
+  /** Where the grid stands, so that it comes back there. Nobody draws it, so nobody is told of a change. */
+  get place(): GridPlace | undefined {
+    return this.#place
+  }
+
+  /** Who is on the way to the top has no place to be kept at: a list that comes meanwhile would stop them there. */
+  set place(place: GridPlace | undefined) {
+    this.#place = performance.now() < this.#risesUntil ? undefined : place
+  }
+
   /** For the grid: the user wants to see the newest media. */
   get topWanted(): Observable<void> {
     return this.#topWanted
@@ -138,6 +149,8 @@ export class GalleryBloc {
 
   /** The user, who is at the gallery, has asked for it again. */
   backToTop(): void {
+    this.#place = undefined
+    this.#risesUntil = performance.now() + risingMs
     this.#topWanted.next()
     if (!this.selection.chosen.value) void this.refresh({ isPull: true })
   }
@@ -213,17 +226,10 @@ export class GalleryBloc {
     this.#paging.next('loading')
     try {
       const takeCount = Math.min(Math.ceil(wanted / pageSize) * pageSize, mostAtOnce)
-      let page: readonly GalleryItemModel[]
-      let moves: number
-      do {
-        moves = this.#list.moves
-        const last = this.#list.items.at(-1)
-        const next = { createdDateTime: last?.createdDateTime, uploadedDateTime: last?.uploadedTime }
-        const request = { takeCount, skipCount: this.#list.handedOut, ...next }
-        page = await this.cloud.loadItems(this.#filter.value, request, signal)
-        if (signal.aborted) return
-        // What was deleted meanwhile has moved the next media to places that were asked for already.
-      } while (moves !== this.#list.moves)
+      const page = await this.#list.loadNext(from =>
+        this.cloud.loadItems(this.#filter.value, { takeCount, ...from }, signal),
+      )
+      if (signal.aborted) return
       this.#list.append(page)
       this.#paging.next(page.length === 0 ? 'complete' : 'idle')
     } catch (error) {
@@ -327,14 +333,13 @@ export class GalleryBloc {
   async renewAddresses({ imageGuid }: GalleryItemModel): Promise<void> {
     const start = Math.floor(this.indexOf(imageGuid) / pageSize) * pageSize
     const before = this.itemAt(start - 1)
-    const renewedMsAgo = Date.now() - (this.#renewedAt.get(start) ?? 0)
-    if (start < 0 || renewedMsAgo < 60_000 || this.imageLists.value.data?.source !== 'cloud') return
+    const isRenewed = ageMs(this.#renewedAt.get(start) ?? 0) < freshForMs
+    if (start < 0 || isRenewed || this.imageLists.value.data?.source !== 'cloud') return
     this.#renewedAt.set(start, Date.now())
     const { signal } = this.#run
     try {
-      const after = { createdDateTime: before?.createdDateTime, uploadedDateTime: before?.uploadedTime }
       // Newer media may have moved them on.
-      const request = { takeCount: 2 * pageSize, skipCount: start, ...after }
+      const request = { takeCount: 2 * pageSize, skipCount: start, ...after(before) }
       const items = await this.cloud.loadItems(this.#filter.value, request, signal)
       if (!signal.aborted) this.#list.replace(items)
     } catch (error) {
@@ -416,8 +421,7 @@ export class GalleryBloc {
       if (joint >= 0 && joint < known.indexOf(used)) return appendPage(lists, known.slice(joint + 1))
       // Older than the item and without it: the cloud doesn't have it any more.
       if (!(timeOf(last) > timeOf(used))) return lists
-      const after = { createdDateTime: last.createdDateTime, uploadedDateTime: last.uploadedTime }
-      const request = { takeCount: mostAtOnce, skipCount: lists.items.length, ...after }
+      const request = { takeCount: mostAtOnce, skipCount: lists.items.length, ...after(last) }
       const page = await this.cloud.loadItems(filter, request, signal)
       if (page.length === 0) return lists
       lists = appendPage(lists, this.#list.asKnown(page))

@@ -4,7 +4,7 @@ import { type FilterModel, filterDeviceIds, initialFilter, isSameFilter } from '
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { type Choice, Choices } from '../../storage/choices'
 import { mediaCounts, newMediaCounts } from './gallery_choices'
-import { GalleryInitialPageDBProvider } from './gallery_initial_page_db_provider'
+import { GalleryInitialPageDBProvider, pageKey } from './gallery_initial_page_db_provider'
 
 /** Which page is kept: that of all cameras, or of one. */
 type PageOwner = 'general' | { readonly deviceId: string }
@@ -90,7 +90,7 @@ export class GalleryInitialPageCacheUseCase {
 
   /** The devices' own word of how many there are, by device; that of all stands under no device. */
   addNewImageCounts(counts: ReadonlyMap<string | undefined, number>): void {
-    const told = [...counts].map(([deviceId, count]) => [keyOf(deviceId ? { deviceId } : 'general'), count] as const)
+    const told = [...counts].map(([deviceId, count]) => [pageKey(deviceId), count] as const)
     this.choices.change(newMediaCounts, known => ({ ...known, ...Object.fromEntries(told) }))
   }
 
@@ -110,4 +110,4 @@ async function guarded<T>(work: Promise<T>): Promise<T | undefined> {
 }
 
 const deviceIdOf = (owner: PageOwner): string | undefined => (owner === 'general' ? undefined : owner.deviceId)
-const keyOf = (owner: PageOwner): string => (owner === 'general' ? owner : `device_${owner.deviceId}`)
+const keyOf = (owner: PageOwner): string => pageKey(deviceIdOf(owner))

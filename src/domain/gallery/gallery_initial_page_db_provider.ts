@@ -18,17 +18,17 @@ export class GalleryInitialPageDBProvider extends DbProvider<GalleryPage> {
   }
 
   savePage(items: Items, deviceId?: string): Promise<boolean> {
-    return this.store.put(this.box, keyOf(deviceId), { items })
+    return this.store.put(this.box, pageKey(deviceId), { items })
   }
 
   async loadPage(deviceId?: string): Promise<Items> {
-    return (await this.getById(keyOf(deviceId)))?.items ?? []
+    return (await this.getById(pageKey(deviceId)))?.items ?? []
   }
 
   /** Changes the pages that are kept, whatever has been saved meanwhile. */
   async editPages(deviceIds: readonly (string | undefined)[], edit: (items: Items) => Items): Promise<void> {
     const changes = deviceIds.map(deviceId => [
-      keyOf(deviceId),
+      pageKey(deviceId),
       (stored: unknown) => {
         const page = GalleryPage.safeParse(stored).data
         return page && { items: edit(page.items) }
@@ -38,4 +38,5 @@ export class GalleryInitialPageDBProvider extends DbProvider<GalleryPage> {
   }
 }
 
-const keyOf = (deviceId: string | undefined): string => (deviceId ? `device_${deviceId}` : 'general')
+/** What a page is kept under: that of one device, or of all. */
+export const pageKey = (deviceId: string | undefined): string => (deviceId ? `device_${deviceId}` : 'general')

@@ -2,6 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import type { AppFailure } from '../../kernel/failure'
 import { failed, type Loadable, loading, ready, type Value } from '../../kernel/state'
 import type { Device } from '../../models/gallery/device'
+import type { RequestedPage } from '../../models/gallery/filter_request_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { appendPage, type DatedItems, datedItems, removeItems, replaceItems, withDevices } from './dated_items'
 import type { LastSeen } from './gallery_new_media_use_case'
@@ -18,6 +19,12 @@ export interface ImageLists extends DatedItems {
   readonly loadedUntil?: string | undefined
 }
 
+/** Where a page begins that goes on behind an item. */
+export const after = (item: GalleryItemModel | undefined): RequestedPage => ({
+  createdDateTime: item?.createdDateTime,
+  uploadedDateTime: item?.uploadedTime,
+})
+
 /** What was known of the list at the cloud's last answer. */
 type Arrived = Pick<ImageLists, 'lastSeen' | 'loadedUntil'>
 
@@ -33,7 +40,9 @@ export class GalleryList {
   /** What the user has chosen holds against answers that the cloud began before it knew. */
   readonly #favorites = new Map<string, { readonly isFavorite: boolean; readonly isSaved: boolean }>()
   readonly #dropped = new Set<string>()
+  /** How many media the cloud has handed out for this list, also those that came twice: there the next page begins. */
   #handedOut = 0
+  /** Differs when places in the cloud's list have moved. */
   #moves = 0
 
   constructor(private readonly devices: Value<Devices | undefined>) {}
@@ -49,16 +58,6 @@ export class GalleryList {
 
   get items(): readonly GalleryItemModel[] {
     return this.#lists.value.data?.items ?? []
-  }
-
-  /** How many media the cloud has handed out for this list, also those that came twice: there the next page begins. */
-  get handedOut(): number {
-    return this.#handedOut
-  }
-
-  /** Differs when places in the cloud's list have moved: a page asked for before would leave some out. */
-  get moves(): number {
-    return this.#moves
   }
 
   /** Other media are wanted. */
@@ -89,6 +88,18 @@ export class GalleryList {
 
   fail(error: AppFailure): void {
     this.#lists.next(failed(error, this.#lists.value))
+  }
+
+  /**
+   * What follows the last item. What leaves the list while the page is on its way moves the next media to places that
+   * were asked for already: then it is asked for anew.
+   */
+  async loadNext(load: (from: RequestedPage) => Promise<readonly GalleryItemModel[]>) {
+    for (;;) {
+      const moves = this.#moves
+      const page = await load({ skipCount: this.#handedOut, ...after(this.items.at(-1)) })
+      if (moves === this.#moves) return page
+    }
   }
 
   append(page: readonly GalleryItemModel[]): void {

@@ -18,7 +18,7 @@ import { filterProperties } from './filter_properties'
 import { FilterUseCase, withPresent } from './filter_use_case'
 import { isSameTag, TagsUseCase } from './tags_use_case'
 
-export const savedPresets = lastingChoice('saved_filter_presets', z.array(z.record(z.string(), z.unknown())), [])
+const savedPresets = lastingChoice('saved_filter_presets', z.array(z.record(z.string(), z.unknown())), [])
 
 const presetLimit = 15
 

@@ -131,7 +131,7 @@ function toFile(blob: Blob, name: string, extension: string): File {
 }
 
 /** Cameras count alike, so two photos may have the same name. */
-export function withOwnNames(files: readonly File[]): File[] {
+function withOwnNames(files: readonly File[]): File[] {
   const taken = new Set<string>()
   return files.map(file => {
     const dot = file.name.lastIndexOf('.')

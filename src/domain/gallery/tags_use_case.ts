@@ -60,6 +60,10 @@ export class TagsUseCase {
     void this.load({ isChanged: true })
   }
 
+  dispose(): void {
+    this.#load.dispose()
+  }
+
   get #version() {
     return { oldApi: this.gatekeeper.isOn('oldFileManagerApi') }
   }

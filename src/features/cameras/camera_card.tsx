@@ -20,7 +20,7 @@ import { useRequestMoment } from './on_demand_button'
 import { StatusWidget } from './status_widget'
 import { weatherTexts } from './weather_texts'
 
-export interface CameraCardProps {
+interface CameraCardProps {
   readonly camera: AppCameraModel
   readonly layout: CardLayout
   /** Whether it shows what the device can do. */

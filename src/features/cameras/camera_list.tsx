@@ -27,8 +27,8 @@ interface CameraListProps {
   readonly layout: 'list' | 'item'
   /** False when some groups are hidden, whose order can't be changed then. */
   readonly hasAllGroups: boolean
-  /** Height of what scrolls above the list. */
-  readonly topPx: number
+  /** Height of the offers to share, which scroll above the list. */
+  readonly invitesPx: number
   /** Where the list was left, and where the place is noted. */
   readonly place: { scrollOffset: number }
   readonly onOpen: (camera: AppCameraModel) => void
@@ -41,6 +41,9 @@ const gapPx = 8
 const widestPx = 640
 const tallestRowPx = 132
 const groupPx = 48
+/** The line of groups to pick from: its words, and what is around them. */
+const chipPx = 20
+const chipsGapPx = 32
 /** From here on words need more lines, not only larger ones. */
 const largeTextScale = 1.15
 
@@ -49,14 +52,15 @@ const largeTextScale = 1.15
  * shows: so nothing moves when a picture arrives, and nothing is measured while the user scrolls.
  */
 export function CameraList(props: CameraListProps) {
-  const { scroller, layout, topPx, place, onOpen, onToggle, onImageExpired } = props
+  const { scroller, layout, place, onOpen, onToggle, onImageExpired } = props
   const { width, height, textScale } = useScreen()
+  const topPx = props.invitesPx + (isGrouped(props.rows) ? chipsGapPx + chipPx * textScale : gapPx)
   const choices = useInstance(Choices)
   const analytics = useInstance(AnalyticsUseCase)
   const opened = useValue(choices.of(openedCards))
   const events = useValue(useInstance(BreadCrumbProvider).eventsByDevice)
   const list = useRef<HTMLDivElement>(null)
-  const sort = useCameraSorting({ ...props, list, groupPx: groupPx * textScale })
+  const sort = useCameraSorting({ ...props, topPx, list, groupPx: groupPx * textScale })
   const { rows, heldKey, roomPx, sorting } = sort
 
   const heightOf = useCallback(

@@ -54,26 +54,32 @@ export class CameraSdIssueController {
     const reporting = [...events].filter(([, active]) => issues.some(issue => active.includes(issue))).map(([id]) => id)
     for (const id of this.#told) if (!reporting.includes(id)) this.#told.delete(id)
     this.#queue = reporting.filter(id => !this.#told.has(id))
-    if (!this.#isTelling) void this.#tellAll()
+    if (!this.#isTelling && this.#queue.length > 0) void this.#tellAll()
   }
 
   async #tellAll(): Promise<void> {
     this.#isTelling = true
-    while (this.#queue.length > 0 && (await this.quiet.next())) {
-      // The user may have left the list meanwhile, or the device may be well again.
-      const [id] = this.#queue
-      if (id !== undefined) await this.#tell(id)
+    try {
+      // On a thin line they may not come. Then the next report is another try.
+      const dialogs = await import('./sd_issue_dialogs')
+      while (this.#queue.length > 0 && (await this.quiet.next())) {
+        // The user may have left the list meanwhile, or the device may be well again.
+        const [id] = this.#queue
+        if (id !== undefined) await this.#tell(id, dialogs)
+      }
+    } catch (error) {
+      AppLogger.w(`A camera's storage issue couldn't be told: ${error}`)
+    } finally {
+      this.#isTelling = false
     }
-    this.#isTelling = false
   }
 
-  async #tell(id: string): Promise<void> {
+  async #tell(id: string, { SdIssueDialog, FormatSdDialog }: typeof import('./sd_issue_dialogs')): Promise<void> {
     const isMounted = !this.crumbs.eventsByDevice.value.get(id)?.includes('sdCardNotMounted')
     this.#told.add(id)
     this.#queue = this.#queue.filter(other => other !== id)
     const camera = this.local.cameras.find(id)
     if (!camera) return
-    const { SdIssueDialog, FormatSdDialog } = await import('./sd_issue_dialogs')
     const answer = await this.feedback.dialog(SdIssueDialog, { camera, isMounted }, { closesOnTapBeside: false })
     this.crumbs.applyChangedEvents([id], issues)
     if (answer !== 'format') return

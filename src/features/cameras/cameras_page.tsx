@@ -30,6 +30,7 @@ import type { CamerasPageCommandArg } from './cameras_routes'
 import { camerasTexts as texts } from './cameras_texts'
 import { deviceAnalyticsProperties } from './device_analytics_properties'
 import { useEntrySequence } from './entry/use_entry_sequence'
+import { ListPlace } from './list_place'
 import { ShareInvites } from './share_invites'
 import { useDeviceWatch } from './use_device_watch'
 import { camerasViewMode, closedGroups, viewModeOf } from './view_modes'
@@ -102,6 +103,7 @@ function CamerasAppBar() {
 
 function Devices({ container }: { container: GroupContainer }) {
   const bloc = useInstance(CamerasBloc)
+  const place = useInstance(ListPlace)
   const feedback = useInstance(Feedback)
   const choices = useInstance(Choices)
   const closed = useValue(choices.of(closedGroups))
@@ -149,8 +151,8 @@ function Devices({ container }: { container: GroupContainer }) {
               rows={rows}
               layout={layout}
               hasAllGroups={container.selectedGroups.length === 0}
-              topPx={invitesPx + (isGrouped ? 52 : 8)}
-              place={bloc}
+              invitesPx={invitesPx}
+              place={place}
               onOpen={open}
               onToggle={toggle}
               onImageExpired={refreshIfOld}

@@ -7,7 +7,7 @@ import { activationNotice } from './device_condition'
 import { RwsInfoWidget } from './rws_info_widget'
 
 /** What a card shows when it is opened. */
-export interface CardDetails {
+interface CardDetails {
   readonly weather: AppDeviceWeatherModel | undefined
   readonly actions: readonly CardAction[]
 }

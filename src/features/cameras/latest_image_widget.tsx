@@ -1,10 +1,11 @@
 import { CirclePlay, ImageOff } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { MockableImageWidget } from '../../media/mockable_image_widget'
 import type { RequestPriority } from '../../media/request_priority'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { Icon } from '../../widgets/icons/icon'
+import { useTurns } from '../../widgets/states/use_turns'
 import { camerasTexts as texts } from './cameras_texts'
 import { FeederSign, WeatherSign } from './device_sign'
 import styles from './latest_image_widget.module.css'
@@ -18,8 +19,6 @@ interface LatestImageProps {
 
 const priority: RequestPriority = { group: 'home', order: 0 }
 const previewPriority: RequestPriority = { group: 'home', order: 1 }
-
-const partStaysMs = 1000
 
 /**
  * What the device saw last. The small or the former picture shows until the new one has come, which takes its time
@@ -59,7 +58,7 @@ export function LatestImageWidget({ camera, size, onImageExpired }: LatestImageP
         </span>
       )}
       {paths.map((path, index) => (
-        <span key={path} className={styles.part} hidden={index !== turn}>
+        <span key={path} className={styles.part} hidden={index !== turn % paths.length}>
           <MockableImageWidget
             source={path}
             alt={texts.latestPhoto(camera.name)}
@@ -86,14 +85,4 @@ function useFormer(path: string | undefined): string | undefined {
   if (pictureOf(shown.path) === pictureOf(path)) return shown.former
   setShown({ path, former: shown.path })
   return shown.path
-}
-
-function useTurns(count: number): number {
-  const [turn, setTurn] = useState(0)
-  useEffect(() => {
-    if (count < 2 || matchMedia('(prefers-reduced-motion: reduce)').matches) return
-    const timer = setInterval(() => setTurn(last => last + 1), partStaysMs)
-    return () => clearInterval(timer)
-  }, [count])
-  return count === 0 ? 0 : turn % count
 }

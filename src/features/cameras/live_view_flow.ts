@@ -23,8 +23,8 @@ import {
   onDemandLiveViewButtonState,
 } from '../../models/camera/live_view_button_state'
 import { isLowBatteryError } from '../../models/camera/on_demand'
+import { NoticeDialog, QuestionDialog } from '../../widgets/frames/question_dialog'
 import { type LiveViewPageResult, liveViewRoute } from '../live_view/live_view_routes'
-import { LiveViewDialog, type LiveViewQuestion } from './live_view_dialog'
 import { liveViewFlowTexts as texts } from './live_view_flow_texts'
 import { QuickConnectFlow } from './quick_connect_flow'
 
@@ -118,12 +118,10 @@ export class LiveViewFlow {
       case 'active':
         return this.#open(camera)
       case 'subscriptionNotPaid':
-        await this.#ask(texts.liveViewSubscriptionNotPaid)
-        return
+        return this.#tell(texts.liveViewSubscriptionNotPaid)
       case 'upgradePlan':
         track('Homepage - Activate Live View popup')
-        await this.#ask(texts.liveViewUpgradePlan)
-        return
+        return this.#tell(texts.liveViewUpgradePlan)
       case 'needFirmware':
         return this.#offerFirmware(camera)
       case 'pendingFirmware':
@@ -133,13 +131,13 @@ export class LiveViewFlow {
           'Live View Seconds Left': camera.subscription ? secondsLeftOf(camera) : -1,
           'Time to Fail the stream': '0 Seconds',
         })
-        await this.#ask(texts.liveViewAlreadyActive)
+        await this.#tell(texts.liveViewAlreadyActive)
         void this.cameras.refresh()
         return
       case 'lowBattery': {
         track('Live View Homepage - Low Battery')
         const { title, captureMessage } = texts.liveViewBatteryTooLow
-        await this.#ask({ title, message: captureMessage })
+        await this.#tell({ title, message: captureMessage })
         void this.cameras.refresh()
         return
       }
@@ -153,8 +151,7 @@ export class LiveViewFlow {
       case 'outOfMinutes':
         track('Live View Ended_out of minutes')
         track('Homepage - Outofminpop-up')
-        await this.#ask(texts.liveViewOutOfMinutes)
-        return
+        return this.#tell(texts.liveViewOutOfMinutes)
       // Busy with a photo, most likely: a tap that does nothing would leave the user wondering.
       case 'inactive':
       case 'cameraNotReady':
@@ -188,12 +185,10 @@ export class LiveViewFlow {
       case 'cameraStopped':
         return this.#say(texts.liveViewCameraStopped, 'error')
       case 'alreadyStarted':
-        await this.#ask(texts.liveViewAlreadyActive)
-        return
+        return this.#tell(texts.liveViewAlreadyActive)
       case 'outOfMinutes':
         track('Live View - Outofminpop-up')
-        await this.#ask(texts.liveViewOutOfMinutes)
-        return
+        return this.#tell(texts.liveViewOutOfMinutes)
       case 'left10minutes':
       case 'left5minutes':
         if (await this.#isBatteryTooLow(camera)) await this.#tellOfLowBattery(camera)
@@ -206,7 +201,6 @@ export class LiveViewFlow {
         track('Live View Ended_low battery_Close')
         return
       case 'completedAfter5Minutes':
-        return this.#tellOfEnd(camera, 5)
       case 'completedAfterExtended5Minutes':
         return this.#tellOfEnd(camera, 5)
       case 'completedAfterExtended10Minutes':
@@ -219,11 +213,10 @@ export class LiveViewFlow {
   async #tellOfEnd(camera: AppCameraModel, minutes: number): Promise<void> {
     this.analytics.track('Live View Ended_5 Minutes', camera)
     const { title, message, messageWithUpdate } = texts.liveViewStreamEnded
-    if (!isFirmwareTooOldForLongerSessions(camera)) await this.#ask({ title, message: message(minutes) })
+    if (!isFirmwareTooOldForLongerSessions(camera)) await this.#tell({ title, message: message(minutes) })
     else {
-      const yes = texts.actionProceed
-      const wantsUpdate = await this.#ask({ title, message: messageWithUpdate, no: commonTexts.actionCancel, yes })
-      if (wantsUpdate) await this.#offerFirmware(camera)
+      const question = { title, message: messageWithUpdate, action: texts.actionProceed }
+      if (await this.feedback.dialog(QuestionDialog, question)) await this.#offerFirmware(camera)
     }
     this.analytics.track('Live View Ended_5 Minutes_Close', camera)
   }
@@ -243,7 +236,7 @@ export class LiveViewFlow {
   async #tellOfLowBattery(camera: AppCameraModel): Promise<void> {
     this.analytics.track('Live View Homepage - Low Battery', camera)
     const { title, continueMessage } = texts.liveViewBatteryTooLow
-    await this.#ask({ title, message: continueMessage })
+    await this.#tell({ title, message: continueMessage })
   }
 
   async #warn(camera: AppCameraModel, type: LowMinutesPopupType, when: WarnedWhen): Promise<void> {
@@ -253,34 +246,30 @@ export class LiveViewFlow {
     const popup = `${place} - ${type === 'tenMinutes' ? '10' : '5'}minpop-up`
     this.analytics.track(popup, camera)
     const about = type === 'tenMinutes' ? texts.liveView10minutes : texts.liveView5minutes
-    if (when === 'after') {
-      await this.#ask(about)
-      return
-    }
-    const goesOn = await this.#ask({ ...about, no: commonTexts.actionCancel, yes: texts.startLiveView })
-    if (!goesOn) return
+    if (when === 'after') return this.#tell(about)
+    if (!(await this.feedback.dialog(QuestionDialog, { ...about, action: texts.startLiveView }))) return
     this.analytics.track(`${popup}_start live view`, camera)
     await this.#start(camera, onDemandLiveViewButtonState(camera))
   }
 
   async #offerFirmware(camera: AppCameraModel): Promise<void> {
     const track = (step: string) => this.analytics.track(`Activate Live View_Firmwareupdate${step}`, camera)
-    const no = commonTexts.actionCancel
     track('')
-    if (!(await this.#ask({ ...texts.liveViewFirmwareUpdate, no, yes: texts.actionProceed }))) {
+    const offer = { ...texts.liveViewFirmwareUpdate, action: texts.actionProceed }
+    if (!(await this.feedback.dialog(QuestionDialog, offer))) {
       track('_Cancel')
       return this.#say(texts.liveViewFirmwareUpdateRequiredPopUp, 'error')
     }
     track('_Proceed')
     if (isBatteryLow(camera)) {
       this.analytics.track('AActivate Live View_Firmwareupdate_Proceed_LowBattery', camera)
-      await this.#ask({ title: texts.settingsUpdateLimitationDialogTitle, message: texts.updateNeedsBattery })
-      return
+      return this.#tell({ title: texts.settingsUpdateLimitationDialogTitle, message: texts.updateNeedsBattery })
     }
     track('_Proceed_SDFormat')
     const { title, message } = texts.settingsFormat
     const kind = hasInternalStorage(camera.model) ? 'internal' : 'sdCard'
-    if (!(await this.#ask({ title: title[kind], message, no, yes: texts.actionFormat, isDeleting: true }))) {
+    const warning = { title: title[kind], message, action: texts.actionFormat, tone: 'danger' } as const
+    if (!(await this.feedback.dialog(QuestionDialog, warning))) {
       track('_Proceed_SDFormat_Cancel')
       return this.#say(texts.liveViewFirmwareUpdateRequiredPopUp, 'error')
     }
@@ -294,8 +283,8 @@ export class LiveViewFlow {
     }
   }
 
-  async #ask(question: LiveViewQuestion): Promise<boolean> {
-    return (await this.feedback.dialog(LiveViewDialog, question)) === true
+  async #tell(notice: { readonly title: string; readonly message: string }): Promise<void> {
+    await this.feedback.dialog(NoticeDialog, notice)
   }
 
   #say(text: string, type: 'error' | 'successful' | 'info'): void {

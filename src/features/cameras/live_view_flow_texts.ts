@@ -37,8 +37,8 @@ export const liveViewFlowTexts = defineTexts({
 
   liveViewFirmwareUpdate: {
     title: 'Update the camera?',
-    message: 'Live view needs newer firmware. The update takes some minutes.',
-    warning: 'The camera’s storage is formatted first: photos that are only there are deleted.',
+    message:
+      'Live view needs newer firmware. The update formats the camera’s storage: photos that are only there are deleted.',
   },
   settingsUpdateLimitationDialogTitle: 'Battery too low',
   updateNeedsBattery: 'The camera needs more battery for an update. Charge or change it first.',

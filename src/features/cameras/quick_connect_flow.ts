@@ -29,7 +29,8 @@ export class QuickConnectFlow {
     try {
       await this.quickConnect.turnOn(camera)
       this.analytics.track('QuickConnect', deviceInfoProperties(camera))
-      this.feedback.showMessage(texts.onDemandSuccessful(name), { type: 'successful' })
+      // The demo's camera takes it as well.
+      this.feedback.showMessage(texts.onDemandSuccessful(name), { type: 'successful', staticText: true })
     } catch (error) {
       AppLogger.w(`Quick connect can't be turned on: ${error}`)
       this.feedback.showMessage(texts.quickConnectFailed(name), { type: 'error' })

@@ -80,6 +80,7 @@ function Invite({ invite, place }: InviteProps) {
       'Device Type': deviceKindName(invite.deviceModel),
     })
     setAnswer(given)
+    feedback.forgetMessage()
     try {
       await work()
     } catch (error) {

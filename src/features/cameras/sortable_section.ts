@@ -2,7 +2,7 @@ import type { CameraRow } from '../../domain/devices/group_container'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 
 /** Rows that can trade places with each other, and the group that they belong to, if they are devices of one. */
-export interface SortableSection {
+interface SortableSection {
   readonly rows: readonly CameraRow[]
   /** Of the section's first row in the whole list. Groups stand apart from each other. */
   readonly firstIndex: number

@@ -12,7 +12,7 @@ export const camerasViewMode = phoneChoice('cameras_view_mode', z.enum(modes), '
 /** The groups that the user has folded up. All are open at first. */
 export const closedGroups = userChoice('closed_groups', z.array(z.number()), [])
 
-export interface ViewMode {
+interface ViewMode {
   readonly mode: CamerasViewMode
   readonly icon: IconShape
   readonly layout: 'list' | 'item'

@@ -1,7 +1,7 @@
 import { defineTexts } from '../../kernel/texts'
 import { groupThousands } from '../../utils/text'
 
-const photos = (count: number) => (count === 1 ? '1 photo' : `${groupThousands(count)} photos`)
+export const photos = (count: number) => (count === 1 ? '1 photo' : `${groupThousands(count)} photos`)
 
 export const tryAgain = (isOffline: boolean): string =>
   isOffline ? 'Try again when you have a connection.' : 'Try again in a moment.'

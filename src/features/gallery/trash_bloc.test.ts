@@ -17,6 +17,7 @@ interface Body {
 
 let photos: { imageGuid: string }[]
 let asked: unknown[]
+let gate: Promise<void> | undefined
 let failAt: { readonly call: number; readonly status: number } | undefined
 const forget = vi.fn(async () => {})
 const outdate = vi.fn()
@@ -24,6 +25,7 @@ const outdate = vi.fn()
 beforeEach(() => {
   photos = Array.from({ length: 260 }, (_, at) => ({ imageGuid: `photo${at}` }))
   asked = []
+  gate = undefined
   failAt = undefined
   forget.mockClear()
   vi.stubGlobal('fetch', async (address: URL, { body: text }: RequestInit) => {
@@ -33,6 +35,7 @@ beforeEach(() => {
     if (pathname.endsWith('/images-list')) {
       const from = body.skipCount ?? 0
       const images = photos.slice(from, from + (body.takeCount ?? 0))
+      await gate
       return Response.json({ images: images.map(item => ({ ...item, deviceId: 7, imageUrls: [item.imageGuid] })) })
     }
     asked.push(pathname.endsWith('/all') ? (body.exceptGuids ?? null) : body.length)
@@ -100,4 +103,20 @@ it('deletes all but some for good, also what isn’t loaded, and keeps no pictur
   expect([itemsOf(trash).length, trash.total.value]).toEqual([1, 1])
   expect(forget).toHaveBeenCalledWith(gone.imageUrls[0])
   expect(forget).not.toHaveBeenCalledWith(kept.imageUrls[0])
+})
+
+it('reaches the last photo, also past one that can’t be read and when some are restored meanwhile', async () => {
+  photos = photos.map((photo, at) => (at === 5 ? { imageGuid: null as unknown as string } : photo))
+  const trash = await openTrash(49)
+  let open = () => {}
+  gate = new Promise(resolve => {
+    open = resolve
+  })
+  const next = trash.loadMore()
+  for (const item of itemsOf(trash).slice(0, 20)) trash.selection.toggle(item)
+  await trash.run('restore', new ContinualOperation(20))
+  open()
+  await next
+  while (trash.paging.value !== 'complete') await trash.loadMore()
+  expect(itemsOf(trash)).toHaveLength(239)
 })

@@ -11,6 +11,7 @@ import { datedItems } from '../../domain/gallery/dated_items'
 import type { GridPlace, Paging } from '../../domain/gallery/gallery_bloc'
 import { GalleryList } from '../../domain/gallery/gallery_list'
 import { GallerySelection } from '../../domain/gallery/gallery_selection'
+import { ageMs } from '../../kernel/clock'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import type { Get } from '../../kernel/scope'
@@ -54,7 +55,8 @@ export class TrashBloc implements GridSource {
   readonly #list: GalleryList
   readonly #paging = new BehaviorSubject<Paging>('idle')
   readonly #opened = new Disposables()
-  readonly #closed = new AbortController()
+  /** Whatever belongs to the present list. A new one aborts it, so that a late answer changes nothing. */
+  #loading = new AbortController()
   #renewedAt = 0
 
   constructor(
@@ -67,7 +69,7 @@ export class TrashBloc implements GridSource {
     this.#list = new GalleryList(media.devices)
     this.selection = new GallerySelection(this.#list)
     this.#opened.add(media.devices.subscribe(devices => devices && this.#list.tellDevices(devices)))
-    this.#opened.add(() => this.#closed.abort())
+    this.#opened.add(() => this.#loading.abort())
   }
 
   get lists() {
@@ -88,14 +90,17 @@ export class TrashBloc implements GridSource {
 
   /** The first page. Gives the count as well, which nobody waits for. */
   async load(): Promise<number | undefined> {
-    const { signal } = this.#closed
+    this.#loading.abort()
+    this.#loading = new AbortController()
+    const { signal } = this.#loading
     this.#list.wait()
     this.#paging.next('loading')
-    const counted = this.#count()
+    const counted = this.#count(signal)
     try {
       const page = await this.media.loadTrash({ takeCount: pageSize }, signal)
+      if (signal.aborted) return undefined
       this.#list.show(datedItems(page), { lastSeen: undefined, loadedUntil: endOfTime })
-      this.#paging.next(page.length < pageSize ? 'complete' : 'idle')
+      this.#paging.next(page.length === 0 ? 'complete' : 'idle')
     } catch (error) {
       if (signal.aborted) return undefined
       AppLogger.e('TrashBloc: load failed', error)
@@ -107,17 +112,13 @@ export class TrashBloc implements GridSource {
 
   async loadMore(): Promise<void> {
     if (this.#paging.value === 'loading' || this.#paging.value === 'complete') return
-    const { signal } = this.#closed
+    const { signal } = this.#loading
     this.#paging.next('loading')
     try {
-      const last = this.#list.items.at(-1)
-      const after = { createdDateTime: last?.createdDateTime, uploadedDateTime: last?.uploadedTime }
-      const page = await this.media.loadTrash(
-        { takeCount: pageSize, skipCount: this.#list.handedOut, ...after },
-        signal,
-      )
+      const page = await this.#list.loadNext(from => this.media.loadTrash({ takeCount: pageSize, ...from }, signal))
+      if (signal.aborted) return
       this.#list.append(page)
-      this.#paging.next(page.length < pageSize ? 'complete' : 'idle')
+      this.#paging.next(page.length === 0 ? 'complete' : 'idle')
     } catch (error) {
       if (signal.aborted) return
       AppLogger.e('TrashBloc: loadMore failed', error)
@@ -127,12 +128,13 @@ export class TrashBloc implements GridSource {
 
   /** When one address has run out, all have. */
   async renewAddresses(): Promise<void> {
-    if (Date.now() - this.#renewedAt < 60_000) return
+    if (ageMs(this.#renewedAt) < 60_000) return
     this.#renewedAt = Date.now()
+    const { signal } = this.#loading
     try {
-      this.#list.replace(await this.media.loadTrash({ takeCount: this.#list.items.length }, this.#closed.signal))
+      this.#list.replace(await this.media.loadTrash({ takeCount: this.#list.items.length }, signal))
     } catch (error) {
-      if (!this.#closed.signal.aborted) AppLogger.e('TrashBloc: no new addresses', error)
+      if (!signal.aborted) AppLogger.e('TrashBloc: no new addresses', error)
     }
   }
 
@@ -189,13 +191,13 @@ export class TrashBloc implements GridSource {
     }
   }
 
-  async #count(): Promise<number> {
+  async #count(signal: AbortSignal): Promise<number> {
     try {
-      const count = await this.media.countTrash(this.#closed.signal)
+      const count = await this.media.countTrash(signal)
       this.#list.count(count)
       return count
     } catch (error) {
-      AppLogger.e('TrashBloc: fetchCount failed', error)
+      if (!signal.aborted) AppLogger.e('TrashBloc: fetchCount failed', error)
       return 0
     }
   }

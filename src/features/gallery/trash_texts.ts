@@ -1,8 +1,5 @@
 import { defineTexts } from '../../kernel/texts'
-import { groupThousands } from '../../utils/text'
-import { tryAgain } from './bulk_texts'
-
-const photos = (count: number) => (count === 1 ? '1 photo' : `${groupThousands(count)} photos`)
+import { photos, tryAgain } from './bulk_texts'
 
 export const trashTexts = defineTexts({
   deletedMediaPageTitle: 'Deleted photos',

@@ -40,7 +40,7 @@ export const groupsTexts = defineTexts({
     canNotAdd: 'The group wasn’t added. Try again.',
     canNotDelete: 'The group wasn’t deleted. Try again.',
     canNotUpdate: 'The group kept its old name. Try again.',
-    canNotAddCamerasToGroup: 'The devices weren’t changed. Try again.',
+    canNotAddCamerasToGroup: 'Not every device was changed. Try again.',
     canNotDeleteCameraFromGroup: 'The device wasn’t removed. Try again.',
   },
 })

@@ -1,7 +1,5 @@
 import { useEffect, useId, useMemo } from 'react'
-import { BehaviorSubject } from 'rxjs'
 import type { CameraSettingsModel } from '../../domain/devices/settings/multicam_use_case'
-import type { Settings } from '../../domain/devices/settings/settings'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
@@ -9,41 +7,10 @@ import { CheckRow } from '../../widgets/fields/option_row'
 import { Switch } from '../../widgets/fields/switch'
 import { ErrorBar } from '../../widgets/states/loadable_view'
 import { Ring } from '../../widgets/touch/ring'
+import type { CopyChoice } from './copy_choice'
 import styles from './copy_panel.module.css'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-
-/** What the user picks in a panel, for the one who opened the editor around it. */
-export class CopyChoice {
-  readonly isOn = new BehaviorSubject(false)
-  readonly left = new BehaviorSubject<ReadonlySet<string>>(new Set())
-
-  constructor(
-    private readonly bloc: SettingsBloc,
-    private readonly setting: Settings,
-  ) {}
-
-  get matching(): readonly CameraSettingsModel[] {
-    return this.bloc.matching(this.setting, this.bloc.candidates.value?.data ?? [])
-  }
-
-  /** None unless the user wants to copy. */
-  get targets(): readonly CameraSettingsModel[] {
-    return this.isOn.value ? this.matching.filter(({ camera }) => !this.left.value.has(camera.id)) : []
-  }
-
-  /** Leaves out all when none is left out, else none. */
-  toggleAll(): void {
-    const isAll = this.targets.length === this.matching.length
-    this.left.next(new Set(isAll ? this.matching.map(({ camera }) => camera.id) : []))
-  }
-
-  toggle(id: string): void {
-    const left = new Set(this.left.value)
-    if (!left.delete(id)) left.add(id)
-    this.left.next(left)
-  }
-}
 
 interface CopyPanelProps {
   readonly choice: CopyChoice
@@ -51,11 +18,10 @@ interface CopyPanelProps {
   readonly chosen: string
   readonly presentOf: (target: CameraSettingsModel) => string
   readonly note?: string | undefined
-  readonly onStep: (name: string) => void
 }
 
 /** Under an editor: which other cameras shall get the same value. They are asked for when the user wants to copy. */
-export function CopyPanel({ choice, chosen, presentOf, note, onStep }: CopyPanelProps) {
+export function CopyPanel({ choice, chosen, presentOf, note }: CopyPanelProps) {
   const bloc = useInstance(SettingsBloc)
   const isOn = useValue(choice.isOn)
   const left = useValue(choice.left)
@@ -68,26 +34,18 @@ export function CopyPanel({ choice, chosen, presentOf, note, onStep }: CopyPanel
   const matching = useMemo(() => choice.matching, [choice, candidates])
 
   const targets = matching.filter(({ camera }) => !left.has(camera.id)).length
-
-  const turn = (willBeOn: boolean) => {
-    choice.isOn.next(willBeOn)
-    onStep(willBeOn ? 'Export Setting Enabled' : 'Export Setting Disabled')
-  }
-  const toggleAll = (isChosen: boolean) => {
-    onStep(isChosen ? 'Export Setting_Camera Selected' : 'Export Setting_Camera Deselected')
-    choice.toggleAll()
-  }
-  const toggle = (camera: string) => {
-    onStep(left.has(camera) ? 'Export Setting_Camera Selected' : 'Export Setting_Camera Deselected')
-    choice.toggle(camera)
-  }
   return (
     <section className={styles.panel} aria-labelledby={id}>
       <label className={styles.title} htmlFor={`${id}_switch`}>
         <span id={id} className={text.bodyLarge}>
           {texts.copyTitle}
         </span>
-        <Switch id={`${id}_switch`} isOn={isOn} onChange={turn} data-testid="settings_multicam_toggle" />
+        <Switch
+          id={`${id}_switch`}
+          isOn={isOn}
+          onChange={willBeOn => choice.turn(willBeOn)}
+          data-testid="settings_multicam_toggle"
+        />
       </label>
       {isOn && note && <p className={text.bodyMedium}>{note}</p>}
       {isOn && candidates?.status === 'loading' && !candidates.data && (
@@ -107,7 +65,7 @@ export function CopyPanel({ choice, chosen, presentOf, note, onStep }: CopyPanel
           isStrong
           isOn={targets === matching.length}
           isPartly={targets > 0 && targets < matching.length}
-          onChange={toggleAll}
+          onChange={() => choice.toggleAll()}
         />
       )}
       {isOn &&
@@ -121,7 +79,7 @@ export function CopyPanel({ choice, chosen, presentOf, note, onStep }: CopyPanel
               label={name}
               second={isChosen ? `${present}\n${texts.copyNew(chosen)}` : present}
               isOn={isChosen}
-              onChange={() => toggle(camera)}
+              onChange={() => choice.toggle(camera)}
             />
           )
         })}

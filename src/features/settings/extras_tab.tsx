@@ -6,7 +6,6 @@ import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { accessAnalyticsProperties } from '../../domain/devices/settings/settings_analytics'
 import { commonTexts } from '../../kernel/common_texts'
-import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
@@ -88,10 +87,9 @@ function GroupsSection() {
 const shortestName = 4
 const longestName = 24
 
-/** Puts the device into the group of that name, which is made when there is none. */
+/** Puts the device into a group by its name, also into one that there isn't yet. */
 function NewGroup() {
   const useCase = useInstance(CamerasGroupUseCase)
-  const { groups } = useInstance(LocalCamerasUseCase)
   const { camera, canChange } = useSettingsView()
   const [name, setName] = useState('')
   const [error, setError] = useState<string>()
@@ -99,16 +97,9 @@ function NewGroup() {
   const wanted = name.trim()
 
   const add = async () => {
-    const find = () => groups.records.value?.find(group => group.name === wanted)
     setIsAdding(true)
     try {
-      if (!find()) {
-        await useCase.createGroup(wanted)
-        await useCase.getGroups()
-      }
-      const group = find()
-      if (!group) throw new AppFailure('unreadable', 'The new group is missing')
-      await useCase.addDevicesToGroup(group.id, [camera.id])
+      await useCase.addToGroupNamed(wanted, camera.id)
       setName('')
     } catch {
       // The name stays, for another try.

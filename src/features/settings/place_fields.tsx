@@ -35,8 +35,8 @@ export function PositionFields() {
     if (!isLatitude(latitude.text)) latitude.setError(texts.latitudeRule)
     if (!isLongitude(longitude.text)) longitude.setError(texts.longitudeRule)
     if (!isSound || (latitude.text === shownLatitude && longitude.text === shownLongitude)) return
-    const place = { lat: Number(latitude.text), lon: Number(longitude.text) }
-    const moving = bloc.move(place)
+    const coordinates = { lat: Number(latitude.text), lon: Number(longitude.text) }
+    const moving = bloc.move({ coordinates })
     void latitude.save(moving)
     void longitude.save(moving)
   }
@@ -84,7 +84,7 @@ export function DirectionField() {
   const { text, type, error, setError, isSaving, save } = useTyped(shown)
   const leave = () => {
     if (text === shown) return
-    if (isDirection(text)) void save(bloc.rotate(Number(text)))
+    if (isDirection(text)) void save(bloc.move({ angle: Number(text) }))
     else setError(texts.directionRule)
   }
   return (

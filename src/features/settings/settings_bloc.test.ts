@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Operation } from '../../cloud/operation'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { CamerasDbProvider } from '../../domain/devices/cameras_db_provider'
+import { DevicePlaceUseCase } from '../../domain/devices/device_place_use_case'
 import { GroupsDbProvider } from '../../domain/devices/groups_db_provider'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { DeviceSettingsDbProvider } from '../../domain/devices/settings/device_settings_db_provider'
@@ -51,8 +52,9 @@ function start(): SettingsUseCase {
 }
 function open(useCase = start()): SettingsBloc {
   const multicam = new MulticamUseCase(cloud as never, local, new Gatekeeper())
+  const places = new DevicePlaceUseCase(cloud as never, local)
   return untilTestEnds(
-    new SettingsBloc(camera, useCase, multicam, local, { loadOne }, { showMessage: messages } as never),
+    new SettingsBloc(camera, useCase, multicam, local, { loadOne }, places, { showMessage: messages } as never),
   )
 }
 const shown = (bloc: SettingsBloc) => bloc.settings.value.data?.settings
@@ -137,7 +139,7 @@ it('saves what was changed just before the user left', async () => {
 it('shows what the phone knows when the cloud can’t be reached, and changes nothing then', async () => {
   const before = open()
   await before.reload()
-  await new Promise(resolve => setTimeout(resolve, 20))
+  await vi.waitFor(async () => expect(await new DeviceSettingsDbProvider(boxes).find(camera.id)).toBeDefined())
   meets.GET = Promise.reject(refused)
   const bloc = open()
   await bloc.reload()

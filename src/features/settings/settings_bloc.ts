@@ -1,6 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
 import type { CamerasUseCase } from '../../domain/devices/cameras_use_case'
+import type { DevicePlace, DevicePlaceUseCase } from '../../domain/devices/device_place_use_case'
 import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import type { CameraSettingsModel, MulticamUseCase } from '../../domain/devices/settings/multicam_use_case'
 import { withConsequences } from '../../domain/devices/settings/setting_choices'
@@ -47,6 +48,7 @@ export class SettingsBloc {
     private readonly multicam: MulticamUseCase,
     private readonly local: LocalCamerasUseCase,
     private readonly cameras: Pick<CamerasUseCase, 'loadOne'>,
+    private readonly places: DevicePlaceUseCase,
     private readonly feedback: Feedback,
   ) {
     this.#camera = new BehaviorSubject(local.cameras.find(camera.id) ?? camera)
@@ -131,12 +133,8 @@ export class SettingsBloc {
     return this.#inTurn(() => this.useCase.rename(this.#camera.value.id, name))
   }
 
-  move(place: { readonly lon: number; readonly lat: number }): Promise<void> {
-    return this.#inTurn(() => this.useCase.move(this.#camera.value.id, place))
-  }
-
-  rotate(degrees: number): Promise<void> {
-    return this.#inTurn(() => this.useCase.rotate(this.#camera.value.id, degrees))
+  move(place: DevicePlace): Promise<void> {
+    return this.#inTurn(() => this.places.save(this.#camera.value.id, place))
   }
 
   changeTimeZone(name: string): Promise<void> {

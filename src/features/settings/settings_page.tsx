@@ -1,6 +1,7 @@
 import { useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
+import { DevicePlaceUseCase } from '../../domain/devices/device_place_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { MulticamUseCase } from '../../domain/devices/settings/multicam_use_case'
 import { isSettingShown, type Settings } from '../../domain/devices/settings/settings'
@@ -47,6 +48,7 @@ export const binds = (scope: Scope, { camera }: SettingsPageArgs) =>
         get(MulticamUseCase),
         get(LocalCamerasUseCase),
         get(CamerasUseCase),
+        get(DevicePlaceUseCase),
         get(Feedback),
       ),
   )
@@ -108,11 +110,23 @@ function Tabs() {
     <PageTabs
       tabs={[
         { key: 'settings', title: texts.ownTab[deviceTypeOf(camera.model)], content: <OwnSettings /> },
-        { key: 'extras', title: texts.extras, content: <ExtrasTab /> },
+        { key: 'extras', title: texts.extras, content: <Extras /> },
       ]}
       shown={tab}
       onShow={show}
     />
+  )
+}
+
+function Extras() {
+  const { canChange } = useSettingsView()
+  return (
+    <>
+      <p className={`${styles.note} ${text.bodyMedium}`} role="status">
+        {!canChange && texts.offline(true)}
+      </p>
+      <ExtrasTab />
+    </>
   )
 }
 

@@ -15,7 +15,8 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import type { EditableProps, EditorPanel } from '../../widgets/setting_rows/edit_row'
-import { CopyChoice, CopyPanel } from './copy_panel'
+import { CopyChoice } from './copy_choice'
+import { CopyPanel } from './copy_panel'
 import { SettingsBloc, type ShownSettings } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
 
@@ -152,8 +153,7 @@ export function useCopy() {
       } else void feedback.dialog(RefusedDialog, { title, names: refused.map(each => each.camera.name) })
     }
     return (): EditorPanel<T> => {
-      const choice = new CopyChoice(bloc, setting)
-      const { targets } = choice
+      const choice = new CopyChoice(bloc, setting, track)
       return {
         view: chosen => (
           <CopyPanel
@@ -161,7 +161,6 @@ export function useCopy() {
             chosen={chosen === undefined ? '' : textOf(chosen)}
             presentOf={presentOf}
             note={note}
-            onStep={event => track(event, targets)}
           />
         ),
         onSave: value => {

@@ -7,7 +7,7 @@ import type { ChartPlace } from './chart_places'
 import { type AxisRange, type AxisText, amountAxisText, type Values } from './chart_scale'
 import { Lines } from './lines'
 
-export interface BarColors {
+interface BarColors {
   readonly low: string
   readonly high: string
   readonly line: string

@@ -7,7 +7,7 @@ import type { AxisRange, AxisText } from './chart_scale'
 import { ChartTable } from './chart_table'
 import { chartTexts } from './chart_texts'
 
-export interface LegendEntry {
+interface LegendEntry {
   readonly name: string
   readonly color: string
 }

@@ -8,7 +8,7 @@ import { type AxisRange, type AxisText, type Values, wholeAxisText } from './cha
 import { chartTexts } from './chart_texts'
 import { Lines } from './lines'
 
-export interface DayExtremes {
+interface DayExtremes {
   readonly high: number | undefined
   readonly low: number | undefined
 }

@@ -6,7 +6,7 @@ import type { ChartPlace } from './chart_places'
 import { type AxisRange, type AxisText, type Values, wholeAxisText } from './chart_scale'
 import { Lines } from './lines'
 
-export interface LineSeries {
+interface LineSeries {
   readonly name: string
   readonly values: Values
 }

@@ -2,7 +2,7 @@ import { Fragment, useId } from 'react'
 import type { LinePaths } from './chart_geometry'
 import styles from './lines.module.css'
 
-export interface DrawnLine extends LinePaths {
+interface DrawnLine extends LinePaths {
   readonly color: string
 }
 

@@ -7,6 +7,7 @@ import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
 import { Button } from '../touch/button'
+import { Ring } from '../touch/ring'
 import styles from './feedback_host.module.css'
 
 const fetchAheadAfterMs = 3000
@@ -67,7 +68,7 @@ function ProgressView({ title, leave }: Progress) {
   }, [])
   return (
     <div ref={view} className={styles.progress} role="progressbar" aria-label={title ?? commonTexts.loading}>
-      <div className={styles.ring} />
+      <Ring size={40} className={styles.ring} />
       {title && <span className={text.titleLarge}>{title}</span>}
       {leave && (
         <Button look="outlined" onClick={leave}>

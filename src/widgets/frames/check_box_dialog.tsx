@@ -5,7 +5,7 @@ import styles from './choice_dialog.module.css'
 import { EditorDialog } from './editor_dialog'
 import { frameTexts } from './frame_texts'
 
-export interface CheckBoxes<T> {
+interface CheckBoxes<T> {
   readonly title: string
   readonly options: readonly T[]
   readonly value: readonly T[]

@@ -13,7 +13,7 @@ import styles from './flexible_bottom_sheet.module.css'
 import { frameTexts as texts } from './frame_texts'
 import { SheetMoveContext, type SheetPlace } from './sheet_header'
 
-export interface FlexibleBottomSheetPage {
+interface FlexibleBottomSheetPage {
   readonly content: (isFullScreen: boolean) => ReactNode
   /** Where the sheet rests, as a share of the height there is. */
   readonly initialSize?: number

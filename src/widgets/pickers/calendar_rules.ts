@@ -48,7 +48,7 @@ export function selectedRange(type: CalendarType, bounds: DayBounds, selected: T
 export type Cell = string
 
 /** Where a cell lies in what is selected. */
-export type SelectionType = 'none' | 'single' | 'first' | 'selected' | 'last'
+type SelectionType = 'none' | 'single' | 'first' | 'selected' | 'last'
 
 export function selectionTypeOf(cell: Cell, start: Cell | undefined, end: Cell | undefined): SelectionType {
   if (start === undefined || end === undefined || cell < start || cell > end) return 'none'

@@ -33,7 +33,7 @@ export function showCustomDatePicker(
 }
 
 /** Asks for a day or a period of the calendar and says it in words above. */
-export function CustomDatePickerDialog({ argument, close }: DialogProps<DatePickerOptions, Temporal.PlainDate>) {
+function CustomDatePickerDialog({ argument, close }: DialogProps<DatePickerOptions, Temporal.PlainDate>) {
   const { calendarType = 'day', initialDate, headerHelpText, onDateChange, ...calendar } = argument
   const [selected, setSelected] = useState(initialDate)
   const pick = (date: Temporal.PlainDate) => {

@@ -4,14 +4,14 @@ import { twoDigits } from '../../utils/date_formats'
 export type DialMode = 'hour' | 'minute'
 
 /** A place on the dial, from its centre and in shares of its radius; x to the right, y down. */
-export interface DialPoint {
+interface DialPoint {
   readonly x: number
   readonly y: number
 }
 
 /** On a dial of 24 hours the afternoon lies on a ring further in. */
-export const outerRing = 0.79
-export const innerRing = 0.5
+const outerRing = 0.79
+const innerRing = 0.5
 
 /** A tap means one of the twelve numbers, a drag any minute. */
 export function timeAt(

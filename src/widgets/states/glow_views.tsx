@@ -6,7 +6,7 @@ import { Button } from '../touch/button'
 import styles from './glow_views.module.css'
 
 /** A soft light around something, such as a camera's sign. */
-export function RadialGradientBackgroundWidget({ children }: { readonly children?: ReactNode }) {
+function RadialGradientBackgroundWidget({ children }: { readonly children?: ReactNode }) {
   return (
     <div className={styles.glow}>
       <div>{children}</div>
@@ -24,7 +24,7 @@ interface GlowPageProps {
 }
 
 /** A page with a light at its top, for the steps of setting up a device and of buying a plan. */
-export function RadialGradientBackground({ header, children, bottom, isCentred = false }: GlowPageProps) {
+function RadialGradientBackground({ header, children, bottom, isCentred = false }: GlowPageProps) {
   return (
     <div className={styles.page}>
       <div className={styles.scroller}>

@@ -6,6 +6,7 @@ import { Network } from '../../platform/network'
 import text from '../../theme/text.module.css'
 import { Icon, type IconShape } from '../icons/icon'
 import { Button } from '../touch/button'
+import { Ring } from '../touch/ring'
 import styles from './state_views.module.css'
 
 interface Action {
@@ -83,7 +84,7 @@ export function FullScreenErrorWidget(props: FullScreenErrorProps) {
 export function LoadingView() {
   return (
     <div className={styles.waiting} role="progressbar" aria-label={commonTexts.loading}>
-      <div className={styles.spinner} />
+      <Ring size={40} className={styles.ring} isAtOnce />
     </div>
   )
 }

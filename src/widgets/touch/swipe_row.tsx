@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef } from 'react'
+import { followDrag } from './follow_drag'
 import styles from './swipe_row.module.css'
 
 interface SwipeAction {
@@ -17,8 +18,6 @@ interface SwipeToActionRowProps {
 
 /** The part of its width that a row has to be moved for the swipe to count. */
 const countsFrom = 0.3
-/** Below that it may still become a tap or a scroll. */
-const slackPx = 8
 
 /**
  * A row that can be swiped to either side. It always springs back: who owns the list takes it away. Give what a swipe
@@ -34,48 +33,24 @@ export function SwipeToActionRow({ toEnd, toStart, children }: SwipeToActionRowP
   useEffect(() => {
     const element = row.current
     if (!element) return
-    let start: { readonly x: number; readonly y: number } | undefined
     let moved = 0
-    const show = (px: number) => {
-      moved = px
-      element.style.transform = px === 0 ? '' : `translateX(${px}px)`
-      element.parentElement?.setAttribute('data-swiped', px === 0 ? 'no' : px > 0 ? 'end' : 'start')
-    }
-    const begin = ({ touches }: TouchEvent) => {
-      const touch = touches.length === 1 ? touches[0] : undefined
-      start = touch && { x: touch.clientX, y: touch.clientY }
-    }
-    const follow = ({ touches }: TouchEvent) => {
-      const touch = touches[0]
-      if (!start || !touch) return
-      const aside = touch.clientX - start.x
-      if (moved === 0) {
-        const along = Math.abs(touch.clientY - start.y)
-        if (Math.max(Math.abs(aside), along) < slackPx) return
-        if (along > Math.abs(aside)) start = undefined
-      }
-      if (!start) return
-      element.toggleAttribute('data-dragged', true)
-      show(aside > 0 && !actions.current.toEnd ? 0 : aside)
-    }
-    const end = ({ type }: TouchEvent) => {
-      const counts = type === 'touchend' && Math.abs(moved) >= element.clientWidth * countsFrom
-      const action = moved > 0 ? actions.current.toEnd : actions.current.toStart
-      start = undefined
-      element.removeAttribute('data-dragged')
-      if (moved === 0) return
-      // The colour stays until the row covers it again.
-      element.style.transform = ''
-      moved = 0
-      if (counts) action?.onSwipe()
-    }
-    const closing = new AbortController()
-    const options = { passive: true, signal: closing.signal }
-    element.addEventListener('touchstart', begin, options)
-    element.addEventListener('touchmove', follow, options)
-    element.addEventListener('touchend', end, options)
-    element.addEventListener('touchcancel', end, options)
-    return () => closing.abort()
+    return followDrag(element, {
+      isMeant: (aside, along) => Math.abs(aside) >= Math.abs(along),
+      onMove: aside => {
+        moved = aside > 0 && !actions.current.toEnd ? 0 : aside
+        element.toggleAttribute('data-dragged', true)
+        element.style.transform = `translateX(${moved}px)`
+        element.parentElement?.setAttribute('data-swiped', moved === 0 ? 'no' : moved > 0 ? 'end' : 'start')
+      },
+      onEnd: isDone => {
+        element.removeAttribute('data-dragged')
+        // The colour stays until the row covers it again.
+        element.style.transform = ''
+        if (!isDone || Math.abs(moved) < element.clientWidth * countsFrom) return
+        const action = moved > 0 ? actions.current.toEnd : actions.current.toStart
+        action?.onSwipe()
+      },
+    })
   }, [])
 
   return (

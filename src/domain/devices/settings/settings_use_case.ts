@@ -33,7 +33,7 @@ export const settingDevice = ({ model, firmware }: AppCameraModel, settings: Set
   factory: settingFactoryOf(model),
 })
 
-/** Reads and changes how devices are set, and where and under which name they stand. */
+/** Reads and changes how devices are set, and what they are called. */
 export class SettingsUseCase {
   static readonly provided = inHome(
     get => new SettingsUseCase(get(CloudProvider), get(DeviceSettingsDbProvider), get(LocalCamerasUseCase)),
@@ -109,19 +109,9 @@ export class SettingsUseCase {
   }
 
   async rename(id: string, name: string): Promise<void> {
-    await this.#tell('renamed', [id], { name })
+    const refused = await this.#send('renamed', [id], { name })
+    if (refused.length > 0) throw new AppFailure('refused', 'The name of a device was refused')
     this.local.cameras.change(id, () => ({ name }))
-  }
-
-  async move(id: string, { lon, lat }: { readonly lon: number; readonly lat: number }): Promise<void> {
-    await this.#tell('moved', [id], { longitude: lon, latitude: lat })
-    this.local.cameras.change(id, () => ({ lon, lat }))
-  }
-
-  async rotate(id: string, degrees: number): Promise<void> {
-    const rotateAngle = ((degrees % 360) + 360) % 360
-    await this.#tell('rotated', [id], { angle: rotateAngle })
-    this.local.cameras.change(id, () => ({ rotateAngle }))
   }
 
   async changeTimeZone(id: string, timezone: string): Promise<void> {
@@ -135,11 +125,6 @@ export class SettingsUseCase {
     const changed = ids.filter(id => !refused.includes(id))
     for (const id of changed) this.local.cameras.change(id, () => ({ timezone }))
     return refused
-  }
-
-  async #tell(actionType: ActionType, ids: readonly string[], content: SyncContentModel): Promise<void> {
-    const refused = await this.#send(actionType, ids, content)
-    if (refused.length > 0) throw new AppFailure('refused', `A device couldn't be ${actionType}`)
   }
 
   async #send(actionType: ActionType, ids: readonly string[], syncContent: SyncContentModel) {

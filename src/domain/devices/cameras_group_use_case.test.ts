@@ -1,0 +1,56 @@
+import { beforeEach, expect, it } from 'vitest'
+import type { Operation } from '../../cloud/operation'
+import { expectNoLeaks } from '../../kernel/expect_no_leaks'
+import { AppFailure } from '../../kernel/failure'
+import { KeyValueStore } from '../../storage/key_value_store'
+import { CamerasDbProvider } from './cameras_db_provider'
+import { CamerasGroupUseCase } from './cameras_group_use_case'
+import { GroupsDbProvider } from './groups_db_provider'
+import { LocalCamerasUseCase } from './local_cameras_use_case'
+
+const untilTestEnds = expectNoLeaks()
+const boxes = new KeyValueStore()
+const noLine = new AppFailure('unreachable', 'on purpose')
+
+/** The groups that the cloud has. It takes each change, but the line breaks before the first answer. */
+let names: string[]
+let isLineCut: boolean
+let changes: number
+const cloud = {
+  async send({ method, path, body, answer }: Operation<unknown>) {
+    const isDeletion = method === 'DELETE'
+    if (isDeletion && names.length === 0) throw new AppFailure('refused', 'on purpose', { status: 404 })
+    if (isDeletion || (method === 'POST' && path.endsWith('/group'))) {
+      names = isDeletion ? [] : [...names, (body as { groupName: string }).groupName]
+      isLineCut = ++changes === 1
+    }
+    if (isLineCut) throw noLine
+    return answer?.parse(names.map((groupName, id) => ({ id, groupName, devicePhysicalIds: [] })))
+  },
+}
+let local: LocalCamerasUseCase
+let groups: CamerasGroupUseCase
+
+beforeEach(async () => {
+  await boxes.clear()
+  ;[names, isLineCut, changes] = [[], false, 0]
+  local = untilTestEnds(new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes)))
+  groups = new CamerasGroupUseCase(cloud as never, local)
+})
+
+it('makes a group once, also when the word of it was lost on the first try', async () => {
+  await expect(groups.addToGroupNamed('Creek', 'a')).rejects.toBe(noLine)
+  isLineCut = false
+  await groups.addToGroupNamed('Creek', 'a')
+  expect(names).toEqual(['Creek'])
+  expect(local.groups.records.value).toEqual([{ id: 0, name: 'Creek', devices: ['a'] }])
+})
+
+it('lets a group go that the cloud has deleted with an earlier try', async () => {
+  names = ['Creek']
+  await groups.getGroups()
+  await expect(groups.deleteGroup(0)).rejects.toBe(noLine)
+  isLineCut = false
+  await groups.deleteGroup(0)
+  expect(local.groups.records.value).toEqual([])
+})

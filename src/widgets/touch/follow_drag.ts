@@ -1,0 +1,45 @@
+interface Drag {
+  /** Whether a finger that has gone so far means this, or a scroll, or something else. Asked once. */
+  readonly isMeant: (x: number, y: number) => boolean
+  readonly onMove: (x: number, y: number) => void
+  /** Not done when a second finger has come, or the system has taken the first. */
+  readonly onEnd: (isDone: boolean) => void
+}
+
+/** Below that it may still become a tap. */
+export const slackPx = 8
+
+/** Tells how far a finger has moved what it lies on, until the returned function is called. Scrolling waits for no script. */
+export function followDrag(element: EventTarget, { isMeant, onMove, onEnd }: Drag): () => void {
+  let start: { readonly x: number; readonly y: number } | undefined
+  let isDragging = false
+  const begin = ({ touches }: TouchEvent) => {
+    const touch = touches.length === 1 ? touches[0] : undefined
+    start = touch && { x: touch.clientX, y: touch.clientY }
+  }
+  const follow = ({ touches }: TouchEvent) => {
+    const touch = touches[0]
+    if (!start || !touch) return
+    const x = touch.clientX - start.x
+    const y = touch.clientY - start.y
+    if (!isDragging) {
+      if (Math.max(Math.abs(x), Math.abs(y)) < slackPx) return
+      isDragging = isMeant(x, y)
+      if (!isDragging) start = undefined
+    }
+    if (isDragging) onMove(x, y)
+  }
+  const end = ({ type }: TouchEvent) => {
+    const isDone = type === 'touchend' && start !== undefined
+    const wasDragging = isDragging
+    start = undefined
+    isDragging = false
+    if (wasDragging) onEnd(isDone)
+  }
+  const closing = new AbortController()
+  const listeners = { touchstart: begin, touchmove: follow, touchend: end, touchcancel: end }
+  for (const [type, listener] of Object.entries(listeners)) {
+    element.addEventListener(type, listener as (event: Event) => void, { passive: true, signal: closing.signal })
+  }
+  return () => closing.abort()
+}
