@@ -41,7 +41,6 @@ export const drag = (page: Page, [x, y]: Point, by: Point) =>
 
 /** As gloves and many people do it, also where one tap is meant. */
 export async function tapTwice(page: Page, target: Locator): Promise<void> {
-  await target.scrollIntoViewIfNeeded()
   const middle = await middleOf(target)
   const firstMs = Date.now()
   for (const downMs of [firstMs, firstMs + 120]) await touch(page, [[middle]], downMs)

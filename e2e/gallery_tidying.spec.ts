@@ -103,3 +103,18 @@ test('a deleted photo is brought back from the deleted photos', async ({ page })
   await page.getByTestId('account_deleted_media').click()
   await expect(tiles(page).first()).toBeVisible()
 })
+
+test('a new tag is given to several photos at once, also when it still stands in its field', async ({ page }) => {
+  await openGallery(page)
+  await page.getByRole('button', { name: 'Select photos' }).click()
+  for (const at of [0, 1]) await tiles(page).nth(at).click()
+  await page.getByTestId('gallery_page_tags').click()
+  await page.getByLabel('Add a tag').fill('Old Crooked Horn')
+  await page.getByTestId('add_tag_right_tick').click()
+  await expect(page.getByText('2 photos have new tags')).toBeVisible()
+
+  await page.getByRole('button', { name: 'Select photos' }).click()
+  await tiles(page).first().click()
+  await page.getByTestId('gallery_page_tags').click()
+  await expect(page.getByText('Old Crooked Horn')).toBeVisible()
+})

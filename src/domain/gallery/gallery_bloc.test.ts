@@ -118,21 +118,6 @@ it('shows only the answer to the newest question, whichever comes last', async (
   expect(firstPages.getPageCount(initialFilter)).toBe(20)
 })
 
-it('holds nobody at the places that they pass on the way to the top', async () => {
-  const gallery = openGallery()
-  const passed = { guid: 'photo90', rowTopPx: 600, scrollTopPx: 620 }
-  const now = vi.spyOn(performance, 'now').mockReturnValue(0)
-  gallery.place = passed
-  gallery.backToTop()
-  expect(gallery.place).toBeUndefined()
-  gallery.place = passed
-  expect(gallery.place).toBeUndefined()
-  now.mockReturnValue(5000)
-  gallery.place = passed
-  expect(gallery.place).toBe(passed)
-  now.mockRestore()
-})
-
 it('pages to the end, and asks no further', async () => {
   const gallery = openGallery()
   await gallery.refresh()

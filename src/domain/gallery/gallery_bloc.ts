@@ -33,7 +33,6 @@ export interface GridPlace {
 const pageSize = 50
 const mostAtOnce = 4 * pageSize
 const freshForMs = 60_000
-const risingMs = 1000
 
 /**
  * The list behind a gallery, shared by its grid and by the view of a single item: both show the same items at the same
@@ -70,8 +69,8 @@ export class GalleryBloc {
   #loadedUpheavals = 0
   #reportedCount = 0
   readonly #renewedAt = new Map<number, number>()
-  #place: GridPlace | undefined
-  #risesUntil = 0
+  /** Where the grid stands, so that it comes back there. Nobody draws it, so nobody is told of a change. */
+  place: GridPlace | undefined
   /** The item that the grid must bring into sight. */
   revealed: string | undefined
 
@@ -112,16 +111,6 @@ export class GalleryBloc {
     return this.#paging
   }
 
-  /** Where the grid stands, so that it comes back there. Nobody draws it, so nobody is told of a change. */
-  get place(): GridPlace | undefined {
-    return this.#place
-  }
-
-  /** Who is on the way to the top has no place to be kept at: a list that comes meanwhile would stop them there. */
-  set place(place: GridPlace | undefined) {
-    this.#place = performance.now() < this.#risesUntil ? undefined : place
-  }
-
   /** For the grid: the user wants to see the newest media. */
   get topWanted(): Observable<void> {
     return this.#topWanted
@@ -149,8 +138,6 @@ export class GalleryBloc {
 
   /** The user, who is at the gallery, has asked for it again. */
   backToTop(): void {
-    this.#place = undefined
-    this.#risesUntil = performance.now() + risingMs
     this.#topWanted.next()
     if (!this.selection.chosen.value) void this.refresh({ isPull: true })
   }

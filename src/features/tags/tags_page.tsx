@@ -5,7 +5,7 @@ import { marked } from '../../kernel/labels'
 import { useInstance, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
-import { TagField } from '../../widgets/fields/tag_field'
+import { canBeTag, TagField } from '../../widgets/fields/tag_field'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Button } from '../../widgets/touch/button'
@@ -26,16 +26,20 @@ export default function TagsPage({ argument, close }: PageProps<readonly string[
   const [isRefused, setRefused] = useState(false)
   useEffect(() => void tags.load(), [tags])
   const tell = useCallback(
-    (how: 'Cancel' | 'Save') => {
-      analytics.track(`Gallery Media Detail_Add Tag_${how}`, { 'Tags Added': chosen })
+    (how: 'Cancel' | 'Save', tags: readonly string[]) => {
+      analytics.track(`Gallery Media Detail_Add Tag_${how}`, { 'Tags Added': tags })
       return true
     },
-    [analytics, chosen],
+    [analytics],
   )
-  useLeaveGuard(useCallback(() => tell('Cancel'), [tell]))
+  useLeaveGuard(useCallback(() => tell('Cancel', chosen), [tell, chosen]))
   const save = () => {
-    tell('Save')
-    close(chosen)
+    // A word that still stands in the field is meant as well.
+    const isWordMeant = canBeTag(typed)
+    if (isWordMeant && isFull(existing, chosen)) return setRefused(true)
+    const all = isWordMeant ? withTag(chosen, tagNamed(known, typed.trim())) : chosen
+    tell('Save', all)
+    close(all)
   }
 
   const add = (tag: string) => {
@@ -57,7 +61,12 @@ export default function TagsPage({ argument, close }: PageProps<readonly string[
       title={texts.tagsTitle}
       banner={<ModeBanner />}
       bottom={
-        <Button look="filled" {...marked('add_tag_right_tick')} disabled={chosen.length === 0} onClick={save}>
+        <Button
+          look="filled"
+          {...marked('add_tag_right_tick')}
+          disabled={chosen.length === 0 && !canBeTag(typed)}
+          onClick={save}
+        >
           {texts.actionAdd}
         </Button>
       }

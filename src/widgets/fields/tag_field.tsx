@@ -6,18 +6,19 @@ interface TagFieldProps {
   readonly onValue: (value: string) => void
   readonly suggestions: readonly string[]
   readonly onAdd: (tag: string) => void
-  readonly minLength?: number
-  readonly maxLength?: number
 }
 
-/** Adds a tag: one that exists, or a new one that is long enough to mean something. */
-export function TagField({ minLength = 4, maxLength = 24, ...field }: TagFieldProps) {
+/** Whether a word is long enough to mean something. */
+export const canBeTag = (word: string): boolean => word.trim().length >= 4
+
+/** Adds a tag: one that exists, or a new one. */
+export function TagField(field: TagFieldProps) {
   return (
     <SuggestionField
       {...field}
-      canAdd={field.value.trim().length >= minLength}
+      canAdd={canBeTag(field.value)}
       addKey="add_tag_plus"
-      maxLength={maxLength}
+      maxLength={24}
       autoCapitalize="words"
       spellCheck={false}
     />
