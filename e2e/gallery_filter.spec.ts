@@ -77,11 +77,14 @@ test('the chips go up with the photos and come back with the first step back', a
   await expect(chip(page, 'Whitetail Buck')).toBeVisible()
 })
 
-test('a second tap does nothing to what the first one has brought under the finger', async ({ page }) => {
+test('a second tap takes back nothing, and does nothing to what the first one has brought under the finger', async ({
+  page,
+}) => {
   await signIn(page, accounts.ranch)
   await openGallery(page)
   await page.getByTestId('gallery_page_filter').click()
-  await button(page, 'Creek Crossing').click()
+  await tapTwice(page, button(page, 'Creek Crossing'))
+  await expect(button(page, 'Creek Crossing')).toHaveAttribute('aria-pressed', 'true')
   await tapTwice(page, page.getByTestId('filter_camera'))
   const cameras = page.getByRole('dialog')
   await expect(cameras.getByRole('checkbox', { checked: true })).toHaveCount(1)

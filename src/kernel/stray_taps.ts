@@ -12,40 +12,38 @@ const events = [
 const doubleTapMs = 300
 const reachPx = 24
 
-interface Tap {
-  readonly x: number
-  readonly y: number
-  readonly control: Element | undefined
-  readonly open: readonly unknown[]
-  endedAt: number
+const never = Number.NEGATIVE_INFINITY
+
+type Place = Pick<PointerEvent, 'clientX' | 'clientY'>
+
+interface Tap extends Place {
+  /** What there was then: the control with its state, and what was open. */
+  readonly met: readonly unknown[]
 }
 
+const isNear = (one: Place, other: Place | undefined): boolean =>
+  other !== undefined && Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY) < reachPx
+
 /**
- * Many people tap everything twice, and gloves and old screens do so by themselves. When the first tap has opened or
- * closed something, the second one would open it again, or meet what has come under the finger and was never seen: it does
- * nothing. `whatIsOpen` gives values that are others after such a change, also before the screen shows it.
+ * Many people tap everything twice, and gloves and old screens do so by themselves. When the first tap has changed
+ * something, the second one would take it back, open it again, or meet what has come under the finger and was never seen:
+ * it does nothing. `whatIsOpen` gives values that are others when something opens or closes, also before the screen shows it.
  */
 export function ignoreStrayTaps(window: Window, whatIsOpen: () => readonly unknown[]): void {
   let tap: Tap | undefined
+  let endedAt = never
   let isStray = false
 
-  const begin = ({ clientX: x, clientY: y, pointerType, timeStamp, target }: PointerEvent) => {
-    const control = controlOf(target)
-    const open = whatIsOpen()
-    const isSecond =
-      pointerType === 'touch' &&
-      tap !== undefined &&
-      timeStamp - tap.endedAt < doubleTapMs &&
-      Math.hypot(x - tap.x, y - tap.y) < reachPx
-    const isOther = control !== tap?.control || open.some((each, at) => each !== tap?.open[at])
-    // What folds open must not fold back at once.
-    const isFolding = control?.hasAttribute('aria-expanded') ?? false
-    isStray = isSecond && (isOther || isFolding)
-    if (!isStray) tap = { x, y, control, open, endedAt: Number.NEGATIVE_INFINITY }
+  const begin = (event: PointerEvent) => {
+    const met = [...controlWithState(event.target), ...whatIsOpen()]
+    const isSecond = event.pointerType === 'touch' && event.timeStamp - endedAt < doubleTapMs && isNear(event, tap)
+    isStray = isSecond && met.some((each, at) => each !== tap?.met[at])
+    if (!isStray) tap = { clientX: event.clientX, clientY: event.clientY, met }
   }
   const watch = (event: UIEvent) => {
     if (event.type === 'pointerdown') begin(event as PointerEvent)
-    if (event.type === 'pointerup' && tap) tap.endedAt = event.timeStamp
+    // Who swipes, and swipes again, means both.
+    if (event.type === 'pointerup') endedAt = isNear(event as PointerEvent, tap) ? event.timeStamp : never
     // The keyboard clicks without a finger.
     const isTyped = event.type === 'click' && event.detail === 0
     if (!isStray || isTyped) return
@@ -58,5 +56,12 @@ export function ignoreStrayTaps(window: Window, whatIsOpen: () => readonly unkno
 /** Else every scrolling would wait for the page's word. */
 const isPassive = (type: string) => type.startsWith('touch')
 
-const controlOf = (target: EventTarget | null): Element | undefined =>
-  (target instanceof Element && target.closest('button, a, label, input, textarea, [role]')) || undefined
+/** Some buttons have no state of their own, but are named after what they do next. */
+const states = ['aria-label', 'aria-pressed', 'aria-checked', 'aria-expanded'] as const
+
+function controlWithState(target: EventTarget | null): readonly unknown[] {
+  const control = target instanceof Element ? target.closest('button, a, label, input, textarea, [role]') : null
+  const box = control instanceof HTMLLabelElement ? control.control : control
+  const isChecked = box instanceof HTMLInputElement && box.checked
+  return [control, isChecked, ...states.map(state => control?.getAttribute(state))]
+}

@@ -1,4 +1,5 @@
 import { Bookmark, Pencil, Trash } from 'lucide-react'
+import { useEffect, useRef } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { filterProperties } from '../../domain/gallery/filter_properties'
@@ -103,8 +104,13 @@ interface ItemProps {
 function SavedFilterListItem({ preset, isOn, isOutOfDate, onApply, onEdit, onDelete }: ItemProps) {
   const { name, filter } = preset
   const [unit] = useChoice(measurementUnit)
+  const item = useRef<HTMLLIElement>(null)
+  useEffect(() => {
+    // One that was just saved may have its place far down.
+    if (isOn) item.current?.scrollIntoView({ block: 'nearest' })
+  }, [isOn])
   return (
-    <li className={styles.item}>
+    <li ref={item} className={styles.item}>
       <button
         type="button"
         className={styles.apply}

@@ -62,7 +62,7 @@ interface RoundButtonProps {
 
 function RoundButton({ icon, size, onTap, ...label }: RoundButtonProps) {
   return (
-    <button type="button" className={styles.round} onClick={onTap} {...label}>
+    <button type="button" className={styles.round} data-pulls onClick={onTap} {...label}>
       <Icon of={icon} size={size} isFilled />
     </button>
   )
