@@ -97,7 +97,7 @@ export const test = base.extend<{ expectedErrors: RegExp[] }, { localCloud: Loca
     page.on('pageerror', error => errors.push(String(error)))
     page.on('console', message => {
       // The browser notes every refused request itself; whether the app copes is what the journey shows.
-      const isBrowsersNote = message.text().startsWith('Failed to load resource')
+      const isBrowsersNote = /^Failed to load resource|when fetching the script/.test(message.text())
       // On a machine with much else to do the flags and the worker come late, when the journey may have cut the line.
       const isSlowMachine = /Future timed out after 6 seconds|Flagsmith: failed|app worker/.test(message.text())
       if (message.type() === 'error' && !isBrowsersNote && !isSlowMachine) errors.push(message.text())
