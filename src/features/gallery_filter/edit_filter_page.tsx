@@ -1,15 +1,17 @@
-import { useState } from 'react'
+import { useCallback, useState } from 'react'
 import { SavedFilterPresetBloc } from '../../domain/gallery/saved_filter_preset_bloc'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useInstance, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import { defaultFilterKinds, trackerFilterKinds } from '../../models/gallery/filter_kinds'
+import { isSameFilter } from '../../models/gallery/filter_model'
 import { TextField } from '../../widgets/fields/text_field'
 import { filterTexts } from '../../widgets/filters/filter_texts'
 import { presetNameError } from '../../widgets/filters/save_filter'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { Button } from '../../widgets/touch/button'
 import styles from './edit_filter_page.module.css'
 import { FilterSections } from './filter_sections'
@@ -23,8 +25,17 @@ export default function EditFilterPage({ argument, close }: PageProps<EditFilter
   const others = useValue(presets.presets).filter(({ id }) => id !== preset.id)
   const feedback = useInstance(Feedback)
   const [name, setName] = useState(preset.name)
-  const [filter, setFilter] = useState(() => presets.cleaned(preset.filter))
+  const [opened] = useState(() => presets.cleaned(preset.filter))
+  const [filter, setFilter] = useState(opened)
   const error = presetNameError(name, others)
+  const isChanged = name !== preset.name || !isSameFilter(filter, opened)
+
+  useLeaveGuard(
+    useCallback(async () => {
+      if (!isChanged) return true
+      return (await feedback.dialog(QuestionDialog, { ...texts.discard, tone: 'danger' })) === true
+    }, [isChanged, feedback]),
+  )
 
   const save = () => {
     if (presets.updatePreset(preset.id, filter, name)) close(true)

@@ -66,5 +66,6 @@ export const galleryFilterTexts = defineTexts({
   actionDelete: 'Delete',
   actionEdit: 'Edit',
   editFilter: 'Edit filter',
+  discard: { title: 'Discard your changes?', message: 'The saved filter stays as it was.', action: 'Discard' },
   actionSave: 'Save',
 })
