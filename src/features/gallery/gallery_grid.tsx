@@ -70,11 +70,6 @@ export function GalleryGrid(props: GalleryGridProps) {
   const { topPx, drawn, aheadPx, follow } = useDrawnStretch(scroller, layout.rowPx, heightPx)
   usePlace(gallery, layout, scroller, heightPx > 0, follow)
 
-  useEffect(() => {
-    const asked = gallery.topWanted.subscribe(() => scroller.current && scrollToTop(scroller.current))
-    return () => asked.unsubscribe()
-  }, [gallery, scroller])
-
   const bottomPx = topPx + heightPx
   const missingPx = bottomPx + aheadPx - layout.heightPx
   const isWanted = heightPx > 0 && missingPx > 0 && paging === 'idle' && lists.source === 'cloud'
@@ -193,6 +188,9 @@ function keepPlace(gallery: GridSource, layout: GridLayout, scrollTopPx: number)
   gallery.place = first && { guid: first.item.imageGuid, rowTopPx: first.rowTopPx, scrollTopPx }
 }
 
+/** With these the user scrolls by themselves. */
+const takingOver = ['pointerdown', 'wheel', 'keydown'] as const
+
 /**
  * Brings the grid back to where it stood when the page is shown again, to the item that was looked at last, and keeps it
  * in place when something changes above.
@@ -206,6 +204,17 @@ function usePlace(
 ): void {
   /** Of the layout that was shown last; none since the page has come into sight. */
   const shownRowPx = useRef<number>(undefined)
+  /** On the way to the newest media. A place kept there would hold the list when they come in. */
+  const isGoingUp = useRef(false)
+  useEffect(() => {
+    const asked = gallery.topWanted.subscribe(() => {
+      if (!scroller.current?.scrollTop) return
+      isGoingUp.current = true
+      gallery.place = undefined
+      scrollToTop(scroller.current)
+    })
+    return () => asked.unsubscribe()
+  }, [gallery, scroller])
   useLayoutEffect(() => {
     const list = scroller.current
     if (!list || !isMeasured) return
@@ -231,10 +240,20 @@ function usePlace(
       if (!isInSight) scrollTo(revealedPx - (clientHeight - layout.rowPx) / 2)
     }
 
-    const scrolled = () => keepPlace(gallery, layout, list.scrollTop)
+    const scrolled = () => {
+      if (list.scrollTop === 0) isGoingUp.current = false
+      if (!isGoingUp.current) keepPlace(gallery, layout, list.scrollTop)
+    }
+    const takeOver = () => {
+      isGoingUp.current = false
+    }
     scrolled()
     list.addEventListener('scroll', scrolled, { passive: true })
-    return () => list.removeEventListener('scroll', scrolled)
+    for (const type of takingOver) list.addEventListener(type, takeOver, { passive: true })
+    return () => {
+      list.removeEventListener('scroll', scrolled)
+      for (const type of takingOver) list.removeEventListener(type, takeOver)
+    }
   }, [gallery, layout, scroller, isMeasured, follow])
   useLayoutEffect(
     () => () => {
