@@ -22,20 +22,20 @@ import { PlaceholderWidget, ShaderProgressWidget } from '../../widgets/states/st
 import { IconButton } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { innerGalleryRoute } from '../gallery/gallery_routes'
-import { CameraGroupChips } from './camera_group_chips'
+import { deviceAnalyticsProperties } from './actions/device_analytics_properties'
 import { CameraImageCacheManager } from './camera_image_cache_manager'
-import { CameraList } from './camera_list'
 import styles from './cameras_page.module.css'
 import type { CamerasPageCommandArg } from './cameras_routes'
 import { camerasTexts as texts } from './cameras_texts'
-import { deviceAnalyticsProperties } from './device_analytics_properties'
 import { useEntrySequence } from './entry/use_entry_sequence'
-import { ListPlace } from './list_place'
-import { ShareInvites } from './share_invites'
+import { ShareInvites } from './invites/share_invites'
+import { CameraGroupChips } from './list/camera_group_chips'
+import { CameraList } from './list/camera_list'
+import { ListPlace } from './list/list_place'
+import { camerasViewMode, closedGroups, viewModeOf } from './list/view_modes'
 import { useDeviceWatch } from './use_device_watch'
-import { camerasViewMode, closedGroups, viewModeOf } from './view_modes'
 
-const ViewModeSheet = lazy(() => import('./view_mode_sheet'))
+const ViewModeSheet = lazy(() => import('./list/view_mode_sheet'))
 
 /** What the phone has kept is there within this time, or there is nothing. */
 const cachePatienceMs = 700

@@ -3,20 +3,9 @@ import { LiveViewBloc } from '../../domain/live_view/live_view_bloc'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import type { BatteryLevel, SignalStrength } from '../../models/camera/device_status'
-import {
-  Battery5,
-  Battery25,
-  Battery55,
-  Battery75,
-  Battery100,
-  BatteryNo,
-  SignalExcellent,
-  SignalFair,
-  SignalGood,
-  SignalNo,
-  SignalPoor,
-} from '../../widgets/icons/assets/status'
+import type { SignalStrength } from '../../models/camera/device_status'
+import { SignalExcellent, SignalFair, SignalGood, SignalNo, SignalPoor } from '../../widgets/icons/assets/status'
+import { batteryIcons, isBatteryLow } from '../../widgets/icons/battery_icons'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
 import styles from './live_view_status.module.css'
 import { liveViewTexts as texts } from './live_view_texts'
@@ -30,16 +19,6 @@ const signals: Record<SignalStrength, IconShape> = {
   unknown: SignalNo,
 }
 
-const batteries: Record<BatteryLevel, IconShape> = {
-  level75: Battery100,
-  level55: Battery75,
-  level45: Battery55,
-  level25: Battery25,
-  level15: Battery5,
-  level5: Battery5,
-  unknown: BatteryNo,
-}
-
 /** The camera's signal and battery, renewed while it is watched. */
 export function LiveViewStatus({ camera }: { readonly camera: AppCameraModel }) {
   const status = useValue(useInstance(LiveViewBloc).status)
@@ -51,13 +30,8 @@ export function LiveViewStatus({ camera }: { readonly camera: AppCameraModel }) 
       <span role="img" aria-label={texts.signal[signal]}>
         <Icon of={signals[signal]} />
       </span>
-      <span
-        role="img"
-        aria-label={texts.battery[battery]}
-        data-low={battery === 'level5' || battery === 'level15'}
-        className={styles.battery}
-      >
-        <Icon of={batteries[battery]} />
+      <span role="img" aria-label={texts.battery[battery]} data-low={isBatteryLow(battery)} className={styles.battery}>
+        <Icon of={batteryIcons[battery]} />
       </span>
     </div>
   )

@@ -1,8 +1,8 @@
 import { useEffect } from 'react'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
-import { CameraSdIssueController } from '../camera_sd_issue_controller'
 import type { CamerasPageCommandArg } from '../cameras_routes'
+import { CameraSdIssueController } from '../storage_issue/camera_sd_issue_controller'
 import { EntrySequence } from './entry_sequence'
 
 /** What opens by itself over the list: what there is to say when the home has opened, then what hinders the cameras. */

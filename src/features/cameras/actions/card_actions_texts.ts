@@ -1,0 +1,27 @@
+import { defineTexts } from '../../../kernel/texts'
+
+export const cardActionsTexts = defineTexts({
+  expand: (name: string) => `What ${name} can do`,
+  camerasOnDemand: 'Capture now',
+  quickConnectTitle: 'Turn on quick connect?',
+  quickConnectMessage: (name: string) => `${name} then takes photos whenever you ask. Its battery runs down sooner.`,
+  turnOn: 'Turn on',
+  onDemandSuccessful: (name: string) => `${name} takes requests once it has been in touch.`,
+  quickConnectFailed: (name: string) => `${name} wasn’t changed. Try again.`,
+  onDemandType: {
+    photo: 'Photo',
+    video: 'Video',
+    photo360: '360° photo',
+    photo180: '180° photo',
+  },
+  camerasQuickConnect: 'Which way?',
+  camerasOnDemandZoneTip: 'Pick the side that you want to see.',
+  onDemandOr: 'or all around',
+
+  updateFirmware: 'Update',
+  updateTitle: 'Update this camera?',
+  updateMessage: (name: string) => `${name} gets new firmware. It may take no photos until that’s done.`,
+  updateNeedsBattery: (name: string) => `The battery of ${name} is too low for an update. Charge or replace it first.`,
+  updateAsked: (name: string) => `${name} updates when it’s next in touch.`,
+  updateFailed: (name: string) => `${name} wasn’t asked to update. Try again.`,
+})

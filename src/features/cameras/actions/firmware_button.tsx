@@ -1,0 +1,54 @@
+import { CircleArrowUp } from 'lucide-react'
+import { useState } from 'react'
+import { FirmwareUseCase } from '../../../domain/devices/firmware_use_case'
+import { Feedback } from '../../../kernel/feedback'
+import { marked } from '../../../kernel/labels'
+import { useInstance } from '../../../kernel/page_context'
+import { hasPermission } from '../../../models/camera/access_rights'
+import { type AppCameraModel, isBatteryLow } from '../../../models/camera/app_camera_model'
+import type { ChangedEvent } from '../../../models/camera/changed_event'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
+import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { Button } from '../../../widgets/touch/button'
+import { cardActionsTexts as texts } from './card_actions_texts'
+
+export const canUpdate = (camera: AppCameraModel, events: readonly ChangedEvent[]): boolean =>
+  events.includes('newFW') &&
+  !events.includes('pendingFW') &&
+  deviceTypeOf(camera.model) === 'camera' &&
+  camera.simState === 'activated' &&
+  hasPermission(camera, 'firmwareUpdate')
+
+/** Asks a camera to install newer firmware. One that ran out of battery halfway would be lost. */
+export function FirmwareButton({ camera }: { readonly camera: AppCameraModel }) {
+  const firmware = useInstance(FirmwareUseCase)
+  const feedback = useInstance(Feedback)
+  const [isWorking, setIsWorking] = useState(false)
+  const { id, name } = camera
+
+  const update = async () => {
+    if (isBatteryLow(camera)) return feedback.showMessage(texts.updateNeedsBattery(name), { type: 'error' })
+    const question = { title: texts.updateTitle, message: texts.updateMessage(name), action: texts.updateFirmware }
+    if (!(await feedback.dialog(QuestionDialog, question))) return
+    setIsWorking(true)
+    try {
+      await firmware.update(id)
+      feedback.showMessage(texts.updateAsked(name), { type: 'successful' })
+    } catch {
+      feedback.showMessage(texts.updateFailed(name), { type: 'error' })
+    } finally {
+      setIsWorking(false)
+    }
+  }
+  return (
+    <Button
+      look="outlined"
+      icon={CircleArrowUp}
+      isWorking={isWorking}
+      onClick={() => void update()}
+      {...marked('deviceList_update', { value: name })}
+    >
+      {texts.updateFirmware}
+    </Button>
+  )
+}

@@ -1,0 +1,25 @@
+import { marked } from '../../../kernel/labels'
+import { useInstance } from '../../../kernel/page_context'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { isLiveViewAvailable } from '../../../models/camera/live_view_button_state'
+import { LiveViewIcon } from '../../../widgets/icons/assets/live_view'
+import { Button } from '../../../widgets/touch/button'
+import { LiveViewFlow } from './live_view_flow'
+import { liveViewFlowTexts as texts } from './live_view_flow_texts'
+
+/** Opens a camera's live picture, or says what is in its way. */
+export function LiveViewButton({ camera }: { readonly camera: AppCameraModel }) {
+  const flow = useInstance(LiveViewFlow)
+  return (
+    <Button
+      look="outlined"
+      icon={LiveViewIcon}
+      disabled={!isLiveViewAvailable(camera)}
+      onClick={() => void flow.start(camera)}
+      {...marked('deviceList_live_view', { value: camera.name })}
+      aria-label={texts.liveViewOf(camera.name)}
+    >
+      {texts.liveView}
+    </Button>
+  )
+}

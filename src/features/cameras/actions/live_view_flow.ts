@@ -1,0 +1,293 @@
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { getCameraStates } from '../../../cloud/operations/devices'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { BreadCrumbProvider } from '../../../domain/devices/bread_crumb_provider'
+import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { FirmwareUseCase } from '../../../domain/devices/firmware_use_case'
+import { isFirmwareTooOldForLongerSessions } from '../../../domain/live_view/firmware_rules'
+import { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_analytics'
+import { LiveViewLowMinutesUseCase, type WarnedWhen } from '../../../domain/live_view/live_view_minutes'
+import { commonTexts } from '../../../kernel/common_texts'
+import { Feedback } from '../../../kernel/feedback'
+import { Router } from '../../../kernel/router'
+import { inHome } from '../../../kernel/scope'
+import { hasPermission } from '../../../models/camera/access_rights'
+import { type AppCameraModel, deviceStateFields, isBatteryLow } from '../../../models/camera/app_camera_model'
+import { liveViewSecondsLeft } from '../../../models/camera/camera_subscription'
+import { hasInternalStorage } from '../../../models/camera/device_kind'
+import {
+  type LiveViewButtonState,
+  type LowMinutesPopupType,
+  liveViewButtonState,
+  onDemandLiveViewButtonState,
+} from '../../../models/camera/live_view_button_state'
+import { isLowBatteryError } from '../../../models/camera/on_demand'
+import { NoticeDialog, QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { type LiveViewPageResult, liveViewRoute } from '../../live_view/live_view_routes'
+import { liveViewFlowTexts as texts } from './live_view_flow_texts'
+import { QuickConnectFlow } from './quick_connect_flow'
+
+/** A camera that has just been watched needs a moment. */
+const restMs = 10_000
+
+const passing: readonly LiveViewButtonState[] = ['inactive', 'liveViewIsAlreadyActive', 'onDemandDisabled']
+
+const secondsLeftOf = ({ subscription }: AppCameraModel) => (subscription ? liveViewSecondsLeft(subscription) : 0)
+
+/** From the tap on a card to the live picture, and what there is to say when it is over. */
+export class LiveViewFlow {
+  static readonly provided = inHome(
+    get =>
+      new LiveViewFlow(
+        get(CloudProvider),
+        get(Router),
+        get(Feedback),
+        get(CamerasBloc),
+        get(LiveViewLowMinutesUseCase),
+        get(LiveViewAnalyticsUseCase),
+        get(AnalyticsUseCase),
+        get(FirmwareUseCase),
+        get(BreadCrumbProvider),
+        get(QuickConnectFlow),
+      ),
+  )
+
+  #isStarting = false
+  #resting: { readonly id: string; readonly until: number } | undefined
+
+  constructor(
+    private readonly cloud: CloudProvider,
+    private readonly router: Router,
+    private readonly feedback: Feedback,
+    private readonly cameras: CamerasBloc,
+    private readonly minutes: LiveViewLowMinutesUseCase,
+    private readonly analytics: LiveViewAnalyticsUseCase,
+    private readonly allAnalytics: AnalyticsUseCase,
+    private readonly firmware: FirmwareUseCase,
+    private readonly crumbs: BreadCrumbProvider,
+    private readonly quickConnect: QuickConnectFlow,
+  ) {}
+
+  /** Never fails. A second tap while the first is being answered does nothing. */
+  async start(camera: AppCameraModel): Promise<void> {
+    if (this.#isStarting) return
+    if (this.cloud.isDemoMode) return this.#say(commonTexts.notSupportedInDemoModeError, 'info')
+    this.#isStarting = true
+    try {
+      await this.feedback.runIfConnected(async () => {
+        const known = await this.#stateOf(camera)
+        if (!passing.includes(known)) return this.#start(camera, known)
+        // The card may still show what the camera did a minute ago.
+        const present = await this.#withPresentState(camera)
+        return this.#start(present, await this.#stateOf(present))
+      })
+    } catch (error) {
+      AppLogger.e('Live view can not be started', error)
+      this.#say(commonTexts.somethingWentWrongError, 'error')
+    } finally {
+      this.#isStarting = false
+    }
+  }
+
+  async #stateOf(camera: AppCameraModel): Promise<LiveViewButtonState> {
+    const secondsLeft = secondsLeftOf(camera)
+    await this.minutes.checkAndReset(camera.id, secondsLeft)
+    const isResting = this.#resting?.id === camera.id && Date.now() < this.#resting.until
+    return liveViewButtonState(camera, {
+      isFirmwarePending: this.crumbs.eventsByDevice.value.get(camera.id)?.includes('pendingFW') ?? false,
+      isCameraNotReady: isResting,
+      lowMinutesPopupType: await this.minutes.dueWarning(camera.id, 'before', secondsLeft),
+    })
+  }
+
+  async #withPresentState(camera: AppCameraModel): Promise<AppCameraModel> {
+    try {
+      const [state] = await this.cloud.send(getCameraStates([camera.id]))
+      return state ? { ...camera, ...deviceStateFields(state) } : camera
+    } catch (error) {
+      AppLogger.d(`The camera's state stays as it was: ${error}`)
+      return camera
+    }
+  }
+
+  async #start(camera: AppCameraModel, state: LiveViewButtonState): Promise<void> {
+    AppLogger.d(`LiveViewFlow.start: cameraId:${camera.id}, state:${state}`)
+    const track = (name: string) => this.analytics.track(name, camera)
+    switch (state) {
+      case 'active':
+        return this.#open(camera)
+      case 'subscriptionNotPaid':
+        return this.#tell(texts.liveViewSubscriptionNotPaid)
+      case 'upgradePlan':
+        track('Homepage - Activate Live View popup')
+        return this.#tell(texts.liveViewUpgradePlan)
+      case 'needFirmware':
+        return this.#offerFirmware(camera)
+      case 'pendingFirmware':
+        return this.#say(texts.liveViewAfterFirmwareUpdate, 'successful')
+      case 'liveViewIsAlreadyActive':
+        this.analytics.track('Live View Start_Failed_Already Active Session', camera, {
+          'Live View Seconds Left': camera.subscription ? secondsLeftOf(camera) : -1,
+          'Time to Fail the stream': '0 Seconds',
+        })
+        await this.#tell(texts.liveViewAlreadyActive)
+        void this.cameras.refresh()
+        return
+      case 'lowBattery': {
+        track('Live View Homepage - Low Battery')
+        const { title, captureMessage } = texts.liveViewBatteryTooLow
+        await this.#tell({ title, message: captureMessage })
+        void this.cameras.refresh()
+        return
+      }
+      case 'onDemandDisabled':
+        if (hasPermission(camera, 'changeSettings')) return this.quickConnect.offer(camera)
+        return this.#say(texts.liveViewOnDemandOff, 'info')
+      case 'left10minutes':
+        return this.#warn(camera, 'tenMinutes', 'before')
+      case 'left5minutes':
+        return this.#warn(camera, 'fiveMinutes', 'before')
+      case 'outOfMinutes':
+        track('Live View Ended_out of minutes')
+        track('Homepage - Outofminpop-up')
+        return this.#tell(texts.liveViewOutOfMinutes)
+      // Busy with a photo, most likely: a tap that does nothing would leave the user wondering.
+      case 'inactive':
+      case 'cameraNotReady':
+        return this.#say(texts.liveViewCameraNotReady, 'info')
+    }
+  }
+
+  async #open(camera: AppCameraModel): Promise<void> {
+    this.analytics.track('Live View Homepage - Start', camera)
+    this.allAnalytics.trackForPush('live_view_started', undefined)
+    const isBatteryTooLow = this.#isBatteryTooLow(camera)
+    const remainingSeconds = secondsLeftOf(camera)
+    const result = await this.router.push(liveViewRoute, { camera, remainingSeconds, isBatteryTooLow })
+    AppLogger.i(`LiveViewFlow: returned from LiveView with result: ${result}`)
+    this.#resting = { id: camera.id, until: Date.now() + restMs }
+    // Minutes, state and battery have changed; what follows needn't wait for them.
+    void this.cameras.refreshItem(camera.id)
+    void this.crumbs.refresh()
+    if (result) await this.#follow(camera, result)
+  }
+
+  async #follow(camera: AppCameraModel, result: LiveViewPageResult): Promise<void> {
+    const track = (name: string) => this.analytics.track(name, camera)
+    switch (result) {
+      case 'error':
+        return this.#say(texts.liveViewConnectionFails, 'error')
+      case 'timeout':
+        return this.#say(texts.liveViewTimeout, 'error')
+      case 'rtcConnectionLost':
+        return this.#say(texts.liveViewConnectionLost, 'error')
+      case 'cameraStopped':
+        return this.#say(texts.liveViewCameraStopped, 'error')
+      case 'alreadyStarted':
+        return this.#tell(texts.liveViewAlreadyActive)
+      case 'outOfMinutes':
+        track('Live View - Outofminpop-up')
+        return this.#tell(texts.liveViewOutOfMinutes)
+      case 'left10minutes':
+      case 'left5minutes':
+        if (await this.#isBatteryTooLow(camera)) await this.#tellOfLowBattery(camera)
+        if (!camera.isForeign)
+          await this.#warn(camera, result === 'left10minutes' ? 'tenMinutes' : 'fiveMinutes', 'after')
+        return
+      case 'completedAfterLowBattery':
+        track('Live View Ended_low battery')
+        await this.#tellOfLowBattery(camera)
+        track('Live View Ended_low battery_Close')
+        return
+      case 'completedAfter5Minutes':
+      case 'completedAfterExtended5Minutes':
+        return this.#tellOfEnd(camera, 5)
+      case 'completedAfterExtended10Minutes':
+        return this.#tellOfEnd(camera, 10)
+      case 'completedAfterExtended15Minutes':
+        return this.#tellOfEnd(camera, 15)
+    }
+  }
+
+  async #tellOfEnd(camera: AppCameraModel, minutes: number): Promise<void> {
+    this.analytics.track('Live View Ended_5 Minutes', camera)
+    const { title, message, messageWithUpdate } = texts.liveViewStreamEnded
+    if (!isFirmwareTooOldForLongerSessions(camera)) await this.#tell({ title, message: message(minutes) })
+    else {
+      const question = { title, message: messageWithUpdate, action: texts.actionProceed }
+      if (await this.feedback.dialog(QuestionDialog, question)) await this.#offerFirmware(camera)
+    }
+    this.analytics.track('Live View Ended_5 Minutes_Close', camera)
+  }
+
+  /** The card may not know yet what ended the last view. Without an answer the camera decides. */
+  async #isBatteryTooLow(camera: AppCameraModel): Promise<boolean> {
+    try {
+      const states = await this.cloud.send(getCameraStates([camera.id]))
+      const state = states.find(each => each.physicalDeviceIdentifiers === camera.id)?.deviceState
+      return state?.onDemandState === 'streamFailed' && isLowBatteryError(state.onDemandError)
+    } catch (error) {
+      AppLogger.w(`showLowBatteryIfNeeded(): can't get a camera status: ${error}`)
+      return false
+    }
+  }
+
+  async #tellOfLowBattery(camera: AppCameraModel): Promise<void> {
+    this.analytics.track('Live View Homepage - Low Battery', camera)
+    const { title, continueMessage } = texts.liveViewBatteryTooLow
+    await this.#tell({ title, message: continueMessage })
+  }
+
+  async #warn(camera: AppCameraModel, type: LowMinutesPopupType, when: WarnedWhen): Promise<void> {
+    const secondsLeft = secondsLeftOf(camera)
+    void this.minutes.noteShown(camera.id, type, when, secondsLeft)
+    const place = when === 'before' ? 'Homepage' : 'Live View'
+    const popup = `${place} - ${type === 'tenMinutes' ? '10' : '5'}minpop-up`
+    this.analytics.track(popup, camera)
+    const about = type === 'tenMinutes' ? texts.liveView10minutes : texts.liveView5minutes
+    if (when === 'after') return this.#tell(about)
+    if (!(await this.feedback.dialog(QuestionDialog, { ...about, action: texts.startLiveView }))) return
+    this.analytics.track(`${popup}_start live view`, camera)
+    await this.#start(camera, onDemandLiveViewButtonState(camera))
+  }
+
+  async #offerFirmware(camera: AppCameraModel): Promise<void> {
+    const track = (step: string) => this.analytics.track(`Activate Live View_Firmwareupdate${step}`, camera)
+    track('')
+    const offer = { ...texts.liveViewFirmwareUpdate, action: texts.actionProceed }
+    if (!(await this.feedback.dialog(QuestionDialog, offer))) {
+      track('_Cancel')
+      return this.#say(texts.liveViewFirmwareUpdateRequiredPopUp, 'error')
+    }
+    track('_Proceed')
+    if (isBatteryLow(camera)) {
+      this.analytics.track('AActivate Live View_Firmwareupdate_Proceed_LowBattery', camera)
+      return this.#tell({ title: texts.settingsUpdateLimitationDialogTitle, message: texts.updateNeedsBattery })
+    }
+    track('_Proceed_SDFormat')
+    const { title, message } = texts.settingsFormat
+    const kind = hasInternalStorage(camera.model) ? 'internal' : 'sdCard'
+    const warning = { title: title[kind], message, action: texts.actionFormat, tone: 'danger' } as const
+    if (!(await this.feedback.dialog(QuestionDialog, warning))) {
+      track('_Proceed_SDFormat_Cancel')
+      return this.#say(texts.liveViewFirmwareUpdateRequiredPopUp, 'error')
+    }
+    track('_Proceed_SDFormat_Format')
+    try {
+      await this.feedback.whileLoading(this.firmware.update(camera.id))
+      this.#say(texts.liveViewAfterFirmwareUpdate, 'successful')
+    } catch (error) {
+      AppLogger.w(`The camera's update can't be asked for: ${error}`)
+      this.#say(commonTexts.somethingWentWrongError, 'error')
+    }
+  }
+
+  async #tell(notice: { readonly title: string; readonly message: string }): Promise<void> {
+    await this.feedback.dialog(NoticeDialog, notice)
+  }
+
+  #say(text: string, type: 'error' | 'successful' | 'info'): void {
+    this.feedback.showMessage(text, { type })
+  }
+}

@@ -1,0 +1,60 @@
+import { defineTexts } from '../../../kernel/texts'
+
+export const liveViewFlowTexts = defineTexts({
+  liveView: 'Live view',
+  liveViewOf: (name: string) => `Live view from ${name}`,
+
+  actionProceed: 'Update',
+  actionFormat: 'Format',
+  startLiveView: 'Start live view',
+
+  liveViewSubscriptionNotPaid: {
+    title: 'This plan is unpaid',
+    message: 'Live view works again when the bill is paid.',
+  },
+  liveViewUpgradePlan: {
+    title: 'No live view in this plan',
+    message: 'The camera’s plan has to include live view first.',
+  },
+  liveViewAfterFirmwareUpdate: 'The camera is updating. Live view works when it’s done.',
+  liveViewAlreadyActive: {
+    title: 'Somebody is watching',
+    message: 'One person at a time can watch a camera live. Try again in a few minutes.',
+  },
+  liveViewBatteryTooLow: {
+    title: 'Battery too low',
+    captureMessage: 'The camera needs more battery for live view. Charge or change it first.',
+    continueMessage: 'The camera saves what it has left. Charge or change its battery, then watch live.',
+  },
+  liveViewOnDemandOff: 'This camera takes no requests. Its owner can change that.',
+  liveViewOutOfMinutes: {
+    title: 'No live minutes left',
+    message: 'New minutes come with the next month of the plan.',
+  },
+  liveView10minutes: { title: 'Ten minutes left', message: 'This camera has less than ten live minutes left.' },
+  liveView5minutes: { title: 'Five minutes left', message: 'This camera has less than five live minutes left.' },
+  liveViewCameraNotReady: 'The camera is getting ready. Try again in a moment.',
+
+  liveViewFirmwareUpdate: {
+    title: 'Update the camera?',
+    message:
+      'Live view needs newer firmware. The update formats the camera’s storage: photos that are only there are deleted.',
+  },
+  settingsUpdateLimitationDialogTitle: 'Battery too low',
+  updateNeedsBattery: 'The camera needs more battery for an update. Charge or change it first.',
+  settingsFormat: {
+    title: { internal: 'Format the storage?', sdCard: 'Format the memory card?' },
+    message: 'This deletes everything on it. Photos in the cloud stay.',
+  },
+  liveViewFirmwareUpdateRequiredPopUp: 'Live view works after the camera’s update.',
+
+  liveViewConnectionFails: 'Live view didn’t start. Try again in a moment.',
+  liveViewTimeout: 'The camera didn’t answer. Try again in a moment.',
+  liveViewConnectionLost: 'The connection to the camera broke. Try again.',
+  liveViewCameraStopped: 'The camera ended live view. Start it again to go on.',
+  liveViewStreamEnded: {
+    title: 'Live view ended',
+    message: (minutes: number) => `You watched for ${minutes} minutes. Start again to go on.`,
+    messageWithUpdate: 'With this firmware live view ends after five minutes. A newer one allows fifteen.',
+  },
+})

@@ -1,0 +1,69 @@
+import { Camera } from 'lucide-react'
+import { lazy, useCallback } from 'react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { OnDemandBloc, type RequestMoment } from '../../../domain/devices/on_demand_bloc'
+import { Feedback } from '../../../kernel/feedback'
+import { marked } from '../../../kernel/labels'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { OnDemandType } from '../../../models/camera/on_demand'
+import { isAwaited, type OnDemandZones, onDemandZones, takesRequests } from '../../../models/camera/on_demand_offer'
+import { Menu, MenuItem } from '../../../widgets/frames/menu'
+import { Button } from '../../../widgets/touch/button'
+import { cardActionsTexts as texts } from './card_actions_texts'
+import { deviceAnalyticsProperties, onDemandEvent } from './device_analytics_properties'
+import { QuickConnectButton } from './quick_connect_button'
+
+const OnDemandZoneDialog = lazy(() => import('./on_demand_zone_dialog'))
+
+/** What the app knows of a camera's request besides the camera's own state. */
+export function useRequestMoment(id: string): RequestMoment | undefined {
+  const onDemand = useInstance(OnDemandBloc)
+  return useValue(
+    onDemand.moments,
+    useCallback((moments: OnDemandBloc['moments']['value']) => moments.get(id), [id]),
+  )
+}
+
+/** Asks a camera for a photo or video now: from a menu, or by direction where it looks all around. */
+export function OnDemandButton({ camera }: { readonly camera: AppCameraModel }) {
+  const onDemand = useInstance(OnDemandBloc)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const moment = useRequestMoment(camera.id)
+  const zones = onDemandZones(camera)
+  const state = camera.onDemandState
+
+  const ask = (type: OnDemandType) => {
+    const event = onDemandEvent(type)
+    if (event) analytics.track(event, deviceAnalyticsProperties(camera, { type }))
+    void onDemand.ask(camera, type)
+  }
+  const chooseZone = async (zones: OnDemandZones) => {
+    const type = await feedback.dialog(OnDemandZoneDialog, { ...zones, rotateAngle: camera.rotateAngle })
+    if (type === 'cancel') analytics.track('Device Card_OnDemand_Cancel', deviceAnalyticsProperties(camera))
+    else if (type) ask(type)
+  }
+  const face = {
+    look: 'outlined',
+    icon: Camera,
+    children: texts.camerasOnDemand,
+    ...marked('deviceList_onDemand', { value: camera.name }),
+  } as const
+
+  if (state === 'off') return <QuickConnectButton camera={camera} />
+  if (moment || isAwaited(state) || !takesRequests(state)) {
+    return <Button {...face} isWorking={moment === 'sending'} disabled={moment !== 'sending'} />
+  }
+  if (zones) return <Button {...face} onClick={() => void chooseZone(zones)} />
+  return (
+    <Menu
+      button={<Button {...face} />}
+      onOpen={() => analytics.track('Device Card_OnDemand', deviceAnalyticsProperties(camera))}
+    >
+      <MenuItem label={texts.onDemandType.photo} onChoose={() => ask('photo')} />
+      <MenuItem label={texts.onDemandType.video} onChoose={() => ask('video')} />
+    </Menu>
+  )
+}

@@ -1,0 +1,29 @@
+import { Camera } from 'lucide-react'
+import { useState } from 'react'
+import { marked } from '../../../kernel/labels'
+import { useInstance } from '../../../kernel/page_context'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { Button } from '../../../widgets/touch/button'
+import { cardActionsTexts as texts } from './card_actions_texts'
+import { QuickConnectFlow } from './quick_connect_flow'
+
+/** In place of the request where a camera takes none: offers to change that. */
+export function QuickConnectButton({ camera }: { readonly camera: AppCameraModel }) {
+  const flow = useInstance(QuickConnectFlow)
+  const [isWorking, setIsWorking] = useState(false)
+  const turnOn = async () => {
+    await flow.offer(camera, () => setIsWorking(true))
+    setIsWorking(false)
+  }
+  return (
+    <Button
+      look="outlined"
+      icon={Camera}
+      isWorking={isWorking}
+      onClick={() => void turnOn()}
+      {...marked('deviceList_onDemand', { value: camera.name })}
+    >
+      {texts.camerasOnDemand}
+    </Button>
+  )
+}

@@ -1,0 +1,39 @@
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { QuickConnectUseCase } from '../../../domain/devices/quick_connect_use_case'
+import { Feedback } from '../../../kernel/feedback'
+import { inHome } from '../../../kernel/scope'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { deviceInfoProperties } from '../../../models/camera/device_analytics'
+import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { cardActionsTexts as texts } from './card_actions_texts'
+
+/** Offers to let a camera take requests, which photos asked for and the live view need. */
+export class QuickConnectFlow {
+  static readonly provided = inHome(
+    get => new QuickConnectFlow(get(QuickConnectUseCase), get(Feedback), get(AnalyticsUseCase)),
+  )
+
+  constructor(
+    private readonly quickConnect: QuickConnectUseCase,
+    private readonly feedback: Feedback,
+    private readonly analytics: AnalyticsUseCase,
+  ) {}
+
+  /** Never fails. `onAgreed` is called when the work begins. */
+  async offer(camera: AppCameraModel, onAgreed: () => void = () => {}): Promise<void> {
+    const { name } = camera
+    const question = { title: texts.quickConnectTitle, message: texts.quickConnectMessage(name), action: texts.turnOn }
+    if (!(await this.feedback.dialog(QuestionDialog, question))) return
+    onAgreed()
+    try {
+      await this.quickConnect.turnOn(camera)
+      this.analytics.track('QuickConnect', deviceInfoProperties(camera))
+      // The demo's camera takes it as well.
+      this.feedback.showMessage(texts.onDemandSuccessful(name), { type: 'successful', staticText: true })
+    } catch (error) {
+      AppLogger.w(`Quick connect can't be turned on: ${error}`)
+      this.feedback.showMessage(texts.quickConnectFailed(name), { type: 'error' })
+    }
+  }
+}

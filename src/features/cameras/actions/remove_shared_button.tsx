@@ -1,0 +1,50 @@
+import { Trash2 } from 'lucide-react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { CameraSharingUseCase } from '../../../domain/devices/camera_sharing_use_case'
+import { AppFailure } from '../../../kernel/failure'
+import { Feedback } from '../../../kernel/feedback'
+import { marked } from '../../../kernel/labels'
+import { useInstance } from '../../../kernel/page_context'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { Button } from '../../../widgets/touch/button'
+import { sharingTexts as texts } from '../invites/sharing_texts'
+
+/** Gives up a device that somebody else shares with the user. */
+export function RemoveSharedButton({ camera }: { readonly camera: AppCameraModel }) {
+  const sharing = useInstance(CameraSharingUseCase)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const { id, name } = camera
+
+  const remove = async () => {
+    const about = { 'IMEI Number': id, Type: 'Shared' }
+    analytics.track('Device Remove', about)
+    const isSure = await feedback.dialog(QuestionDialog, {
+      title: texts.camerasSharingRemoveDialogTitle,
+      message: texts.camerasSharingRemoveDialogMessage(name, camera.ownerName ?? ''),
+      action: texts.actionRemove,
+      tone: 'danger',
+    })
+    analytics.track(isSure ? 'Device Remove_Confirm' : 'Device Remove_Cancel', about)
+    if (!isSure) return
+    try {
+      await feedback.whileLoading(sharing.refuseShare(id), texts.camerasSharingProgressRemovingTitle)
+      feedback.showMessage(texts.cameraSharingSharedCameraRemoveSuccessMessage(name), { type: 'successful' })
+    } catch (error) {
+      if (AppFailure.from(error).kind === 'cancelled') return
+      feedback.showMessage(texts.cameraSharingSharedCameraRemoveErrorMessage, { type: 'error' })
+    }
+  }
+  return (
+    <Button
+      look="outlined"
+      icon={Trash2}
+      onClick={() => void remove()}
+      {...marked('deviceList_remove_shared', { value: name })}
+      aria-label={texts.removeNamed(name)}
+    >
+      {texts.actionRemove}
+    </Button>
+  )
+}

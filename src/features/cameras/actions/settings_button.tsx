@@ -1,0 +1,46 @@
+import { Settings2 } from 'lucide-react'
+import { useEffect } from 'react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
+import { useChangedEvents } from '../../../domain/devices/use_changed_events'
+import { marked } from '../../../kernel/labels'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { deviceKindName } from '../../../models/camera/device_kind'
+import { Icon } from '../../../widgets/icons/icon'
+import { Button } from '../../../widgets/touch/button'
+import { DotWidget } from '../../../widgets/touch/dot_widget'
+import { settingsRoute } from '../../settings/settings_routes'
+import { camerasTexts as texts } from '../cameras_texts'
+
+/**
+ * The way to a device's settings, with a dot while new firmware waits there. What the phone knows of them is at hand before
+ * the tap.
+ */
+export function SettingsButton({ camera }: { readonly camera: AppCameraModel }) {
+  const { id, imei, model, name } = camera
+  const router = useRouter()
+  const analytics = useInstance(AnalyticsUseCase)
+  const settings = useInstance(SettingsUseCase)
+  useEffect(() => void settings.known(id), [settings, id])
+  const hasNewFirmware = useChangedEvents(id).includes('newFW')
+  const open = () => {
+    analytics.track('Settings', { 'Device Type': deviceKindName(model), 'IMEI Number': imei })
+    void router.push(settingsRoute, { camera })
+  }
+  return (
+    <Button
+      look="outlined"
+      // A finger takes a moment to leave the button again.
+      onPointerDown={() => void settingsRoute.load().catch(() => {})}
+      onClick={open}
+      {...marked('deviceList_settings', { value: name })}
+      aria-label={hasNewFirmware ? texts.openSettingsForUpdate(name) : texts.openSettings(name)}
+    >
+      <DotWidget isShown={hasNewFirmware} label={texts.updateAvailable}>
+        <Icon of={Settings2} size={20} />
+      </DotWidget>
+      {texts.settings}
+    </Button>
+  )
+}

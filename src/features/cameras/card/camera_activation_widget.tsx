@@ -1,0 +1,44 @@
+import { useCallback } from 'react'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { isMediaTransferPending } from '../../../models/camera/device_replacement'
+import text from '../../../theme/text.module.css'
+import { camerasTexts as texts } from '../cameras_texts'
+import styles from './camera_activation_widget.module.css'
+import type { ActivationNotice } from './device_condition'
+
+interface CameraActivationProps {
+  readonly camera: AppCameraModel
+  readonly notice: ActivationNotice
+}
+
+/** What a card says in place of its signs, which a device that isn't at work can't renew. */
+export function CameraActivationWidget({ camera, notice }: CameraActivationProps) {
+  const successor = useSuccessor(camera.id)
+  return (
+    <span className={`${styles.prompt} ${text.bodySmall}`} data-testid="deviceList_activation">
+      <span className={text.bodyMedium} data-tone={notice.tone}>
+        {notice.text}
+      </span>
+      <span>{successor ? texts.camerasOldDeviceTransferringText(successor) : notice.detail}</span>
+    </span>
+  )
+}
+
+/** The name of the device that is taking this one's place. */
+function useSuccessor(id: string): string | undefined {
+  const { cameras } = useInstance(LocalCamerasUseCase)
+  return useValue(
+    cameras.records,
+    useCallback(
+      (records: readonly AppCameraModel[] | undefined) =>
+        records?.find(
+          ({ activeDeviceReplacement: replacement }) =>
+            replacement?.oldDevicePhysicalId === id && isMediaTransferPending(replacement),
+        )?.name,
+      [id],
+    ),
+  )
+}

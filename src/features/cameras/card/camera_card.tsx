@@ -1,0 +1,125 @@
+import { ChevronDown, Share2 } from 'lucide-react'
+import { memo, useEffect, useState } from 'react'
+import { useChangedEvents } from '../../../domain/devices/use_changed_events'
+import { marked } from '../../../kernel/labels'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
+import text from '../../../theme/text.module.css'
+import { groupThousands } from '../../../utils/text'
+import { Icon } from '../../../widgets/icons/icon'
+import { OnDemandWidget, onDemandStep } from '../../../widgets/states/on_demand_widget'
+import { IconButton } from '../../../widgets/touch/button'
+import { cardActionsTexts } from '../actions/card_actions_texts'
+import { useRequestMoment } from '../actions/on_demand_button'
+import { camerasTexts as texts } from '../cameras_texts'
+import { CameraActivationWidget } from './camera_activation_widget'
+import styles from './camera_card.module.css'
+import { CardDetailsWidget, type CardLayout, detailsOf, shownDetails } from './card_details'
+import { activationNotice, lastSyncText, noticeOf } from './device_condition'
+import { LatestImageWidget } from './latest_image_widget'
+import { StatusWidget } from './status_widget'
+import { weatherTexts } from './weather_texts'
+
+interface CameraCardProps {
+  readonly camera: AppCameraModel
+  readonly layout: CardLayout
+  /** Whether it shows what the device can do. */
+  readonly isExpanded: boolean
+  readonly onOpen: (camera: AppCameraModel) => void
+  readonly onExpand: (camera: AppCameraModel) => void
+  readonly onImageExpired: () => void
+}
+
+/** One device of the list: a compact row, or a large picture with its condition below. */
+export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
+  const { camera, layout, isExpanded, onOpen, onExpand, onImageExpired } = props
+  const { id, name, newPhotoCounter = 0 } = camera
+  const events = useChangedEvents(id)
+  const details = detailsOf(camera, events)
+  const isExpandable = details !== undefined && (layout !== 'readings' || details.actions.length > 0)
+  const activation = activationNotice(camera)
+  return (
+    <article className={styles.card} {...marked('deviceList_device_card', { value: name })}>
+      <div className={styles.body} data-layout={layout === 'item' ? 'item' : 'list'} data-expandable={isExpandable}>
+        <div className={styles.picture}>
+          <LatestImageWidget
+            camera={camera}
+            size={layout === 'item' ? 'large' : 'small'}
+            onImageExpired={onImageExpired}
+          />
+        </div>
+        <div className={styles.name}>
+          <h3 className={text.titleMedium} {...marked('deviceList_device_name', { value: name })}>
+            {name}
+          </h3>
+          {camera.isForeign && (
+            <span role="img" aria-label={texts.sharedWithYou}>
+              <Icon of={Share2} size={16} />
+            </span>
+          )}
+          {newPhotoCounter > 0 && (
+            <span className={styles.counter} role="img" aria-label={texts.newPhotos(newPhotoCounter)}>
+              {groupThousands(newPhotoCounter)}
+            </span>
+          )}
+        </div>
+        {activation ? (
+          <CameraActivationWidget camera={camera} notice={activation} />
+        ) : (
+          <>
+            <StatusWidget camera={camera} events={events} />
+            <Line camera={camera} />
+          </>
+        )}
+        {deviceTypeOf(camera.model) === 'camera' && (
+          <button
+            type="button"
+            className={styles.open}
+            aria-label={texts.openGallery(name)}
+            onClick={() => onOpen(camera)}
+          />
+        )}
+        {isExpandable && (
+          <IconButton
+            icon={ChevronDown}
+            className={styles.expand}
+            aria-expanded={isExpanded}
+            onClick={() => onExpand(camera)}
+            {...marked('deviceList_expand', { value: name })}
+            aria-label={(details.weather && layout === 'list' ? weatherTexts : cardActionsTexts).expand(name)}
+          />
+        )}
+      </div>
+      {details && (isExpanded || layout === 'readings') && (
+        <CardDetailsWidget camera={camera} details={shownDetails(details, isExpanded, layout)} />
+      )}
+    </article>
+  )
+})
+
+/** The one thing to know right now: what was asked for, else what keeps the device from working, else its last contact. */
+function Line({ camera }: { camera: AppCameraModel }) {
+  const step = onDemandStep(camera.onDemandState, useRequestMoment(camera.id))
+  const notice = noticeOf(camera)
+  return (
+    <span className={`${styles.notice} ${text.bodySmall}`} data-tone={step ? undefined : notice?.tone}>
+      {step ? <OnDemandWidget step={step} /> : (notice?.text ?? <LastSync camera={camera} />)}
+    </span>
+  )
+}
+
+const minuteMs = 60_000
+const thisMinute = () => Math.floor(Date.now() / minuteMs)
+
+/** A card is drawn again only when its device changes; these words change with the clock. */
+function LastSync({ camera }: { camera: AppCameraModel }) {
+  const [, setMinute] = useState(thisMinute)
+  useEffect(() => {
+    const update = () => setMinute(thisMinute())
+    update()
+    const timer = setInterval(update, minuteMs)
+    return () => clearInterval(timer)
+  }, [])
+  if (camera.statusIs === 'awaited') return <span className={styles.awaited} />
+  return camera.statusIs === 'missing' ? texts.statusMissing : lastSyncText(camera.lastSyncTimestamp)
+}

@@ -1,0 +1,29 @@
+import { expect, it } from 'vitest'
+import { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { detailsOf } from './card_details'
+
+const offered = (more: object) => {
+  const device = { id: '608_1', model: 608, cloudId: 1, imei: '1', name: 'a', email: '' }
+  const working = { activationState: 'active', simState: 'activated', isPlanKnown: true, hasSubscription: true }
+  return detailsOf(AppCameraModel.parse({ ...device, ...working, ...more }), [])
+}
+
+it.each([
+  ['a camera with a plan', {}, ['onDemand', 'settings']],
+  [
+    'one whose plan is on its way',
+    { isPlanKnown: false, hasSubscription: false },
+    ['liveView', 'onDemand', 'settings'],
+  ],
+  ['one without a plan', { hasSubscription: false }, ['settings']],
+  ['one whose SIM is off', { simState: 'deactivated' }, undefined],
+  ['one to look at only', { isForeign: true, myAccessRights: 'viewOnly' }, ['removeShared']],
+  ['the same with its SIM off', { isForeign: true, simState: 'deactivated' }, ['removeShared']],
+])('offers what makes sense for %s', (_, more, keys) => {
+  expect(offered(more)?.actions.map(({ key }) => key)).toEqual(keys)
+})
+
+it('keeps a place for the readings of a weather station until they come', () => {
+  expect(offered({ model: 420 })?.weather).toBeDefined()
+  expect(offered({ model: 420, simState: 'deactivated' })).toBeUndefined()
+})

@@ -1,0 +1,60 @@
+import { expect, it } from 'vitest'
+import { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { activationNotice, hopperLevel, lastSyncText, noticeOf, storageLevel } from './device_condition'
+
+it.each([
+  [0, 'FULL', 'full'],
+  [1, '99%', 'usual'],
+  [100, '0%', 'usual'],
+  [undefined, '0%', 'unknown'],
+])('shows a storage with %s percent free as %s', (free, value, state) => {
+  expect(storageLevel(free)).toMatchObject({ value, state })
+})
+
+it.each([
+  [0, '5%'],
+  [5, '5%'],
+  [6, '10%'],
+  [60, '60%'],
+  [81, '100%'],
+  [undefined, undefined],
+])('shows a feed level of %s as %s', (level, text) => expect(hopperLevel(level)?.value).toBe(text))
+
+const device = (more: object) => {
+  const working = { activationState: 'active', simState: 'activated', isPlanKnown: true, hasSubscription: true }
+  return AppCameraModel.parse({ id: 'a', cloudId: 1, imei: '1', name: 'a', email: '', ...working, ...more })
+}
+
+it.each([
+  ['active', 'activated', undefined],
+  ['onboarding', 'activation', 'Being set up'],
+  ['onboarding', 'activated', 'Being set up'],
+  ['idle', 'activated', 'Not in use yet'],
+  // Nobody should wait for a setup that has failed.
+  ['onboarding', 'activationFailed', 'SIM didn’t activate'],
+  ['timeoutOnboarding', 'deactivation', 'Setup didn’t finish'],
+  ['active', 'deactivation', 'SIM is being switched off'],
+  ['active', 'deactivated', 'SIM is switched off'],
+])('says of a device that is %s and whose SIM is in %s: %s', (activationState, simState, says) => {
+  expect(activationNotice(device({ activationState, simState }))?.text).toBe(says)
+})
+
+it('names the first thing about a plan that keeps a device from sending', () => {
+  const notice = (more: object) => noticeOf(device(more))?.text
+  expect(notice({})).toBeUndefined()
+  expect(notice({ hasSubscription: false })).toBe('No plan: nothing comes in')
+  expect(notice({ isLimitReached: true })).toBe('Plan limit reached')
+  expect(notice({ isPlanKnown: false, hasSubscription: false })).toBeUndefined()
+  // Nobody tells the plan of somebody else's device.
+  expect(notice({ hasSubscription: false, isForeign: true, myAccessRights: 'fullRights' })).toBeUndefined()
+})
+
+it('tells when a device was last heard of, whether the cloud counts in seconds or milliseconds', () => {
+  const now = Date.UTC(2026, 0, 20)
+  expect(lastSyncText(now - 59_000, now)).toBe('Synced just now')
+  expect(lastSyncText((now - 3_600_000) / 1000, now)).toBe('Synced 1 hour ago')
+  expect(lastSyncText(now - 18 * 86_400_000, now)).toBe('Synced 18 days ago')
+  expect(lastSyncText(undefined, now)).toBe('Not synced yet')
+  // The first moment of the year 1, by which some clouds mean "never".
+  expect(lastSyncText(-62_135_596_800_000, now)).toBe('Not synced yet')
+})

@@ -1,0 +1,165 @@
+import { hasPermission } from '../../../models/camera/access_rights'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { ChangedEvent } from '../../../models/camera/changed_event'
+import type { BatteryLevel, ExternalBatteryLevel, SignalStrength } from '../../../models/camera/device_status'
+import { formatRegionalDate } from '../../../utils/date_formats'
+import { unixMs } from '../../../utils/unix_time'
+import {
+  Hopper5,
+  Hopper10,
+  Hopper20,
+  Hopper40,
+  Hopper60,
+  Hopper80,
+  Hopper100,
+  SdCard1d24,
+  SdCard24d29,
+  SdCard50d74,
+  SdCard74d89,
+  SdCard90d99,
+  SdCardDvr,
+  SdCardErase,
+  SdCardFull,
+  SdCardPending,
+} from '../../../widgets/icons/assets/status'
+import { batteryIcons, isBatteryLow } from '../../../widgets/icons/battery_icons'
+import type { IconShape } from '../../../widgets/icons/icon'
+import { camerasTexts as texts } from '../cameras_texts'
+
+// What a card says of a device's condition: pure functions from its record to words and icons.
+
+export interface Indicator {
+  /** What tests compare, and the level as people read it. */
+  readonly value: string
+  readonly icon: IconShape
+  /** Something that the user should do about. */
+  readonly isLow?: boolean
+}
+
+export const signals = {
+  excellent: { bars: 4, value: 'Excellent', says: texts.signal.excellent },
+  good: { bars: 3, value: 'Good', says: texts.signal.good },
+  fair: { bars: 2, value: 'Fair', says: texts.signal.fair },
+  poor: { bars: 1, value: 'Poor', says: texts.signal.poor },
+  notAvailable: { bars: 0, value: 'No Signal', says: texts.signal.none },
+  unknown: { bars: 0, value: 'No Signal', says: texts.signal.none },
+} as const satisfies Record<SignalStrength, { bars: number; value: string; says: string }>
+
+const batteryValues: Readonly<Record<BatteryLevel, string>> = {
+  level75: '100%',
+  level55: '75%',
+  level45: '55%',
+  level25: '25%',
+  level15: '5%',
+  level5: '5%',
+  unknown: 'No Battery',
+}
+
+export const battery = (level: BatteryLevel): Indicator => ({
+  value: batteryValues[level],
+  icon: batteryIcons[level],
+  isLow: isBatteryLow(level),
+})
+
+/** A device without an external battery reports none, or a reserved word. */
+export const externalBatteries: Readonly<Partial<Record<ExternalBatteryLevel, string>>> = {
+  bar0: '0%',
+  bar1: '25%',
+  bar2: '50%',
+  bar3: '75%',
+  bar4: '100%',
+}
+
+const hopperSteps: readonly (readonly [upTo: number, icon: IconShape])[] = [
+  [5, Hopper5],
+  [10, Hopper10],
+  [20, Hopper20],
+  [40, Hopper40],
+  [60, Hopper60],
+  [80, Hopper80],
+]
+
+export function hopperLevel(feedLevel: number | undefined): Indicator | undefined {
+  if (feedLevel === undefined) return undefined
+  const [upTo, icon] = hopperSteps.find(([step]) => feedLevel <= step) ?? [100, Hopper100]
+  return { value: `${upTo}%`, icon, isLow: feedLevel <= 20 }
+}
+
+interface StorageLevel {
+  readonly value: string
+  readonly icon: IconShape
+  readonly state: 'usual' | 'full' | 'unknown'
+}
+
+const storageSteps: readonly (readonly [below: number, icon: IconShape])[] = [
+  [25, SdCard1d24],
+  [50, SdCard24d29],
+  [75, SdCard50d74],
+  [90, SdCard74d89],
+]
+
+/** What the device itself reports of its storage goes before the figure. */
+export function storageLevel(freeSpace: number | undefined, events: readonly ChangedEvent[] = []): StorageLevel {
+  const { erase, dvr, full } = texts.camerasSdStatus
+  if (events.includes('sdFormat')) return { value: erase, icon: SdCardErase, state: 'full' }
+  if (events.includes('dvrMode')) return { value: dvr, icon: SdCardDvr, state: 'usual' }
+  if (freeSpace === undefined) return { value: '0%', icon: SdCardPending, state: 'unknown' }
+  const used = 100 - freeSpace
+  if (used > 99) return { value: full, icon: SdCardFull, state: 'full' }
+  const [, icon] = storageSteps.find(([below]) => used < below) ?? [100, SdCard90d99]
+  return { value: `${used}%`, icon, state: 'usual' }
+}
+
+export interface Notice {
+  readonly text: string
+  /** `problem` when the device does nothing until somebody acts. */
+  readonly tone: 'problem' | 'calm'
+}
+
+/** The first thing about its plan that keeps a working device from sending. */
+export function noticeOf(camera: AppCameraModel): Notice | undefined {
+  const { isLimitReached, hasSubscription, subscription } = camera
+  // Who doesn't see the plan of a shared device can't tell that it has none.
+  if (camera.isPlanKnown && hasPermission(camera, 'viewSubscription')) {
+    if (!hasSubscription) return { text: texts.onboardSubscribeToPlanWarning, tone: 'calm' }
+    if (subscription?.subscriptionStatus === 'activeNotPaid') return { text: texts.notPaid, tone: 'problem' }
+  }
+  return isLimitReached ? { text: texts.camerasLimitReached, tone: 'problem' } : undefined
+}
+
+export interface ActivationNotice extends Notice {
+  /** What that means for the user. */
+  readonly detail: string
+}
+
+/** Why a device isn't at work: it is being set up, that has failed, or its SIM is off. Undefined when it is. */
+export function activationNotice({ activationState, simState }: AppCameraModel): ActivationNotice | undefined {
+  if (activationState === 'timeoutOnboarding') return { ...texts.onboardTimeout, tone: 'problem' }
+  switch (simState) {
+    case 'activationFailed':
+      return { ...texts.onboardSimFailed, tone: 'problem' }
+    case 'deactivated':
+      return { ...texts.onboardSimDeactivated, tone: 'problem' }
+    case 'deactivation':
+      return { ...texts.onboardSimDeactivation, tone: 'calm' }
+    case 'activated':
+      if (activationState === 'active') return undefined
+      return { ...(activationState === 'onboarding' ? texts.onboardActivation : texts.onboardActivated), tone: 'calm' }
+    default:
+      return { ...texts.onboardActivation, tone: 'calm' }
+  }
+}
+
+const minuteMs = 60_000
+const hourMs = 60 * minuteMs
+const dayMs = 24 * hourMs
+
+export function lastSyncText(timestamp: number | undefined, now = Date.now()): string {
+  if (timestamp === undefined || timestamp <= 0) return texts.neverSynced
+  const ago = now - unixMs(timestamp)
+  if (ago < minuteMs) return texts.syncedNow
+  if (ago < hourMs) return texts.syncedMinutes(Math.floor(ago / minuteMs))
+  if (ago < dayMs) return texts.syncedHours(Math.floor(ago / hourMs))
+  const days = Math.floor(ago / dayMs)
+  return days < 60 ? texts.syncedDays(days) : texts.syncedOn(formatRegionalDate(unixMs(timestamp), '/', 'number'))
+}

@@ -1,0 +1,34 @@
+import { ChevronDown } from 'lucide-react'
+import { memo } from 'react'
+import { marked } from '../../../kernel/labels'
+import type { CameraGroupModel } from '../../../models/camera/camera_group_model'
+import text from '../../../theme/text.module.css'
+import { Icon } from '../../../widgets/icons/icon'
+import styles from './camera_groups.module.css'
+
+interface CameraGroupHeaderProps {
+  readonly group: CameraGroupModel
+  /** How many devices are shown below. */
+  readonly count: number
+  readonly isOpen: boolean
+  readonly onToggle: (group: CameraGroupModel) => void
+}
+
+/** The title of a group in the list; a tap folds the group up. */
+export const CameraGroupHeader = memo(function CameraGroupHeader(props: CameraGroupHeaderProps) {
+  const { group, count, isOpen, onToggle } = props
+  const title = `${group.name} (${count})`
+  return (
+    <button
+      type="button"
+      className={`${styles.header} ${text.titleMedium}`}
+      disabled={count === 0}
+      aria-expanded={isOpen}
+      onClick={() => onToggle(group)}
+      {...marked('deviceList_group_header', { value: title })}
+    >
+      <span>{title}</span>
+      {count > 0 && <Icon of={ChevronDown} className={styles.arrow} />}
+    </button>
+  )
+})

@@ -1,0 +1,231 @@
+import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { BreadCrumbProvider } from '../../../domain/devices/bread_crumb_provider'
+import type { CameraRow } from '../../../domain/devices/group_container'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { CameraGroupModel } from '../../../models/camera/camera_group_model'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
+import { Choices } from '../../../storage/choices'
+import { Announcement } from '../../../widgets/sorting/announcement'
+import { landingOf, shiftOf } from '../../../widgets/sorting/sorted'
+import { sortingTexts } from '../../../widgets/sorting/sorting_texts'
+import { deviceAnalyticsProperties } from '../actions/device_analytics_properties'
+import { CameraCard } from '../card/camera_card'
+import { type CardLayout, detailsHeight, detailsOf, shownDetails } from '../card/card_details'
+import { activationNotice } from '../card/device_condition'
+import { CameraGroupHeader } from './camera_group_header'
+import styles from './camera_list.module.css'
+import { openedCards } from './opened_cards'
+import { nameOf, useCameraSorting } from './use_camera_sorting'
+import { useFewAtOnce } from './use_few_at_once'
+
+interface CameraListProps {
+  readonly scroller: RefObject<HTMLElement | null>
+  readonly rows: readonly CameraRow[]
+  readonly layout: 'list' | 'item'
+  /** False when some groups are hidden, whose order can't be changed then. */
+  readonly hasAllGroups: boolean
+  /** Height of the offers to share, which scroll above the list. */
+  readonly invitesPx: number
+  /** Where the list was left, and where the place is noted. */
+  readonly place: { scrollOffset: number }
+  readonly onOpen: (camera: AppCameraModel) => void
+  readonly onToggle: (group: CameraGroupModel) => void
+  readonly onImageExpired: () => void
+}
+
+const edgePx = 16
+const gapPx = 8
+const widestPx = 640
+const tallestRowPx = 132
+const groupPx = 48
+/** The line of groups to pick from: its words, and what is around them. */
+const chipPx = 20
+const chipsGapPx = 32
+/** From here on words need more lines, not only larger ones. */
+const largeTextScale = 1.15
+
+/**
+ * Only the cards near the screen are in the page. Each has its height from the width of the screen, not from what it
+ * shows: so nothing moves when a picture arrives, and nothing is measured while the user scrolls.
+ */
+export function CameraList(props: CameraListProps) {
+  const { scroller, layout, place, onOpen, onToggle, onImageExpired } = props
+  const { width, height, textScale } = useScreen()
+  const topPx = props.invitesPx + (isGrouped(props.rows) ? chipsGapPx + chipPx * textScale : gapPx)
+  const choices = useInstance(Choices)
+  const analytics = useInstance(AnalyticsUseCase)
+  const opened = useValue(choices.of(openedCards))
+  const events = useValue(useInstance(BreadCrumbProvider).eventsByDevice)
+  const list = useRef<HTMLDivElement>(null)
+  const sort = useCameraSorting({ ...props, topPx, list, groupPx: groupPx * textScale })
+  const { rows, heldKey, roomPx, sorting } = sort
+
+  const heightOf = useCallback(
+    (index: number) => {
+      const row = rows[index]
+      if (row?.kind !== 'camera') return groupPx * textScale
+      const card = Math.min(width, widestPx) - 2 * edgePx
+      const isLarge = textScale > largeTextScale
+      const shape = layoutFor(row.camera, layout)
+      const isOpen = opened.includes(row.camera.id)
+      const details =
+        isOpen || shape === 'readings' ? detailsOf(row.camera, events.get(row.camera.id) ?? []) : undefined
+      const more = details ? detailsHeight(shownDetails(details, isOpen, shape), textScale, card) : 0
+      if (shape !== 'item') {
+        // What keeps a device out of service is told in a whole sentence.
+        const words = !isLarge ? 100 : activationNotice(row.camera) ? 148 : 128
+        return Math.max(Math.min(card / 3, tallestRowPx), words * textScale) + gapPx + more
+      }
+      return ((card - 24) * 9) / 16 + 112 * textScale + gapPx + more
+    },
+    [rows, layout, width, textScale, opened, events],
+  )
+  const keyOf = useCallback((index: number) => rows[index]?.key ?? index, [rows])
+  const virtualizer = useVirtualizer({
+    count: rows.length,
+    getScrollElement: () => scroller.current,
+    estimateSize: heightOf,
+    getItemKey: keyOf,
+    scrollMargin: topPx,
+    paddingStart: roomPx.above,
+    paddingEnd: roomPx.below,
+    // What the finger holds stays in the page, however far the list has scrolled.
+    rangeExtractor: range => {
+      const shown = defaultRangeExtractor(range)
+      const held = rows.findIndex(({ key }) => key === heldKey)
+      return held < 0 || shown.includes(held) ? shown : [...shown, held].sort((a, b) => a - b)
+    },
+    overscan: 6,
+    initialOffset: place.scrollOffset,
+    initialRect: { width, height },
+    useFlushSync: false,
+  })
+  const drawn = useRef({ layout, rows })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other heights make the known places wrong
+  useLayoutEffect(() => {
+    const former = drawn.current
+    const first = virtualizer.getVirtualItemForOffset((virtualizer.scrollOffset ?? 0) + 2 * gapPx)?.index
+    virtualizer.measure()
+    drawn.current = { layout, rows }
+    // Who looks at a camera in another way, larger or in its group, still looks at that camera.
+    const isOtherWay = layout !== former.layout || isGrouped(rows) !== isGrouped(former.rows)
+    if (!isOtherWay || !first) return
+    const at = rows.findIndex(row => row.kind === 'camera' && row.camera.id === cameraAt(former.rows, first)?.id)
+    if (at >= 0) virtualizer.scrollToIndex(at, { align: 'start' })
+  }, [virtualizer, heightOf])
+  const justOpened = useRef<string>(undefined)
+  const expand = useCallback(
+    (camera: AppCameraModel) => {
+      const { id } = camera
+      const isOpen = choices.of(openedCards).value.includes(id)
+      justOpened.current = isOpen ? undefined : id
+      choices.change(openedCards, ids => (isOpen ? ids.filter(other => other !== id) : [...ids, id]))
+      analytics.track(isOpen ? 'Device Card Close' : 'Device Card Open', deviceAnalyticsProperties(camera))
+    },
+    [choices, analytics],
+  )
+  // What a card has to offer must not open below the edge of the screen.
+  useEffect(() => {
+    const id = justOpened.current
+    if (!id || !opened.includes(id)) return
+    justOpened.current = undefined
+    const at = rows.findIndex(row => row.kind === 'camera' && row.camera.id === id)
+    if (at >= 0) virtualizer.scrollToIndex(at, { align: 'auto' })
+  }, [virtualizer, opened, rows])
+  useEffect(
+    () => () => {
+      place.scrollOffset = virtualizer.scrollOffset ?? 0
+    },
+    [place, virtualizer],
+  )
+
+  const topOffset = virtualizer.scrollOffset ?? 0
+  const items = useFewAtOnce(
+    virtualizer.getVirtualItems(),
+    ({ key, start, end }) => key === heldKey || (end > topOffset && start < topOffset + height),
+  )
+  sort.places.current = index => {
+    const { start = 0, size = 0 } = virtualizer.measurementsCache[index] ?? {}
+    return { key: rows[index]?.key ?? '', start: start - topPx, size }
+  }
+
+  const landing = sorting && landingOf(sorting)
+  return (
+    <div
+      ref={list}
+      className={styles.list}
+      style={{ height: virtualizer.getTotalSize() }}
+      data-sorting={sorting !== undefined}
+    >
+      <Announcement text={sort.said} />
+      {landing && <div className={styles.landing} style={{ top: landing.start, height: landing.size - gapPx }} />}
+      {items.map(({ index, key, start, size }) => {
+        const row = rows[index]
+        const shift = sorting && row ? shiftOf(sorting, row.key) : 0
+        const place = { height: size, top: start - topPx, ...(shift !== 0 && { translate: `0 ${shift}px` }) }
+        const offerMoves = row && sort.offerMoves(row)
+        return (
+          row && (
+            <div key={key} className={styles.row} style={place} data-sort-key={row.key}>
+              {row.kind === 'camera' ? (
+                <CameraCard
+                  camera={row.camera}
+                  layout={layoutFor(row.camera, layout)}
+                  isExpanded={opened.includes(row.camera.id)}
+                  onOpen={onOpen}
+                  onExpand={expand}
+                  onImageExpired={onImageExpired}
+                />
+              ) : (
+                <CameraGroupHeader group={row.group} count={row.count} isOpen={row.isOpen} onToggle={onToggle} />
+              )}
+              {offerMoves && (
+                <button type="button" className={styles.move} data-moves onClick={offerMoves}>
+                  {sortingTexts.move(nameOf(row))}
+                </button>
+              )}
+            </div>
+          )
+        )
+      })}
+    </div>
+  )
+}
+
+const isGrouped = (rows: readonly CameraRow[]): boolean => rows[0]?.kind === 'group'
+
+/** The camera in a place, or the next one behind a group's header. */
+function cameraAt(rows: readonly CameraRow[], index: number): AppCameraModel | undefined {
+  const row = rows.slice(index).find(each => each.kind === 'camera')
+  return row?.camera
+}
+
+/** Only cameras in service have something to show in a large frame. */
+function layoutFor({ model, activationState }: AppCameraModel, wanted: 'list' | 'item'): CardLayout {
+  const type = deviceTypeOf(model)
+  if (wanted === 'item' && type === 'weatherStation') return 'readings'
+  return type === 'camera' && activationState === 'active' ? wanted : 'list'
+}
+
+/** Not to be asked while drawing: the browser would lay out the page for it. */
+const readScreen = () => ({
+  // The window's own width still counts a menu that was open when the phone was turned.
+  width: document.documentElement.clientWidth,
+  height: window.innerHeight,
+  textScale: Math.max(1, Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / 16),
+})
+
+/** Heights follow the screen's width and the reader's own text size. */
+function useScreen() {
+  const [screen, setScreen] = useState(readScreen)
+  useEffect(() => {
+    const update = () => setScreen(readScreen())
+    addEventListener('resize', update)
+    return () => removeEventListener('resize', update)
+  }, [])
+  return screen
+}

@@ -1,0 +1,29 @@
+import { expect, it } from 'vitest'
+import { type CameraRow, toContainer, toRows } from '../../../domain/devices/group_container'
+import { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { sectionOf } from './sortable_section'
+
+const cameras = ['a', 'b', 'c', 'd'].map(id => AppCameraModel.parse({ id, cloudId: 1, imei: id, name: id, email: '' }))
+const groups = [
+  { id: 7, name: 'Creek', devices: ['b', 'a'] },
+  { id: 8, name: 'Ridge', devices: ['b', 'c'] },
+]
+const container = toContainer(cameras, groups, [])
+const keysOf = (rows: readonly CameraRow[], key: string) => sectionOf(rows, key)?.rows.map(row => row.key)
+
+it.each([
+  [false, 'b', ['a', 'b', 'c', 'd'], 0],
+  [true, '7_b', ['7_b', '7_a'], 1],
+  [true, '8_b', ['8_b', '8_c'], 4],
+  [true, 'group_8', ['group_7', 'group_8'], 0],
+])('grouped %s: %s trades places with %j', (isGrouped, key, keys, firstIndex) => {
+  const rows = toRows(container, isGrouped, [])
+  expect(keysOf(rows, key)).toEqual(keys)
+  expect(sectionOf(rows, key)?.firstIndex).toBe(firstIndex)
+})
+
+it('what is in no group, and their title, stay where they are', () => {
+  const rows = toRows(container, true, [])
+  expect(keysOf(rows, '-1_d')).toBeUndefined()
+  expect(keysOf(rows, 'group_-1')).toBeUndefined()
+})

@@ -1,0 +1,155 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
+import { DeviceOrderBloc } from '../../../domain/devices/device_order_bloc'
+import type { CameraRow } from '../../../domain/devices/group_container'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance } from '../../../kernel/page_context'
+import { MoveSheet } from '../../../widgets/sorting/move_sheet'
+import type { Entry, Sorting } from '../../../widgets/sorting/sorted'
+import { sortingTexts as texts } from '../../../widgets/sorting/sorting_texts'
+import { useSorting } from '../../../widgets/sorting/use_sorting'
+import { sectionOf } from './sortable_section'
+
+interface CameraSortingOptions {
+  readonly list: RefObject<HTMLElement | null>
+  readonly scroller: RefObject<HTMLElement | null>
+  readonly rows: readonly CameraRow[]
+  readonly layout: 'list' | 'item'
+  /** Whether all groups are in the list, so that they have an order. */
+  readonly hasAllGroups: boolean
+  /** Height of what scrolls above the list. */
+  readonly topPx: number
+  readonly groupPx: number
+}
+
+interface Lifted {
+  readonly key: string
+  readonly rows: readonly CameraRow[]
+  /** Room around groups that have been folded up, so that the held one can stay under the finger. */
+  readonly roomPx: { readonly above: number; readonly below: number }
+}
+
+interface CameraSorting extends Pick<Lifted, 'rows' | 'roomPx'> {
+  readonly heldKey: string | undefined
+  readonly sorting: Sorting | undefined
+  /** To be told where each row stands, from the list's top. */
+  readonly places: RefObject<(index: number) => Entry>
+  /** For those who can't drag. Undefined where a row has no order. */
+  readonly offerMoves: (row: CameraRow) => (() => void) | undefined
+  /** What came of it, for readers. */
+  readonly said: string
+}
+
+const noRoom = { above: 0, below: 0 }
+const nowhere = (_index: number): Entry => ({ key: '', start: 0, size: 0 })
+
+/**
+ * Sorts devices and groups by a long press. While it lasts the list stays as it was, whatever the cloud says; while a
+ * group is held all are folded up, so that they lie within the finger's reach.
+ */
+export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
+  const { list, scroller, rows, layout, hasAllGroups, topPx, groupPx } = options
+  const order = useInstance(DeviceOrderBloc)
+  const feedback = useInstance(Feedback)
+  const places = useRef(nowhere)
+  const [lifted, setLifted] = useState<Lifted>()
+  const [said, setSaid] = useState('')
+  const followed = useRef<string>(undefined)
+  const landed = useRef<{ readonly key: string; readonly y: number }>(undefined)
+
+  const canMove = (key: string) => {
+    const section = sectionOf(rows, key)
+    return section && (hasAllGroups || section.rows[0]?.kind === 'camera') ? section : undefined
+  }
+  const move = (key: string, before: string | undefined) => {
+    const section = canMove(key)
+    const keys = section?.rows.map(row => row.key) ?? []
+    const from = keys.indexOf(key)
+    if (!section || from < 0) return
+    const to = before !== undefined && keys.includes(before) ? keys.indexOf(before) : keys.length
+    if (section.group) void order.reorderItemsInGroup(from, to, section.group, groupedViews[layout])
+    else if (section.rows[0]?.kind === 'group') void order.reorderGroups(from, to, groupedViews[layout])
+    else void order.setOrderCameras(from, to, flatViews[layout])
+  }
+
+  const liftGroup = (key: string, headers: readonly CameraRow[]) => {
+    const { scrollTop = 0, clientHeight = 0 } = scroller.current ?? {}
+    const at = headers.findIndex(row => row.key === key)
+    const y = places.current(rows.findIndex(row => row.key === key)).start + topPx - scrollTop
+    const foldedY = topPx + at * groupPx
+    const above = Math.max(0, y - foldedY)
+    flushSync(() => setLifted({ key, rows: headers, roomPx: { above, below: clientHeight } }))
+    if (scroller.current) scroller.current.scrollTop = foldedY + above - y
+    return headers.map((row, index) => ({ key: row.key, start: above + index * groupPx, size: groupPx }))
+  }
+
+  const sorting = useSorting({
+    list,
+    scroller,
+    takenBy: 'press',
+    lift: key => {
+      const section = canMove(key)
+      if (!section || section.rows.length < 2) return undefined
+      if (section.rows[0]?.kind === 'group') return liftGroup(key, section.rows)
+      setLifted({ key, rows, roomPx: noRoom })
+      return section.rows.map((_, index) => places.current(section.firstIndex + index))
+    },
+    onMoved: ({ key, before }) => move(key, before),
+    onEnd: () => {
+      const held = list.current?.querySelector('[data-held]')
+      const top = scroller.current?.getBoundingClientRect().top ?? 0
+      if (held && lifted && lifted.rows !== rows && lifted.roomPx !== noRoom)
+        landed.current = { key: lifted.key, y: held.getBoundingClientRect().top - top }
+      setLifted(undefined)
+    },
+  })
+
+  // Unfolded again, the group stays where it was put down.
+  useLayoutEffect(() => {
+    const { key, y } = landed.current ?? {}
+    if (lifted || y === undefined || !scroller.current) return
+    landed.current = undefined
+    scroller.current.scrollTop = places.current(rows.findIndex(row => row.key === key)).start + topPx - y
+  })
+
+  // Whoever moved it by its menu goes with it, however far that was.
+  useEffect(() => {
+    const key = followed.current
+    const place = key === undefined ? undefined : places.current(rows.findIndex(row => row.key === key))
+    if (!key || !place || !scroller.current) return
+    const row = list.current?.querySelector<HTMLElement>(`[data-sort-key="${CSS.escape(key)}"]`)
+    if (row) {
+      followed.current = undefined
+      row.scrollIntoView({ block: 'nearest' })
+      row.querySelector<HTMLElement>('[data-moves]')?.focus()
+    } else scroller.current.scrollTop = place.start + topPx - scroller.current.clientHeight / 2
+  })
+
+  const offerMoves = (row: CameraRow) => {
+    const section = canMove(row.key)
+    if (!section || section.rows.length < 2) return undefined
+    return async () => {
+      const at = section.rows.indexOf(row)
+      const place = await feedback.sheet(MoveSheet, { name: nameOf(row), at, count: section.rows.length })
+      if (place === undefined) return
+      move(row.key, section.rows[place > at ? place + 1 : place]?.key)
+      followed.current = row.key
+      setSaid(texts.place(nameOf(row), place + 1, section.rows.length))
+    }
+  }
+  return {
+    rows: lifted?.rows ?? rows,
+    roomPx: lifted?.roomPx ?? noRoom,
+    heldKey: lifted?.key,
+    sorting,
+    places,
+    offerMoves,
+    said,
+  }
+}
+
+/** In the words of the reports. */
+const flatViews = { list: 'List View', item: 'Item View' }
+const groupedViews = { list: 'List View by groups', item: 'Item view by groups' }
+
+export const nameOf = (row: CameraRow): string => (row.kind === 'camera' ? row.camera.name : row.group.name)

@@ -1,0 +1,30 @@
+import { GalleryVertical, List, ListTree, Rows2 } from 'lucide-react'
+import * as z from 'zod/mini'
+import { phoneChoice, userChoice } from '../../../storage/choices'
+import type { IconShape } from '../../../widgets/icons/icon'
+
+const modes = ['list', 'listByGroup', 'item', 'itemByGroup'] as const
+export type CamerasViewMode = (typeof modes)[number]
+
+/** How the user wants to see the list. */
+export const camerasViewMode = phoneChoice('cameras_view_mode', z.enum(modes), 'list')
+
+/** The groups that the user has folded up. All are open at first. */
+export const closedGroups = userChoice('closed_groups', z.array(z.number()), [])
+
+interface ViewMode {
+  readonly mode: CamerasViewMode
+  readonly icon: IconShape
+  readonly layout: 'list' | 'item'
+  readonly isGrouped: boolean
+}
+
+export const viewModes: readonly [ViewMode, ...ViewMode[]] = [
+  { mode: 'list', icon: List, layout: 'list', isGrouped: false },
+  { mode: 'listByGroup', icon: ListTree, layout: 'list', isGrouped: true },
+  { mode: 'item', icon: Rows2, layout: 'item', isGrouped: false },
+  { mode: 'itemByGroup', icon: GalleryVertical, layout: 'item', isGrouped: true },
+]
+
+export const viewModeOf = (wanted: CamerasViewMode): ViewMode =>
+  viewModes.find(({ mode }) => mode === wanted) ?? viewModes[0]

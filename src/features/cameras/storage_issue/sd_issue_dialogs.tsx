@@ -1,0 +1,81 @@
+import { useState } from 'react'
+import { commonTexts } from '../../../kernel/common_texts'
+import type { DialogProps } from '../../../kernel/feedback'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { hasInternalStorage } from '../../../models/camera/device_kind'
+import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_frames'
+import { Button } from '../../../widgets/touch/button'
+import styles from './sd_issue_dialogs.module.css'
+import { sdIssueTexts as texts } from './sd_issue_texts'
+
+const textsFor = ({ model }: AppCameraModel) => (hasInternalStorage(model) ? texts.internal : texts.card)
+
+export interface SdIssue {
+  readonly camera: AppCameraModel
+  /** A card that isn't there can't be formatted. */
+  readonly isMounted: boolean
+}
+
+/** Tells of a camera that can't store its photos any more. */
+export function SdIssueDialog({ argument, close }: DialogProps<SdIssue, 'format'>) {
+  const { camera, isMounted } = argument
+  const { title, errorMessage, replaceMessage } = textsFor(camera)
+  return (
+    <PlainDialog
+      title={title}
+      actions={
+        <>
+          <DialogTextButton label={texts.actionDismiss} onPressed={() => close()} />
+          {isMounted && <DialogTextButton label={texts.actionFormat} onPressed={() => close('format')} />}
+        </>
+      }
+    >
+      {(isMounted ? errorMessage : replaceMessage)(camera.name)}
+    </PlainDialog>
+  )
+}
+
+interface FormatArgument {
+  readonly camera: AppCameraModel
+  readonly format: () => Promise<void>
+}
+
+/** Asks once more, since what is on the card goes for good. Stays when it didn't work, so that one can try again. */
+export function FormatSdDialog({ argument, close }: DialogProps<FormatArgument>) {
+  const { camera, format } = argument
+  const [state, setState] = useState<'asking' | 'working' | 'failed'>('asking')
+  const { formatTitle, formatMessage } = textsFor(camera)
+  const confirm = async () => {
+    setState('working')
+    try {
+      await format()
+      close()
+    } catch {
+      setState('failed')
+    }
+  }
+  return (
+    <PlainDialog
+      title={formatTitle}
+      actions={
+        <>
+          <DialogTextButton
+            label={commonTexts.actionCancel}
+            isDisabled={state === 'working'}
+            onPressed={() => close()}
+          />
+          <Button className={styles.format} isWorking={state === 'working'} onClick={() => void confirm()}>
+            {texts.actionFormat}
+          </Button>
+        </>
+      }
+    >
+      {formatMessage(camera.name)}
+      {state === 'failed' && (
+        <p className={styles.failed} role="alert">
+          {texts.formatFailed}
+        </p>
+      )}
+    </PlainDialog>
+  )
+}
