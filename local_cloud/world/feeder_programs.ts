@@ -1,0 +1,52 @@
+import type { Device } from './device'
+import { type FeederProgram, rememberPast, type TimeSlot } from './feeder'
+
+/** The first is the one that the app shows before others. */
+const colors = ['0xFFEB3843', '0xFF48CAE4', '0xFFFFB020', '0xFF63ED00', '0xFFBF5AF2', '0xFF5083F7']
+export const colorOf = (programId: number): string => colors[programId % colors.length] ?? '0xFFEB3843'
+
+const everyDay = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
+
+const slot = (id: string, more: Partial<TimeSlot>): TimeSlot => ({
+  id,
+  hours: null,
+  minutes: null,
+  sunPosition: null,
+  duration: 8,
+  speed: 'Medium',
+  days: everyDay,
+  isEnabled: true,
+  ...more,
+})
+
+/** What the feeders of a ranch feed by, and have fed by for three months. */
+export function firstPrograms(devices: readonly Device[], now: number): FeederProgram[] {
+  const feeders = devices.filter(({ model, traits }) => model.code === '527' && !traits.has('not calibrated'))
+  const [first] = feeders
+  if (!first) return []
+  const program = (id: number, name: string, on: readonly Device[], timeSlots: TimeSlot[], isActive = true) => ({
+    id,
+    name,
+    owner: first.owner,
+    timeSlots,
+    feeders: new Map(on.map(device => [device.id, { color: colorOf(id), isActive }])),
+  })
+  const programs = [
+    program(60, 'Morning and evening', feeders, [
+      slot('60a', { hours: 6, minutes: 30 }),
+      slot('60b', { sunPosition: 'Dusk', duration: 10 }),
+    ]),
+    program(61, 'Weekend extra', feeders.slice(0, 2), [
+      slot('61a', { hours: 12, minutes: 0, duration: 6, speed: 'Slow', days: ['Saturday', 'Sunday'] }),
+    ]),
+    program(
+      62,
+      'Before the season',
+      feeders.slice(0, 1),
+      [slot('62a', { hours: 18, minutes: 0, duration: 20 })],
+      false,
+    ),
+  ]
+  for (const feeder of feeders) rememberPast(feeder, programs, 90, now)
+  return programs
+}
