@@ -1,6 +1,4 @@
 import { dayOfWeekOf, type FeederProgramModel, type FeederProgramStatus } from '../../models/feeders/feeder_program'
-import { parseCameraLocal } from '../../utils/camera_time'
-import { twoDigits } from '../../utils/date_formats'
 
 /** What a program does, or did, on one day. */
 export interface FeederTimeSlotDot {
@@ -21,10 +19,7 @@ export function dotColor(text: string): string {
 }
 
 /** The day of the feeder that a status tells of, as "2024-05-31". */
-export function dayOfStatus({ day }: FeederProgramStatus): string {
-  const { year, month, day: date } = parseCameraLocal(day)
-  return `${year}-${twoDigits(month)}-${twoDigits(date)}`
-}
+export const dayOfStatus = ({ day }: FeederProgramStatus): string => day.slice(0, 10)
 
 /**
  * What a feeder's calendar shows on one day: a dot for each program that has fed or is going to, however often. A feeder
@@ -44,7 +39,8 @@ export function dotsOn(
   })
   const dots = own.flatMap(({ program, color, isActive }): FeederTimeSlotDot[] => {
     const status = statuses.find(({ programId }) => programId === program.id)
-    if (!status || !feedsOn(program, day) || !(isActive || status.isFinished)) return []
+    // What has been fed stays, whatever was changed since.
+    if (!status || !(status.isFinished || (isActive && feedsOn(program, day)))) return []
     return [{ color: dotColor(color), isCompleted: status.isFinished, isEnabled: true }]
   })
   // What a program did that has been deleted since. Each had a colour of its own.
