@@ -139,14 +139,15 @@ it('has kept what the cloud told for the next start, also what was changed since
   next.dispose()
 })
 
-it('asks for the onboarding dates that are missing; a device that is new among known ones waits', async () => {
-  answers[paths.devices] = [device(1), device(2), device(3)]
+it('asks since when a device is there only for who needs to know, once', async () => {
+  answers[paths.devices] = [device(1), device(2)]
   answers['/api/v1/device-management/device/2/onboard-date'] = '2024-05-01T10:30:00-05:00'
-  start([1, { onboardingDate: '2023-01-01T00:00:00+00:00' }], [2, {}])
   await cameras.load()
   await settled()
-  expect(askedFor('onboard-date')).toHaveLength(1)
-  expect(shown()?.map(camera => camera.onboardingDate?.slice(0, 4))).toEqual(['2023', '2024', undefined])
+  expect(askedFor('onboard-date')).toEqual([])
+  const second = shown()?.[1] as AppCameraModel
+  const dates = [await cameras.loadOnboardingDate(second), await cameras.loadOnboardingDate(second)]
+  expect([dates, askedFor('onboard-date').length]).toEqual([Array(2).fill('2024-05-01T10:30:00-05:00'), 1])
 })
 
 it('asks for one device as for the list; one that is new comes last, one that is gone leaves', async () => {
