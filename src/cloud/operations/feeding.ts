@@ -1,8 +1,10 @@
+import { isAtRest } from '../../models/camera/feeder_state'
 import { FeedAnalyticsDto, FeedDaysLeftModel } from '../../models/feeders/feed_usage'
-import { FeederCalibrationStateModel } from '../../models/feeders/feeder_calibration'
+import { FeederCalibrationStateModel, isMeasuring } from '../../models/feeders/feeder_calibration'
 import { FeedingSpeed } from '../../models/feeders/feeder_program'
 import { type CameraTime, toIso8601 } from '../../utils/camera_time'
 import { operation, path } from '../operation'
+import { getFeederStates } from './feeders'
 
 // Feeders are named by their cloud ids.
 
@@ -10,6 +12,10 @@ import { operation, path } from '../operation'
 export const feedNow = (cloudId: number, seconds: number, speed: FeedingSpeed) =>
   operation('POST', '/api/v1/feeder/feed', {
     query: { deviceId: String(cloudId), duration: seconds, speed: FeedingSpeed.toWire(speed) },
+    ifUnclear: async ask => {
+      const [feeder] = await ask(getFeederStates([cloudId]))
+      return feeder !== undefined && !isAtRest(feeder.state)
+    },
   })
 
 export type FeedUsageRange = 'Day' | 'Week' | 'Month' | 'ThreeMonths'
@@ -32,20 +38,23 @@ export const getFeedDaysLeft = (cloudId: number) =>
 export const getFeederCalibration = (cloudId: number) =>
   operation('GET', path`/api/v1/feeder/calibration/${cloudId}`, { answer: FeederCalibrationStateModel })
 
-/** Measures the empty hopper, which holds so many pounds when it is full. */
-export const setEmptyLevel = (cloudId: number, pounds: number) =>
-  operation('POST', path`/api/v1/feeder/calibration/${cloudId}/empty-level`, { query: { size: pounds } })
+/** Ends when the feeder begins to measure. */
+const measure = (cloudId: number, how: string, query = {}) =>
+  operation('POST', `${path`/api/v1/feeder/calibration/${cloudId}`}/${how}`, {
+    query,
+    ifUnclear: async ask => isMeasuring(await ask(getFeederCalibration(cloudId))),
+  })
 
-export const setFullLevel = (cloudId: number) =>
-  operation('POST', path`/api/v1/feeder/calibration/${cloudId}/full-level`)
+/** Measures the empty hopper, which holds so many pounds when it is full. */
+export const setEmptyLevel = (cloudId: number, pounds: number) => measure(cloudId, 'empty-level', { size: pounds })
+
+export const setFullLevel = (cloudId: number) => measure(cloudId, 'full-level')
 
 /** Measures the full hopper of a feeder that knows its empty level from before. */
-export const recalibrateNotEmpty = (cloudId: number) =>
-  operation('POST', path`/api/v1/feeder/calibration/${cloudId}/recalibrate-not-empty`)
+export const recalibrateNotEmpty = (cloudId: number) => measure(cloudId, 'recalibrate-not-empty')
 
 /** Measures how much there is after a refill. */
-export const fillHopper = (cloudId: number) =>
-  operation('POST', path`/api/v1/feeder/calibration/${cloudId}/fill-hopper`)
+export const fillHopper = (cloudId: number) => measure(cloudId, 'fill-hopper')
 
 export const cancelCalibration = (cloudId: number) =>
-  operation('POST', path`/api/v1/feeder/calibration/${cloudId}/cancel`, { outlivesPage: true })
+  operation('POST', path`/api/v1/feeder/calibration/${cloudId}/cancel`, { outlivesPage: true, ifUnclear: 'repeat' })

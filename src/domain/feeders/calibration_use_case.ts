@@ -23,7 +23,7 @@ const beginsWithinMs = 30_000
 /** The feeders that measure because this phone has asked them to, by their ids. */
 const begunMeasurings = userChoice('feeder_measurings', z.record(z.string(), z.boolean()), {})
 
-const lostLine: readonly FailureKind[] = ['unreachable', 'timedOut']
+const passing: readonly FailureKind[] = ['unreachable', 'timedOut', 'outage']
 
 type Feeder = Pick<AppCameraModel, 'id' | 'cloudId'>
 
@@ -139,7 +139,7 @@ export class CalibrationUseCase {
     this.#opened.dispose()
   }
 
-  /** Ends when the cloud has taken it. What comes of it, the states tell. */
+  /** Ends when the feeder has begun. What comes of it, the states tell. */
   async #measure(feeder: Feeder, request: Operation<void>): Promise<void> {
     const former = await this.cloud.send(operations.getFeederCalibration(feeder.cloudId))
     this.#unfollow(feeder.cloudId)
@@ -149,8 +149,8 @@ export class CalibrationUseCase {
     } catch (error) {
       const failure = AppFailure.from(error)
       AppLogger.d(`Failed to measure ${request.path} ${failure.code} ${error}`)
-      // Without an answer it may measure all the same.
-      if (!lostLine.includes(failure.kind)) {
+      // Perhaps it has begun all the same: that shows.
+      if (failure.kind !== 'unclear') {
         this.#setBegun(feeder.id, false)
         throw error
       }
@@ -176,8 +176,7 @@ export class CalibrationUseCase {
       if (isMeasuring(state)) return 'again'
     } catch (error) {
       if (signal.aborted) return 'done'
-      const { kind, status = 0 } = AppFailure.from(error)
-      const isPassing = lostLine.includes(kind) || status >= 500
+      const isPassing = passing.includes(AppFailure.from(error).kind)
       if (isPassing) this.#lineLost.next()
       if (isPassing && isAwaited) return 'again'
       AppLogger.d(`Failed to get calibration state for ${cloudId}: ${error}`)

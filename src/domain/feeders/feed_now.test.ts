@@ -140,7 +140,7 @@ it.each([
 })
 
 it('finds out what came of a request whose answer was lost, and never sends it again', async () => {
-  refusal = new AppFailure('unreachable', 'on purpose')
+  refusal = new AppFailure('unclear', 'on purpose')
   answers = [[is('feeding')], [idle]]
   await bloc.feedNow(feeder, 8, 'mid')
   await after(30_000)

@@ -7,14 +7,14 @@ import { Feedback } from '../../kernel/feedback'
 import { inHome } from '../../kernel/scope'
 import type { Value } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import type { FeederStateModel } from '../../models/camera/feeder_state'
+import { type FeederStateModel, isAtRest } from '../../models/camera/feeder_state'
 import type { FeedingSpeed } from '../../models/feeders/feeder_program'
 import { Choices, userChoice } from '../../storage/choices'
 import { BreadCrumbProvider } from '../devices/bread_crumb_provider'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 import { feedNowTexts as texts } from './feed_now_texts'
-import { FeedNowUseCase, isAtRest } from './feed_now_use_case'
+import { FeedNowUseCase } from './feed_now_use_case'
 
 const OpenFeeding = z.object({
   sentAt: z.number(),
@@ -94,7 +94,7 @@ export class FeedNowBloc {
     } catch (error) {
       const { kind, code } = AppFailure.from(error)
       if (this.#opened.isClosed) return
-      if (kind === 'refused') {
+      if (kind !== 'unclear') {
         this.#note(id, undefined)
         const refusal = code === 'ODStateNotSupported' ? texts.notSupported : texts.refused
         return this.feedback.showMessage(refusal(name), { type: 'error' })

@@ -11,18 +11,13 @@ import { inHome } from '../../kernel/scope'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import type { FeederDeviceState, FeederStateModel } from '../../models/camera/feeder_state'
+import { type FeederStateModel, isAtRest } from '../../models/camera/feeder_state'
 import { feederStateFields } from '../../models/camera/from_camera_model'
 import type { FeedingSpeed } from '../../models/feeders/feeder_program'
 import { LifeCycle } from '../../platform/life_cycle'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 
 const everyMs = 10_000
-
-const atRest: readonly (FeederDeviceState | undefined)[] = ['connected', 'disconnected']
-
-/** Neither feeding nor about to. One that hasn't told yet may be. */
-export const isAtRest = (state: FeederDeviceState | undefined): boolean => atRest.includes(state)
 
 /**
  * Lets feeders feed, and lets those that are busy, or are getting ready to be asked, tell again and again what they are

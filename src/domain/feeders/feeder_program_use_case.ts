@@ -75,10 +75,15 @@ export class FeederProgramUseCase {
     timeSlots: readonly FeederProgramTimeSlot[],
     feederIds: readonly number[],
   ): Promise<FeederProgramModel> {
-    const created = await this.cloud.send(operations.createFeederProgram({ name, timeSlots, feederIds }))
-    this.#list.add(created, this.#list.records.value?.length ?? 0)
-    this.#follow()
-    return created
+    const known = this.#list.records.value ?? []
+    const created = await this.cloud.send(operations.createFeederProgram({ name, timeSlots, feederIds }, known))
+    if (created) this.#list.add(created, known.length)
+    const listed = this.#follow()
+    if (created) return created
+    await listed
+    const found = operations.newProgram(this.#list.records.value ?? [], name, known)
+    if (!found) throw new AppFailure('unclear', 'The new program can’t be found')
+    return found
   }
 
   /** A program of its own with the same feeding times, which no feeder feeds by yet. */
@@ -99,6 +104,8 @@ export class FeederProgramUseCase {
 
   async setProgramActive(feederId: number, programId: number, isActive: boolean): Promise<void> {
     await this.cloud.send(operations.activateFeederProgram(feederId, programId, isActive))
+    const isAssigned = this.#list.find(String(programId))?.feeders.some(feeder => feeder.feederId === feederId)
+    if (!isAssigned) return this.#follow()
     this.#change(programId, ({ feeders }) => ({
       feeders: feeders.map(feeder => (feeder.feederId === feederId ? { ...feeder, isActive } : feeder)),
     }))
@@ -116,8 +123,8 @@ export class FeederProgramUseCase {
   }
 
   /** Ends when the list has it. */
-  async addTimeSlot(programId: number, slot: FeederProgramTimeSlot): Promise<void> {
-    await this.cloud.send(operations.addTimeSlot(programId, copyOf(slot)))
+  async addTimeSlot(program: FeederProgramModel, slot: FeederProgramTimeSlot): Promise<void> {
+    await this.cloud.send(operations.addTimeSlot(program, copyOf(slot)))
     await this.#follow()
   }
 

@@ -1,6 +1,5 @@
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
-import { commonTexts } from '../../../kernel/common_texts'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
@@ -32,7 +31,7 @@ export class FeederProgramBloc {
   constructor(
     private readonly programs: FeederProgramUseCase,
     private readonly local: LocalCamerasUseCase,
-    private readonly feedback: Pick<Feedback, 'showMessage' | 'dialog' | 'runIfConnected'>,
+    private readonly feedback: Pick<Feedback, 'showMessage' | 'showFailure' | 'dialog'>,
     private readonly router: Pick<Router, 'push'>,
   ) {}
 
@@ -83,7 +82,7 @@ export class FeederProgramBloc {
   saveTimeSlot(program: FeederProgramModel, slot: FeederProgramTimeSlot): Promise<boolean> {
     return this.#attempt(async () => {
       await this.detachUnplaced(program, [slot])
-      if (slot.id === undefined) await this.programs.addTimeSlot(program.id, slot)
+      if (slot.id === undefined) await this.programs.addTimeSlot(program, slot)
       else await this.programs.updateTimeSlot(program.id, slot)
     })
   }
@@ -96,7 +95,7 @@ export class FeederProgramBloc {
   }
 
   duplicateTimeSlot(program: FeederProgramModel, slot: FeederProgramTimeSlot): Promise<boolean> {
-    return this.#attempt(() => this.programs.addTimeSlot(program.id, slot))
+    return this.#attempt(() => this.programs.addTimeSlot(program, slot))
   }
 
   deleteTimeSlot(program: FeederProgramModel, { id = '' }: FeederProgramTimeSlot): Promise<boolean> {
@@ -167,12 +166,8 @@ export class FeederProgramBloc {
         return this.feedback.showMessage(refusals.notAllowed, { type: 'error' })
       case 'FeederProgramDoesNotBelongToUser':
         return this.feedback.showMessage(refusals.notYours, { type: 'error' })
-      default: {
-        if (failure.kind === 'cancelled') return
-        const isOffline = failure.kind === 'unreachable'
-        const sentence = isOffline ? commonTexts.noInternetConnectionError : refusals.change
-        this.feedback.showMessage(sentence, { type: 'error' })
-      }
+      default:
+        this.feedback.showFailure(failure, refusals.change)
     }
   }
 }
