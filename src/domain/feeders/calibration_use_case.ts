@@ -105,6 +105,16 @@ export class CalibrationUseCase {
     return () => void this.#held.delete(id)
   }
 
+  /** How much it holds, in pounds. Undefined when the cloud doesn't know or can't be asked. */
+  async hopperSizeOf({ cloudId }: Feeder): Promise<number | undefined> {
+    try {
+      return (await this.cloud.send(operations.getFeederCalibration(cloudId))).hopperSize || undefined
+    } catch (error) {
+      AppLogger.d(`No hopper size: ${error}`)
+      return undefined
+    }
+  }
+
   setEmptyLevel(feeder: Feeder, pounds: number): Promise<void> {
     return this.#measure(feeder, operations.setEmptyLevel(feeder.cloudId, pounds))
   }

@@ -70,3 +70,26 @@ export const feedingTimeProperties = (feeder: AppCameraModel, { time, speed, day
   speed_selected: speed ?? '',
   days_selected: days ? `[${days.map(day => `FeedingDay.${day}`).join(', ')}]` : 'null',
 })
+
+interface CalibrationStep {
+  readonly size?: number
+  readonly feedType?: string
+  readonly reason?: string
+  readonly isRecalibration?: boolean
+}
+
+/** Of each step of a calibration. */
+export const calibrationProperties = (
+  feeder: AppCameraModel,
+  { size, feedType, reason, isRecalibration }: CalibrationStep = {},
+) => ({
+  'Subscription Level': planOf(feeder),
+  'Subscription Status': planStatusOf(feeder),
+  'Battery Level': feeder.battery,
+  'Network Status': '',
+  'Device Model': feeder.model,
+  ...(size !== undefined && { hopper_size_selected: String(size) }),
+  ...(feedType !== undefined && { feed_type_selected: feedType }),
+  ...(reason !== undefined && { 'Error Reason': reason }),
+  ...(isRecalibration !== undefined && { source: isRecalibration ? 'Recalibration' : 'Calibration' }),
+})

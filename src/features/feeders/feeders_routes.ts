@@ -6,6 +6,28 @@ export interface FeederArgs {
   readonly camera: AppCameraModel
 }
 
+/** How long and how fast, and then it feeds. */
+export const feedNowRoute = route<FeederArgs>('/feed_now_page', () => import('./feed_now_page'))
+
+/** For somebody who stands at the feeder with a sack. Gives true when the feeder knows how full it is. */
+export const fillHopperRoute = route<FeederArgs, boolean>(
+  '/fill_hopper',
+  () => import('./calibration/fill_hopper_page'),
+)
+
+/** Lets a feeder take requests, and waits until it does. Gives whether it does. */
+export const feederSyncRoute = route<FeederArgs, boolean>(
+  '/feeder_sync',
+  () => import('./calibration/feeder_sync_page'),
+)
+
+export interface CalibrationArgs extends FeederArgs {
+  /** The feeder knows its levels, and is to learn them anew. */
+  readonly isRecalibration?: boolean
+}
+
+export const calibrationRoute = route<CalibrationArgs>('/calibration', () => import('./calibration/calibration_page'))
+
 export const feederPlannerRoute = route<FeederArgs>(
   '/feeder_planner/feeder_planner_program_page',
   () => import('./planner/planner_page'),

@@ -1,3 +1,4 @@
+import { feedingTypeTexts } from '../../domain/devices/settings/feeding_type_texts'
 import { defineTexts, plural } from '../../kernel/texts'
 
 const notKnown = 'Not known to this app'
@@ -250,13 +251,7 @@ export const settingsTexts = defineTexts({
       none: 'None',
       undefined: notKnown,
     },
-    feedingType: {
-      crackedCorn: 'Cracked corn',
-      wholeCorn: 'Whole corn',
-      proteinPellets: 'Protein pellets',
-      blend: 'Blend',
-      undefined: notKnown,
-    },
+    feedingType: feedingTypeTexts,
     falseTrigger: { off: 'Off', lite: 'Some', smart: 'Most', undefined: notKnown },
     falseTriggerHint: {
       off: 'You get every photo.',

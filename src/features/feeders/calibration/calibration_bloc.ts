@@ -69,6 +69,9 @@ export class CalibrationBloc {
     const relevant = isRecalibration ? answers.pipe(skip(1)) : answers
     this.#opened.add(relevant.subscribe(answer => this.#follow(answer)))
     if (!isRecalibration) calibration.follow(feeder)
+    void calibration.hopperSizeOf(feeder).then(pounds => {
+      if (pounds && this.#step.value === 'initialPage') this.chooseHopperSize(pounds)
+    })
   }
 
   get step(): Value<CalibrationEvent> {
@@ -84,8 +87,12 @@ export class CalibrationBloc {
     this.#step.next(step)
   }
 
-  setHopperSize(pounds: number): void {
+  chooseHopperSize(pounds: number): void {
     this.choices.set(lastHopperSize(this.feeder.id), pounds)
+  }
+
+  setHopperSize(pounds: number): void {
+    this.chooseHopperSize(pounds)
     this.show('emptyLevel')
   }
 
