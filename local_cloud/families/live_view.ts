@@ -3,7 +3,6 @@ import { type Call, type Family, forUsers, ok, Refusal } from '../family'
 import { type LiveSwitches, liveViewsOf } from '../live/live_views'
 import { meetCamera } from '../live/signaling'
 import type { Sockets } from '../sockets'
-import { liveViewSeconds } from '../world/plans'
 import { deviceOf } from './devices'
 
 const path = '/api/v1/iot/liveview/:device'
@@ -15,7 +14,7 @@ const forLookers = forUsers({
     const busy = ['Off', 'StreamRequested', 'StreamStarted', 'StreamStopRequested']
     liveViewsOf(call).told.push({ what: 'start', body: undefined })
     if (busy.includes(device.onDemandState)) throw new Refusal(400, 'ODStateNotSupported')
-    if (!device.plan || device.plan.liveSecondsUsed >= liveViewSeconds) {
+    if (!device.plan || device.plan.liveSecondsUsed >= device.plan.liveSeconds) {
       throw new Refusal(400, 'LiveViewSubscriptionLimit')
     }
     liveViewsOf(call).start(device)

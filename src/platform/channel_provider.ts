@@ -40,6 +40,11 @@ const getUserRegion = hostCall<void, unknown>(
   z.unknown(),
   () => new Intl.Locale(navigator.language).region,
 )
+const openCardForm = hostCall<{ url: string; entries: Readonly<Record<string, string>> }, unknown>(
+  'openCardForm',
+  z.unknown(),
+  () => undefined,
+)
 const getFreeStorageSpace = hostCall<void, number>('getFreeStorageSpace', z.number(), async () => {
   const { quota = 0, usage = 0 } = await navigator.storage.estimate()
   return (quota - usage) / 1024 ** 2
@@ -94,6 +99,14 @@ export class ChannelProvider {
   async getUserRegion(): Promise<string | undefined> {
     const region = await this.call(getUserRegion)
     return typeof region === 'string' && region !== '' ? region : undefined
+  }
+
+  /**
+   * Shows the cloud's card form in a web view of its own, whose storage holds the entries as long as it is open. Gives how
+   * it ended, and undefined where the page has to show the form itself.
+   */
+  openCardForm(url: string, entries: Readonly<Record<string, string>>): Promise<unknown> {
+    return this.call(openCardForm, { url, entries })
   }
 
   #receive(method: string, argument: unknown): void {

@@ -5,17 +5,13 @@ import { Router } from '../../kernel/router'
 import { useValue } from '../../kernel/state'
 import { defineTexts } from '../../kernel/texts'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { isLiveViewTimeLow } from '../../models/camera/camera_subscription'
 import type { HomeTab } from '../../widgets/frames/home_tab'
 import { accountRoute } from './account_routes'
 
-const fewSeconds = 600
-
 /** Whether the live view of one of the user's own cameras is about to end, or has. */
 const isLiveViewLow = (cameras: readonly AppCameraModel[] | undefined): boolean =>
-  (cameras ?? []).some(({ isForeign, subscription }) => {
-    if (isForeign || !subscription?.liveViewSubscriptionEnabled) return false
-    return (subscription.liveViewDuration ?? 0) - (subscription.liveViewDurationUsed ?? 0) <= fewSeconds
-  })
+  (cameras ?? []).some(({ isForeign, subscription }) => !isForeign && isLiveViewTimeLow(subscription))
 
 const texts = defineTexts({ account: 'Account', liveViewLow: 'little live view left' })
 

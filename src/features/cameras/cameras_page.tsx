@@ -19,7 +19,7 @@ import { LifeCycle } from '../../platform/life_cycle'
 import { Choices, useChoice } from '../../storage/choices'
 import { Logo } from '../../widgets/frames/logo'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
-import { PlaceholderWidget, ShaderProgressWidget } from '../../widgets/states/state_views'
+import { PlaceholderWidget, ShaderProgressWidget, tryAgain } from '../../widgets/states/state_views'
 import { IconButton } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { deviceAnalyticsProperties } from './actions/device_analytics_properties'
@@ -168,7 +168,7 @@ function LoadError() {
       image={CameraOff}
       title={texts.camerasLoadError}
       message={texts.camerasLoadErrorHint}
-      action={{ label: commonTexts.actionTryAgain, onTap: () => void bloc.refresh() }}
+      action={tryAgain(() => void bloc.refresh())}
     />
   )
 }
@@ -186,7 +186,7 @@ function Skeleton() {
     const timer = setTimeout(() => setIsLate(true), skeletonPatienceMs)
     return () => clearTimeout(timer)
   }, [isLate])
-  const tryAgain = () => {
+  const retry = () => {
     setIsLate(false)
     void bloc.refresh('after')
   }
@@ -196,7 +196,7 @@ function Skeleton() {
         image={CameraOff}
         title={texts.camerasLate}
         message={texts.camerasLateHint}
-        action={{ label: commonTexts.actionTryAgain, onTap: tryAgain }}
+        action={tryAgain(retry)}
       />
     )
   }
