@@ -19,9 +19,14 @@ const slot = (id: string, more: Partial<TimeSlot>): TimeSlot => ({
   ...more,
 })
 
-/** What the feeders of a ranch feed by, and have fed by for three months. */
+/**
+ * What the feeders of a ranch feed by, and have fed by for three months. Those whose hopper runs out have been left alone:
+ * an alert over the list would stop everybody who signs in.
+ */
 export function firstPrograms(devices: readonly Device[], now: number): FeederProgram[] {
-  const feeders = devices.filter(({ model, traits }) => model.code === '527' && !traits.has('not calibrated'))
+  const isLeftAlone = ({ traits }: Device) =>
+    traits.has('not calibrated') || traits.has('hopper low') || traits.has('hopper empty')
+  const feeders = devices.filter(device => device.model.code === '527' && !isLeftAlone(device))
   const [first] = feeders
   if (!first) return []
   const program = (id: number, name: string, on: readonly Device[], timeSlots: TimeSlot[], isActive = true) => ({
@@ -36,16 +41,13 @@ export function firstPrograms(devices: readonly Device[], now: number): FeederPr
       slot('60a', { hours: 6, minutes: 30 }),
       slot('60b', { sunPosition: 'Dusk', duration: 10 }),
     ]),
-    program(61, 'Weekend extra', feeders.slice(0, 2), [
-      slot('61a', { hours: 12, minutes: 0, duration: 6, speed: 'Slow', days: ['Saturday', 'Sunday'] }),
-    ]),
     program(
-      62,
-      'Before the season',
-      feeders.slice(0, 1),
-      [slot('62a', { hours: 18, minutes: 0, duration: 20 })],
-      false,
+      61,
+      'Weekend extra',
+      [first],
+      [slot('61a', { hours: 12, minutes: 0, duration: 6, speed: 'Slow', days: ['Saturday', 'Sunday'] })],
     ),
+    program(62, 'Before the season', [first], [slot('62a', { hours: 18, minutes: 0, duration: 20 })], false),
   ]
   for (const feeder of feeders) rememberPast(feeder, programs, 90, now)
   return programs

@@ -28,6 +28,9 @@ export interface CalibrationArgs extends FeederArgs {
 
 export const calibrationRoute = route<CalibrationArgs>('/calibration', () => import('./calibration/calibration_page'))
 
+/** What a feeder has thrown, and how long the rest will last. */
+export const feedUsageRoute = route<FeederArgs>('/feed_usage_page', () => import('./usage/feed_usage_page'))
+
 export const feederPlannerRoute = route<FeederArgs>(
   '/feeder_planner/feeder_planner_program_page',
   () => import('./planner/planner_page'),

@@ -13,6 +13,18 @@ export const feedersTexts = defineTexts({
   hopperEmpty: 'The hopper is empty. Refill it first.',
   motorJammed: 'The motor is jammed. Free it first, or nothing will fall.',
 
+  alerts: {
+    emptyFeedLevel: {
+      title: 'Hopper empty',
+      message: (name: string) => `${name} has nothing left to feed. Refill it when you can.`,
+    },
+    lowFeedLevel: {
+      title: 'Low on feed',
+      message: (name: string) => `${name} is running low. Refill it soon.`,
+    },
+    doNotShowAgain: 'Don’t tell me again',
+  },
+
   usage: {
     title: 'Feed usage',
     daysLeft: (days: number) => (days === 1 ? '1 day left' : `${days} days left`),

@@ -107,6 +107,8 @@ export const settingsTexts = defineTexts({
   feedingType: 'Feed',
   hopperSize: 'Hopper size',
   hopperSizeHint: 'How much your feeder holds when it is full.',
+  recalibrate: 'Calibrate again',
+  recalibrateHint: 'When the feed level looks wrong.',
   hopperSizeFailed: 'The hopper size didn’t load.',
   pounds: 'lb',
 

@@ -4,12 +4,12 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import type { CamerasPageCommandArg, EntryStep } from '../../../domain/home/entry_step'
+import { QuietMoment } from '../../../domain/home/quiet_moment'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
 import { type Get, inHome } from '../../../kernel/scope'
 import type { Value } from '../../../kernel/state'
 import { Choices, phoneChoice } from '../../../storage/choices'
 import { loadEntrySteps } from './entry_steps'
-import { QuietMoment } from './quiet_moment'
 
 /** What isn't known by then is told the next time: nobody wants to be stopped in the middle of something. */
 const patienceMs = 10_000

@@ -1,5 +1,6 @@
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
+import { refusalOf } from '../../../domain/feeders/feeder_refusals'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
@@ -170,10 +171,4 @@ export class FeederProgramBloc {
         this.feedback.showFailure(failure, refusals.change)
     }
   }
-}
-
-/** The feeders' part of the cloud writes its word sometimes at the top of its answer. */
-export function refusalOf({ body, code }: AppFailure): string | undefined {
-  const top = typeof body === 'object' && body !== null && 'code' in body ? body.code : undefined
-  return typeof top === 'string' ? top : code
 }

@@ -11,12 +11,12 @@ import { weekdayNames } from '../../../utils/format_texts'
 import { firstDayOfWeek, firstOfMonth, monthsBetween, weekOf } from '../../../utils/periods'
 import { PageController, toPage } from '../../../widgets/drawn/page_controller'
 import { Pages } from '../../../widgets/drawn/pages'
+import { FeederCalendarDayWidget } from '../../../widgets/feeders/feeder_day'
+import { feederTexts as texts } from '../../../widgets/feeders/feeder_texts'
+import { type DotsOfDay, useFeederToday, useFeedingDots } from '../../../widgets/feeders/use_feeding_dots'
 import { Icon } from '../../../widgets/icons/icon'
 import { IconButton } from '../../../widgets/touch/button'
-import { calendarTexts as texts } from './calendar_texts'
-import { FeederCalendarDayWidget } from './feeder_day'
 import styles from './feeding_calendar.module.css'
-import { type DotsOfDay, useFeederToday, useFeedingDots } from './use_feeding_dots'
 
 interface CalendarProps {
   readonly feeder: AppCameraModel

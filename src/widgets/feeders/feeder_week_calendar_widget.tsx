@@ -1,7 +1,7 @@
-import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { weekOf } from '../../../utils/periods'
-import { calendarTexts as texts } from './calendar_texts'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { weekOf } from '../../utils/periods'
 import { FeederCalendarDayWidget } from './feeder_day'
+import { feederTexts as texts } from './feeder_texts'
 import styles from './feeder_week_calendar_widget.module.css'
 import { useFeederToday, useFeedingDots } from './use_feeding_dots'
 

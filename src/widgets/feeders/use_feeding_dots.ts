@@ -1,11 +1,11 @@
 import { useEffect, useMemo, useState } from 'react'
-import { clockOf } from '../../../domain/feeders/feeder_clock'
-import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
-import { FeedingDaysUseCase, keyOfDay } from '../../../domain/feeders/feeding_days_use_case'
-import { dotsOn, type FeederTimeSlotDot } from '../../../domain/feeders/feeding_dots'
-import { useInstance } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
-import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { clockOf } from '../../domain/feeders/feeder_clock'
+import { FeederProgramUseCase } from '../../domain/feeders/feeder_program_use_case'
+import { FeedingDaysUseCase, keyOfDay } from '../../domain/feeders/feeding_days_use_case'
+import { dotsOn, type FeederTimeSlotDot } from '../../domain/feeders/feeding_dots'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
 
 const minuteMs = 60_000
 const todayOf = (feeder: AppCameraModel) => clockOf(feeder).toPlainDate()

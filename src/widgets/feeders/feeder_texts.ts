@@ -1,6 +1,16 @@
-import { defineTexts, plural } from '../../../kernel/texts'
+import { defineTexts, plural } from '../../kernel/texts'
 
-export const calendarTexts = defineTexts({
+export const feederTexts = defineTexts({
+  line: {
+    requested: 'Asked to feed',
+    feeding: 'Feeding…',
+    measuring: 'Measuring…',
+    gettingReady: 'Getting ready',
+    updating: 'Updating its firmware',
+    updateFirst: 'Update its firmware, then calibrate',
+    calibrate: 'Calibrate to see the level',
+    jammed: 'Its motor is jammed',
+  },
   week: (name: string) => `This week of ${name}`,
   thisWeek: 'This week',
   showMonth: 'Show the month',

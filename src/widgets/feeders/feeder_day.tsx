@@ -1,9 +1,9 @@
-import type { FeederTimeSlotDot } from '../../../domain/feeders/feeding_dots'
-import text from '../../../theme/text.module.css'
-import { monthName } from '../../../utils/date_formats'
-import { weekdayNames } from '../../../utils/format_texts'
-import { calendarTexts as texts } from './calendar_texts'
+import type { FeederTimeSlotDot } from '../../domain/feeders/feeding_dots'
+import text from '../../theme/text.module.css'
+import { monthName } from '../../utils/date_formats'
+import { weekdayNames } from '../../utils/format_texts'
 import styles from './feeder_day.module.css'
+import { feederTexts as texts } from './feeder_texts'
 
 interface DotsProps {
   /** Undefined while nobody knows. */
