@@ -68,6 +68,7 @@ const control: Family = {
     const { feedLevel, state, isJammed, feedings = [], measurings = [] } = call.body as FeederSwitches
     if (feedLevel !== undefined) feeder.feedLevel = feedLevel
     if (state !== undefined) feeder.state = state
+    if (state === 'Connected') traits.delete('no signal')
     if (isJammed) traits.add('motor jammed')
     else if (isJammed === false) traits.delete('motor jammed')
     feeder.nextFeedings.push(...feedings)

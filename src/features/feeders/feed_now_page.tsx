@@ -56,11 +56,7 @@ export default function FeedNowPage({ argument: { camera }, close }: PageProps<F
     >
       <div className={styles.head}>
         <h2 className={text.titleLarge}>{feeder.name}</h2>
-        {warning ? (
-          <p className={`${styles.warning} ${text.bodyMedium}`}>{warning}</p>
-        ) : (
-          feeder.feedLevel !== undefined && <p className={text.bodyMedium}>{texts.levelNow(feeder.feedLevel)}</p>
-        )}
+        {warning && <p className={`${styles.warning} ${text.bodyMedium}`}>{warning}</p>}
       </div>
       <NumberRow
         name={texts.feederDuration}

@@ -9,7 +9,6 @@ export const feedersTexts = defineTexts({
   speeds: { low: 'Slow', mid: 'Medium', high: 'Fast' },
   seconds: 's',
   secondsLong: 'seconds',
-  levelNow: (percent: number) => `Hopper ${percent}% full`,
   hopperEmpty: 'The hopper is empty. Refill it first.',
   motorJammed: 'The motor is jammed. Free it first, or nothing will fall.',
 
