@@ -5,7 +5,6 @@ import { accounts, cloud, expect, signIn, test } from './app'
 
 test.use({ expectedErrors: [/./] })
 
-const card = (page: Page, name: string) => page.getByTestId('deviceList_device_card').filter({ hasText: name })
 const message = (page: Page) => page.getByRole('status')
 
 async function openGroups(page: Page): Promise<void> {
