@@ -80,7 +80,8 @@ class Ear {
   /** The same answer, which tells of each piece that arrives. */
   listenTo(response: Response): Response {
     this.#hear()
-    if (!response.body) return response
+    // Some browsers give an empty answer a body, and then refuse to make a new one of it.
+    if (!response.body || response.status === 204) return response
     const pieces = new TransformStream<Uint8Array, Uint8Array>({
       transform: (piece, controller) => {
         this.#hear()
