@@ -175,7 +175,10 @@ function priceToJson(offer: Offer, duration: number, market: Market, place: numb
     tiers: duration === 1 && offer.tiers ? offer.tiers.map((tier, at) => ({ cameraTier: at + 1, price: tier })) : null,
     ...single,
     ...Object.fromEntries(
-      Object.entries<number>(single).map(([key, amount]) => [key.replace('Price', 'VatPriceInfo'), vatOf(amount, market)]),
+      Object.entries<number>(single).map(([key, amount]) => [
+        key.replace('Price', 'VatPriceInfo'),
+        vatOf(amount, market),
+      ]),
     ),
     isAdditionalCameraPrice,
     isDefault: offer.isDefault === true && duration === 1,

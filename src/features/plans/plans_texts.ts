@@ -1,4 +1,4 @@
-import { defineTexts } from '../../kernel/texts'
+import { defineTexts, plural } from '../../kernel/texts'
 
 export const plansTexts = defineTexts({
   addCardTitle: 'Add card',
@@ -7,4 +7,204 @@ export const plansTexts = defineTexts({
   cardFormFailed: 'The card wasn’t added',
   cardFormFailedHint: 'Check its details, or try another card.',
   savingCard: 'Saving your card…',
+  paymentAddCard: {
+    title: 'Add a payment card?',
+    message: 'Plans are paid by card. You see the price before anything is charged.',
+    action: 'Add card',
+  },
+  paymentUpdateCard: {
+    title: 'Replace your card?',
+    message: 'It’s about to expire and can’t be charged any more.',
+    action: 'Replace card',
+  },
+
+  planFor: (plan: string, device: string) => `${plan} for ${device}`,
+  planForDevices: (plan: string, count: number) => `${plan} for ${plural(count, 'device', 'devices')}`,
+  liveViewFor: (device: string) => `Live view for ${device}`,
+  videos: (count: number) => plural(count, 'video', 'videos'),
+  renewed: (device: string) => `${device} keeps its plan.`,
+
+  receiptTitle: 'Confirm',
+  byMonth: 'Billed every month',
+  byYear: 'Billed every year',
+  today: 'Today',
+  next: (date: string) => `Next on ${date}`,
+  nextLiveView: (date: string) => `Live view on ${date}`,
+  nextAll: (date: string) => `Plan and live view on ${date}`,
+  later: (date: string) => `On ${date}`,
+  paysWith: 'Card',
+  addCard: 'Add a card',
+  changeCard: 'Change',
+  vatIncluded: (vat: string) => `incl. ${vat} VAT`,
+  restOfPlan: 'Left from your present plan',
+  liveViewEachMonth: 'Live view, every month',
+  perDevice: 'Of this, each device',
+  promoCode: 'Promo code',
+  addPromoCode: 'Add promo code',
+  promoCodeOf: (code: string) => `Promo code ${code}`,
+  actionApply: 'Apply',
+  actionRemove: 'Remove',
+  freeMonths: (count: number) => plural(count, 'free month', 'free months'),
+  promoCodeLater: {
+    title: 'Code accepted',
+    message: 'It counts from your next charge on.',
+  },
+  promoCodeError: {
+    notFound: 'There’s no such code. Check the letters and digits.',
+    alreadyActivated: 'This code has been used already.',
+    expired: 'This code has expired.',
+    accessError: 'This code belongs to another account.',
+    isNotApplicableForSubscription: 'This code isn’t for this plan.',
+    invalidBenefitType: 'This code isn’t for this plan.',
+    invalidDevice: 'This code isn’t for this device.',
+    invalidDuration: 'This code is for another billing period.',
+    isNotApplicableForFreeSubscription: 'This plan is free already.',
+    isNotApplicableForBundle: 'This code doesn’t count for bundles.',
+  },
+  agreement: 'I agree to the',
+  licenseTerms: 'terms',
+  agreeFirst: 'Read and agree to the terms first.',
+  pay: (amount: string) => `Pay ${amount}`,
+  confirmFree: 'Confirm',
+  addCardFirst: 'Add card to pay',
+  receiptFailed: 'The price didn’t load',
+  notAllowed: {
+    title: 'This plan can’t be changed now',
+    message: 'Another change is still being booked. Try again in a few minutes.',
+  },
+  priceChanged: 'The price has changed. Check it before you pay.',
+  paying: {
+    title: 'Paying…',
+    long: 'We’re still asking your bank. Don’t pay again yet.',
+    leave: 'You can leave this page. You’ll hear how it ended.',
+  },
+  actionLeave: 'Leave',
+  asking: {
+    title: 'Checking your last payment…',
+    message: (what: string) => `${what} was ordered, but the answer got lost. Don’t pay again yet.`,
+  },
+  notPaid: {
+    title: 'Nothing was charged',
+    message: 'The payment didn’t go through. You can try again now.',
+  },
+  paymentFailed: {
+    title: 'The payment didn’t go through',
+    message: 'Nothing was charged.',
+  },
+  cardRefused: {
+    title: 'Your bank refused the card',
+    message: (card: string) => `${card} wasn’t charged. Use another card, or try again.`,
+    action: 'Change card',
+  },
+  paidMore: {
+    title: 'You may have paid twice',
+    message: (email: string) => `More was booked than you ordered. Write to ${email} and we’ll pay it back.`,
+  },
+  paidLater: (what: string) => `${what} is paid.`,
+  notPaidLater: (what: string) => `${what} wasn’t paid. Nothing was charged.`,
+  videoPackages: 'Packages of 30 HD videos',
+  packagesAreForAll: 'For all your cameras',
+  packagesBought: (count: number) => `${plural(count, 'video', 'videos')} added.`,
+  liveViewBought: (device: string) => `Live view is on for ${device}.`,
+  minutesBought: (device: string) => `${device} has new live minutes.`,
+  fewer: 'One package less',
+  more: 'One package more',
+  item: {
+    odPhoto: 'One photo on demand',
+    odVideo: 'One video on demand',
+    hqPhoto: 'One HD photo',
+    hqVideo: 'One HD video',
+  },
+
+  resultTitle: 'All set',
+  paidToday: (amount: string) => `You paid ${amount}.`,
+  paidNothing: 'Nothing was charged today.',
+  nextCharge: (amount: string, date: string) => `Next: ${amount} on ${date}.`,
+  formatMemory: {
+    sdCard: {
+      title: 'Format the memory card?',
+      message: 'The camera starts with an empty card. Everything on it is erased at its next sync.',
+      action: 'Format',
+      decline: 'Keep it',
+      tone: 'danger',
+    },
+    internal: {
+      title: 'Format the memory?',
+      message: 'The camera starts with an empty memory. Everything on it is erased at its next sync.',
+      action: 'Format',
+      decline: 'Keep it',
+      tone: 'danger',
+    },
+  },
+  notFormatted: 'The memory wasn’t formatted. You can do it in the settings.',
+
+  choiceTitle: 'Choose a plan',
+  plansFailed: 'The plans didn’t load',
+  noPlans: 'There’s no other plan for this device',
+  monthly: 'Monthly',
+  annual: 'Yearly',
+  annualSaving: (percent: number) => `Yearly, save up to ${percent}%`,
+  presentPlan: 'Your plan',
+  mostChosen: 'Most chosen',
+  photoCount: (count: string) => `${count} photos`,
+  perMonth: 'a month',
+  perYear: 'a year',
+  unlimitedPhotos: 'Unlimited photos',
+  aMonth: (price: string) => `${price} a month`,
+  aYear: (price: string) => `${price} a year`,
+  free: 'Free',
+  secondCamera: (price: string) => `The next camera on this plan: ${price} a month`,
+  bundleNeeds: (count: number) => `For ${plural(count, 'device', 'devices')}`,
+  bundleHas: (count: number) => `${plural(count, 'device', 'devices')} in it`,
+  aboutPlan: (name: string) => `What ${name} includes`,
+  withLiveView: 'Live view',
+  liveViewPrice: (price: string, minutes: number) => `${price} a month for ${minutes} minutes`,
+  actionNext: 'Next',
+  recalculation: {
+    title: 'Other devices may change in price',
+    message: 'Devices on this plan share their discounts. The next bill has the new prices.',
+  },
+  liveViewRemoved: (device: string) => `Live view ends for ${device}.`,
+
+  number: (count: number) => count.toLocaleString('en-US'),
+  unlimited: 'Unlimited',
+  included: { photo: 'Count as photos', video: 'Count as videos' },
+  perMonthCount: (count: number) => `${count.toLocaleString('en-US')} a month`,
+  each: { photo: (price: string) => `${price} each`, video: (price: string) => `${price} each` },
+  allowance: {
+    photos: 'Photos a month',
+    videos: 'Videos a month',
+    hdPhotos: 'HD photos',
+    hdVideos: 'HD videos',
+    photosOnDemand: 'Photos on demand',
+    videosOnDemand: 'Videos on demand',
+  },
+  tiersTitle: 'With more cameras',
+  tier: (first: number, last: number | undefined) => {
+    if (last === undefined) return `${ordinal(first)} camera and more`
+    return first === last ? `${ordinal(first)} camera` : `${ordinal(first)} to ${ordinal(last)} camera`
+  },
+  firstDevices: (count: number) => `First ${plural(count, 'device', 'devices')} together`,
+  eachFurther: 'Each further device',
+
+  addLiveView: 'Add live view',
+  skipLiveView: 'Not now',
+  liveViewOffer: (device: string) => `See what ${device} sees right now?`,
+  liveViewOfferAbout: 'Watch live, take photos and record videos from wherever you are.',
+
+  devicesFailed: 'Your devices didn’t load',
+  bundleTip: (count: number, price: string) =>
+    count > 0
+      ? `Choose ${count} more or all you like. Each further device is ${price} a month.`
+      : `Each further device is ${price} a month.`,
+  selectAll: 'All',
+  selectedCount: (count: number) => `${count} chosen`,
+  unpaid: 'The last bill is unpaid',
 })
+
+const ordinals = new Intl.PluralRules('en', { type: 'ordinal' })
+const endings = { one: 'st', two: 'nd', few: 'rd', other: 'th', many: 'th', zero: 'th' } as const
+
+function ordinal(place: number): string {
+  return `${place}${endings[ordinals.select(place)]}`
+}
