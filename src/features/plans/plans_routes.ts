@@ -191,3 +191,37 @@ export interface PromoCodeFlowPageArgs {
   readonly camera: AppCameraModel
   readonly plan: CameraPlanModel
 }
+
+/** Redeems a code for the plan that the device is on. */
+export const promoCodeFlowRoute = route<PromoCodeFlowPageArgs>(
+  '/promo_code_flow_page',
+  () => import('./promo_code/promo_code_flow_page'),
+  { enter: 'none', isSeeThrough: true },
+)
+
+export interface SuspendPageArgs {
+  readonly camera: AppCameraModel
+  readonly plan: CameraPlanModel
+}
+
+/** Pauses a plan for some months or until the user wants it again, or changes such a pause. */
+export const suspendRoute = route<SuspendPageArgs, 'paused'>('/suspend', () => import('./pause/suspend_page'))
+
+/** What is lost with a device, and what to do instead. Gives `removed` when it is gone. */
+export const removeCameraRoute = route<CameraPlanInfoPageArgs, 'removed'>(
+  '/remove_camera',
+  () => import('./removal/remove_camera_page'),
+)
+
+export type OffboardActionType = 'deviceRemoval' | 'deviceSuspension'
+
+export interface OffboardingSurveyPageArgs {
+  readonly camera: AppCameraModel
+  readonly action: OffboardActionType
+}
+
+/** Asks why. Gives the reason's number, which nobody has to tell. */
+export const offboardingSurveyRoute = route<OffboardingSurveyPageArgs, number>(
+  '/offboarding_survey',
+  () => import('./removal/offboarding_survey_page'),
+)

@@ -1,8 +1,7 @@
 import { FileText } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { commonTexts } from '../../kernel/common_texts'
-import { LoadingView, PlaceholderWidget } from '../states/state_views'
+import { LoadingView, PlaceholderWidget, tryAgain } from '../states/state_views'
 import styles from './web_page_view.module.css'
 
 interface WebPageViewProps {
@@ -28,9 +27,7 @@ export function WebPageView({ url, title, failed }: WebPageViewProps) {
   }, [url])
   useEffect(load, [load])
   if (state === 'failed') {
-    return (
-      <PlaceholderWidget title={failed} image={FileText} action={{ label: commonTexts.actionTryAgain, onTap: load }} />
-    )
+    return <PlaceholderWidget title={failed} image={FileText} action={tryAgain(load)} />
   }
   return (
     <div className={styles.place}>

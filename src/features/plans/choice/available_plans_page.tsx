@@ -155,7 +155,7 @@ function useNext({ camera, action, activeCameraPlan: present }: AvailablePlansPa
       onDone()
     } catch (error) {
       AppLogger.e('Live view was not removed', error)
-      feedback.showMessage(commonTexts.somethingWentWrongError, { type: 'error' })
+      feedback.showFailure(error, commonTexts.somethingWentWrongError)
     }
   }
   return async (card: PlanCardModel, includesLiveView: boolean) => {

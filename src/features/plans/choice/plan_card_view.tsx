@@ -27,7 +27,7 @@ export function PlanCard({ card, isChosen, isPresent, onChoose }: PlanCardProps)
     <label htmlFor={id} className={styles.card} data-chosen={isChosen} data-testid={`plan_${plan.id}_${duration}`}>
       <span className={styles.what}>
         <span className={text.titleLarge}>{photosOf(card)}</span>
-        {photosOf(card) !== displayName && <span className={text.bodyMedium}>{displayName}</span>}
+        {!isSaid(photosOf(card), displayName) && <span className={text.bodyMedium}>{displayName}</span>}
         {noteOf(card) && <span className={text.bodyMedium}>{noteOf(card)}</span>}
         {badge && (
           <span className={`${styles.badge} ${text.labelMedium}`} data-present={isPresent}>
@@ -45,6 +45,10 @@ export function PlanCard({ card, isChosen, isPresent, onChoose }: PlanCardProps)
     </label>
   )
 }
+
+/** "1,000 photos" and "1000 Photos" are one word too many. */
+const isSaid = (photos: string, name: string): boolean =>
+  photos.replace(/\W/g, '').toLowerCase() === name.replace(/\W/g, '').toLowerCase()
 
 function photosOf({ plan: { basicImageLimit: limit }, displayName }: PlanCardModel): string {
   if (limit === undefined) return texts.unlimitedPhotos

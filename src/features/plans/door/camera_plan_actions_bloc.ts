@@ -5,7 +5,6 @@ import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { CardsUseCase } from '../../../domain/plans/cards_use_case'
 import { DevicePlans } from '../../../domain/plans/device_plans'
 import { commonTexts } from '../../../kernel/common_texts'
-import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import type { Get } from '../../../kernel/scope'
@@ -23,13 +22,17 @@ import { plansTexts as texts } from '../plans_texts'
 /** From a wish to the page that carries it out, or to its end where there is nothing to choose. */
 export class CameraPlanActionsBloc {
   #isClosed = false
+  #running: Promise<void> | undefined
 
   constructor(
     private readonly get: Get,
     private readonly args: CameraPlanActionsPageArgs,
     private readonly close: (result?: PurchaseResult) => void,
-  ) {
-    void this.#run()
+  ) {}
+
+  /** Once, also when the page wakes up again. */
+  begin(): void {
+    this.#running ??= this.#run()
   }
 
   dispose(): void {
@@ -43,8 +46,7 @@ export class CameraPlanActionsBloc {
       if (end !== 'goesOn') this.close(end)
     } catch (error) {
       AppLogger.e(`The plan action ${this.args.action} failed`, error)
-      const isGivenUp = AppFailure.from(error).kind === 'cancelled'
-      if (!isGivenUp) this.get(Feedback).showMessage(commonTexts.somethingWentWrongError, { type: 'error' })
+      this.get(Feedback).showFailure(error, commonTexts.somethingWentWrongError)
       this.close()
     }
   }

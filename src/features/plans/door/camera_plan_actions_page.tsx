@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import { useOwn } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { CameraPlanActionsPageArgs, PurchaseResult } from '../plans_routes'
@@ -8,6 +9,7 @@ export default function CameraPlanActionsPage({
   argument,
   close,
 }: PageProps<CameraPlanActionsPageArgs, PurchaseResult>) {
-  useOwn(get => new CameraPlanActionsBloc(get, argument, close))
+  const bloc = useOwn(get => new CameraPlanActionsBloc(get, argument, close))
+  useEffect(() => bloc.begin(), [bloc])
   return null
 }

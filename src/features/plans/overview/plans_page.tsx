@@ -7,7 +7,6 @@ import { CardsUseCase, defaultCard } from '../../../domain/plans/cards_use_case'
 import { DevicePlans, type KnownPlan } from '../../../domain/plans/device_plans'
 import { courseOf, periodPrice } from '../../../domain/plans/plan_summary'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
-import { commonTexts } from '../../../kernel/common_texts'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { hasPermission } from '../../../models/camera/access_rights'
@@ -20,7 +19,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Icon } from '../../../widgets/icons/icon'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { ErrorBar } from '../../../widgets/states/loadable_view'
-import { LoadingView, PlaceholderWidget } from '../../../widgets/states/state_views'
+import { LoadingView, PlaceholderWidget, tryAgain } from '../../../widgets/states/state_views'
 import { planPriceText } from '../device_plan/plan_words'
 import { cameraPlanInfoRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
@@ -57,11 +56,10 @@ export default function PlansPage() {
   }, [plans, ids, attempt])
 
   if (!cameras) {
-    const action = { label: commonTexts.actionTryAgain, onTap: () => void bloc.refresh() }
     return (
       <PageFrame title={texts.plansTitle} banner={<ModeBanner />}>
         {hasListFailed ? (
-          <PlaceholderWidget title={texts.devicesFailed} image={Camera} action={action} />
+          <PlaceholderWidget title={texts.devicesFailed} image={Camera} action={tryAgain(() => void bloc.refresh())} />
         ) : (
           <LoadingView />
         )}
@@ -127,7 +125,7 @@ function NextCharge() {
     <div className={styles.next}>
       <Icon of={CalendarDays} />
       <p>
-        <span className={text.bodyLarge}>{texts.next(formatBillingDay(day))}</span>
+        <span className={text.bodyLarge}>{texts.nextCharge(formatBillingDay(day))}</span>
         {days >= 0 && <span className={text.bodyMedium}>{texts.inDays(days)}</span>}
       </p>
     </div>

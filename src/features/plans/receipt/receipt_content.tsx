@@ -144,13 +144,14 @@ function Details({ args, receipt, money }: DetailsProps) {
     scheduledFeeDate?.equals(receipt.nextBillingDate ?? scheduledFeeDate)
   const isFullPrice = plan && isSameMoney(displayPrice(plan), receipt.total)
   const devices = receipt.devicePaymentDetails ?? []
+  const isLiveViewNew = args.kind === 'plan' && args.featureExtensionAction === 'enable'
   const isSplit = plan !== undefined && receipt.proratedFee !== undefined && !isFullPrice
   const rows: readonly (readonly [label: string, amount: number | undefined])[] = [
     [plan?.displayName ?? '', isSplit ? displayPrice(plan) : undefined],
     [texts.restOfPlan, partialFeeDiscount && -partialFeeDiscount],
     [texts.promoCodeOf(promoCode ?? ''), promoCodeAmount && -promoCodeAmount],
     [scheduledFeeDate ? texts.later(formatBillingDay(scheduledFeeDate)) : '', isNextCharge ? undefined : scheduledFee],
-    [texts.liveViewEachMonth, plan && liveViewPrice],
+    [texts.liveViewEachMonth, isLiveViewNew ? liveViewPrice : undefined],
     [texts.perDevice, devices.length > 1 ? devices[0]?.amount : undefined],
   ]
   const known = rows.flatMap(([label, amount]) => (amount === undefined ? [] : [{ label, amount }]))

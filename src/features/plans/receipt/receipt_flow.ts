@@ -2,13 +2,11 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { applyPromoCodes, validateBundlePromoCode, validatePromoCode } from '../../../cloud/operations/promo_codes'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { promoCodeErrorOf } from '../../../domain/plans/plan_refusals'
-import { AppConfig } from '../../../kernel/app_config'
 import { commonTexts } from '../../../kernel/common_texts'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import type { Get } from '../../../kernel/scope'
-import { settings } from '../../../kernel/settings'
 import { cardName } from '../../../models/plans/card_model'
 import { monthsOf } from '../../../models/plans/plan_card'
 import { NoticeDialog, QuestionDialog } from '../../../widgets/frames/question_dialog'
@@ -19,6 +17,7 @@ import { plansTexts as texts } from '../plans_texts'
 import { packageSize } from './checkout'
 import { PromoCodeDialog } from './promo_code_dialog'
 import type { Confirmation, SubscriptionReceiptBloc } from './subscription_receipt_bloc'
+import { tellOfDouble, tellOfPurchase } from './tell_of_purchase'
 
 /** What happens around a payment: the questions before it, and where the user finds themselves afterwards. */
 export class ReceiptFlow {
@@ -89,7 +88,11 @@ export class ReceiptFlow {
 
   async #follow(end: Confirmation, name: string): Promise<void> {
     const feedback = this.get(Feedback)
-    if (this.#hasLeft) return this.#tellLater(end, name)
+    if (this.#hasLeft) {
+      if (end === 'paid' || end === 'paidMore' || end === 'notPaid') tellOfPurchase(this.get, end, name)
+      else if (end === 'cardRefused' || typeof end === 'object') tellOfPurchase(this.get, 'notPaid', name)
+      return
+    }
     switch (end) {
       case 'notAgreed':
         return
@@ -106,7 +109,7 @@ export class ReceiptFlow {
       case 'notPaid':
         return void (await feedback.dialog(NoticeDialog, texts.notPaid))
       case 'paidMore':
-        await this.#tellOfDouble()
+        await tellOfDouble(this.get)
         return this.#finish()
       case 'paid':
         return this.#finish()
@@ -139,21 +142,6 @@ export class ReceiptFlow {
       return this.get(Feedback).showMessage(texts.promoCodeError[reason], { type: 'error' })
     }
     await this.get(Feedback).dialog(NoticeDialog, texts.paymentFailed)
-  }
-
-  async #tellOfDouble(): Promise<void> {
-    const { title, message } = texts.paidMore
-    const { email } = settings.support[AppConfig.userRegion]
-    await this.get(Feedback).dialog(NoticeDialog, { title, message: message(email) }, { closesOnTapBeside: false })
-  }
-
-  /** The user is elsewhere by now. */
-  async #tellLater(end: Confirmation, name: string): Promise<void> {
-    const feedback = this.get(Feedback)
-    if (end === 'paidMore') return this.#tellOfDouble()
-    const isPaid = end === 'paid'
-    const said = isPaid ? texts.paidLater(name) : texts.notPaidLater(name)
-    feedback.showMessage(said, { type: isPaid ? 'successful' : 'error' })
   }
 
   async #finish(): Promise<void> {
@@ -199,7 +187,7 @@ export class ReceiptFlow {
       await this.get(Feedback).whileLoading(this.bloc.reloadCards())
     } catch (error) {
       AppLogger.d(`The cards can’t be read anew: ${error}`)
-      this.get(Feedback).showMessage(commonTexts.somethingWentWrongError, { type: 'error' })
+      this.get(Feedback).showFailure(error, commonTexts.somethingWentWrongError)
     }
   }
 }

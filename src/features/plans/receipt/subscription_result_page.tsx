@@ -65,7 +65,7 @@ export default function SubscriptionResultPage({
           {amount > 0 ? texts.paidToday(money(amount)) : texts.paidNothing}
           {nextAmount !== undefined &&
             nextDate &&
-            ` ${texts.nextCharge(money(nextAmount), formatBillingDay(nextDate))}`}
+            ` ${texts.nextPayment(money(nextAmount), formatBillingDay(nextDate))}`}
         </p>
       </div>
       <Button look="filled" onClick={() => void finish()} data-testid="yourPlanWasUpdatedFinishButton">
