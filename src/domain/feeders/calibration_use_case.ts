@@ -7,6 +7,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { ageMs } from '../../kernel/clock'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure, type FailureKind } from '../../kernel/failure'
+import { Feedback } from '../../kernel/feedback'
 import { Poller } from '../../kernel/poller'
 import { inHome } from '../../kernel/scope'
 import type { Value } from '../../kernel/state'
@@ -15,6 +16,8 @@ import { type FeederCalibrationStateModel, isCalibrating, isMeasuring } from '..
 import { LifeCycle } from '../../platform/life_cycle'
 import { Choices, userChoice } from '../../storage/choices'
 import { CamerasBloc } from '../devices/cameras_bloc'
+import { feederNewsTexts as texts } from './feeder_news_texts'
+import { FeederProgramUseCase } from './feeder_program_use_case'
 
 const everyMs = 5000
 /** So long the cloud may go on telling how it was before. */
@@ -25,7 +28,7 @@ const begunMeasurings = userChoice('feeder_measurings', z.record(z.string(), z.b
 
 const passing: readonly FailureKind[] = ['unreachable', 'timedOut', 'outage']
 
-type Feeder = Pick<AppCameraModel, 'id' | 'cloudId'>
+type Feeder = Pick<AppCameraModel, 'id' | 'cloudId' | 'name'>
 
 interface Followed {
   readonly feeder: Feeder
@@ -41,7 +44,15 @@ export type CalibrationAnswer = FeederCalibrationStateModel | 'unknown'
 /** Lets feeders measure how full they are, and follows those that do until they are done. */
 export class CalibrationUseCase {
   static readonly provided = inHome(
-    get => new CalibrationUseCase(get(CloudProvider), get(CamerasBloc), get(LifeCycle), get(Choices)),
+    get =>
+      new CalibrationUseCase(
+        get(CloudProvider),
+        get(CamerasBloc),
+        get(FeederProgramUseCase),
+        get(LifeCycle),
+        get(Choices),
+        get(Feedback),
+      ),
   )
 
   readonly #states = new BehaviorSubject<ReadonlyMap<number, CalibrationAnswer>>(new Map())
@@ -54,8 +65,10 @@ export class CalibrationUseCase {
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
-    lifeCycle: LifeCycle,
+    private readonly programs: Pick<FeederProgramUseCase, 'loadFeederPrograms'>,
+    lifeCycle: Pick<LifeCycle, 'state'>,
     private readonly choices: Choices,
+    private readonly feedback: Pick<Feedback, 'showMessage'>,
   ) {
     this.#opened.add(() => {
       for (const { poller } of this.#followed.values()) poller.dispose()
@@ -179,6 +192,7 @@ export class CalibrationUseCase {
       const hasBegun = !followed?.former || !isSameMoment(followed.former, state)
       if (!hasBegun && ageMs(followed?.since ?? 0) < beginsWithinMs) return 'again'
       if (isMeasuring(state) && this.#hasBegun(id) && !this.#held.has(id) && !isCalibrating(state)) {
+        this.feedback.showMessage(texts.stoppedMeasuring(feeder.name))
         void this.cancel(feeder)
         return 'done'
       }
@@ -194,7 +208,11 @@ export class CalibrationUseCase {
     }
     this.#followed.delete(cloudId)
     this.#setBegun(id, false)
-    if (isAwaited) void this.cameras.refreshItem(id)
+    if (isAwaited) {
+      void this.cameras.refreshItem(id)
+      // The cloud may have switched some off while the feeder couldn't follow them.
+      void this.programs.loadFeederPrograms('after')
+    }
     return 'done'
   }
 

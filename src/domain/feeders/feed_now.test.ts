@@ -51,13 +51,14 @@ const send = vi.fn(async ({ method, path, query }: Operation<unknown>) => {
   return undefined
 })
 const showMessage = vi.fn()
+const track = vi.fn()
 const said = () => showMessage.mock.calls.map(([text]) => text)
 const after = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
 function open(): FeedNowBloc {
   const crumbs = { refresh: vi.fn(), eventsByDevice: { value: new Map([[feeder.id, events]]) } }
   const feedback = { showMessage, forgetMessage: vi.fn() }
-  return new FeedNowBloc(requests, local, { refreshItem: vi.fn() }, crumbs as never, feedback, choices)
+  return new FeedNowBloc(requests, local, { refreshItem: vi.fn() }, crumbs as never, feedback, choices, { track })
 }
 
 beforeEach(() => {
@@ -90,6 +91,9 @@ it('feeds once, and follows the feeder until the new end, not the old one', asyn
   await after(60_000)
   expect(asked).toHaveLength(4)
   expect(said()).toEqual(['Feeder 9 has fed.'])
+  expect(track.mock.calls).toEqual([
+    ['Feed Now_Trigger_Success', expect.objectContaining({ duration: '8', speed: 'mid' })],
+  ])
 })
 
 it('doesn’t take the end of an earlier feeding for that of a new one which hasn’t begun', async () => {

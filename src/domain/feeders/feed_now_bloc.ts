@@ -1,5 +1,6 @@
 import { combineLatest } from 'rxjs'
 import * as z from 'zod/mini'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { ageMs } from '../../kernel/clock'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
@@ -13,8 +14,10 @@ import { Choices, userChoice } from '../../storage/choices'
 import { BreadCrumbProvider } from '../devices/bread_crumb_provider'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
-import { feedNowTexts as texts } from './feed_now_texts'
 import { FeedNowUseCase } from './feed_now_use_case'
+import { feedProperties } from './feeder_analytics'
+import { lastSeconds, lastSpeed } from './feeder_choices'
+import { feederNewsTexts as texts } from './feeder_news_texts'
 
 const OpenFeeding = z.object({
   sentAt: z.number(),
@@ -53,6 +56,7 @@ export class FeedNowBloc {
         get(BreadCrumbProvider),
         get(Feedback),
         get(Choices),
+        get(AnalyticsUseCase),
       ),
   )
 
@@ -66,6 +70,7 @@ export class FeedNowBloc {
     private readonly crumbs: Pick<BreadCrumbProvider, 'refresh' | 'eventsByDevice'>,
     private readonly feedback: Pick<Feedback, 'showMessage' | 'forgetMessage'>,
     private readonly choices: Choices,
+    private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
   ) {
     this.#opened.add(requests.feederStates.subscribe(states => this.#follow(states)))
     this.#opened.add(
@@ -96,6 +101,7 @@ export class FeedNowBloc {
       if (this.#opened.isClosed) return
       if (kind !== 'unclear') {
         this.#note(id, undefined)
+        this.#report(feeder, 'Failed')
         const refusal = code === 'ODStateNotSupported' ? texts.notSupported : texts.refused
         return this.feedback.showMessage(refusal(name), { type: 'error' })
       }
@@ -122,8 +128,10 @@ export class FeedNowBloc {
     }
   }
 
-  async #settle({ id, name }: AppCameraModel, end: End): Promise<void> {
+  async #settle(feeder: AppCameraModel, end: End): Promise<void> {
+    const { id, name } = feeder
     this.#note(id, undefined)
+    this.#report(feeder, end === 'success' ? 'Success' : 'Failed')
     if (end === 'success') this.feedback.showMessage(texts.success(name), { type: 'successful' })
     const late = new Promise(resolve => setTimeout(resolve, reasonMs))
     await Promise.race([late, Promise.all([this.cameras.refreshItem(id), this.crumbs.refresh()])])
@@ -132,6 +140,12 @@ export class FeedNowBloc {
     const isEmpty = this.local.cameras.find(id)?.feedLevel === 0 || events.includes('emptyFeedLevel')
     const reason = end !== 'failed' ? end : events.includes('feederMotorJam') ? 'jammed' : isEmpty ? 'empty' : end
     this.feedback.showMessage(texts[reason](name), { type: 'error' })
+  }
+
+  #report(feeder: AppCameraModel, end: 'Success' | 'Failed'): void {
+    const seconds = this.choices.of(lastSeconds(feeder.id)).value
+    const speed = this.choices.of(lastSpeed(feeder.id)).value
+    this.analytics.track(`Feed Now_Trigger_${end}`, feedProperties(feeder, seconds, speed))
   }
 
   #note(id: string, feeding: OpenFeeding | undefined): void {

@@ -1,4 +1,4 @@
-import { combineLatest } from 'rxjs'
+import { combineLatest, distinctUntilChanged, map, skip } from 'rxjs'
 import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { BreadCrumbProvider } from '../../../domain/devices/bread_crumb_provider'
@@ -19,6 +19,7 @@ import {
   keyOfAlert,
   type LevelAlert,
   levelEvents,
+  levelsRunningOut,
   withoutRefilled,
 } from './level_alerts'
 
@@ -45,7 +46,7 @@ export class FeederDialogUseCase {
   #isTelling = false
 
   constructor(
-    private readonly crumbs: Pick<BreadCrumbProvider, 'eventsByDevice' | 'hideEvents'>,
+    private readonly crumbs: Pick<BreadCrumbProvider, 'eventsByDevice' | 'hideEvents' | 'refresh'>,
     private readonly local: LocalCamerasUseCase,
     private readonly programs: Pick<FeederProgramUseCase, 'programs' | 'refreshIfOld'>,
     private readonly quiet: Pick<QuietMoment, 'next'>,
@@ -71,8 +72,17 @@ export class FeederDialogUseCase {
 
   /** From then on an alert comes when it arises, as soon as nobody is doing anything on the list. */
   start(): void {
-    const causes = [this.crumbs.eventsByDevice.pipe(), this.programs.programs.pipe()]
+    const { eventsByDevice } = this.crumbs
+    const causes = [eventsByDevice.pipe(), this.programs.programs.pipe()]
     this.#opened.add(combineLatest(causes).subscribe(() => void this.#tellLater()))
+    this.#opened.add(
+      eventsByDevice.subscribe(() => {
+        if (this.#running.length > 0) void this.programs.refreshIfOld()
+      }),
+    )
+    // A level that has just sunk may come with a new event.
+    const lowLevels = this.local.cameras.records.pipe(map(levelsRunningOut), distinctUntilChanged(), skip(1))
+    this.#opened.add(lowLevels.subscribe(levels => levels && void this.crumbs.refresh()))
   }
 
   dispose(): void {

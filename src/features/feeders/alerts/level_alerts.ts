@@ -90,6 +90,10 @@ function momentOf(slot: FeederProgramTimeSlot, day: Temporal.PlainDate, feeder: 
 
 const refilledFrom = 21
 
+/** How full those are that run out, in one word to compare. */
+export const levelsRunningOut = (feeders: readonly AppCameraModel[] = []): string =>
+  feeders.flatMap(({ id, feedLevel = refilledFrom }) => (feedLevel < refilledFrom ? `${id} ${feedLevel}` : [])).join()
+
 /** Who has refilled a feeder is told anew when it runs low again. */
 export function withoutRefilled(shown: ShownAlerts, feeders: readonly AppCameraModel[]): ShownAlerts {
   const refilled = new Set(

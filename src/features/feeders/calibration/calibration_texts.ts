@@ -64,7 +64,6 @@ export const calibrationTexts = defineTexts({
     title: 'Not calibrated',
     text: 'The full hopper couldn’t be measured. Start again with the empty level.',
   },
-  stopped: (name: string) => `${name} stopped measuring, as the app was closed. Start again when you’re there.`,
 
   refill: {
     title: 'Refill',

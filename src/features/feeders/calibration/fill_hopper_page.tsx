@@ -33,7 +33,7 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
   useLineLost(isFilling)
   // biome-ignore lint/correctness/useExhaustiveDependencies: told once for each opening
   useEffect(() => analytics.track('Homepage_FillHopper', hopperProperties(feeder)), [])
-  useEffect(() => calibration.hold({ id, cloudId }), [calibration, id, cloudId])
+  useEffect(() => calibration.hold({ id, cloudId, name }), [calibration, id, cloudId, name])
 
   const end = useCallback(
     (isDone: boolean) => {
@@ -42,7 +42,7 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
         feedback.showMessage(texts.refill.done(name), { type: 'successful' })
         void cameras.refreshItem(id)
       } else {
-        void calibration.cancel({ id, cloudId })
+        void calibration.cancel({ id, cloudId, name })
         feedback.showMessage(texts.refill.failed(name), { type: 'error' })
       }
     },
@@ -71,9 +71,9 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
   }, [isFilling, calibration, cloudId, end])
 
   const hide = useCallback(() => {
-    if (isFilling) void calibration.cancel({ id, cloudId })
+    if (isFilling) void calibration.cancel({ id, cloudId, name })
     close()
-  }, [isFilling, calibration, id, cloudId, close])
+  }, [isFilling, calibration, id, cloudId, name, close])
   return (
     <StepPage
       title={texts.refill.title}

@@ -1,7 +1,8 @@
-import { ChevronDown, ChevronLeft, ChevronRight } from 'lucide-react'
+import { CalendarDays, ChevronDown, ChevronLeft, ChevronRight, ChevronUp } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
 import { FeedingDaysUseCase } from '../../../domain/feeders/feeding_days_use_case'
+import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -15,12 +16,13 @@ import { FeederCalendarDayWidget } from '../../../widgets/feeders/feeder_day'
 import { feederTexts as texts } from '../../../widgets/feeders/feeder_texts'
 import { type DotsOfDay, useFeederToday, useFeedingDots } from '../../../widgets/feeders/use_feeding_dots'
 import { Icon } from '../../../widgets/icons/icon'
+import { showCustomDatePicker } from '../../../widgets/pickers/custom_date_picker_dialog'
 import { IconButton } from '../../../widgets/touch/button'
 import styles from './feeding_calendar.module.css'
 
 interface CalendarProps {
   readonly feeder: AppCameraModel
-  readonly onTurn?: (how: 'opened' | 'previous' | 'next') => void
+  readonly onTurn?: (how: 'picked' | 'previous' | 'next') => void
 }
 
 /** What a feeder has done and is going to do: the present week, which opens to the month. */
@@ -28,17 +30,21 @@ export function FeedingCalendar({ feeder, onTurn }: CalendarProps) {
   const today = useFeederToday(feeder)
   const dotsOf = useFeedingDots(feeder, today)
   const [isMonth, setIsMonth] = useState(false)
-  const toggle = () => {
-    if (!isMonth) onTurn?.('opened')
-    setIsMonth(!isMonth)
-  }
   return (
     <section className={styles.calendar}>
       {isMonth ? (
-        <Months feeder={feeder} today={today} dotsOf={dotsOf} onClose={toggle} onTurn={onTurn} />
+        <Months feeder={feeder} today={today} dotsOf={dotsOf} onClose={() => setIsMonth(false)} onTurn={onTurn} />
       ) : (
         <>
-          <Title words={texts.thisWeek} isOpen={false} onToggle={toggle} />
+          <button
+            type="button"
+            className={`${styles.title} ${text.titleMedium}`}
+            aria-description={texts.showMonth}
+            onClick={() => setIsMonth(true)}
+          >
+            {texts.thisWeek}
+            <Icon of={ChevronDown} size={20} />
+          </button>
           <Weekdays />
           <ul className={styles.days}>
             {weekOf(today).map(day => (
@@ -48,27 +54,6 @@ export function FeedingCalendar({ feeder, onTurn }: CalendarProps) {
         </>
       )}
     </section>
-  )
-}
-
-interface TitleProps {
-  readonly words: string
-  readonly isOpen: boolean
-  readonly onToggle: () => void
-}
-
-function Title({ words, isOpen, onToggle }: TitleProps) {
-  return (
-    <button
-      type="button"
-      className={`${styles.title} ${text.titleMedium}`}
-      aria-expanded={isOpen}
-      aria-description={isOpen ? texts.showWeek : texts.showMonth}
-      onClick={onToggle}
-    >
-      {words}
-      <Icon of={ChevronDown} size={20} className={styles.arrow} />
-    </button>
   )
 }
 
@@ -96,6 +81,7 @@ interface MonthsProps {
 
 function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
   const days = useInstance(FeedingDaysUseCase)
+  const feedback = useInstance(Feedback)
   const first = useFirstMonth(feeder, today)
   // Who finds out later where the pages begin still sees the same month.
   const controller = useMemo(() => new PageController(monthsBetween(first, today)), [first, today])
@@ -104,6 +90,13 @@ function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
   const month = first.add({ months: page })
   // biome-ignore lint/correctness/useExhaustiveDependencies: another month is asked for, not another date
   useEffect(() => void days.loadMonth(feeder, month), [days, feeder.cloudId, `${month}`])
+  const pickMonth = async () => {
+    const last = first.add({ months: count - 1 })
+    const options = { bounds: { first, last }, initialDate: month, calendarType: 'month', currentDate: today } as const
+    const picked = await showCustomDatePicker(feedback, options)
+    onTurn?.('picked')
+    if (picked) controller.turnTo(monthsBetween(first, picked))
+  }
   const turn = (by: number) => {
     onTurn?.(by < 0 ? 'previous' : 'next')
     controller.turnTo(page + by)
@@ -111,9 +104,13 @@ function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
   return (
     <>
       <div className={styles.head}>
-        <Title words={`${monthName(month)} ${month.year}`} isOpen onToggle={onClose} />
+        <button type="button" className={`${styles.title} ${text.titleMedium}`} onClick={() => void pickMonth()}>
+          <Icon of={CalendarDays} size={20} />
+          <span aria-live="polite">{`${monthName(month)} ${month.year}`}</span>
+        </button>
         <IconButton icon={ChevronLeft} aria-label={texts.previous} disabled={page === 0} onClick={() => turn(-1)} />
         <IconButton icon={ChevronRight} aria-label={texts.next} disabled={page === count - 1} onClick={() => turn(1)} />
+        <IconButton icon={ChevronUp} aria-label={texts.showWeek} onClick={onClose} />
       </div>
       <Weekdays />
       <Pages key={`${first}`} controller={controller} count={count}>

@@ -76,7 +76,7 @@ export default function PlannerPage({ argument }: PageProps<FeederArgs>) {
 }
 
 const turns = {
-  opened: 'Program Planner_Calendar Dropdown',
+  picked: 'Program Planner_Calendar Dropdown',
   previous: 'Program Planner_Calendar Previous Button',
   next: 'Program Planner_Calendar Next Button',
 } as const

@@ -3,6 +3,7 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { feedingTimeProperties } from '../../../domain/feeders/feeder_analytics'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
+import text from '../../../theme/text.module.css'
 import { TextField } from '../../../widgets/fields/text_field'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
@@ -32,6 +33,7 @@ export default function ProgramNamePage({ argument: { camera } }: PageProps<Feed
       }
     >
       <form id="program_name" className={styles.form} onSubmit={goOn}>
+        <p className={text.bodyLarge}>{texts.programsHint}</p>
         <TextField
           label={texts.programName}
           value={name}

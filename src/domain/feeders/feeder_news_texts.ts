@@ -1,6 +1,7 @@
 import { defineTexts } from '../../kernel/texts'
 
-export const feedNowTexts = defineTexts({
+/** What the user hears of their feeders, wherever they are by then. */
+export const feederNewsTexts = defineTexts({
   success: (name: string) => `${name} has fed.`,
   jammed: (name: string) => `${name} didn’t feed: its motor is jammed. Free it, then try again.`,
   empty: (name: string) => `${name} didn’t feed: its hopper is empty. Refill it, then try again.`,
@@ -11,4 +12,6 @@ export const feedNowTexts = defineTexts({
   notTaken: (name: string) => `${name} doesn’t seem to have got your request. Check it before you try again.`,
   notSupported: (name: string) => `${name} takes no requests now. Try again after its next sync.`,
   refused: (name: string) => `${name} wasn’t asked to feed. Try again.`,
+  stoppedMeasuring: (name: string) =>
+    `${name} stopped measuring, as the app was closed. Start again when you’re there.`,
 })
