@@ -6,8 +6,10 @@ async function openOldFilm(page: Page): Promise<void> {
   await cloud.setFlag('cloudfront_shorten_media_url', true)
   await page.route(/images-list|image-list|filter/i, async route => {
     const answer = await route.fetch()
-    const text = (await answer.text()).replace(/\w+_video_01(\/image\/[^"]+)\.webm/g, 'trail_video_01$1.avi')
-    await route.fulfill({ response: answer, body: text })
+    const body = (await answer.text())
+      .replace(/\w+_video_01(\/image\/[^"]+)\.webm/g, 'trail_video_01$1.avi')
+      .replaceAll('"webm"', '"avi"')
+    await route.fulfill({ response: answer, body })
   })
   await signIn(page, accounts.cabin)
   await page.getByTestId('gallery_tab').click()
