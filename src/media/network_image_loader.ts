@@ -67,6 +67,7 @@ export class NetworkImageLoader {
         return await load()
       } catch (error) {
         const failure = AppFailure.from(error)
+        if (failure.kind === 'cancelled') throw failure
         AppLogger.e(`[image_not_loading_issue] _load failed url=${describeUriForLog(url)} retry=${retry}`, failure)
         if (retry === mostRetries || signal.aborted || !isWorthRetry(failure)) throw failure
         await new Promise(resolve => setTimeout(resolve, 1000 * 2 ** retry + Math.random() * 1000))

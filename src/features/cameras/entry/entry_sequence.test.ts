@@ -1,5 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { Arrival } from '../../../domain/home/app_link'
 import type { EntryStep } from '../../../domain/home/entry_step'
 import { Scope } from '../../../kernel/scope'
 import { MemoryPreferences } from '../../../platform/preferences'
@@ -37,13 +38,13 @@ function open() {
   const step = (name: string, afterMs = 0, place: EntryStep['place'] = 'owed') => ({ place, find: find(name, afterMs) })
   const store = new MemoryPreferences()
   const choices = new Choices(store, new ClearCacheUseCase(store))
-  const home = new Scope('home').bind(QuietMoment, () => quiet).bind(Choices, () => choices)
+  const home = new Scope('home', new Scope('app'), 'home').bind(QuietMoment, () => quiet).bind(Choices, () => choices)
   const begin = (...steps: EntryStep[]) => {
     const sequence = new EntrySequence(home.get, async () => steps)
     void sequence.begin()
     return sequence
   }
-  return { pages, overlays, touches, quiet, opened, closes, step, begin }
+  return { pages, overlays, touches, quiet, opened, closes, step, begin, home }
 }
 
 it('opens one after the other in their order, and leaves out what has nothing to tell, fails or takes too long', async () => {
@@ -107,6 +108,14 @@ it('waits while the user does something else, and until no finger has been on th
   expect(opened).toEqual([])
   await vi.advanceTimersByTimeAsync(800)
   expect(opened).toEqual(['a'])
+})
+
+it('opens nothing for who has come by a link, also when they are back at the list', async () => {
+  const { opened, step, begin, home } = open()
+  begin(step('a', 50))
+  home.get(Arrival).isByLink = true
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(opened).toEqual([])
 })
 
 it('opens nothing any more when the home has closed', async () => {
