@@ -32,6 +32,14 @@ test('a link to a photo opens it over whatever the user is doing, and nothing ty
   await expect(photo(page)).toBeVisible()
   await page.goBack()
 
+  await page.getByTestId('deviceList_expand|Cabin Trail').tap()
+  await page.getByTestId('deviceList_onDemand|Cabin Trail').tap()
+  await expect(page.getByRole('menu')).toBeVisible()
+  await follow(page, await newPhoto())
+  await expect(photo(page)).toBeVisible()
+  await expect(page.getByRole('menu')).toHaveCount(0)
+  await page.goBack()
+
   await page.getByTestId('profile_tab').tap()
   await page.getByTestId('account_my_groups').tap()
   await page.getByLabel('New group').fill('Lake')

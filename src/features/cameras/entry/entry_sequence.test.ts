@@ -1,12 +1,13 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { Arrival } from '../../../domain/home/app_link'
-import type { EntryStep } from '../../../domain/home/entry_step'
+import { type EntryStep, entryPlaces } from '../../../domain/home/entry_step'
 import { Scope } from '../../../kernel/scope'
 import { MemoryPreferences } from '../../../platform/preferences'
 import { Choices } from '../../../storage/choices'
 import { ClearCacheUseCase } from '../../../storage/clear_cache_use_case'
 import { EntrySequence } from './entry_sequence'
+import { loadEntrySteps } from './entry_steps'
 import { QuietMoment } from './quiet_moment'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -68,6 +69,12 @@ it('opens one after the other in their order, and leaves out what has nothing to
   await sequence.begin()
   await vi.advanceTimersByTimeAsync(20_000)
   expect(opened).toHaveLength(3)
+})
+
+it('finds the steps of all features, in the one order of all', async () => {
+  const places = (await loadEntrySteps()).map(({ place }) => entryPlaces.indexOf(place))
+  expect(places.length).toBeGreaterThan(3)
+  expect(places).toEqual(places.toSorted((a, b) => a - b))
 })
 
 it('tells one thing a day that can wait', async () => {
