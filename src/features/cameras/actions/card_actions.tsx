@@ -9,6 +9,7 @@ import styles from './card_actions.module.css'
 import { canUpdate, FirmwareButton } from './firmware_button'
 import { LiveViewButton } from './live_view_button'
 import { OnDemandButton } from './on_demand_button'
+import { needsPlan, PlanButton } from './plan_button'
 import { RemoveSharedButton } from './remove_shared_button'
 import { SettingsButton } from './settings_button'
 
@@ -30,6 +31,7 @@ export const cardActions: readonly CardAction[] = [
   { key: 'onDemand', isOffered: isAskable, Control: OnDemandButton },
   { key: 'settings', isOffered: camera => hasPermission(camera, 'changeSettings'), Control: SettingsButton },
   { key: 'firmware', isOffered: canUpdate, Control: FirmwareButton },
+  { key: 'plan', isOffered: needsPlan, Control: PlanButton },
   { key: 'removeShared', isOffered: ({ isForeign }) => isForeign, Control: RemoveSharedButton, isForIdle: true },
 ]
 
