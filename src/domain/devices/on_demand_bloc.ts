@@ -23,6 +23,7 @@ const timeoutShownMs = 10_000
 
 const refusals = {
   notSupported: texts.camerasOnDemandNotSupportedError,
+  unclear: texts.unclear,
   error: texts.camerasOnDemandError,
 } as const satisfies Record<Exclude<OnDemandError, OnDemandLimit>, (name: string) => string>
 

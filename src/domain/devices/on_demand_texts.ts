@@ -6,5 +6,6 @@ export const onDemandTexts = defineTexts({
   camerasODLowBattery: (name: string) => `${name} has too little battery for this. Charge or replace it first.`,
 
   camerasOnDemandNotSupportedError: (name: string) => `${name} takes no requests now. Try again after its next sync.`,
+  unclear: (name: string) => `No answer came. ${name} may have been asked all the same.`,
   camerasOnDemandError: (name: string) => `${name} wasn’t asked. Try again.`,
 })

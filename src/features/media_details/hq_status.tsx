@@ -88,6 +88,7 @@ function useRequests(item: GalleryItemModel) {
     }
     if (outcome === 'done' || (camera && isPlanLimit(outcome))) return
     if (outcome === 'failed') feedback.showMessage(texts.hqRequestError, { type: 'error' })
+    else if (outcome === 'unclear') feedback.showMessage(commonTexts.unclearEndError, { type: 'error' })
     else void feedback.dialog(NoticeDialog, notices[outcome])
   }
   // Who has stopped waiting hears of it all the same.
@@ -104,7 +105,7 @@ function useRequests(item: GalleryItemModel) {
   }
   return {
     request: () => void feedback.runIfConnected(request),
-    cancel: () => void feedback.runIfConnected(() => run(() => actions.cancelHq(item))),
+    cancel: () => void feedback.runIfConnected(() => void run(() => actions.cancelHq(item))),
   }
 }
 

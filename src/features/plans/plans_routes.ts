@@ -54,9 +54,17 @@ export const cameraPlanActionsRoute = route<CameraPlanActionsPageArgs, PurchaseR
   { enter: 'none', isSeeThrough: true, flow: purchaseFlow },
 )
 
+/** What a card is asked for, by which reports tell one card from another. */
+export interface CardNeed {
+  readonly action: CameraPlanActions | 'loginCardExpire'
+  readonly camera?: AppCameraModel | undefined
+  readonly source?: OnDemandPurchaseSource | undefined
+}
+
 export interface AddCardPageArgs {
   /** The card that the new one takes the place of. */
   readonly cardId?: string | undefined
+  readonly need?: CardNeed | undefined
 }
 
 export type AddCardResult = 'success' | 'cancel'

@@ -18,13 +18,6 @@ export const cardActionsTexts = defineTexts({
   camerasOnDemandZoneTip: 'Pick the side that you want to see.',
   onDemandOr: 'or all around',
 
-  planActions: {
-    subscribe: 'Choose a plan',
-    reactivateSuspended: 'Start again',
-    renew: 'Keep the plan',
-    upgrade: 'Get more photos',
-  },
-
   updateFirmware: 'Update',
   updateTitle: 'Update this camera?',
   updateMessage: (name: string) => `${name} gets new firmware. It may take no photos until that’s done.`,

@@ -1,4 +1,3 @@
-import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { buysWithoutAsking } from '../../../domain/plans/beyond_plan'
 import { DevicePlans } from '../../../domain/plans/device_plans'
@@ -13,6 +12,7 @@ import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
 import { Choices } from '../../../storage/choices'
 import { formatMoney } from '../../../utils/money'
+import { PlanAnalytics } from '../analytics/plan_analytics'
 import {
   type BeyondPlanPageArgs,
   type BeyondPlanResult,
@@ -91,7 +91,7 @@ export class BeyondPlanBloc {
   async #offerVideos(itemType: 'odVideo' | 'hqVideo'): Promise<BeyondPlanResult | undefined> {
     const { camera, source } = this.args
     const events = eventsOf[itemType]
-    const track = (event: string) => this.get(AnalyticsUseCase).track(event, this.#properties)
+    const track = (event: string) => this.get(PlanAnalytics).trackPurchase(event, { camera, source })
     track(events.asked)
     const plan = this.get(DevicePlans).of(camera.id).data?.plan
     const { total } = itemReceipt(plan, camera.modelName ?? '', itemType)
@@ -135,14 +135,5 @@ export class BeyondPlanBloc {
 
   #isDone(result: PurchaseResult | undefined, end: BeyondPlanResult): BeyondPlanResult | undefined {
     return result === 'done' ? end : undefined
-  }
-
-  get #properties() {
-    const { camera, source } = this.args
-    return {
-      'IMEI Number': camera.imei || 'unknown',
-      'Device Type': camera.typeName ?? '',
-      Source: source === 'deviceCard' ? 'Device Card' : 'Gallery Detail Page',
-    }
   }
 }
