@@ -41,8 +41,7 @@ class FakeCloud {
   /** Answers wait for these, in the order of the requests. */
   readonly gates: Promise<void>[] = []
 
-  lastUpload = () =>
-    this.photos.reduce((last, each) => (each.uploadedTime > last.uploadedTime ? each : last), photo(0))
+  lastUpload = () => this.photos.reduce((last, each) => (each.uploadedTime > last.uploadedTime ? each : last), photo(0))
 
   readonly fetch = vi.fn(async (address: URL | string, init: RequestInit = {}) => {
     const { pathname } = new URL(address)

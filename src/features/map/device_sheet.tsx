@@ -85,6 +85,7 @@ function DeviceCard({ camera }: { readonly camera: AppCameraModel }) {
       mode: 'editLocationAndDirection',
       currentPosition: placeOf(camera),
       rotateAngle: camera.rotateAngle,
+      imei: camera.imei,
     })
   }
   return (

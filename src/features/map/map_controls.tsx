@@ -24,9 +24,11 @@ import { cardHeightPx } from './card_height'
 import { HeatMapButtons, HeatMapChips } from './heat_map_controls'
 import { LocationDialog } from './location_dialog'
 import styles from './map_controls.module.css'
+import type { MapStyle } from './map_layers'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { hasCompass } from './phone_compass'
+import { reportedStyles } from './reported_styles'
 
 const CameraMapDrawer = lazy(() => import('./camera_map_drawer'))
 
@@ -45,9 +47,12 @@ export function MapControls({ map }: { readonly map: MapController }) {
   const hasOverlays = useValue(styleBloc.layers, ({ hasContours, weather }) => hasContours || weather.length > 0)
   const changeLocation = useLocationButton()
 
-  const openLayers = () => {
+  const openLayers = async () => {
     analytics.track('Map Layers')
-    void feedback.sheet(CameraMapDrawer, { bloc: styleBloc, hasOverlays: true })
+    const onStyleChosen = (style: MapStyle) =>
+      analytics.track('Map Layers_Base_Change', { Base: reportedStyles[style] })
+    await feedback.sheet(CameraMapDrawer, { bloc: styleBloc, hasOverlays: true, onStyleChosen })
+    analytics.track('Map Layers_Close')
   }
   return (
     <>
@@ -59,7 +64,7 @@ export function MapControls({ map }: { readonly map: MapController }) {
             icon={Layers}
             aria-label={texts.layers}
             data-on={hasOverlays}
-            onClick={openLayers}
+            onClick={() => void openLayers()}
             {...marked('cameraMap_layers_btn')}
           />
         )}

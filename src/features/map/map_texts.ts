@@ -79,6 +79,8 @@ export const mapTexts = defineTexts({
   savePlace: 'Save',
   next: 'Next',
   mapConfirmWithoutAngle: 'Save without direction',
+  heading: (degrees: number) => `${degrees}°`,
+  placeSaved: 'New place saved',
   placeNotSaved: 'The new place wasn’t saved. Try again.',
 
   searchPlace: 'Place or coordinates',

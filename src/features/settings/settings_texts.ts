@@ -149,6 +149,7 @@ export const settingsTexts = defineTexts({
   scheduled: (start: string, end: string) => `${start} to ${end}`,
   position: 'Position',
   placeOnMap: 'Place it on the map',
+  turnOnMap: 'Turn it on the map',
   latitude: 'Latitude',
   longitude: 'Longitude',
   latitudeRule: 'From -90 to 90, not 0',
