@@ -94,7 +94,7 @@ test('a heat map that isn’t ready says so and leaves the devices; later it cou
   await expect(page.getByText('Today')).toBeHidden()
   await expect(heatMap).toHaveAttribute('aria-pressed', 'true')
 
-  const photos = page.getByRole('dialog').getByRole('button', { name: 'Cabin Trail' })
+  const photos = page.getByRole('dialog').getByRole('button', { name: 'Photos from Cabin Trail' })
   await tapUntil(page, photos)
   await photos.click()
   // They are those that were counted.

@@ -136,7 +136,7 @@ export default function EditLocationPage({
         )}
         {isPlacing && map && <PlaceSearch map={map} />}
         {isPlacing && map && (
-          <div className={controls.column} style={{ bottom: 16 }}>
+          <div className={controls.column}>
             <IconButton icon={Layers} aria-label={texts.layers} onClick={() => void openLayers()} />
             <LocateButton map={map} onTap={() => reports.step('locate')} />
           </div>
@@ -198,16 +198,19 @@ function EditorMap({ argument: { currentPosition }, styleBloc, onMap }: EditorMa
 function LocateButton({ map, onTap }: { readonly map: MapController; readonly onTap: () => void }) {
   const location = useInstance(LocationUseCase)
   const feedback = useInstance(Feedback)
-  const locate = async () => {
-    onTap()
+  const locate = async (): Promise<void> => {
     const point = await location.getCurrentLocation()
     const status = location.status.value
     if (point) map.view.moveCamera({ point, zoom: closeZoom })
-    else if (status === 'permissionDenied' || status === 'locationDisable')
-      await feedback.dialog(LocationDialog, status)
-    else feedback.showMessage(texts.noPosition, { type: 'error', staticText: true })
+    else if (status === 'permissionDenied' || status === 'locationDisable') {
+      if (await feedback.dialog(LocationDialog, status)) await locate()
+    } else feedback.showMessage(texts.noPosition, { type: 'error', staticText: true })
   }
-  return <IconButton icon={Locate} aria-label={texts.location.none} onClick={() => void locate()} />
+  const tap = () => {
+    onTap()
+    void locate()
+  }
+  return <IconButton icon={Locate} aria-label={texts.location.none} onClick={tap} />
 }
 
 interface DialProps {

@@ -71,7 +71,7 @@ export default function MapPage(_: PageProps<Argument>) {
     (opened: MapController) => {
       const scene = new Disposables()
       const unit = choices.of(measurementUnit)
-      scene.add(new MapScene(opened, bloc, location, heatMap.state, unit))
+      scene.add(new MapScene(opened, bloc, location, heatMap, unit))
       scene.add(drawLayers(opened, styleBloc.layers, unit))
       tellOfLand(opened)
       tellOfHeat(opened)
