@@ -30,6 +30,8 @@ import type { HeatMapBloc } from './heat_map_bloc'
 import { type MapLayers, weatherTypes } from './map_layers'
 
 const closeZoom = 15
+/** Leaves the outermost whole, and clear of what lies over the map. */
+const aroundPx = 72
 /** Here one sees which way a camera looks. */
 export const closestZoom = 20
 /** In compass mode the user stands this far above the foot of the map, over the dial. */
@@ -109,14 +111,14 @@ export class MapScene {
         const [home] = places
         if (hasMoved || !home || this.bloc.state.value.selectedId) return
         const near = places.filter(place => metersBetween(home, place) < landMeters)
-        view.fitToPoints(near, 72)
+        view.fitToPoints(near, aroundPx)
         view.moveCamera({ zoom: Math.min(closeZoom, view.cameraState.value.zoom) })
       })
   }
 
   #look(places: readonly LocationCoordinates[]): void {
     const [only, ...others] = places
-    if (others.length > 0) this.map.view.fitToPoints(places)
+    if (others.length > 0) this.map.view.fitToPoints(places, aroundPx)
     else if (only) this.map.view.moveCamera({ point: only, zoom: closestZoom })
   }
 

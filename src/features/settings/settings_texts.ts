@@ -148,6 +148,12 @@ export const settingsTexts = defineTexts({
   operatingEnd: 'To',
   scheduled: (start: string, end: string) => `${start} to ${end}`,
   position: 'Position',
+  discardTyped: { title: 'Discard what you typed?', message: 'It can’t be saved as it is.', action: 'Discard' },
+  discardShare: {
+    title: 'Discard the addresses?',
+    message: 'Nothing has been shared with them yet.',
+    action: 'Discard',
+  },
   placeOnMap: 'Place it on the map',
   turnOnMap: 'Turn it on the map',
   latitude: 'Latitude',
