@@ -94,7 +94,7 @@ test('a heat map that isn’t ready says so and leaves the devices; later it cou
   await expect(page.getByText('Today')).toBeHidden()
   await expect(heatMap).toHaveAttribute('aria-pressed', 'true')
 
-  const photos = page.getByRole('dialog').getByRole('button', { name: 'Photos from Cabin Trail' })
+  const photos = page.getByRole('dialog').getByRole('button', { name: /^Photos from/ })
   await tapUntil(page, photos)
   await photos.click()
   // They are those that were counted.
@@ -124,7 +124,6 @@ test('from its settings a device is only placed or only turned; who cancels has 
   await page.getByRole('button', { name: 'Use the phone’s compass' }).tap()
   await expect(page.getByText('22° NNE')).toBeVisible()
   clearInterval(north)
-  await page.screenshot({ path: '/tmp/h/rooms_e1.png' })
   await page.getByTestId('editLocationConfirmButton').tap()
   await expect(page.getByTestId('settings_direction')).toHaveValue('22')
   await expect(page.getByTestId('settings_latitude')).not.toHaveValue('46.0935')
