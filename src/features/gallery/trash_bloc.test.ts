@@ -39,7 +39,7 @@ beforeEach(() => {
       return Response.json({ images: images.map(item => ({ ...item, deviceId: 7, imageUrls: [item.imageGuid] })) })
     }
     asked.push(pathname.endsWith('/all') ? (body.exceptGuids ?? null) : body.length)
-    if (failAt?.call === asked.length) return new Response('{}', { status: failAt.status })
+    if (failAt?.call === asked.length) return Response.json({ errors: [{ code: 'NotNow' }] }, { status: failAt.status })
     const named = new Set(pathname.endsWith('/all') ? [] : body.map(item => item.imageGuid))
     const isGone = (guid: string) => (named.size > 0 ? named.has(guid) : !body.exceptGuids?.includes(guid))
     photos = photos.filter(({ imageGuid }) => !isGone(imageGuid))
