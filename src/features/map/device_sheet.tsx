@@ -1,5 +1,5 @@
 import { Images, MapPin, Settings2 } from 'lucide-react'
-import { useCallback, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { marked } from '../../kernel/labels'
 import { useBackHandler, useInstance, useRouter } from '../../kernel/page_context'
@@ -34,6 +34,14 @@ export function DeviceSheet() {
   if (sheet.at !== selectedId) setSheet({ at: selectedId, opened: sheet.opened + 1 })
   const close = useCallback(() => bloc.select(undefined), [bloc])
   useBackHandler(selectedId !== undefined, close)
+
+  const reported = useRef(0)
+  const opened = cameras.find(({ id }) => id === selectedId)
+  useEffect(() => {
+    if (!opened || reported.current === sheet.opened) return
+    reported.current = sheet.opened
+    analytics.track('Map_Camera', detailsOf(opened))
+  }, [opened, sheet.opened, analytics])
 
   const at = cameras.findIndex(({ id }) => id === selectedId)
   if (at < 0) return null
@@ -85,6 +93,7 @@ function DeviceCard({ camera }: { readonly camera: AppCameraModel }) {
       mode: 'editLocationAndDirection',
       currentPosition: placeOf(camera),
       rotateAngle: camera.rotateAngle,
+      imei: camera.imei,
     })
   }
   return (
