@@ -91,6 +91,21 @@ export class CamerasUseCase {
     return 'found'
   }
 
+  /**
+   * Since when a device can have anything to tell, as ISO text by its own clock. Undefined when nobody knows. The list
+   * doesn't show it and each device has a request of its own, so it is asked for by whoever needs it, once.
+   */
+  async loadOnboardingDate({ id, cloudId }: AppCameraModel): Promise<string | undefined> {
+    const known = this.local.cameras.find(id)?.onboardingDate
+    if (known) return known
+    const onboardingDate = await this.#orNothing(
+      `onboarding date for ${cloudId}`,
+      this.cloud.send(getOnboardDate(cloudId)),
+    )
+    if (onboardingDate) this.local.cameras.change(id, () => ({ onboardingDate }))
+    return onboardingDate
+  }
+
   /** Each ends when its answer is there, or empty when it doesn't come: none of them is worth waiting for another. */
   #detailsOf(
     devices: readonly CameraModel[],
@@ -176,14 +191,6 @@ export class CamerasUseCase {
       AppLogger.d(`No ${what}: ${error}`)
       return undefined
     }
-  }
-
-  /** When a device was set up. That takes a request for each one, so who wants to tell it asks. */
-  async onboardingDateOf({ id, cloudId, onboardingDate }: AppCameraModel): Promise<string | undefined> {
-    if (onboardingDate) return onboardingDate
-    const date = await this.#orNothing(`onboarding date for ${cloudId}`, this.cloud.send(getOnboardDate(cloudId)))
-    if (date) this.local.cameras.change(id, () => ({ onboardingDate: date }))
-    return date
   }
 }
 

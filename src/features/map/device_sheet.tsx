@@ -1,4 +1,4 @@
-import { Images, MapPin, Settings2 } from 'lucide-react'
+import { CalendarClock, Images, MapPin, Settings2 } from 'lucide-react'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { marked } from '../../kernel/labels'
@@ -15,6 +15,7 @@ import { FlexibleBottomSheet } from '../../widgets/frames/flexible_bottom_sheet'
 import { SheetHeader } from '../../widgets/frames/sheet_header'
 import { Icon } from '../../widgets/icons/icon'
 import { Button } from '../../widgets/touch/button'
+import { feederPlannerRoute } from '../feeders/feeders_routes'
 import { innerGalleryRoute } from '../gallery/gallery_routes'
 import { settingsRoute } from '../settings/settings_routes'
 import { CameraMapBloc, isPlaced, placeOf } from './camera_map_bloc'
@@ -115,6 +116,16 @@ function DeviceCard({ camera }: { readonly camera: AppCameraModel }) {
         {type === 'camera' && (
           <Button look="outlined" icon={Images} aria-label={texts.openPhotos(name)} onClick={openPhotos}>
             {texts.photos}
+          </Button>
+        )}
+        {type === 'feeder' && (
+          <Button
+            look="outlined"
+            icon={CalendarClock}
+            aria-label={texts.openFeeding(name)}
+            onClick={() => void router.push(feederPlannerRoute, { camera })}
+          >
+            {texts.feeding}
           </Button>
         )}
         <Button look="outlined" icon={MapPin} aria-label={texts.openEditor(name)} onClick={openEditor}>

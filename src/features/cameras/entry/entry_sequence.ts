@@ -5,11 +5,11 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Arrival } from '../../../domain/home/app_link'
 import type { CamerasPageCommandArg, EntryStep } from '../../../domain/home/entry_step'
+import { QuietMoment } from '../../../domain/home/quiet_moment'
 import { type Get, inHome } from '../../../kernel/scope'
 import type { Value } from '../../../kernel/state'
 import { Choices, phoneChoice } from '../../../storage/choices'
 import { loadEntrySteps } from './entry_steps'
-import { QuietMoment } from './quiet_moment'
 
 /** What isn't known by then is told the next time: nobody wants to be stopped in the middle of something. */
 const patienceMs = 10_000
