@@ -18,6 +18,7 @@ import { latestSatelliteMonth, type MapStyle, type MapWeatherType, offeredStyles
 import type { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { styleSamples } from './style_samples'
+import { weatherLayerIcons } from './weather_layer_icons'
 
 interface DrawerArgument {
   readonly bloc: MapStyleBloc
@@ -109,6 +110,7 @@ export default function CameraMapDrawer({ argument: { bloc, hasOverlays } }: Dia
           {offeredWeather(isRegionFeatureOn).map(type => (
             <OverlayRow
               key={type}
+              icon={weatherLayerIcons[type]}
               name={texts.mapOverlay[type]}
               isOn={weather.includes(type)}
               onChange={isOn => {

@@ -21,6 +21,7 @@ import { CameraMapBloc, isPlaced, placeOf } from './camera_map_bloc'
 import { cardHeightPx } from './card_height'
 import { deviceIcons } from './device_icons'
 import styles from './device_sheet.module.css'
+import { DeviceWeatherButton } from './device_weather_button'
 import { editLocationRoute } from './map_routes'
 import { mapTexts as texts } from './map_texts'
 
@@ -55,7 +56,7 @@ export function DeviceSheet() {
         isFixed: true,
         hasPageIndicator: true,
         // The others come when their turn is near.
-        content: () => (Math.abs(index - at) <= 1 ? <DeviceCard camera={camera} /> : null),
+        content: () => (Math.abs(index - at) <= 1 ? <DeviceCard camera={camera} isOpen={index === at} /> : null),
       }))}
       onPageChanged={turnTo}
       onClosed={close}
@@ -67,7 +68,13 @@ const detailsOf = ({ imei, model }: AppCameraModel) => ({ 'IMEI Number': imei, '
 
 const priority: RequestPriority = { group: 'home', order: 0 }
 
-function DeviceCard({ camera }: { readonly camera: AppCameraModel }) {
+interface DeviceCardProps {
+  readonly camera: AppCameraModel
+  /** The others stand beside it and wait for a swipe. */
+  readonly isOpen: boolean
+}
+
+function DeviceCard({ camera, isOpen }: DeviceCardProps) {
   const { id, name, isForeign, imagePaths = [], thumbnailPaths = imagePaths } = camera
   const router = useRouter()
   const analytics = useInstance(AnalyticsUseCase)
@@ -100,6 +107,7 @@ function DeviceCard({ camera }: { readonly camera: AppCameraModel }) {
         <div className={styles.words}>
           <h2 className={text.titleMedium}>{name}</h2>
           <p className={text.bodyMedium}>{standingOf(camera)}</p>
+          {isOpen && isPlaced(placeOf(camera)) && <DeviceWeatherButton camera={camera} />}
         </div>
       </div>
       <div className={styles.actions}>

@@ -21,11 +21,13 @@ import { IconButton } from '../../widgets/touch/button'
 import { Ring } from '../../widgets/touch/ring'
 import { CameraMapBloc } from './camera_map_bloc'
 import { cardHeightPx } from './card_height'
+import { CurrentWeatherIconWidget } from './current_weather_icon_widget'
 import { HeatMapButtons, HeatMapChips } from './heat_map_controls'
 import { LocationDialog } from './location_dialog'
 import styles from './map_controls.module.css'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
+import { MapWeatherControls, WindButton } from './map_weather_controls'
 import { hasCompass } from './phone_compass'
 
 const CameraMapDrawer = lazy(() => import('./camera_map_drawer'))
@@ -38,7 +40,7 @@ const locationIcons = {
 
 /** The buttons over the map. Which there are follows from the state of the page. */
 export function MapControls({ map }: { readonly map: MapController }) {
-  const { compass, selectedId, isLocating } = useValue(useInstance(CameraMapBloc).state)
+  const { compass, mode, selectedId, isLocating } = useValue(useInstance(CameraMapBloc).state)
   const analytics = useInstance(AnalyticsUseCase)
   const feedback = useInstance(Feedback)
   const styleBloc = useInstance(MapStyleBloc)
@@ -52,8 +54,18 @@ export function MapControls({ map }: { readonly map: MapController }) {
   return (
     <>
       {compass === 'compass' ? <Walking map={map} /> : <HeatMapChips />}
-      <div className={styles.column} style={{ bottom: selectedId ? `calc(${cardHeightPx / 16}rem + 16px)` : 16 }}>
+      {compass !== 'compass' && (
+        <>
+          <CurrentWeatherIconWidget map={map} />
+          <MapWeatherControls map={map} />
+        </>
+      )}
+      <div
+        className={styles.column}
+        style={{ bottom: selectedId || mode !== 'none' ? `calc(${cardHeightPx / 16}rem + 16px)` : 16 }}
+      >
         {compass !== 'compass' && <HeatMapButtons />}
+        {compass !== 'compass' && <WindButton />}
         {compass !== 'compass' && (
           <IconButton
             icon={Layers}
