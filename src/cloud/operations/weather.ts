@@ -46,7 +46,7 @@ const ask =
     return operation('POST', '/api', {
       host: { baseUrl: () => url },
       headers: { 'x-api-key': key },
-      timeoutMs: 30_000,
+      isQuestion: true,
       body: {
         operationName,
         query: `query ${operationName}($latitude: Float!, $longitude: Float!, $${name}: ${kind}) { __typename ${root} { __typename ... on ${type} { ${selection} } } }`,

@@ -14,6 +14,7 @@ import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
+import { deviceTypeOf } from '../../models/camera/device_kind'
 import { LaunchScreen } from '../../platform/launch_screen'
 import { LifeCycle } from '../../platform/life_cycle'
 import { Choices, useChoice } from '../../storage/choices'
@@ -23,6 +24,7 @@ import { PlaceholderWidget, ShaderProgressWidget, tryAgain } from '../../widgets
 import { IconButton } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { innerGalleryRoute } from '../gallery/gallery_routes'
+import { rwsDetailsRoute } from '../weather_station/weather_station_routes'
 import { deviceAnalyticsProperties } from './actions/device_analytics_properties'
 import { CameraImageCacheManager } from './camera_image_cache_manager'
 import styles from './cameras_page.module.css'
@@ -119,7 +121,9 @@ function Devices({ container }: { container: GroupContainer }) {
   const open = useCallback(
     (camera: AppCameraModel) => {
       analytics.track('Homepage_Device Selected', deviceAnalyticsProperties(camera, { isUserTypeRequired: true }))
-      void router.push(innerGalleryRoute, { camera })
+      // What takes no photos tells what it measures.
+      if (deviceTypeOf(camera.model) === 'weatherStation') void router.push(rwsDetailsRoute, camera)
+      else void router.push(innerGalleryRoute, { camera })
     },
     [router, analytics],
   )

@@ -1,4 +1,4 @@
-import { Images, MapPin, Settings2 } from 'lucide-react'
+import { ChartLine, Images, MapPin, Settings2 } from 'lucide-react'
 import { useCallback, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { marked } from '../../kernel/labels'
@@ -15,8 +15,10 @@ import { FlexibleBottomSheet } from '../../widgets/frames/flexible_bottom_sheet'
 import { SheetHeader } from '../../widgets/frames/sheet_header'
 import { Icon } from '../../widgets/icons/icon'
 import { Button } from '../../widgets/touch/button'
+import { stationTexts } from '../../widgets/weather/station_texts'
 import { innerGalleryRoute } from '../gallery/gallery_routes'
 import { settingsRoute } from '../settings/settings_routes'
+import { rwsDetailsRoute } from '../weather_station/weather_station_routes'
 import { CameraMapBloc, isPlaced, placeOf } from './camera_map_bloc'
 import { cardHeightPx } from './card_height'
 import { deviceIcons } from './device_icons'
@@ -24,6 +26,7 @@ import styles from './device_sheet.module.css'
 import { DeviceWeatherButton } from './device_weather_button'
 import { editLocationRoute } from './map_routes'
 import { mapTexts as texts } from './map_texts'
+import { mapWeatherTexts as weatherTexts } from './map_weather_texts'
 
 /** The cards of all devices at the foot of the map, open at the selected one. Swiping them selects others. */
 export function DeviceSheet() {
@@ -114,6 +117,16 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
         {type === 'camera' && (
           <Button look="outlined" icon={Images} aria-label={texts.openPhotos(name)} onClick={openPhotos}>
             {texts.photos}
+          </Button>
+        )}
+        {type === 'weatherStation' && (
+          <Button
+            look="outlined"
+            icon={ChartLine}
+            aria-label={stationTexts.openDetails(name)}
+            onClick={() => void router.push(rwsDetailsRoute, camera)}
+          >
+            {weatherTexts.readings}
           </Button>
         )}
         <Button look="outlined" icon={MapPin} aria-label={texts.openEditor(name)} onClick={openEditor}>

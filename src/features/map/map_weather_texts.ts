@@ -4,6 +4,7 @@ export const mapWeatherTexts = defineTexts({
   weatherHere: (degrees: string, summary = '') => `Weather here: ${degrees} ${summary}`.trim(),
   weatherOf: (name: string, words: string) => `Weather at ${name}: ${words}`,
   weather: 'Weather',
+  readings: 'Readings',
 
   showWind: 'Show the wind',
   hideWind: 'Hide the wind',

@@ -9,6 +9,7 @@ import { groupThousands } from '../../../utils/text'
 import { Icon } from '../../../widgets/icons/icon'
 import { OnDemandWidget, onDemandStep } from '../../../widgets/states/on_demand_widget'
 import { IconButton } from '../../../widgets/touch/button'
+import { stationTexts } from '../../../widgets/weather/station_texts'
 import { cardActionsTexts } from '../actions/card_actions_texts'
 import { useRequestMoment } from '../actions/on_demand_button'
 import { camerasTexts as texts } from '../cameras_texts'
@@ -18,7 +19,6 @@ import { CardDetailsWidget, type CardLayout, detailsOf, shownDetails } from './c
 import { activationNotice, lastSyncText, noticeOf } from './device_condition'
 import { LatestImageWidget } from './latest_image_widget'
 import { StatusWidget } from './status_widget'
-import { weatherTexts } from './weather_texts'
 
 interface CameraCardProps {
   readonly camera: AppCameraModel
@@ -38,6 +38,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
   const details = detailsOf(camera, events)
   const isExpandable = details !== undefined && (layout !== 'readings' || details.actions.length > 0)
   const activation = activationNotice(camera)
+  const type = deviceTypeOf(camera.model)
   return (
     <article className={styles.card} {...marked('deviceList_device_card', { value: name })}>
       <div className={styles.body} data-layout={layout === 'item' ? 'item' : 'list'} data-expandable={isExpandable}>
@@ -71,11 +72,11 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
             <Line camera={camera} />
           </>
         )}
-        {deviceTypeOf(camera.model) === 'camera' && (
+        {type !== 'feeder' && (
           <button
             type="button"
             className={styles.open}
-            aria-label={texts.openGallery(name)}
+            aria-label={type === 'camera' ? texts.openGallery(name) : stationTexts.openDetails(name)}
             onClick={() => onOpen(camera)}
           />
         )}
@@ -86,7 +87,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
             aria-expanded={isExpanded}
             onClick={() => onExpand(camera)}
             {...marked('deviceList_expand', { value: name })}
-            aria-label={(details.weather && layout === 'list' ? weatherTexts : cardActionsTexts).expand(name)}
+            aria-label={(details.weather && layout === 'list' ? stationTexts : cardActionsTexts).expand(name)}
           />
         )}
       </div>

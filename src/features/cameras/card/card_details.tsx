@@ -2,9 +2,9 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { AppDeviceWeatherModel } from '../../../models/camera/device_weather'
+import { RwsInfoWidget } from '../../../widgets/weather/rws_info_widget'
 import { ActionsWidget, type CardAction, cardActions } from '../actions/card_actions'
 import { activationNotice } from './device_condition'
-import { RwsInfoWidget } from './rws_info_widget'
 
 /** What a card shows when it is opened. */
 interface CardDetails {

@@ -8,10 +8,10 @@ import { measurementUnit } from '../../../storage/view_choices'
 import text from '../../../theme/text.module.css'
 import { HopperPending } from '../../../widgets/icons/assets/status'
 import { Icon } from '../../../widgets/icons/icon'
+import { temperatureText } from '../../../widgets/weather/station_formats'
 import { weatherIconOf } from '../../../widgets/weather/weather_icons'
 import { hopperLevel } from './device_condition'
 import styles from './device_sign.module.css'
-import { temperatureText } from './weather_formats'
 
 /** What a device without a lens shows in place of a photo: how full the hopper is, or what the weather is like. */
 export function FeederSign({ camera }: { readonly camera: AppCameraModel }) {
