@@ -1,8 +1,6 @@
 import { defineTexts } from '../../kernel/texts'
 
 export const weatherStationTexts = defineTexts({
-  period: 'How much to show',
-  periods: { day: 'Day', day24h: 'Day', week: 'Week', month: 'Month', quarter: '3 months' },
   historyError: 'These readings didn’t load',
 
   temperature: 'Temperature',
