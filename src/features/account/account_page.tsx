@@ -64,7 +64,12 @@ export default function AccountPage() {
           testId="account_deleted_media"
         />
       )}
-      <button type="button" className={styles.row} onClick={() => void feedback.dialog(AboutDialog, undefined)}>
+      <button
+        type="button"
+        className={styles.row}
+        onClick={() => void feedback.dialog(AboutDialog, undefined)}
+        {...marked('about_entry')}
+      >
         <Icon of={Info} />
         <span>
           <span className={text.bodyLarge}>{texts.about}</span>
