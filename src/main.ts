@@ -1,10 +1,9 @@
 import { createElement } from 'react'
 import { createRoot } from 'react-dom/client'
-import '@fontsource/montserrat/latin-400.css'
-import '@fontsource/montserrat/latin-500.css'
-import '@fontsource/montserrat/latin-700.css'
+import './theme/fonts.css'
 import './theme/base.css'
 import { AppWidget } from './app/app_widget'
+import { LinkOpener } from './app/link_opener'
 import { fetchFirstPage, openFirstPage } from './app/open_first_page'
 import { preparePages } from './app/prepare_pages'
 import { createRootScope } from './app/root_module'
@@ -14,13 +13,17 @@ import { BackButton } from './kernel/back_button'
 import { Feedback } from './kernel/feedback'
 import { Router } from './kernel/router'
 import { ignoreStrayTaps } from './kernel/stray_taps'
+import { stayAboveKeyboard } from './platform/keyboard'
 import { applyColors } from './theme/colors'
 
 applyColors(document.documentElement)
+stayAboveKeyboard(document.documentElement)
 const root = createRootScope()
 fetchFirstPage(root)
 startUp(root)
 followSession(root)
+// Before the back button writes into the history: what it adds keeps the address.
+root.get(LinkOpener).start()
 root.get(BackButton).connect(window)
 const { pages } = root.get(Router)
 const { overlays, progress } = root.get(Feedback)

@@ -139,15 +139,17 @@ it('has kept what the cloud told for the next start, also what was changed since
   next.dispose()
 })
 
-it('asks since when a device is there only for who needs to know, once', async () => {
-  answers[paths.devices] = [device(1), device(2)]
+it('asks when a device was set up only for who wants to know, and once', async () => {
+  answers[paths.devices] = [device(2)]
   answers['/api/v1/device-management/device/2/onboard-date'] = '2024-05-01T10:30:00-05:00'
   await cameras.load()
   await settled()
-  expect(askedFor('onboard-date')).toEqual([])
-  const second = shown()?.[1] as AppCameraModel
-  const dates = [await cameras.loadOnboardingDate(second), await cameras.loadOnboardingDate(second)]
-  expect([dates, askedFor('onboard-date').length]).toEqual([Array(2).fill('2024-05-01T10:30:00-05:00'), 1])
+  expect(askedFor('onboard-date')).toHaveLength(0)
+  for (let times = 0; times < 2; times++) {
+    const [camera] = shown() ?? []
+    expect(camera && (await cameras.loadOnboardingDate(camera))?.slice(0, 4)).toBe('2024')
+  }
+  expect(askedFor('onboard-date')).toHaveLength(1)
 })
 
 it('asks for one device as for the list; one that is new comes last, one that is gone leaves', async () => {

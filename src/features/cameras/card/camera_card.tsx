@@ -12,6 +12,7 @@ import { FeederLine } from '../../../widgets/feeders/feeder_line'
 import { Icon } from '../../../widgets/icons/icon'
 import { OnDemandWidget, onDemandStep } from '../../../widgets/states/on_demand_widget'
 import { IconButton } from '../../../widgets/touch/button'
+import { stationTexts } from '../../../widgets/weather/station_texts'
 import { cardActionsTexts } from '../actions/card_actions_texts'
 import { useRequestMoment } from '../actions/on_demand_button'
 import { camerasTexts as texts } from '../cameras_texts'
@@ -23,7 +24,6 @@ import { ButtonOfCard, StripOfCard } from './card_parts_widget'
 import { activationNotice, lastSyncText, noticeOf } from './device_condition'
 import { LatestImageWidget } from './latest_image_widget'
 import { StatusWidget } from './status_widget'
-import { weatherTexts } from './weather_texts'
 
 interface CameraCardProps {
   readonly camera: AppCameraModel
@@ -105,7 +105,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
             aria-expanded={isExpanded}
             onClick={() => onExpand(camera)}
             {...marked('deviceList_expand', { value: name })}
-            aria-label={(details.weather && layout === 'list' ? weatherTexts : cardActionsTexts).expand(name)}
+            aria-label={(details.weather && layout === 'list' ? stationTexts : cardActionsTexts).expand(name)}
           />
         )}
       </div>
