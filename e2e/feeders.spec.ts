@@ -66,7 +66,7 @@ test('a feeder bought today is calibrated, gets a program, feeds at once and is 
 })
 
 test('a feeding whose answer is lost is followed, and never asked for again', async ({ page }) => {
-  await cloud.setPace(300)
+  await cloud.setPace(4000)
   await signIn(page, accounts.ranch)
   await showFeeders(page)
   await page.getByTestId('deviceList_expand|Oak Flat Feeder').tap()
@@ -75,6 +75,7 @@ test('a feeding whose answer is lost is followed, and never asked for again', as
   await expect(page.getByText('Oak Flat Feeder has fed.')).toBeVisible({ timeout: 60_000 })
   expect(await feedings()).toBe(1)
   await cloud.mend()
+  await cloud.setPace(300)
   await cloud.setFeeder('Oak Flat Feeder', { isJammed: true })
   await feedNow(page, 'Oak Flat Feeder')
   await expect(page.getByText('its motor is jammed. Free it')).toBeVisible({ timeout: 60_000 })
