@@ -4,6 +4,13 @@ import { accounts, cloud, expect, openApp, signIn, test } from './app'
 const card = (page: Page, name: string) => page.getByTestId(`deviceList_device_card|${name}`)
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).tap()
 
+/** A page that is left stays until it has moved away. */
+async function goBack(page: Page): Promise<void> {
+  const back = page.getByRole('button', { name: 'Back', exact: true })
+  await expect(back).toHaveCount(1)
+  await back.tap()
+}
+
 async function showFeeders(page: Page): Promise<void> {
   await page.getByTestId('deviceList_view_mode').tap()
   await page.getByRole('menuitemradio', { name: 'List in groups', exact: true }).tap()
@@ -53,9 +60,9 @@ test('a feeder bought today is calibrated, gets a program, feeds at once and is 
   await press(page, 'Create program')
   const times = page.getByRole('region', { name: 'Feeding times' })
   await expect(times.getByRole('article')).toContainText('10 s, fast · Weekdays')
-  await press(page, 'Back')
+  await goBack(page)
   await expect(page.getByRole('article').filter({ hasText: 'Evenings' })).toContainText('Dusk · Weekdays')
-  await press(page, 'Back')
+  await goBack(page)
 
   await page.getByTestId('deviceList_expand|Spare Feeder').tap()
   await feedNow(page, 'Spare Feeder')
@@ -112,9 +119,9 @@ test('feed that runs out is told once, also when the app was closed meanwhile', 
   // By the clock of the feeder it has fed today.
   await addProgram(page, 'Midnight')
   await press(page, 'Create program')
-  await press(page, 'Back')
+  await goBack(page)
   await expect(page.getByRole('dialog')).toHaveCount(0)
-  await press(page, 'Back')
+  await goBack(page)
   const alert = page.getByRole('dialog')
   await expect(alert).toContainText('Mesquite Feeder is running low')
   await alert.getByRole('button', { name: 'OK' }).tap()
