@@ -80,6 +80,8 @@ export default function LiveViewPage({ argument, close: closeNow }: PageProps<Li
       return false
     }, [bloc, leave]),
   )
+  // First of all: what ends the view closes the page.
+  useUnfinishedRecording(save)
   useSession(argument, close, leave)
 
   return (
@@ -177,6 +179,25 @@ function useSession(
     })
     return () => errors.unsubscribe()
   }, [bloc, zones, feedback])
+}
+
+/** Nothing of a recording is lost when the view ends under it, and the user hears so once they know why it ended. */
+function useUnfinishedRecording(save: Save): void {
+  const bloc = useInstance(LiveViewBloc)
+  const recording = useInstance(LiveViewRecordingController)
+  const { message } = useInstance(Feedback)
+  useEffect(() => {
+    const keep = (saving: Promise<void>) => {
+      const isSilent = () => firstValueFrom(message.pipe(filter(shown => shown === undefined)))
+      void save(saving.finally(isSilent), texts.liveViewMessages.recordingSuccess)
+    }
+    const cuts = recording.cutShort.subscribe(keep)
+    const end = bloc.ended.subscribe(reason => reason && recording.isRecording && keep(recording.stop()))
+    return () => {
+      cuts.unsubscribe()
+      end.unsubscribe()
+    }
+  }, [bloc, recording, message, save])
 }
 
 export type Save = (work: Promise<void>, success: string) => Promise<void>
