@@ -173,6 +173,7 @@ export const plansTexts = defineTexts({
   bundleHas: (count: number) => `${plural(count, 'device', 'devices')} in it`,
   aboutPlan: (name: string) => `What ${name} includes`,
   withLiveView: 'Live view',
+  moreLiveMinutes: 'More live minutes',
   liveViewPrice: (price: string, minutes: number) => `${price} a month for ${minutes} minutes`,
   actionNext: 'Next',
   recalculation: {

@@ -75,7 +75,7 @@ function nameOf(args: ReceiptArgumentsModel): string {
     case 'plan':
       return args.plan.displayName
     case 'liveView':
-      return texts.liveViewFor(args.camera.name)
+      return args.liveViewAction === 'activation' ? texts.withLiveView : texts.moreLiveMinutes
     case 'package':
       return texts.videoPackages
     case 'item':
