@@ -6,7 +6,6 @@ import { tapTwice } from './fingers'
 
 const user = accounts.cabin
 const payButton = (page: Page) => page.getByTestId('subscriptionReceipt_confirmSubscription')
-const message = (page: Page) => page.getByRole('status')
 const amounts = async () => (await cloud.charges()).map(({ amount }) => amount)
 
 async function openPlan(page: Page, device: string): Promise<void> {
@@ -103,7 +102,7 @@ test('a price that has gone up is shown first, and two quick taps pay once', asy
   await chooseUnlimited(page)
   await cloud.raisePrices(2)
   const former = await pay(page)
-  await expect(message(page)).toContainText('The price has changed')
+  await expect(page.getByText('The price has changed')).toBeVisible()
   expect(await amounts()).toEqual([])
   await expect(payButton(page)).not.toContainText(String(former))
   const price = Number(/[\d.]+/.exec((await payButton(page).textContent()) ?? '')?.[0])
@@ -123,7 +122,7 @@ test('who closes the app while it pays hears how it ended', async ({ page }) => 
   await expect(page.getByText('Paying…')).toBeVisible()
   await expect.poll(amounts).toEqual([price])
   await page.reload()
-  await expect(message(page)).toContainText('Unlimited + for Beaver Pond is paid')
+  await expect(page.getByText('Unlimited + for Beaver Pond is paid')).toBeVisible()
   expect(await amounts()).toEqual([price])
 })
 
@@ -153,7 +152,7 @@ test('an unpaid bill comes before all else', async ({ page }) => {
   await expect(page.getByRole('heading', { name: 'Your last bill is unpaid' })).toBeVisible()
   await page.getByRole('button', { name: 'Use another card' }).tap()
   await fillCard(page, '4000 0000 0000 1111')
-  await expect(message(page)).toContainText('Your bill is paid')
+  await expect(page.getByText('Your bill is paid')).toBeVisible()
   await expect(page.getByTestId('camerasPage-list-container')).toBeVisible()
   expect(await amounts()).toEqual([8])
 })
@@ -209,7 +208,7 @@ test('a plan pauses for the winter, can be kept after all, and its device be rem
   await page.getByTestId('removeCameraOffboardingConfirm').tap()
   await page.getByTestId('offboardingSurveyListItem').first().tap()
   await page.getByTestId('confirmOffboardingCameraRemove').tap()
-  await expect(message(page)).toContainText('Pine Hollow is removed')
+  await expect(page.getByText('Pine Hollow is removed')).toBeVisible()
   await expect(page.getByTestId('plans_Pine Hollow')).toHaveCount(0)
   expect(await amounts()).toEqual([])
 })
@@ -229,6 +228,7 @@ test('with the other designs a change ends on the device’s plan', async ({ pag
   await expect(page.getByTestId('subscriptionReceipt_paymentSchedule')).toContainText('Every year')
   const price = await pay(page)
   await expect(page.getByRole('heading', { name: 'Confirmed' })).toBeVisible()
+  await expect(page.getByRole('heading', { name: 'Cabin Trail' })).toBeVisible()
   await expect(page.getByText('$120 a year')).toBeVisible()
   expect(await amounts()).toEqual([price])
 })

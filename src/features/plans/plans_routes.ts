@@ -158,6 +158,18 @@ export const availablePlansRoute = route<AvailablePlansPageArguments, PurchaseRe
   { flow: purchaseFlow },
 )
 
+export interface UnlimitedPlanPromoPageArgs {
+  /** The unlimited plan that somebody is about to give up. */
+  readonly card: PlanCardModel
+  /** What they choose among if they go on. */
+  readonly plans: AvailablePlansPageArguments
+}
+
+export const unlimitedPlanPromoRoute = route<UnlimitedPlanPromoPageArgs, PurchaseResult>(
+  '/unlimited-plan-promo',
+  () => import('./choice/unlimited_plan_promo_page'),
+)
+
 export interface PlanInfoArgs {
   readonly card: PlanCardModel
 }

@@ -18,6 +18,8 @@ export const plansTexts = defineTexts({
     action: 'Replace card',
   },
 
+  cardExpiryWarning: 'A card that expires soon can’t be used.',
+
   planFor: (plan: string, device: string) => `${plan} for ${device}`,
   planForDevices: (plan: string, count: number) => `${plan} for ${plural(count, 'device', 'devices')}`,
   liveViewFor: (device: string) => `Live view for ${device}`,
@@ -149,6 +151,15 @@ export const plansTexts = defineTexts({
   annual: 'Yearly',
   annualSaving: (percent: number) => `Yearly, save up to ${percent}%`,
   saves: (percent: number) => `Saves ${percent}%`,
+  unlimitedPromo: {
+    about: 'Your camera never stops sending, however much goes by.',
+    photos: { title: 'All photos', about: 'As many as your camera takes.' },
+    onDemand: { title: 'Photos on demand', about: 'Ask for one whenever you like.' },
+    rates: { title: 'Less for each further camera', about: (price: string) => `As low as ${price} a month.` },
+    saving: { title: 'No surprises', about: 'You know what you pay, every month.' },
+    keep: 'Keep this plan',
+    goOn: 'See other plans',
+  },
   otherOptions: 'Other options',
   features: {
     feeder: {
@@ -275,6 +286,7 @@ export const plansTexts = defineTexts({
   upcomingPlan: 'Next plan',
   startsOn: (date: string) => `From ${date}`,
   deviceInfo: 'Device',
+  planStatus: { active: 'Active', inactive: 'Inactive', deactivated: 'Deactivated' },
   plan: 'Plan',
   daysLeft: (days: number) => `${plural(days, 'day', 'days')} left`,
   nextChargeLabel: 'Next charge',

@@ -97,7 +97,9 @@ export class AvailablePlansBloc {
     status: 'loading' | 'ready',
   ): void {
     const { activeCameraPlan: present, camera, action } = this.args
-    const data = plansFor({ catalogue, category: camera.modelName ?? '', present, all })
+    const offered = plansFor({ catalogue, category: camera.modelName ?? '', present, all })
+    // Several devices can't end a pause together.
+    const data = action === 'changeSuspendedPlan' ? offered.filter(({ plan }) => !plan.bundleInfo) : offered
     const { shown, chosen } = this.#state.value
     // Who has used up a plan is a tap away from the next one.
     const first = (action === 'upgrade' && nextPlan(data, present)) || firstChoice(data, this.ownPlan)

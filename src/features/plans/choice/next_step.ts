@@ -25,6 +25,8 @@ import {
 } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 
+const isNewBundle = ({ plan }: PlanCardModel): boolean => plan.bundleInfo?.numberDevicesInBundle === 0
+
 /** Where the chosen plan leads: to its devices, to live view, or straight to its price. Some choices are done at once. */
 export class NextStep {
   /** The user is on a page that follows, or is done. */
@@ -45,7 +47,10 @@ export class NextStep {
     if (isPresentPlan(card, present) && hasLiveView && !includesLiveView) return this.#endLiveView(card)
     const need = { action, camera }
     if (this.#isStepByStep && !(await withCard(this.get, need, () => this.#findCard()))) return
-    if (isTiered(present, camera.modelName ?? '')) await this.get(Feedback).dialog(NoticeDialog, texts.recalculation)
+    // Who chooses devices for a bundle is told there.
+    if (!isNewBundle(card) && isTiered(present, camera.modelName ?? '')) {
+      await this.get(Feedback).dialog(NoticeDialog, texts.recalculation)
+    }
     if (hasLiveView && !includesLiveView) analytics.trackLiveView('Live View Suspend_next', camera)
     await this.#goOn(card, includesLiveView)
   }
@@ -75,7 +80,7 @@ export class NextStep {
     const isNew = !present || (this.#isStepByStep && !present.liveViewEnabled && isUpgrade(card, present))
     const isOffered = isNew && !includesLiveView && card.liveView !== undefined && supportsLiveView(camera.model)
     this.hasGoneOn = true
-    if (card.plan.bundleInfo?.numberDevicesInBundle === 0) await router.push(bundleConfigRoute, { plan: card, camera })
+    if (isNewBundle(card)) await router.push(bundleConfigRoute, { plan: card, camera })
     else if (isOffered) await router.push(liveViewActivationRoute, { receipt })
     else await router.push(subscriptionReceiptRoute, receipt)
     // Here only who has come back: all pages close when it is paid.

@@ -1,6 +1,6 @@
 import { Gift, Pencil } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { courseOf, periodPrice } from '../../../domain/plans/plan_summary'
+import { courseOf, periodPrice, planStatus } from '../../../domain/plans/plan_summary'
 import { useRouter } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
@@ -37,7 +37,7 @@ export function PlanCards(props: DevicePlanProps) {
           <PlanAction camera={camera} plan={plan} />
         </Card>
       )}
-      <Card title={texts.deviceInfo}>
+      <Card title={texts.deviceInfo} badge={texts.planStatus[planStatus(camera, plan)]}>
         <DeviceFacts camera={camera} />
       </Card>
       {plan && <PlanUsage camera={camera} plan={plan} />}
@@ -85,10 +85,19 @@ export function PlanCards(props: DevicePlanProps) {
   )
 }
 
-function Card({ title, children }: { readonly title: string; readonly children: ReactNode }) {
+interface CardProps {
+  readonly title: string
+  readonly badge?: string
+  readonly children: ReactNode
+}
+
+function Card({ title, badge, children }: CardProps) {
   return (
     <section className={styles.head}>
-      <h2 className={text.titleSmall}>{title}</h2>
+      <div className={styles.name}>
+        <h2 className={text.titleSmall}>{title}</h2>
+        {badge && <span className={`${styles.badge} ${text.labelMedium}`}>{badge}</span>}
+      </div>
       {children}
     </section>
   )

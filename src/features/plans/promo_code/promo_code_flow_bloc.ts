@@ -34,6 +34,9 @@ export class PromoCodeFlowBloc {
     const { basicSubscriptionId: planId, duration } = plan.cameraPlan ?? {}
     if (planId === undefined || duration === undefined) return
     const feedback = this.get(Feedback)
+    if (this.get(CloudProvider).isDemoMode) {
+      return feedback.showMessage(commonTexts.notSupportedInDemoModeError, { type: 'info' })
+    }
     const track = (step: string) => this.get(AnalyticsUseCase).track(`Profile_Plan_Device_Redeem Promo Code_${step}`)
     const validate = (code: string) => {
       track('Apply')

@@ -89,6 +89,9 @@ export class ReceiptFlow {
   async addCode(): Promise<void> {
     const { args } = this
     if (args.kind !== 'plan') return
+    if (this.get(CloudProvider).isDemoMode) {
+      return this.get(Feedback).showMessage(commonTexts.notSupportedInDemoModeError, { type: 'info' })
+    }
     const { plan, cameras } = args
     const devices = cameras.map(({ id }) => id)
     const question = (code: string) => ({ code, planId: plan.id, duration: monthsOf[plan.duration] })
