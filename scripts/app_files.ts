@@ -26,8 +26,8 @@ export function appFiles(): Plugin {
         const content = file.type === 'chunk' ? file.code : file.source
         const isKept = content.length <= mostBytes || firstFiles.has(file.fileName)
         if (file.fileName === 'index.html') version.update(content)
-        // Pictures, such as the flags of all countries, come when they are seen, and the converter when a video needs it.
-        else if (isKept && !/\.(map|svg)$|ffmpeg/.test(file.fileName)) files.push(`/${file.fileName}`)
+        // Pictures, such as the flags of all countries, come when they are seen.
+        else if (isKept && !/\.(map|svg)$/.test(file.fileName)) files.push(`/${file.fileName}`)
       }
       // The page names the files that it begins with, and those name the others: it changes with any of them.
       const name = version.digest('hex').slice(0, 12)

@@ -55,14 +55,11 @@ export class CamerasUseCase {
     // Else a device that the phone knows would begin without its status.
     await this.local.restored
     signal?.throwIfAborted()
-    const known = new Set(this.local.cameras.records.value?.map(({ id }) => id))
     const byId = new Map(devices.map(device => [idOf(device), device]))
     answer.putAll([...byId.keys()], (id, former) => merge(byId.get(id) as CameraModel, former))
 
     const join = (fields: Fields) => signal?.aborted || answer.join(fields)
-    const details = this.#detailsOf(devices, latest, signal).map(detail => detail.then(join))
-    const undated = known.size === 0 ? devices : devices.filter(device => known.has(idOf(device)))
-    void Promise.all(details).then(() => this.#askForOnboardingDates(undated, signal))
+    for (const detail of this.#detailsOf(devices, latest, signal)) void detail.then(join)
   }
 
   /** One device with all its details. One that the user doesn't have any more leaves the list. */
@@ -168,19 +165,12 @@ export class CamerasUseCase {
     }
   }
 
-  /**
-   * There is a request for each device, and no card shows the date. So nobody waits for them, and they go one after the
-   * other to leave the line to pictures. A device that is new among known ones has its turn at the next load.
-   */
-  async #askForOnboardingDates(devices: readonly CameraModel[], signal: AbortSignal | undefined): Promise<void> {
-    for (const device of devices) {
-      const id = idOf(device)
-      if (signal?.aborted) return
-      if (this.local.cameras.find(id)?.onboardingDate) continue
-      const asked = this.cloud.send(getOnboardDate(device.deviceId), { signal })
-      const onboardingDate = await this.#orNothing(`onboarding date for ${device.deviceId}`, asked)
-      if (onboardingDate) this.local.cameras.change(id, () => ({ onboardingDate }))
-    }
+  /** When a device was set up. That takes a request for each one, so who wants to tell it asks. */
+  async onboardingDateOf({ id, cloudId, onboardingDate }: AppCameraModel): Promise<string | undefined> {
+    if (onboardingDate) return onboardingDate
+    const date = await this.#orNothing(`onboarding date for ${cloudId}`, this.cloud.send(getOnboardDate(cloudId)))
+    if (date) this.local.cameras.change(id, () => ({ onboardingDate: date }))
+    return date
   }
 }
 

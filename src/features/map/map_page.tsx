@@ -50,7 +50,7 @@ export function binds(scope: Scope, argument: Argument): void {
     HeatMapBloc,
     get => new HeatMapBloc(get(CloudProvider), get(LocalCamerasUseCase), get(FilterBloc), get(Feedback), left),
   )
-  scope.get(AnalyticsUseCase).trackForPush('event_map', undefined)
+  scope.get(AnalyticsUseCase).trackForPush('event_map')
   void scope.get(MapConfiguratorUseCase).loadConfiguration()
 }
 

@@ -1,4 +1,5 @@
 import { useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
+import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { DevicePlaceUseCase } from '../../domain/devices/device_place_use_case'
@@ -15,7 +16,6 @@ import { useValue } from '../../kernel/state'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { Network } from '../../platform/network'
 import text from '../../theme/text.module.css'
 import { sameValue } from '../../utils/same_value'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
@@ -80,7 +80,7 @@ function Content() {
   const bloc = useInstance(SettingsBloc)
   const camera = useValue(bloc.camera)
   const { data: shown } = useValue(bloc.settings)
-  const canChange = useValue(useInstance(Network).isUp)
+  const canChange = useValue(useInstance(ConnectivityUseCase).signal)
   const view = useMemo(() => {
     const device = settingDevice(camera, shown?.settings ?? {})
     const shows = (setting: Settings) => shown !== undefined && isSettingShown(setting, device)
