@@ -21,7 +21,7 @@ import type {
 import { Choices } from '../../storage/choices'
 import { fromMillisecondsSinceEpoch, localDateTime } from '../../utils/camera_time'
 import { phoneToday } from '../../utils/periods'
-import { gatewayOf } from './weather_gateway'
+import { weatherGateway } from './weather_gateway'
 
 /** The weather of one place. */
 export interface WeatherDataContainer {
@@ -62,8 +62,9 @@ export class WeatherUseCase {
     private readonly choices: Pick<Choices, 'of'>,
   ) {}
 
-  async #ask<T>(question: (gateway: WeatherGateway) => Operation<T>): Promise<T> {
-    return this.cloud.send(question(await gatewayOf(this.choices)))
+  /** The cloud may have told another address since the last question. */
+  #ask<T>(question: (gateway: WeatherGateway) => Operation<T>): Promise<T> {
+    return this.cloud.send(question(this.choices.of(weatherGateway).value))
   }
 
   /** What the weather was or is at a moment, in whole seconds; now without one. */
