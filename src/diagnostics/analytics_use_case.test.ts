@@ -18,7 +18,7 @@ beforeEach(() => {
   readUser.mockReset().mockResolvedValue(user)
   service = new RecordingProductAnalytics()
   push = new RecordingPushChannel()
-  analytics = new AnalyticsUseCase(service, push, new Gatekeeper(), readUser)
+  analytics = new AnalyticsUseCase(service, push, new Gatekeeper(), readUser, async () => '123')
 })
 afterEach(() => {
   vi.useRealTimers()
@@ -46,7 +46,7 @@ it('tells nothing of EU users but their name at the push service', async () => {
   AppConfig.userRegion = 'eu'
   analytics.track('First')
   analytics.identify('123')
-  analytics.trackForPush('event_camera_suspend')
+  void analytics.trackForPush('event_camera_suspend')
   await settle()
   expect([service.calls, readUser.mock.calls]).toEqual([[], []])
   expect(push.namedUser).toBe('eu_123')

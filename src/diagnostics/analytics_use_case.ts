@@ -16,8 +16,12 @@ const userStaysFreshMs = 300_000
 export class AnalyticsUseCase {
   static readonly provided = inApp(
     get =>
-      new AnalyticsUseCase(get(ProductAnalytics), get(PushChannel), get(Gatekeeper), () =>
-        get(CurrentUser).forAnalytics(),
+      new AnalyticsUseCase(
+        get(ProductAnalytics),
+        get(PushChannel),
+        get(Gatekeeper),
+        () => get(CurrentUser).forAnalytics(),
+        () => get(CurrentUser).getId(),
       ),
   )
 
@@ -33,6 +37,7 @@ export class AnalyticsUseCase {
     private readonly gatekeeper: Gatekeeper,
     /** Gives nobody while no one is signed in. */
     private readonly readUser: () => Promise<AnalyticsUser | undefined>,
+    private readonly readUserId: () => Promise<string | undefined>,
   ) {}
 
   get isEnabled(): boolean {
@@ -51,7 +56,8 @@ export class AnalyticsUseCase {
   }
 
   /** Events that push messages are decided by go out in every region. They are the signed-in user's. */
-  trackForPush(name: string, userId = this.#userId, properties: Properties = {}): void {
+  async trackForPush(name: string, properties: Properties = {}): Promise<void> {
+    const userId = this.#userId ?? (await this.readUserId().catch(() => undefined))
     const user = userId === undefined ? {} : { named_user_id: namedUser(userId) }
     this.pushChannel.track(`${namespace}_${name}`, { ...properties, ...user })
   }

@@ -147,7 +147,7 @@ it('asks when a device was set up only for who wants to know, and once', async (
   expect(askedFor('onboard-date')).toHaveLength(0)
   for (let times = 0; times < 2; times++) {
     const [camera] = shown() ?? []
-    expect(camera && (await cameras.onboardingDateOf(camera))?.slice(0, 4)).toBe('2024')
+    expect(camera && (await cameras.loadOnboardingDate(camera))?.slice(0, 4)).toBe('2024')
   }
   expect(askedFor('onboard-date')).toHaveLength(1)
 })

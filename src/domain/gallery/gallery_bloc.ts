@@ -18,7 +18,7 @@ import { galleryDomainTexts as texts } from './gallery_domain_texts'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
 import { after, GalleryList, type ImageLists } from './gallery_list'
 import { GalleryNewMediaUseCase, type LastSeen } from './gallery_new_media_use_case'
-import { GallerySelection } from './gallery_selection'
+import { GallerySelection, isLater } from './gallery_selection'
 
 /** How far the list reaches: whether more items follow the last one. */
 export type Paging = 'idle' | 'loading' | 'failed' | 'complete'
@@ -193,6 +193,7 @@ export class GalleryBloc {
     void this.#count(filter, isPull, signal)
     const lastSeen = this.newMedia.getLastSeen()
     const stored = this.imageLists.value.data ? undefined : this.#showStoredPage(filter, lastSeen, signal)
+    const lastUpload = this.#findLastUpload(filter, signal)
     try {
       const page = await this.cloud.loadItems(filter, { takeCount: pageSize }, signal)
       const lists = await this.#reachToItemInUse(this.#list.asKnown(page), filter, signal)
@@ -202,6 +203,7 @@ export class GalleryBloc {
       this.#loadedUpheavals = upheavals
       this.#list.show(lists, { lastSeen, loadedUntil: latestUpload(page) ?? askedAt })
       this.#paging.next(page.length === 0 ? 'complete' : 'idle')
+      void lastUpload.then(last => last && !signal.aborted && this.#reachTo(last))
       void this.#keep(this.items.slice(0, pageSize), filter, signal)
     } catch (error) {
       // Without a network a request fails sooner than the phone has read what it kept.
@@ -350,6 +352,27 @@ export class GalleryBloc {
   dispose(): void {
     this.#opened.dispose()
     this.#topWanted.complete()
+  }
+
+  /** A camera can deliver days late: then the last upload lies far down the list. Not worth an error. */
+  async #findLastUpload(filter: FilterModel, signal: AbortSignal): Promise<GalleryItemModel | undefined> {
+    if (this.cloud.isDemoMode) return undefined
+    try {
+      return (await this.cloud.loadItems(filter, { takeCount: 1, imageOrder: 'uploadedTime' }, signal))[0]
+    } catch (error) {
+      if (!signal.aborted) AppLogger.i(`Gallery: the last upload isn't known. ${error}`)
+      return undefined
+    }
+  }
+
+  /** The list has all that was uploaded until then, unless that is a new photo which has just missed the first page. */
+  #reachTo(last: GalleryItemModel): void {
+    const { loadedUntil } = this.imageLists.value.data ?? {}
+    const lowest = this.items[pageSize - 1]
+    const isMissing = this.indexOf(last.imageGuid) < 0 && !(lowest && timeOf(last) < timeOf(lowest))
+    if (!loadedUntil || !last.uploadedTime || isMissing || !isLater(last, loadedUntil)) return
+    this.#list.reachTo(last.uploadedTime)
+    this.selection.reachTo(last.uploadedTime, loadedUntil)
   }
 
   get #isOutdated(): boolean {

@@ -96,7 +96,11 @@ function startApp(): void {
     .bind(CrashReporter, () => new RecordingCrashReporter())
     .bind(ProductAnalytics, () => analytics)
     .bind(PushChannel, () => push)
-    .bind(CurrentUser, () => ({ forFlags: async () => undefined, forAnalytics: async () => undefined }))
+    .bind(CurrentUser, () => ({
+      getId: async () => undefined,
+      forFlags: async () => undefined,
+      forAnalytics: async () => undefined,
+    }))
     .bind(Router, () => ({ currentRoutePath: '/' }) as Router)
   app.get(ClearCacheUseCase).register('test', clearUserData)
   app.get(SessionEvents).ended.subscribe(onSignedOut)

@@ -1,4 +1,5 @@
-import { BehaviorSubject, distinctUntilChanged, map } from 'rxjs'
+import { BehaviorSubject, combineLatest, distinctUntilChanged, map } from 'rxjs'
+import { inOrderOfGroups } from '../../domain/devices/group_container'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { Disposables } from '../../kernel/disposables'
@@ -10,6 +11,8 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import { defaultPlace, isOnEarth, isSameAs, type LocationCoordinates } from '../../models/location_coordinates'
+import { Choices } from '../../storage/choices'
+import { camerasViewMode } from '../../storage/view_choices'
 
 /** Whether the map stands where the user is, or also turns with the phone. */
 export type CompassState = 'none' | 'currentLocation' | 'compass'
@@ -39,7 +42,9 @@ const nothingOpen = {
 
 /** The state of the map's page. What the user does changes it, and the map and its controls follow. */
 export class CameraMapBloc {
-  static readonly provided = inHome(get => new CameraMapBloc(get(LocalCamerasUseCase), get(LocationUseCase)))
+  static readonly provided = inHome(
+    get => new CameraMapBloc(get(LocalCamerasUseCase), get(LocationUseCase), get(Choices)),
+  )
 
   /** Where the map was left: the page isn't kept while another tab shows. */
   lastView: CameraStateModel | undefined
@@ -52,11 +57,19 @@ export class CameraMapBloc {
   #located: LocationCoordinates | undefined
 
   constructor(
-    { cameras }: Pick<LocalCamerasUseCase, 'cameras'>,
+    { cameras, groups }: Pick<LocalCamerasUseCase, 'cameras' | 'groups'>,
     private readonly location: Pick<LocationUseCase, 'getCurrentLocation' | 'location' | 'status'>,
+    choices: Pick<Choices, 'of'>,
   ) {
-    const mine = cameras.records.pipe(
-      map((all = []) => all.filter(camera => hasPermission(camera, 'changeSettings'))),
+    const mine = combineLatest([
+      cameras.records.pipe(),
+      groups.records.pipe(),
+      choices.of(camerasViewMode).pipe(),
+    ]).pipe(
+      map(([all = [], groups = [], mode]) => {
+        const own = all.filter(camera => hasPermission(camera, 'changeSettings'))
+        return mode === 'listByGroup' || mode === 'itemByGroup' ? inOrderOfGroups(own, groups) : own
+      }),
       distinctUntilChanged((a, b) => a.length === b.length && a.every((camera, at) => camera === b[at])),
     )
     this.#opened.add(mine.subscribe(cameras => this.#change({ cameras })))

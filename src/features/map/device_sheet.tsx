@@ -1,5 +1,5 @@
-import { ChartLine, Images, MapPin, Settings2 } from 'lucide-react'
-import { useCallback, useState } from 'react'
+import { CalendarClock, ChartLine, Images, MapPin, Settings2 } from 'lucide-react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { marked } from '../../kernel/labels'
 import { useBackHandler, useInstance, useRouter } from '../../kernel/page_context'
@@ -16,6 +16,7 @@ import { SheetHeader } from '../../widgets/frames/sheet_header'
 import { Icon } from '../../widgets/icons/icon'
 import { Button } from '../../widgets/touch/button'
 import { stationTexts } from '../../widgets/weather/station_texts'
+import { feederPlannerRoute } from '../feeders/feeders_routes'
 import { innerGalleryRoute } from '../gallery/gallery_routes'
 import { settingsRoute } from '../settings/settings_routes'
 import { rwsDetailsRoute } from '../weather_station/weather_station_routes'
@@ -38,6 +39,14 @@ export function DeviceSheet() {
   if (sheet.at !== selectedId) setSheet({ at: selectedId, opened: sheet.opened + 1 })
   const close = useCallback(() => bloc.select(undefined), [bloc])
   useBackHandler(selectedId !== undefined, close)
+
+  const reported = useRef(0)
+  const opened = cameras.find(({ id }) => id === selectedId)
+  useEffect(() => {
+    if (!opened || reported.current === sheet.opened) return
+    reported.current = sheet.opened
+    analytics.track('Map_Camera', detailsOf(opened))
+  }, [opened, sheet.opened, analytics])
 
   const at = cameras.findIndex(({ id }) => id === selectedId)
   if (at < 0) return null
@@ -95,6 +104,7 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
       mode: 'editLocationAndDirection',
       currentPosition: placeOf(camera),
       rotateAngle: camera.rotateAngle,
+      imei: camera.imei,
     })
   }
   return (
@@ -117,6 +127,16 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
         {type === 'camera' && (
           <Button look="outlined" icon={Images} aria-label={texts.openPhotos(name)} onClick={openPhotos}>
             {texts.photos}
+          </Button>
+        )}
+        {type === 'feeder' && (
+          <Button
+            look="outlined"
+            icon={CalendarClock}
+            aria-label={texts.openFeeding(name)}
+            onClick={() => void router.push(feederPlannerRoute, { camera })}
+          >
+            {texts.feeding}
           </Button>
         )}
         {type === 'weatherStation' && (

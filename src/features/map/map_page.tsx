@@ -50,7 +50,7 @@ export function binds(scope: Scope, argument: Argument): void {
     HeatMapBloc,
     get => new HeatMapBloc(get(CloudProvider), get(LocalCamerasUseCase), get(FilterBloc), get(Feedback), left),
   )
-  scope.get(AnalyticsUseCase).trackForPush('event_map')
+  void scope.get(AnalyticsUseCase).trackForPush('event_map')
   void scope.get(MapConfiguratorUseCase).loadConfiguration()
 }
 
@@ -73,7 +73,7 @@ export default function MapPage(_: PageProps<Argument>) {
     (opened: MapController) => {
       const scene = new Disposables()
       const unit = choices.of(measurementUnit)
-      scene.add(new MapScene(opened, bloc, location, heatMap.state, unit))
+      scene.add(new MapScene(opened, bloc, location, heatMap, unit))
       scene.add(weather.follow(opened.view.cameraState))
       scene.add(drawLayers(opened, styleBloc.layers, unit))
       tellOfLand(opened)

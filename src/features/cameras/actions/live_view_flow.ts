@@ -162,7 +162,7 @@ export class LiveViewFlow {
 
   async #open(camera: AppCameraModel): Promise<void> {
     this.analytics.track('Live View Homepage - Start', camera)
-    this.allAnalytics.trackForPush('live_view_started')
+    void this.allAnalytics.trackForPush('live_view_started')
     const isBatteryTooLow = this.#isBatteryTooLow(camera)
     const remainingSeconds = secondsLeftOf(camera)
     const result = await this.router.push(liveViewRoute, { camera, remainingSeconds, isBatteryTooLow })

@@ -6,6 +6,7 @@ import { isWeatherEmpty } from '../../../models/camera/device_weather'
 import { useChoice } from '../../../storage/choices'
 import { measurementUnit } from '../../../storage/view_choices'
 import text from '../../../theme/text.module.css'
+import { TodaysDots } from '../../../widgets/feeders/todays_dots'
 import { HopperPending } from '../../../widgets/icons/assets/status'
 import { Icon } from '../../../widgets/icons/icon'
 import { temperatureText } from '../../../widgets/weather/station_formats'
@@ -13,13 +14,17 @@ import { weatherIconOf } from '../../../widgets/weather/weather_icons'
 import { hopperLevel } from './device_condition'
 import styles from './device_sign.module.css'
 
-/** What a device without a lens shows in place of a photo: how full the hopper is, or what the weather is like. */
+/**
+ * What a device without a lens shows in place of a photo: how full the hopper is and what feeds today, or what the weather
+ * is like.
+ */
 export function FeederSign({ camera }: { readonly camera: AppCameraModel }) {
   const level = hopperLevel(camera.feedLevel)
   return (
     <span className={styles.sign} aria-hidden="true">
       <Icon of={level?.icon ?? HopperPending} size={48} />
       {level && <span className={text.titleLarge}>{level.value}</span>}
+      <TodaysDots feeder={camera} />
     </span>
   )
 }

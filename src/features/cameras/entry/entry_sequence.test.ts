@@ -2,13 +2,13 @@ import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { Arrival } from '../../../domain/home/app_link'
 import { type EntryStep, entryPlaces } from '../../../domain/home/entry_step'
+import { QuietMoment } from '../../../domain/home/quiet_moment'
 import { Scope } from '../../../kernel/scope'
 import { MemoryPreferences } from '../../../platform/preferences'
 import { Choices } from '../../../storage/choices'
 import { ClearCacheUseCase } from '../../../storage/clear_cache_use_case'
 import { EntrySequence } from './entry_sequence'
 import { loadEntrySteps } from './entry_steps'
-import { QuietMoment } from './quiet_moment'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

@@ -5,12 +5,11 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Arrival } from '../../../domain/home/app_link'
 import type { CamerasPageCommandArg, EntryStep } from '../../../domain/home/entry_step'
-import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
+import { QuietMoment } from '../../../domain/home/quiet_moment'
 import { type Get, inHome } from '../../../kernel/scope'
 import type { Value } from '../../../kernel/state'
 import { Choices, phoneChoice } from '../../../storage/choices'
 import { loadEntrySteps } from './entry_steps'
-import { QuietMoment } from './quiet_moment'
 
 /** What isn't known by then is told the next time: nobody wants to be stopped in the middle of something. */
 const patienceMs = 10_000
@@ -29,9 +28,9 @@ export class EntrySequence {
   static readonly provided = inHome(get => {
     // Who only looks around has nothing to be told.
     if (get(CloudProvider).isDemoMode) return new EntrySequence(get, async () => [])
-    const [tokens, analytics] = [get(TokenStorageUseCase), get(AnalyticsUseCase)]
+    const analytics = get(AnalyticsUseCase)
     // The push service keeps messages for this moment.
-    const callPush = async () => analytics.trackForPush('home_event', await tokens.read('userId'))
+    const callPush = () => analytics.trackForPush('home_event')
     return new EntrySequence(get, loadEntrySteps, callPush)
   })
 

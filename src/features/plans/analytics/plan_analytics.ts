@@ -53,7 +53,7 @@ export class PlanAnalytics {
   }
 
   trackForPush(name: string, own?: Properties): void {
-    this.analytics.trackForPush(name, undefined, own)
+    void this.analytics.trackForPush(name, own)
   }
 
   /** A step from the choice of a plan to "paid". */
