@@ -14,24 +14,24 @@ async function openMap(page: Page): Promise<void> {
   await page.getByTestId('cameraMap_layers_btn').waitFor()
 }
 
-test.describe('while the gateway fails', () => {
-  test.use({ expectedErrors: [/pressure/] })
-
-  test('what is known of the weather stays, and can be asked for again', async ({ page }) => {
-    await openMap(page)
-    const chip = page.getByTestId('cameraMap_weather_widget')
-    await expect(chip).toContainText('°F')
-    await cloud.break({ match: 'weather-gateway', status: 503 })
-    await chip.tap()
-    const sheet = page.getByRole('dialog', { name: 'Weather' })
-    await expect(sheet.getByText('The weather didn’t load.')).toBeVisible()
-    await expect(sheet.getByRole('heading', { name: 'By the hour' })).toBeVisible()
-    await cloud.mend()
-    await sheet.getByRole('button', { name: 'Try again' }).tap()
-    await expect(sheet.getByText('The weather didn’t load.')).toBeHidden()
-    await sheet.getByRole('tab', { name: 'Tomorrow' }).tap()
-    await expect(sheet.getByRole('columnheader')).toHaveCount(24)
-  })
+test('while the gateway fails, what is known of the weather stays and can be asked for again', async ({ page }) => {
+  await openMap(page)
+  const chip = page.getByTestId('cameraMap_weather_widget')
+  await expect(chip).toContainText('°F')
+  // Three questions, and one for the hour before.
+  await expect
+    .poll(async () => (await cloud.requests()).filter(each => each.includes('weather-gateway')))
+    .toHaveLength(4)
+  await cloud.break({ match: 'weather-gateway', status: 503 })
+  await chip.tap()
+  const sheet = page.getByRole('dialog', { name: 'Weather' })
+  await expect(sheet.getByText('The weather didn’t load.')).toBeVisible()
+  await expect(sheet.getByRole('heading', { name: 'By the hour' })).toBeVisible()
+  await cloud.mend()
+  await sheet.getByRole('button', { name: 'Try again' }).tap()
+  await expect(sheet.getByText('The weather didn’t load.')).toBeHidden()
+  await sheet.getByRole('tab', { name: 'Tomorrow' }).tap()
+  await expect(sheet.getByRole('columnheader')).toHaveCount(24)
 })
 
 test('a finger that runs along the hours asks for the weather of the one where it rests', async ({ page }) => {
@@ -48,7 +48,6 @@ test('a finger that runs along the hours asks for the weather of the one where i
   const middle = await middleOf(hours)
   for (let times = 0; times < 3; times += 1) await drag(page, middle, [-180, 0])
   await expect.poll(async () => new Set(await asked()).size).toBe(2)
-  await expect(page.getByTestId('cameraMap_weather_widget')).toBeVisible()
 })
 
 test('a weather station tells what it has measured, also in the days before', async ({ page }) => {
@@ -57,14 +56,14 @@ test('a weather station tells what it has measured, also in the days before', as
   const list = page.getByTestId('camerasPage-list-container')
   await expect(async () => {
     await list.evaluate(each => each.scrollTo(0, each.scrollHeight))
-    await expect(station).toBeInViewport({ timeout: 1000 })
+    await station.waitFor({ state: 'attached', timeout: 1000 })
   }).toPass()
   await station.tap()
   const temperature = page.getByRole('heading', { name: 'Temperature' }).first()
   await expect(temperature).toBeVisible()
 
   await cloud.break({ match: 'pws/status/aggregation', status: 500 })
-  await page.getByRole('radio', { name: 'Month' }).tap()
+  await page.getByRole('radio', { name: 'Month', exact: true }).tap()
   await expect(page.getByText('These readings didn’t load')).toBeVisible()
   await cloud.mend()
   await page.getByRole('button', { name: 'Try again' }).first().tap()

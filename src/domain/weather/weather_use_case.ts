@@ -136,11 +136,13 @@ export class WeatherUseCase {
 
   /** Asks only when nothing young enough is known of the place or its neighbourhood. */
   async wantWeatherFor(key: string, point: LocationCoordinates): Promise<void> {
-    const known = [this.#byKey.value.get(key), ...this.#byKey.value.values()].find(
-      each => each?.data && ageMs(each.data.loadedAt) < freshMs && metersBetween(each.data.point, point) < neighbourM,
-    )
+    const isYoung = (weather: Loadable<WeatherDataContainer> | undefined) =>
+      weather?.data && ageMs(weather.data.loadedAt) < freshMs && metersBetween(weather.data.point, point) < neighbourM
+    const own = this.#byKey.value.get(key)
+    const known = isYoung(own) ? own : [...this.#byKey.value.values()].find(isYoung)
     if (!known?.data) return this.loadWeatherFor(key, point)
-    this.#put(key, ready(known.data))
+    // Its own may be on its way anew, or have failed to come: that stays to be seen.
+    if (known !== own) this.#put(key, ready(known.data))
     this.#current.next(known.data)
   }
 

@@ -66,7 +66,7 @@ function useOldestDay(): Temporal.PlainDate {
     // Each takes a request, and is kept. One by one they hold nothing up.
     const learn = async () => {
       for (const camera of local.cameras.records.value?.filter(isHeatMapCamera) ?? []) {
-        if (isOpen) await cameras.onboardingDateOf(camera)
+        if (isOpen) await cameras.loadOnboardingDate(camera)
       }
     }
     void learn()

@@ -20,7 +20,7 @@ const granularities = {
 export class WeatherStationBloc extends CalendarBloc<StationSeries> {
   constructor(
     cloud: Pick<CloudProvider, 'send'>,
-    cameras: Pick<CamerasUseCase, 'onboardingDateOf'>,
+    cameras: Pick<CamerasUseCase, 'loadOnboardingDate'>,
     station: AppCameraModel,
   ) {
     const load = async ({ start, startsAt, endsAt }: BoundedDateRange, type: TrackerType, signal: AbortSignal) => {
@@ -35,7 +35,7 @@ export class WeatherStationBloc extends CalendarBloc<StationSeries> {
       return stationSeries(await cloud.send(question, { signal }), type, start)
     }
     super(load, onboardingDay(station) ?? oldestOnboardingDay)
-    if (!onboardingDay(station)) void this.#learnFirstDay(cameras.onboardingDateOf(station))
+    if (!onboardingDay(station)) void this.#learnFirstDay(cameras.loadOnboardingDate(station))
   }
 
   async #learnFirstDay(told: Promise<string | undefined>): Promise<void> {
