@@ -18,6 +18,17 @@ async function control(method: string, path: string, body?: unknown): Promise<Re
   return response
 }
 
+const cardWith = (lastFour: string, index: number) => ({
+  cardId: `card-${lastFour}`,
+  type: 'Visa',
+  maskedNumber: `XXXXXXXXXXXX${lastFour}`,
+  expYear: 2032,
+  expMonth: 9,
+  isDefault: index === 0,
+  isNearlyExpired: lastFour === '0004',
+  isRefusing: lastFour === '0003',
+})
+
 /** The local cloud as a journey handles it. */
 export const cloud = {
   reset: () => control('POST', 'reset'),
@@ -51,6 +62,13 @@ export const cloud = {
   /** The user's cameras send photos now. Gives their guids. */
   takePhotos: async ({ email }: { readonly email: string }, count: number) =>
     (await (await control('POST', 'photos', { email, count })).json()) as string[],
+  charges: async () => (await (await control('GET', 'charges')).json()) as { amount: number; what: string }[],
+  /** What all prices go up by. */
+  raisePrices: (by: number) => control('PUT', 'mark-up', by),
+  /** Cards by their last four digits, and what the user owes. */
+  setWallet: ({ email }: { readonly email: string }, lastFour: readonly string[], arrears = 0) =>
+    control('PUT', 'wallet', { email, arrears, cards: lastFour.map(cardWith) }),
+  useUpPlan: (device: string) => control('POST', `devices/${encodeURIComponent(device)}/used-up`),
   requests: async () => (await (await control('GET', 'requests')).json()) as string[],
 }
 
