@@ -119,6 +119,7 @@ test('feed that runs out is told once, also when the app was closed meanwhile', 
   // By the clock of the feeder it has fed today.
   await addProgram(page, 'Midnight')
   await press(page, 'Create program')
+  await expect(page.getByRole('region', { name: 'Feeding times' })).toBeVisible()
   await goBack(page)
   await expect(page.getByRole('dialog')).toHaveCount(0)
   await goBack(page)
@@ -143,7 +144,7 @@ test.describe('on the other side of the world', () => {
     await signIn(page, accounts.ranch)
     await showFeeders(page)
     await openPlanner(page, 'Oak Flat Feeder')
-    const today = Temporal.Now.plainDateISO('US/Central')
+    const today = new Date().toLocaleDateString('en-CA', { timeZone: 'US/Central' })
     await expect(page.getByTestId(`feeder_day|${today}`)).toContainText('today')
     const program = page.getByRole('article').filter({ hasText: 'Morning and evening' })
     await expect(program).toContainText('06:30 am, Dusk · Every day')
