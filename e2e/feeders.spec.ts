@@ -132,6 +132,7 @@ test('feed that runs out is told once, also when the app was closed meanwhile', 
   await expect(alert).toContainText('Mesquite Feeder has nothing left')
   await alert.getByRole('button', { name: 'OK' }).tap()
   await page.reload()
+  await page.getByTestId('deviceList_group_chip|Feeders').tap()
   await expect(card(page, 'Mesquite Feeder')).toBeVisible()
   await page.waitForTimeout(3000)
   await expect(alert).toHaveCount(0)
