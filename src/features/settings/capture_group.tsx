@@ -91,6 +91,7 @@ function TimeLapseRows() {
 function PhotoDelayRow() {
   const { factory, settings } = useSettingsView().device
   if (!factory.photoDelay || isOfSecondBrand(settings)) return <PhotoDelaySteps />
+  const { min, max } = factory.photoDelay
   return (
     <DelayRow
       of="photoDelay"
@@ -98,7 +99,9 @@ function PhotoDelayRow() {
       description={texts.photoDelayHint}
       copiedAs="photoDelay"
       leastText={texts.noDelay}
-      {...factory.photoDelay}
+      // A camera whose kind the app doesn't know in detail may already have a shorter one.
+      min={Math.min(min, settings.photoDelay ?? min)}
+      max={max}
     />
   )
 }

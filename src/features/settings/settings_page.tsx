@@ -4,9 +4,10 @@ import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { DevicePlaceUseCase } from '../../domain/devices/device_place_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { MulticamUseCase } from '../../domain/devices/settings/multicam_use_case'
-import { isSettingShown, type Settings } from '../../domain/devices/settings/settings'
+import { isSettingShown, type Settings, settingDevice } from '../../domain/devices/settings/settings'
 import { settingsAnalyticsProperties } from '../../domain/devices/settings/settings_analytics'
-import { SettingsUseCase, settingDevice } from '../../domain/devices/settings/settings_use_case'
+import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
+import { SettingsUseCase } from '../../domain/devices/settings/settings_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
@@ -45,6 +46,7 @@ export const binds = (scope: Scope, { camera }: SettingsPageArgs) =>
       new SettingsBloc(
         camera,
         get(SettingsUseCase),
+        get(SettingsChanges),
         get(MulticamUseCase),
         get(LocalCamerasUseCase),
         get(CamerasUseCase),

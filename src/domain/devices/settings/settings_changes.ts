@@ -1,0 +1,198 @@
+import { BehaviorSubject } from 'rxjs'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { Disposables } from '../../../kernel/disposables'
+import { AppFailure } from '../../../kernel/failure'
+import { Feedback } from '../../../kernel/feedback'
+import { Poller } from '../../../kernel/poller'
+import { inHome } from '../../../kernel/scope'
+import type { Value } from '../../../kernel/state'
+import { Network } from '../../../platform/network'
+import { withConsequences } from './setting_choices'
+import { type SetDevice, settingDevice } from './settings'
+import { SettingsChangesDbProvider, type WaitingChange } from './settings_changes_db_provider'
+import { settingsChangesTexts as texts } from './settings_changes_texts'
+import { changedMembers, isOnceOnly, type SettingsMember, type SettingsModel } from './settings_model'
+import { SettingsUseCase } from './settings_use_case'
+
+/** What has become of a change, when its user may go on. */
+export interface ChangeResult {
+  /** The ids of the devices that didn't take it. */
+  readonly refused: readonly string[]
+  /** The line was too bad. It goes out by itself. */
+  readonly isWaiting: boolean
+}
+
+const tryAgainEveryMs = 20_000
+
+/**
+ * The one road for settings from the phone to the cloud, for the settings page as for whatever sets up a device. A change
+ * is no more than what the user has changed, and is kept on the phone until the cloud has it, also when the app closes.
+ */
+export class SettingsChanges {
+  static readonly provided = inHome(
+    get => new SettingsChanges(get(SettingsUseCase), get(SettingsChangesDbProvider), get(Network).isUp, get(Feedback)),
+  )
+
+  readonly #waiting = new BehaviorSubject<readonly WaitingChange[]>([])
+  readonly #opened = new Disposables()
+  /** Changes go one after the other: a later one may change the same. */
+  #last: Promise<unknown>
+  readonly #again = new Poller(tryAgainEveryMs, async () => {
+    if (this.isUp.value) await this.#tryLeft()
+    return this.#left.length > 0 ? 'again' : 'done'
+  })
+
+  constructor(
+    private readonly settings: Pick<SettingsUseCase, 'change'>,
+    private readonly store: SettingsChangesDbProvider,
+    private readonly isUp: Value<boolean>,
+    private readonly feedback: Pick<Feedback, 'showMessage'>,
+  ) {
+    this.#last = this.#restore()
+    this.#opened.add(this.#again)
+    this.#opened.add(isUp.subscribe(isThere => void (isThere && this.#tryLeft())))
+  }
+
+  /** What the cloud doesn't have yet, in the order in which it was changed. */
+  get waiting(): Value<readonly WaitingChange[]> {
+    return this.#waiting
+  }
+
+  /**
+   * Ends when the cloud has the change, or when it has to wait for a better line. Fails when it is refused. With
+   * `canWait` off it fails as well when it can't be brought to the cloud now; so does what a device does only once.
+   */
+  save(device: SetDevice, change: SettingsModel, { canWait = !isOnceOnly(change) } = {}): Promise<ChangeResult> {
+    return this.#make({ devices: [device], change, isCopy: false }, canWait)
+  }
+
+  /** The same for several devices, of which some may refuse. */
+  copy(devices: readonly SetDevice[], change: SettingsModel): Promise<ChangeResult> {
+    return this.#make({ devices, change, isCopy: true }, !isOnceOnly(change))
+  }
+
+  /** A device's settings with what the cloud doesn't have yet, and which of them wait for a better line. */
+  layOn(device: SetDevice, settings: SettingsModel): { settings: SettingsModel; unsent: readonly SettingsMember[] } {
+    let laid = settings
+    const unsent: SettingsMember[] = []
+    for (const { devices, change, isLeft } of this.#waiting.value) {
+      if (!devices.some(({ id }) => id === device.id)) continue
+      laid = { ...laid, ...withConsequences(change, settingDevice(device, laid)) }
+      if (isLeft) unsent.push(...changedMembers(change))
+    }
+    return { settings: laid, unsent }
+  }
+
+  dispose(): void {
+    this.#opened.dispose()
+  }
+
+  /** Those that nobody waits for any more. */
+  get #left(): readonly WaitingChange[] {
+    return this.#waiting.value.filter(({ isLeft }) => isLeft)
+  }
+
+  async #restore(): Promise<void> {
+    const kept = await this.store.getAll().catch(error => {
+      AppLogger.e('What was changed before can not be read', error)
+      return []
+    })
+    if (kept.length > 0) this.#waiting.next([...kept, ...this.#waiting.value])
+  }
+
+  #make(about: Pick<WaitingChange, 'devices' | 'change' | 'isCopy'>, canWait: boolean): Promise<ChangeResult> {
+    const devices = about.devices.map(({ id, name, model, firmware }) => ({ id, name, model, firmware }))
+    const made: WaitingChange = { ...about, devices, key: newKey(), isLeft: false, sentAtMs: undefined }
+    this.#waiting.next([...this.#waiting.value, made])
+    if (canWait) this.#keep(made)
+    const isOnSame = (other: WaitingChange) => other.devices.some(({ id }) => devices.some(each => each.id === id))
+    return this.#inTurn(async () => {
+      if (await this.#tryEach(this.#left.filter(isOnSame))) return this.#try(made, canWait)
+      if (canWait) return this.#leave(made)
+      this.#forget(made)
+      throw new AppFailure('unreachable', 'What was changed on the device before has to go first')
+    })
+  }
+
+  #tryLeft(): Promise<unknown> {
+    return this.#inTurn(() => this.#tryEach(this.#left))
+  }
+
+  /** Says whether all are settled. What was changed on a device later waits for what was changed before. */
+  async #tryEach(changes: readonly WaitingChange[]): Promise<boolean> {
+    const held = new Set<string>()
+    for (const change of changes) {
+      const isHeld = change.devices.some(({ id }) => held.has(id))
+      if (isHeld || !(await this.#tryAlone(change))) for (const { id } of change.devices) held.add(id)
+    }
+    return held.size === 0
+  }
+
+  /** Says whether it is settled. Whoever made the change has gone on, and has to hear when it is refused after all. */
+  async #tryAlone(change: WaitingChange): Promise<boolean> {
+    const nameOf = (refused: string) => change.devices.find(({ id }) => id === refused)?.name ?? ''
+    try {
+      const { refused, isWaiting } = await this.#try(change, true)
+      if (refused.length > 0) this.#tellRefusal(refused.map(nameOf))
+      return !isWaiting
+    } catch (error) {
+      if (AppFailure.from(error).kind !== 'cancelled') this.#tellRefusal(change.devices.map(({ name }) => name))
+      return true
+    }
+  }
+
+  async #try(change: WaitingChange, canWait: boolean): Promise<ChangeResult> {
+    try {
+      const refused = await this.settings.change(change, sentAtMs => {
+        if (canWait) this.#keep({ ...change, sentAtMs })
+      })
+      this.#forget(change)
+      return { refused, isWaiting: false }
+    } catch (error) {
+      const failure = AppFailure.from(error)
+      // Who leaves takes everything along.
+      if (canWait && failure.kind !== 'cancelled' && !isFinal(failure)) return this.#leave(change)
+      this.#forget(change)
+      throw failure
+    }
+  }
+
+  #leave(change: WaitingChange): ChangeResult {
+    const left = { ...change, isLeft: true, sentAtMs: undefined }
+    this.#waiting.next(this.#waiting.value.map(each => (each.key === change.key ? left : each)))
+    this.#keep(left)
+    if (!this.#opened.isClosed) this.#again.start()
+    return { refused: [], isWaiting: true }
+  }
+
+  #keep(change: WaitingChange): void {
+    void this.store.put(change).catch(error => AppLogger.e('A change of settings can not be kept', error))
+  }
+
+  #forget({ key }: WaitingChange): void {
+    void this.store.delete(key).catch(error => AppLogger.e('A change of settings can not be forgotten', error))
+    this.#waiting.next(this.#waiting.value.filter(each => each.key !== key))
+  }
+
+  #tellRefusal(names: readonly string[]): void {
+    if (!this.#opened.isClosed) this.feedback.showMessage(texts.notSaved(names), { type: 'error' })
+  }
+
+  #inTurn<T>(work: () => Promise<T>): Promise<T> {
+    const done = this.#last.then(work)
+    this.#last = done.catch(() => {})
+    return done
+  }
+}
+
+/** The cloud's own no, or a fault of ours: trying again would end in the same way. */
+const isFinal = ({ kind, status = 0 }: AppFailure): boolean =>
+  kind === 'unexpected' || (kind === 'refused' && status < 500)
+
+let lastKey = 0
+
+/** In the order of the changes, also over a restart. */
+function newKey(): string {
+  lastKey = Math.max(Date.now(), lastKey + 1)
+  return String(lastKey)
+}
