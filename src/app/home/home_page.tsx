@@ -1,6 +1,7 @@
 import { type ReactNode, useCallback, useState } from 'react'
 import { OnDemandBloc } from '../../domain/devices/on_demand_bloc'
 import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
+import { LiveViewUseCase } from '../../domain/live_view/live_view_use_case'
 import { camerasRoute } from '../../features/cameras/cameras_routes'
 import type { OpenPage } from '../../kernel/open_page'
 import { useBackHandler, useRouter } from '../../kernel/page_context'
@@ -18,6 +19,7 @@ export function binds(scope: Scope): void {
   scope.get(MediaTokenExpiryScheduler)
   scope.get(OnDemandBloc)
   scope.get(SettingsChanges)
+  scope.get(LiveViewUseCase)
 }
 
 const toTabPath = (pages: readonly OpenPage[]) => pages[1]?.path

@@ -1,11 +1,11 @@
-import { type FormEvent, useState } from 'react'
+import { type FormEvent, useCallback, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { resetPassword } from '../../cloud/operations/password_reset'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
 import { settings } from '../../kernel/settings'
 import text from '../../theme/text.module.css'
 import { AppBar } from '../../widgets/frames/app_bar'
@@ -23,15 +23,25 @@ export default function ForgotPasswordPage() {
   const [email, setEmail] = useState('')
   const [isSent, setIsSent] = useState(false)
 
+  const noteLeaving = useCallback(() => {
+    analytics.track('Forgot Password_LogIn')
+    return true
+  }, [analytics])
+  useLeaveGuard(noteLeaving)
+
   const send = async (event: FormEvent) => {
     event.preventDefault()
-    const failure = await feedback.whileLoading(cloud.send(resetPassword(email)).then(() => undefined, AppFailure.from))
+    const lateWord = { done: texts.forgotPasswordSentLate(email), failed: texts.forgotPasswordFail }
+    const failure = await feedback
+      .whileLoading(cloud.send(resetPassword(email)), undefined, lateWord)
+      .then(() => undefined, AppFailure.from)
+    if (failure?.kind === 'cancelled') return
     analytics.track('Reset Password', { 'Email Address': email, Action: failure ? 'Failed' : 'Success' })
     // Nobody may learn here who has an account.
     if (!failure || failure.code === 'UserNotFound') return setIsSent(true)
     AppLogger.d(`Failed reset password ${failure.code ?? failure.kind}`)
     const isInvalid = failure.code === 'InvalidValue'
-    feedback.showMessage(isInvalid ? texts.forgotPasswordInvalidData : texts.forgotPasswordFail, { type: 'error' })
+    feedback.showFailure(failure, isInvalid ? texts.forgotPasswordInvalidData : texts.forgotPasswordFail)
   }
 
   return (
