@@ -2,11 +2,13 @@ import * as z from 'zod/mini'
 import {
   DeviceSettingsErrorModel,
   DeviceSettingsResponseModel,
+  type DeviceValues,
   foldValues,
   ListValuesModel,
 } from '../../models/camera/device_settings'
 import { FirmwareModel } from '../../models/camera/firmware_model'
 import { answeredList, optional, whole, withDefault } from '../../models/json'
+import { sameValue } from '../../utils/same_value'
 import { operation, path } from '../operation'
 
 type SettingsJson = Readonly<Record<string, unknown>>
@@ -23,11 +25,20 @@ export const getDeviceSettings = (id: string) =>
     ),
   })
 
+/**
+ * Whether settings have reached the cloud. They aren't just sent again: somebody else may have changed others meanwhile.
+ * What came later has found them there, and the device may be done with them.
+ */
+const hasArrived = (settings: SettingsJson, sentAtMs: number, told: DeviceValues | undefined): boolean =>
+  told !== undefined &&
+  (told.timestampMs >= sentAtMs ||
+    Object.entries(settings).every(([key, value]) => sameValue(told.values.get(key), value)))
+
 /** A key that isn't sent leaves the device as it is. */
 export const setDeviceSettings = (id: string, settings: SettingsJson, nowMs = Date.now()) =>
   operation('PUT', path`/api/v1/device-management/devices/${id}/settings`, {
     body: pending(settings, nowMs),
-    ifUnclear: 'repeat',
+    ifUnclear: async ask => hasArrived(settings, nowMs, await ask(getDeviceSettings(id))),
     outlivesPage: true,
   })
 
@@ -45,14 +56,17 @@ export const getSettingsOfDevices = (ids: readonly string[]) =>
     ),
   })
 
-/** Answers the ids of the devices that refused. */
+/** Answers the ids of the devices that refused. Undefined when all have taken them and the answer got lost. */
 export const setSettingsOfDevices = (settings: ReadonlyMap<string, SettingsJson>, nowMs = Date.now()) =>
   operation('PUT', '/api/v2/device-management/devices/settings', {
     body: Object.fromEntries([...settings].map(([id, each]) => [id, pending(each, nowMs)])),
-    ifUnclear: 'repeat',
+    ifUnclear: async ask => {
+      const told = await ask(getSettingsOfDevices([...settings.keys()]))
+      return [...settings].every(([id, each]) => hasArrived(each, nowMs, told.get(id)))
+    },
     answer: z.pipe(
       optional(answeredList(DeviceSettingsErrorModel, 'refusing device')),
-      z.transform(refusals => refusals?.map(({ physicalIdentifier }) => physicalIdentifier) ?? []),
+      z.transform(refusals => refusals?.map(({ physicalIdentifier }) => physicalIdentifier)),
     ),
   })
 

@@ -56,7 +56,7 @@ function start(): SettingsUseCase {
 function open(useCase = start()): SettingsBloc {
   const multicam = new MulticamUseCase(cloud as never, local, new Gatekeeper())
   const places = new DevicePlaceUseCase(cloud as never, local)
-  const feedback = { showMessage: messages } as never
+  const feedback = { showMessage: messages, showFailure: messages } as never
   const isUp = new BehaviorSubject(true)
   const changes = untilTestEnds(new SettingsChanges(useCase, new SettingsChangesDbProvider(boxes), isUp, feedback))
   return untilTestEnds(new SettingsBloc(camera, useCase, changes, multicam, local, { loadOne }, places, feedback))

@@ -218,8 +218,9 @@ export class SettingsBloc {
       await change()
     } catch (error) {
       if (this.#opened.isClosed) {
-        const message = settingsChangesTexts.notSaved([this.#camera.value.name])
-        this.feedback.showMessage(message, { type: 'error' })
+        this.feedback.showFailure(error, settingsChangesTexts.notSaved([this.#camera.value.name]))
+      } else if (AppFailure.from(error).kind === 'unclear') {
+        void this.#load()
       }
       throw error
     }

@@ -153,16 +153,37 @@ it('doesn’t undo what came after a change that was on its way when the app clo
 
 it('gives up what the cloud refuses, and tells whoever has gone on', async () => {
   const changes = start()
-  fails = { before: new AppFailure('refused', 'on purpose', { status: 403 }) }
+  fails = { before: new AppFailure('refused', 'on purpose') }
   await expect(changes.save(gate, { photoBurst: 2 })).rejects.toBe(fails.before)
   expect(messages).not.toHaveBeenCalled()
 
   fails = { before: cut }
   await changes.save(gate, { photoBurst: 2 })
-  fails = { before: new AppFailure('refused', 'on purpose', { status: 403 }) }
+  fails = { before: new AppFailure('refused', 'on purpose') }
   await expect(changes.save(gate, { timeFormat: 'clock24h' })).rejects.toBe(fails.before)
   expect(messages).toHaveBeenCalledExactlyOnceWith('Your last change to GATE wasn’t saved.', { type: 'error' })
   expect(changes.waiting.value).toEqual([])
+})
+
+it('lets go of who has waited for long, and tells them when it is refused after all', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  let refuse = () => {}
+  const changing = new Promise<never>((_, reject) => {
+    refuse = () => reject(new AppFailure('refused', 'on purpose'))
+  })
+  const kept = new SettingsChangesDbProvider(otherPhone)
+  const feedback = { showMessage: messages }
+  const changes = untilTestEnds(
+    new SettingsChanges({ change: () => changing }, kept, new BehaviorSubject(true), feedback),
+  )
+  const saved = changes.save(gate, { photoBurst: 2 })
+  await vi.advanceTimersByTimeAsync(8000)
+  expect(await saved).toMatchObject({ isWaiting: true })
+  expect(changes.layOn(gate, {}).unsent).toEqual(['photoBurst'])
+  refuse()
+  await isSettled(changes)
+  expect(messages).toHaveBeenCalledOnce()
+  vi.useRealTimers()
 })
 
 it('never erases a card later than the user meant', async () => {

@@ -22,7 +22,9 @@ export interface ChangeResult {
   readonly isWaiting: boolean
 }
 
-const tryAgainEveryMs = 20_000
+const tryAgainEveryMs = 10_000
+/** Nobody looks at a ring for longer than that. */
+const patienceMs = 8000
 
 /**
  * The one road for settings from the phone to the cloud, for the settings page as for whatever sets up a device. A change
@@ -106,12 +108,28 @@ export class SettingsChanges {
     this.#waiting.next([...this.#waiting.value, made])
     if (canWait) this.#keep(made)
     const isOnSame = (other: WaitingChange) => other.devices.some(({ id }) => devices.some(each => each.id === id))
-    return this.#inTurn(async () => {
-      if (await this.#tryEach(this.#left.filter(isOnSame))) return this.#try(made, canWait)
+    const ended = this.#inTurn(async () => {
+      if (await this.#tryEach(this.#left.filter(each => each.key < made.key && isOnSame(each)))) {
+        return this.#try(made, canWait)
+      }
       if (canWait) return this.#leave(made)
       this.#forget(made)
       throw new AppFailure('unreachable', 'What was changed on the device before has to go first')
     })
+    return canWait ? this.#unlessLate(made, ended) : ended
+  }
+
+  /** The work goes on, and its maker needn't wait for it any more. */
+  async #unlessLate(change: WaitingChange, ended: Promise<ChangeResult>): Promise<ChangeResult> {
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const late = new Promise<'late'>(resolve => {
+      timer = setTimeout(() => resolve('late'), patienceMs)
+    })
+    const first = await Promise.race([ended, late]).finally(() => clearTimeout(timer))
+    if (first !== 'late') return first
+    this.#update({ ...change, isLeft: true })
+    void this.#isSettled(change, ended)
+    return { refused: [], isWaiting: true }
   }
 
   #tryLeft(): Promise<unknown> {
@@ -123,25 +141,31 @@ export class SettingsChanges {
     const held = new Set<string>()
     for (const change of changes) {
       const isHeld = change.devices.some(({ id }) => held.has(id))
-      if (isHeld || !(await this.#tryAlone(change))) for (const { id } of change.devices) held.add(id)
+      if (isHeld || !(await this.#isSettled(change))) for (const { id } of change.devices) held.add(id)
     }
     return held.size === 0
   }
 
-  /** Says whether it is settled. Whoever made the change has gone on, and has to hear when it is refused after all. */
-  async #tryAlone(change: WaitingChange): Promise<boolean> {
-    const nameOf = (refused: string) => change.devices.find(({ id }) => id === refused)?.name ?? ''
+  /** Whoever made the change has gone on, and has to hear when it is refused after all. */
+  async #isSettled(change: WaitingChange, ended = this.#try(change, true)): Promise<boolean> {
+    const tell = (ids: readonly string[]) => {
+      const names = change.devices.filter(({ id }) => ids.includes(id)).map(({ name }) => name)
+      if (names.length > 0 && !this.#opened.isClosed)
+        this.feedback.showMessage(texts.notSaved(names), { type: 'error' })
+    }
     try {
-      const { refused, isWaiting } = await this.#try(change, true)
-      if (refused.length > 0) this.#tellRefusal(refused.map(nameOf))
+      const { refused, isWaiting } = await ended
+      tell(refused)
       return !isWaiting
     } catch (error) {
-      if (AppFailure.from(error).kind !== 'cancelled') this.#tellRefusal(change.devices.map(({ name }) => name))
+      if (AppFailure.from(error).kind !== 'cancelled') tell(change.devices.map(({ id }) => id))
       return true
     }
   }
 
   async #try(change: WaitingChange, canWait: boolean): Promise<ChangeResult> {
+    // Another turn may have settled it.
+    if (!this.#waiting.value.some(({ key }) => key === change.key)) return { refused: [], isWaiting: false }
     try {
       const refused = await this.settings.change(change, sentAtMs => {
         if (canWait) this.#keep({ ...change, sentAtMs })
@@ -150,8 +174,9 @@ export class SettingsChanges {
       return { refused, isWaiting: false }
     } catch (error) {
       const failure = AppFailure.from(error)
-      // Who leaves takes everything along.
-      if (canWait && failure.kind !== 'cancelled' && !isFinal(failure)) return this.#leave(change)
+      // When the user leaves, what is stored of them goes or stays as a whole.
+      if (failure.kind === 'cancelled') throw failure
+      if (canWait && !isFinal(failure)) return this.#leave(change)
       this.#forget(change)
       throw failure
     }
@@ -159,10 +184,14 @@ export class SettingsChanges {
 
   #leave(change: WaitingChange): ChangeResult {
     const left = { ...change, isLeft: true, sentAtMs: undefined }
-    this.#waiting.next(this.#waiting.value.map(each => (each.key === change.key ? left : each)))
+    this.#update(left)
     this.#keep(left)
     if (!this.#opened.isClosed) this.#again.start()
     return { refused: [], isWaiting: true }
+  }
+
+  #update(change: WaitingChange): void {
+    this.#waiting.next(this.#waiting.value.map(each => (each.key === change.key ? change : each)))
   }
 
   #keep(change: WaitingChange): void {
@@ -174,10 +203,6 @@ export class SettingsChanges {
     this.#waiting.next(this.#waiting.value.filter(each => each.key !== key))
   }
 
-  #tellRefusal(names: readonly string[]): void {
-    if (!this.#opened.isClosed) this.feedback.showMessage(texts.notSaved(names), { type: 'error' })
-  }
-
   #inTurn<T>(work: () => Promise<T>): Promise<T> {
     const done = this.#last.then(work)
     this.#last = done.catch(() => {})
@@ -186,8 +211,7 @@ export class SettingsChanges {
 }
 
 /** The cloud's own no, or a fault of ours: trying again would end in the same way. */
-const isFinal = ({ kind, status = 0 }: AppFailure): boolean =>
-  kind === 'unexpected' || (kind === 'refused' && status < 500)
+const isFinal = ({ kind }: AppFailure): boolean => kind === 'refused' || kind === 'unexpected'
 
 let lastKey = 0
 

@@ -107,7 +107,7 @@ export class SettingsUseCase {
     const nowMs = Date.now()
     const requests = [...laid].map(([id, { request }]) => [id, request] as const)
     onSend(nowMs)
-    const refused = isCopy ? await this.cloud.send(setSettingsOfDevices(new Map(requests), nowMs)) : []
+    const refused = isCopy ? ((await this.cloud.send(setSettingsOfDevices(new Map(requests), nowMs))) ?? []) : []
     if (!isCopy)
       await Promise.all(requests.map(([id, request]) => this.cloud.send(setDeviceSettings(id, request, nowMs))))
     for (const [id, { settings }] of laid) {
