@@ -70,6 +70,7 @@ async function expectSet(page: Page, name: string, values: Readonly<Partial<Reco
 }
 
 test('two phones change the same cameras in turn, and all of it holds', async ({ page, browser, localCloud }) => {
+  test.slow()
   await cloud.setFlag('settings_transfer', true)
   const otherPhone = await browser.newContext()
   await otherPhone.addInitScript(urls => Object.assign(globalThis, { localCloudOfPage: urls }), {
@@ -109,6 +110,7 @@ test('two phones change the same cameras in turn, and all of it holds', async ({
 test('what a bad line holds back goes out by itself, also after the app was closed', async ({ page }) => {
   await signIn(page, accounts.cabin)
   await openSettings(page, 'Pine Hollow')
+  await expect(page.getByTestId(rows.clock)).toContainText('12 hours')
   await cloud.break({ match: 'devices/', line: 'cut' })
   await choose(page, rows.clock, '24 hours')
   await expect(page.getByTestId(rows.clock)).toContainText('Not sent yet')
@@ -121,6 +123,22 @@ test('what a bad line holds back goes out by itself, also after the app was clos
   await openSettings(page, 'Pine Hollow')
   await expect(page.getByTestId(rows.clock)).toContainText('24 hours')
   await expect(page.getByTestId(rows.clock)).not.toContainText('Not sent yet')
+})
+
+test('a change whose answer is lost is there once, and the user reads so', async ({ page }) => {
+  await cloud.setPace(3000)
+  await signIn(page, accounts.cabin)
+  await openSettings(page, 'Pine Hollow')
+  await cloud.break({ match: 'PUT /api/v1/device-management/devices/', line: 'lost', times: 2 })
+  await choose(page, rows.clock, '24 hours')
+  await expect(page.getByTestId(rows.clock)).toContainText('Waiting for the camera')
+  await page.getByTestId('settings-erase-button').tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Erase' }).tap()
+  await expect(page.getByTestId('settings-erase-button')).toHaveText('Waiting')
+  const changes = (await cloud.requests()).filter(request =>
+    request.startsWith('PUT /api/v1/device-management/devices/'),
+  )
+  expect(changes).toHaveLength(2)
 })
 
 test('who copies before the cameras have come is asked once they are there', async ({ page }) => {

@@ -1,4 +1,5 @@
 import { useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
+import { filter, skip } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { DevicePlaceUseCase } from '../../domain/devices/device_place_use_case'
@@ -16,6 +17,7 @@ import { useValue } from '../../kernel/state'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
+import { LifeCycle } from '../../platform/life_cycle'
 import { Network } from '../../platform/network'
 import text from '../../theme/text.module.css'
 import { sameValue } from '../../utils/same_value'
@@ -60,7 +62,17 @@ export default function SettingsPage({ close }: PageProps<SettingsPageArgs, Sett
   const bloc = useInstance(SettingsBloc)
   const local = useInstance(LocalCamerasUseCase)
   const [formerGroups] = useState(local.groups.records.value)
+  const lifeCycle = useInstance(LifeCycle)
   useEffect(() => bloc.follow(), [bloc])
+  useEffect(() => {
+    // Somebody else may have changed the device while the app was away.
+    const returns = lifeCycle.state.pipe(
+      skip(1),
+      filter(state => state === 'resumed'),
+    )
+    const visits = returns.subscribe(() => void bloc.reload())
+    return () => visits.unsubscribe()
+  }, [bloc, lifeCycle])
   useLeaveGuard(
     useCallback(() => {
       // What was typed last is saved when its field is left.

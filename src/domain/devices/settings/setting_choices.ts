@@ -28,6 +28,14 @@ export function withConsequences(change: SettingsModel, { model, settings, facto
   return isTooLong ? { ...change, photoBurst: factory.defaults.photoBurst } : change
 }
 
+/** A camera whose kind the app doesn't know in detail shows by what it is set to whether it knows more than two. */
+export function sensitivityOptions({ factory, settings }: SettingDevice): readonly Sensitivity[] {
+  const ends: readonly Sensitivity[] = ['low', 'high']
+  const isOneOfTwo = settings.sensitivity === undefined || ends.includes(settings.sensitivity)
+  const levels = Sensitivity.members.filter(each => each !== 'undefined' && !ends.includes(each))
+  return factory.choices.sensitivity ?? (isOneOfTwo ? ends : levels)
+}
+
 /** From 1 to 10; some cameras know only the two ends. */
 export function sensitivityLevel(sensitivity: Sensitivity | undefined): number | undefined {
   if (sensitivity === undefined || sensitivity === 'undefined') return undefined
