@@ -78,7 +78,8 @@ export class SettingsChanges {
     let laid = settings
     const unsent: SettingsMember[] = []
     for (const { devices, change, isLeft } of this.#waiting.value) {
-      if (!devices.some(({ id }) => id === device.id)) continue
+      // What a device does once is only said when the cloud has it.
+      if (isOnceOnly(change) || !devices.some(({ id }) => id === device.id)) continue
       laid = { ...laid, ...withConsequences(change, settingDevice(device, laid)) }
       if (isLeft) unsent.push(...changedMembers(change))
     }
