@@ -109,7 +109,7 @@ test('a camera goes into groups, and is shared with whom the owner wants', async
   await page.getByLabel('Email').fill('Dale@example.com')
   await expect(page.getByText('They see it already.')).toBeVisible()
   await page.getByLabel('Email').fill('')
-  await cloud.break({ match: 'POST /api/v1/device-management/share/access/rights', status: 500 })
+  await cloud.break({ match: 'POST /api/v1/device-management/share/access/rights', status: 403 })
   await page.getByTestId('settings_share').tap()
   await expect(page.getByText('Not shared. Try again.')).toBeVisible()
   await cloud.mend()

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, openApp, signIn, test } from './app'
-import { choose, openSettings } from './device_settings'
+import { changesOf, choose, openSettings } from './device_settings'
 
 // Two people look after the same cameras, and lines are bad: what each has changed holds, and nothing else changes.
 
@@ -125,20 +125,59 @@ test('what a bad line holds back goes out by itself, also after the app was clos
   await expect(page.getByTestId(rows.clock)).not.toContainText('Not sent yet')
 })
 
-test('a change whose answer is lost is there once, and the user reads so', async ({ page }) => {
-  await cloud.setPace(3000)
-  await signIn(page, accounts.cabin)
-  await openSettings(page, 'Pine Hollow')
-  await cloud.break({ match: 'PUT /api/v1/device-management/devices/', line: 'lost', times: 2 })
+test('whatever is changed is there once, although its answer is lost', async ({ page }) => {
+  test.slow()
+  // No device takes anything meanwhile.
+  await cloud.setPace(600_000)
+  await cloud.setFlag('settings_transfer', true)
+  await signIn(page, accounts.ranch)
+  await openSettings(page, 'Turkey Roost')
+  const changes = changesOf(page)
+  const loseAnswer = (match: string) => cloud.break({ match: `PUT /api/${match}`, line: 'lost', times: 1 })
+  const [ofRecord, ofSettings] = ['v1/device-management/devices/sync', 'v1/device-management/devices/']
+
+  for (const [field, value] of Object.entries({ settings_device_name: 'ROOST', settings_direction: '90' })) {
+    await loseAnswer(ofRecord)
+    await page.getByTestId(field).fill(value)
+    await page.getByTestId(field).press('Enter')
+    await expect(page.getByTestId(field)).toBeEditable()
+    await expect(page.getByTestId(field)).toHaveValue(value)
+  }
+  await loseAnswer(ofRecord)
+  await choose(page, 'settings-time-zone', 'Pacific, UTC−8')
+  await expect(page.getByTestId('settings-time-zone')).not.toHaveAttribute('aria-busy')
+  await expect(page.getByTestId('settings-time-zone')).toContainText('Pacific')
+
+  await loseAnswer(ofSettings)
   await choose(page, rows.clock, '24 hours')
   await expect(page.getByTestId(rows.clock)).toContainText('Waiting for the camera')
+  await loseAnswer('v2/device-management/devices/settings')
+  await page.getByTestId(rows.clock).tap()
+  await page.getByTestId('settings_multicam_toggle').check()
+  await page.getByRole('checkbox', { name: /^All/ }).uncheck()
+  await page.getByRole('checkbox', { name: 'Creek Crossing' }).check()
+  await page.getByRole('button', { name: 'Save' }).tap()
+  // Where much else is going on, the answer may take longer than anybody should wait.
+  await expect(page.getByText(/“Clock” (was copied to 1 camera|isn’t copied yet)/)).toBeVisible()
+  await loseAnswer(ofSettings)
   await page.getByTestId('settings-erase-button').tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Erase' }).tap()
   await expect(page.getByTestId('settings-erase-button')).toHaveText('Waiting')
-  const changes = (await cloud.requests()).filter(request =>
-    request.startsWith('PUT /api/v1/device-management/devices/'),
-  )
-  expect(changes).toHaveLength(2)
+  await loseAnswer(ofSettings)
+  await page.getByTestId('settings_firmware_version').tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Update' }).tap()
+  await expect(page.getByTestId('settings_firmware_version')).toHaveText('Waiting')
+  await expect(page.getByText(/saved|No answer/)).toHaveCount(0)
+  expect(changes.filter(({ path }) => path.endsWith('/settings'))).toHaveLength(4)
+
+  await openApp(page)
+  await openSettings(page, 'ROOST')
+  await expect(page.getByTestId('settings_direction')).toHaveValue('90')
+  await expect(page.getByTestId('settings-time-zone')).toContainText('Pacific')
+  await expect(page.getByTestId(rows.clock)).toContainText('24 hours')
+  await page.goBack()
+  await openSettings(page, 'Creek Crossing')
+  await expect(page.getByTestId(rows.clock)).toContainText('24 hours')
 })
 
 test('who copies before the cameras have come is asked once they are there', async ({ page }) => {

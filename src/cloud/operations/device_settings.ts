@@ -8,7 +8,6 @@ import {
 } from '../../models/camera/device_settings'
 import { FirmwareModel } from '../../models/camera/firmware_model'
 import { answeredList, optional, whole, withDefault } from '../../models/json'
-import { sameValue } from '../../utils/same_value'
 import { operation, path } from '../operation'
 
 type SettingsJson = Readonly<Record<string, unknown>>
@@ -25,20 +24,21 @@ export const getDeviceSettings = (id: string) =>
     ),
   })
 
-/**
- * Whether settings have reached the cloud. They aren't just sent again: somebody else may have changed others meanwhile.
- * What came later has found them there, and the device may be done with them.
- */
-const hasArrived = (settings: SettingsJson, sentAtMs: number, told: DeviceValues | undefined): boolean =>
-  told !== undefined &&
-  (told.timestampMs >= sentAtMs ||
-    Object.entries(settings).every(([key, value]) => sameValue(told.values.get(key), value)))
+/** What a device gets. */
+export interface SentSettings {
+  readonly settings: SettingsJson
+  /**
+   * Tells by what the cloud has now whether it was sent before. It isn't just sent again: somebody else may have changed
+   * something meanwhile.
+   */
+  readonly isThere: (told: DeviceValues | undefined) => boolean
+}
 
 /** A key that isn't sent leaves the device as it is. */
-export const setDeviceSettings = (id: string, settings: SettingsJson, nowMs = Date.now()) =>
+export const setDeviceSettings = (id: string, { settings, isThere }: SentSettings, nowMs: number) =>
   operation('PUT', path`/api/v1/device-management/devices/${id}/settings`, {
     body: pending(settings, nowMs),
-    ifUnclear: async ask => hasArrived(settings, nowMs, await ask(getDeviceSettings(id))),
+    ifUnclear: async ask => isThere(await ask(getDeviceSettings(id))),
     outlivesPage: true,
   })
 
@@ -57,12 +57,12 @@ export const getSettingsOfDevices = (ids: readonly string[]) =>
   })
 
 /** Answers the ids of the devices that refused. Undefined when all have taken them and the answer got lost. */
-export const setSettingsOfDevices = (settings: ReadonlyMap<string, SettingsJson>, nowMs = Date.now()) =>
+export const setSettingsOfDevices = (sent: ReadonlyMap<string, SentSettings>, nowMs: number) =>
   operation('PUT', '/api/v2/device-management/devices/settings', {
-    body: Object.fromEntries([...settings].map(([id, each]) => [id, pending(each, nowMs)])),
+    body: Object.fromEntries([...sent].map(([id, { settings }]) => [id, pending(settings, nowMs)])),
     ifUnclear: async ask => {
-      const told = await ask(getSettingsOfDevices([...settings.keys()]))
-      return [...settings].every(([id, each]) => hasArrived(each, nowMs, told.get(id)))
+      const told = await ask(getSettingsOfDevices([...sent.keys()]))
+      return [...sent].every(([id, { isThere }]) => isThere(told.get(id)))
     },
     answer: z.pipe(
       optional(answeredList(DeviceSettingsErrorModel, 'refusing device')),

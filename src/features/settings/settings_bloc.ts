@@ -220,7 +220,9 @@ export class SettingsBloc {
       if (this.#opened.isClosed) {
         this.feedback.showFailure(error, settingsChangesTexts.notSaved([this.#camera.value.name]))
       } else if (AppFailure.from(error).kind === 'unclear') {
+        // The page shows how it has ended.
         void this.#load()
+        void this.#refreshCamera()
       }
       throw error
     }

@@ -143,10 +143,13 @@ export function useCopy() {
     }
     const copy = async (value: T, targets: readonly CameraSettingsModel[]) => {
       track('Export Setting_Save', targets)
-      const { refused, isWaiting } = await run(value, targets).catch(() => {
+      const result = await run(value, targets).catch(error => {
         void bloc.loadCandidates()
-        return { refused: targets, isWaiting: false }
+        track('Export Setting_Save_Failed', targets)
+        feedback.showFailure(error, texts.copyFailedAll(title))
       })
+      if (!result) return
+      const { refused, isWaiting } = result
       if (isWaiting) {
         feedback.showMessage(texts.copyWaiting(title, targets.length), { force: true })
         return

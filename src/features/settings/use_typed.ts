@@ -1,4 +1,6 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { commonTexts } from '../../kernel/common_texts'
+import { AppFailure } from '../../kernel/failure'
 import { settingsTexts as texts } from './settings_texts'
 
 /** What stands in a field while the user types, until it is saved or refused; else what is known. */
@@ -21,9 +23,9 @@ export function useTyped(known: string) {
     setIsSaving(true)
     try {
       await saving
-    } catch {
+    } catch (error) {
       setText(known)
-      setError(texts.notSaved)
+      setError(AppFailure.from(error).kind === 'unclear' ? commonTexts.unclearEndError : texts.notSaved)
     }
     setIsSaving(false)
   }

@@ -21,13 +21,14 @@ const [gate, barn] = [device('gate'), device('barn')]
 const messages = vi.fn()
 const boxes = new KeyValueStore()
 const cut = new AppFailure('unreachable', 'on purpose')
+const didNotHold = 'Your last change to GATE didn’t hold. Check the settings.'
 
 /** What the devices are set to. */
 let told: Record<string, Json>
 let changedAtMs: number
 let puts: number
-/** How the next changes end: before the cloud has them, or when only the answer is missing. */
-let fails: { before?: AppFailure; after?: AppFailure; copyRefusedBy?: string }
+/** How the next questions and changes end: before the cloud has a change, or when only the answer is missing. */
+let fails: { asking?: AppFailure; before?: AppFailure; after?: AppFailure; copyRefusedBy?: string }
 
 const groups = (id: string) => [
   {
@@ -46,6 +47,7 @@ function take(sent: Readonly<Record<string, Sent>>): void {
 const cloud = {
   async send({ method, path, body, answer }: Operation<unknown>) {
     const [id = ''] = /[^/]+(?=\/settings)/.exec(path) ?? []
+    if (method !== 'PUT' && fails.asking) throw fails.asking
     if (method === 'GET') return answer?.parse({ deviceSettings: groups(id) })
     if (method === 'POST') {
       const each = (body as string[]).map(key => ({ physicalDeviceIdentifier: key, deviceSettings: groups(key) }))
@@ -142,13 +144,24 @@ it('asks before it sends again what may have arrived', async () => {
   expect(told.gate).toMatchObject({ timeFormat: '24H', photoBurst: 2 })
 })
 
-it('doesn’t undo what came after a change that was on its way when the app closed', async () => {
-  const kept = new SettingsChangesDbProvider(boxes)
-  const sent = { key: '1', devices: [gate], isCopy: false, isLeft: false, sentAtMs: 3 }
-  await kept.put({ ...sent, change: { timeFormat: 'clock24h' } })
+it('doesn’t undo what may have come after a change, and says that it isn’t there', async () => {
+  const before = start()
+  fails = { before: new AppFailure('unclear', 'on purpose') }
+  await before.save(gate, { timeFormat: 'clock24h' })
+  fails = { before: cut }
+  await before.save(barn, { photoBurst: 2 })
+  before.dispose()
+  fails = { asking: cut }
+  const offline = start()
+  await offline.save(barn, { uploadFrequency: 'hourly' })
+  offline.dispose()
+
+  fails = {}
+  changedAtMs = Date.now()
   await isSettledAfterRestart()
-  expect(told.gate?.timeFormat).toBe('12H')
-  expect(await kept.getAll()).toEqual([])
+  expect(told).toMatchObject({ gate: { timeFormat: '12H' }, barn: { photoBurst: 2, uploadFrequency: 'hourly' } })
+  expect(messages).toHaveBeenCalledExactlyOnceWith(didNotHold, { type: 'error' })
+  expect(await new SettingsChangesDbProvider(boxes).getAll()).toEqual([])
 })
 
 it('gives up what the cloud refuses, and tells whoever has gone on', async () => {
@@ -161,7 +174,7 @@ it('gives up what the cloud refuses, and tells whoever has gone on', async () =>
   await changes.save(gate, { photoBurst: 2 })
   fails = { before: new AppFailure('refused', 'on purpose') }
   await expect(changes.save(gate, { timeFormat: 'clock24h' })).rejects.toBe(fails.before)
-  expect(messages).toHaveBeenCalledExactlyOnceWith('Your last change to GATE wasn’t saved.', { type: 'error' })
+  expect(messages).toHaveBeenCalledExactlyOnceWith(didNotHold, { type: 'error' })
   expect(changes.waiting.value).toEqual([])
 })
 

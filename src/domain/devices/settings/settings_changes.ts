@@ -16,7 +16,7 @@ import { SettingsUseCase } from './settings_use_case'
 
 /** What has become of a change, when its user may go on. */
 export interface ChangeResult {
-  /** The ids of the devices that didn't take it. */
+  /** The ids of the devices that don't have it. */
   readonly refused: readonly string[]
   /** The line was too bad. It goes out by itself. */
   readonly isWaiting: boolean
@@ -167,8 +167,12 @@ export class SettingsChanges {
   async #try(change: WaitingChange, canWait: boolean): Promise<ChangeResult> {
     // Another turn may have settled it.
     if (!this.#waiting.value.some(({ key }) => key === change.key)) return { refused: [], isWaiting: false }
+    let { sentAtMs } = change
+    let isSent = false
     try {
-      const refused = await this.settings.change(change, sentAtMs => {
+      const refused = await this.settings.change(change, nowMs => {
+        sentAtMs = nowMs
+        isSent = true
         if (canWait) this.#keep({ ...change, sentAtMs })
       })
       this.#forget(change)
@@ -177,14 +181,18 @@ export class SettingsChanges {
       const failure = AppFailure.from(error)
       // When the user leaves, what is stored of them goes or stays as a whole.
       if (failure.kind === 'cancelled') throw failure
-      if (canWait && !isFinal(failure)) return this.#leave(change)
+      if (canWait && !isFinal(failure)) {
+        // The cloud was asked, and doesn't have it.
+        const isMissing = isSent && failure.kind !== 'unclear'
+        return this.#leave({ ...change, sentAtMs: isMissing ? undefined : sentAtMs })
+      }
       this.#forget(change)
       throw failure
     }
   }
 
   #leave(change: WaitingChange): ChangeResult {
-    const left = { ...change, isLeft: true, sentAtMs: undefined }
+    const left = { ...change, isLeft: true }
     this.#update(left)
     this.#keep(left)
     if (!this.#opened.isClosed) this.#again.start()

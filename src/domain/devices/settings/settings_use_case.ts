@@ -23,6 +23,7 @@ import { type SetDevice, settingDevice } from './settings'
 import type { WaitingChange } from './settings_changes_db_provider'
 import {
   changedMembers,
+  isOnceOnly,
   type SettingsModel,
   type StatusSettingsModel,
   settingsRequest,
@@ -72,23 +73,26 @@ export class SettingsUseCase {
 
   /**
    * Leaves a change for the devices to take. It is laid on what the cloud has of them right now, so that all that others
-   * have changed meanwhile stays. Gives the ids of those that refuse. `SettingsChanges` calls this when it is time.
+   * have changed meanwhile stays. Gives the ids of those that don't have it. `SettingsChanges` calls this when it is time.
    */
   async change(
-    { devices, change, isCopy, sentAtMs }: Omit<WaitingChange, 'key' | 'isLeft'>,
+    { devices, change, isCopy, sentAtMs = Infinity }: Omit<WaitingChange, 'key' | 'isLeft'>,
     onSend: (sentAtMs: number) => void,
   ): Promise<readonly string[]> {
     const ids = devices.map(({ id }) => id)
     const known = await this.#ask(ids, isCopy)
     const laid = new Map<string, Laid>()
-    for (const device of devices) {
+    const without = ids.filter(id => !known.has(id))
+    for (const device of devices.filter(({ id }) => known.has(id))) {
       const values = known.get(device.id)
       const present = settingsOfDevice(device, values)
-      if (hasArrived(change, values, sentAtMs)) void this.#keep(device.id, present)
-      else if (known.has(device.id)) laid.set(device.id, layOn(device, present, values, change))
+      // What a device didn't take may be tried again.
+      if (isThere(change, values) && values?.status !== 'failed') void this.#keep(device.id, present)
+      // Somebody may have changed the same since it was sent, and theirs is not to be undone.
+      else if (values && values.timestampMs >= sentAtMs) without.push(device.id)
+      else laid.set(device.id, layOn(device, present, values, change))
     }
-    const refused = laid.size > 0 ? await this.#leave(laid, isCopy, onSend) : []
-    return [...refused, ...ids.filter(id => !known.has(id))]
+    return laid.size > 0 ? [...without, ...(await this.#leave(laid, isCopy, onSend))] : without
   }
 
   async #ask(
@@ -105,7 +109,12 @@ export class SettingsUseCase {
     onSend: (sentAtMs: number) => void,
   ): Promise<readonly string[]> {
     const nowMs = Date.now()
-    const requests = [...laid].map(([id, { request }]) => [id, request] as const)
+    const requests = [...laid].map(([id, { request, change }]) => {
+      // What a device does once is gone when it's done. It has called since, then.
+      const isThereOrDone = (told: DeviceValues | undefined) =>
+        isThere(change, told) || (isOnceOnly(change) && told !== undefined && told.timestampMs >= nowMs)
+      return [id, { settings: request, isThere: isThereOrDone }] as const
+    })
     onSend(nowMs)
     const refused = isCopy ? ((await this.cloud.send(setSettingsOfDevices(new Map(requests), nowMs))) ?? []) : []
     if (!isCopy)
@@ -175,6 +184,8 @@ export class SettingsUseCase {
 /** A device's settings with a change in them: as they will be, and as the device gets them. */
 interface Laid {
   readonly settings: StatusSettingsModel
+  /** With all that it makes necessary. */
+  readonly change: SettingsModel
   readonly request: Readonly<Record<string, unknown>>
 }
 
@@ -192,6 +203,7 @@ function layOn(
       status: 'pending',
       onTheWay: [...new Set([...present.onTheWay, ...changedMembers(whole)])],
     },
+    change: whole,
     request: settingsRequest(told(values), whole),
   }
 }
@@ -199,13 +211,9 @@ function layOn(
 const told = (values: DeviceValues | undefined) => toldSettings(Object.fromEntries(values?.values ?? []))
 
 /** Whether the cloud has it already: from here, when only the answer was lost, or from somebody else. */
-function hasArrived(change: SettingsModel, values: DeviceValues | undefined, sentAtMs = Infinity): boolean {
-  // What a device didn't take may be tried again.
-  if (!values || values.status === 'failed') return false
+function isThere(change: SettingsModel, values: DeviceValues | undefined): boolean {
   const present = told(values)
-  const isThere = changedMembers(change).every(member => sameValue(present[member], change[member]))
-  // What came after it may have changed the same again.
-  return isThere || values.timestampMs >= sentAtMs
+  return changedMembers(change).every(member => sameValue(present[member], change[member]))
 }
 
 const toPending = ({ onDemandState = 'off' }: AppCameraModel): Partial<AppCameraModel> =>
