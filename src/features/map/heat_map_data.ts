@@ -16,8 +16,7 @@ export interface HeatMapDataModel extends HeatMapModel {
 type Counts = HeatMapAggregationModel['trackerInfos']
 
 const mostTags = 4
-/** As far as a camera sees, in feet. */
-const reachFeet = 80
+const usualReachFeet = 80
 
 /** Of the six lenses, by what the cloud calls the directions. One that it doesn't know counts as north. */
 const lenses: readonly (readonly string[])[] = [
@@ -87,7 +86,7 @@ export function buildHeatMapData(
     name: camera.name,
     ...placeOf(camera),
     cones: conesOf(camera, countsOf(camera.id, 'direction')),
-    radius: reachFeet,
+    radius: settingFactoryOf(camera.model).reachFeet ?? usualReachFeet,
     tags: countsOf(camera.id, 'tags')
       .slice(0, mostTags)
       .flatMap(({ value, count }) => (value ? [{ value, count }] : []))

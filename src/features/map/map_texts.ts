@@ -19,12 +19,14 @@ export const mapTexts = defineTexts({
   noPosition: 'Your position isn’t known yet. Try again under open sky.',
   mapPagePermissionAlertTitle: 'Your location is off',
   mapPagePermissionAlertMessage: {
-    permissionDenied: 'Allow it for this app in your phone’s settings. Then tap the button again.',
-    locationDisable: 'Switch it on in your phone’s settings. Then tap the button again.',
+    permissionDenied: 'Allow it for this app in your phone’s settings, then come back.',
+    locationDisable: 'Switch it on in your phone’s settings, then come back.',
   },
 
   selected: 'Device on the map',
   photos: 'Photos',
+  feeding: 'Feeding',
+  openFeeding: (name: string) => `Feeding of ${name}`,
   openPhotos: (name: string) => `Photos from ${name}`,
   noPhotoYet: 'No photo yet',
   faces: (direction: string) => `Faces ${direction.toLowerCase()}`,
@@ -79,6 +81,8 @@ export const mapTexts = defineTexts({
   savePlace: 'Save',
   next: 'Next',
   mapConfirmWithoutAngle: 'Save without direction',
+  heading: (degrees: number) => `${degrees}°`,
+  placeSaved: 'New place saved',
   placeNotSaved: 'The new place wasn’t saved. Try again.',
 
   searchPlace: 'Place or coordinates',
@@ -96,6 +100,7 @@ export const mapTexts = defineTexts({
   hideHeatMap: 'Show your devices',
   filterHeatMap: (count: number) => `Filter what is counted${count > 0 ? `, ${count} on` : ''}`,
   heatMapPeriod: 'Days to count',
+  backToCameras: 'All cameras here',
   showPeriod: 'Show',
   detections: (count: string) => `${count} ${count === '1' ? 'photo' : 'photos'}`,
   mapUnableLoadHeatMapMessage: 'The heat map didn’t load. Try again.',

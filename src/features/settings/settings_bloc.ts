@@ -129,6 +129,9 @@ export class SettingsBloc {
     })
   }
 
+  /** Fields with something typed that can't be saved as it is. */
+  readonly refused = new Set<object>()
+
   rename(name: string): Promise<void> {
     return this.#inTurn(() => this.useCase.rename(this.#camera.value.id, name))
   }
