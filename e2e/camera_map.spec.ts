@@ -51,7 +51,7 @@ test('a device is placed by its coordinates and turned, and the map shows what t
   await page.getByText('Go to 46.0935').click()
   const save = page.getByTestId('editLocationConfirmButton')
 
-  await cloud.break({ match: 'devices/sync', status: 500 })
+  await cloud.break({ match: 'devices/sync', status: 400 })
   await save.click()
   await expect(page.getByText('wasn’t saved')).toBeVisible()
   await cloud.mend()

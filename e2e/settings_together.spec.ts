@@ -170,14 +170,10 @@ test('whatever is changed is there once, although its answer is lost', async ({ 
   await expect(page.getByText(/saved|No answer/)).toHaveCount(0)
   expect(changes.filter(({ path }) => path.endsWith('/settings'))).toHaveLength(4)
 
-  await openApp(page)
-  await openSettings(page, 'ROOST')
+  await expectSet(page, 'ROOST', { clock: '24 hours' })
   await expect(page.getByTestId('settings_direction')).toHaveValue('90')
   await expect(page.getByTestId('settings-time-zone')).toContainText('Pacific')
-  await expect(page.getByTestId(rows.clock)).toContainText('24 hours')
-  await page.goBack()
-  await openSettings(page, 'Creek Crossing')
-  await expect(page.getByTestId(rows.clock)).toContainText('24 hours')
+  await expectSet(page, 'Creek Crossing', { clock: '24 hours' })
 })
 
 test('who copies before the cameras have come is asked once they are there', async ({ page }) => {

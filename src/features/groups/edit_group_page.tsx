@@ -46,7 +46,7 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
   const wanted = name.trim()
   const isRenamed = !fault && wanted !== group.name
   const leave = useCallback(async () => {
-    analytics.track(`${event}_Back`)
+    analytics.track('Profile_My Group_Edit_Back')
     const words = { done: texts.renamed(wanted), failed: errors.canNotUpdate }
     if (isRenamed) await attempt(useCase.renameGroup(group.id, wanted), words)
     close()

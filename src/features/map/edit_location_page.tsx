@@ -83,9 +83,9 @@ export default function EditLocationPage({
       const result = await work(map)
       reports.saved(true)
       if (result) close(result)
-    } catch {
+    } catch (error) {
       reports.saved(false)
-      feedback.showMessage(texts.placeNotSaved, { type: 'error' })
+      feedback.showFailure(error, texts.placeNotSaved)
     }
     setIsSaving(false)
   }

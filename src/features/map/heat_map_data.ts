@@ -9,6 +9,9 @@ import { placeOf } from './camera_map_bloc'
 /** What one camera has seen, as the map draws it and the sheet tells it. */
 export interface HeatMapDataModel extends HeatMapModel {
   readonly name: string
+  /** The maker's words for it. */
+  readonly modelName: string
+  readonly typeName: string
   /** The most frequent ones, with how often. */
   readonly tags: readonly { readonly value: string; readonly count: number }[]
 }
@@ -84,6 +87,8 @@ export function buildHeatMapData(
   return cameras.map(camera => ({
     id: camera.id,
     name: camera.name,
+    modelName: camera.modelName ?? '',
+    typeName: camera.typeName ?? '',
     ...placeOf(camera),
     cones: conesOf(camera, countsOf(camera.id, 'direction')),
     radius: settingFactoryOf(camera.model).reachFeet ?? usualReachFeet,

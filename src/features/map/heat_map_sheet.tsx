@@ -1,7 +1,8 @@
 import { ChevronLeft, Images } from 'lucide-react'
 import { useState } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { DialogProps } from '../../kernel/feedback'
-import { useBackHandler } from '../../kernel/page_context'
+import { useBackHandler, useInstance } from '../../kernel/page_context'
 import { totalOf } from '../../map_sdk/factories/heat_map_factory'
 import { tagLook } from '../../models/gallery/animal_tag'
 import text from '../../theme/text.module.css'
@@ -25,10 +26,15 @@ export default function HeatMapSheet({
   close,
 }: DialogProps<HeatMapSheetArgument, HeatMapDataModel>) {
   const [shown, setShown] = useState(cameras)
+  const analytics = useInstance(AnalyticsUseCase)
   useDialogName(texts.heatMap)
   const show = (chosen: readonly HeatMapDataModel[]) => {
     setShown(chosen)
     onShown(chosen)
+  }
+  const choose = (camera: HeatMapDataModel) => {
+    analytics.track('Heat Map_Camera Group_Detail_Camera Name', { 'Camera Model': camera.modelName })
+    show([camera])
   }
   const isPart = shown.length < cameras.length
   const backToAll = () => show(cameras)
@@ -44,7 +50,7 @@ export default function HeatMapSheet({
         {shown.map(camera => (
           <li key={camera.id} className={styles.camera}>
             {shown.length > 1 ? (
-              <button type="button" className={styles.about} onClick={() => show([camera])}>
+              <button type="button" className={styles.about} onClick={() => choose(camera)}>
                 <About camera={camera} />
               </button>
             ) : (

@@ -33,8 +33,11 @@ export function useHeatMapTaps(): (map: MapController) => void {
         const cameras = (bloc.state.value.data ?? [])
           .filter(({ id }) => ids.has(id))
           .sort((one, other) => totalOf(other) - totalOf(one))
-        if (cameras.length === 0) return
-        analytics.track(cameras.length > 1 ? 'Heat Map_Camera Group_Detail' : 'Heat Map_Camera Detail')
+        const [only, ...others] = cameras
+        if (!only) return
+        const about = { 'Camera Type': only.typeName, 'Camera Model': only.modelName }
+        if (others.length > 0) analytics.track('Heat Map_Camera Group_Detail')
+        else analytics.track('Heat Map_Camera Detail', about)
         show(cameras)
         const chosen = await feedback.sheet(HeatMapSheet, { cameras, onShown: show })
         heatMap.select(undefined)

@@ -40,6 +40,8 @@ const firstLookMs = 100
 
 /** One device and how it is set, as long as its settings page is open. */
 export class SettingsBloc {
+  /** Fields with something typed that can't be saved as it is. */
+  readonly refused = new Set<object>()
   readonly #camera: BehaviorSubject<AppCameraModel>
   readonly #settings = new BehaviorSubject<Loadable<ShownSettings>>({ status: 'loading' })
   readonly #hopperSize = new BehaviorSubject<Loadable<number | undefined>>({ status: 'loading' })
@@ -128,9 +130,6 @@ export class SettingsBloc {
       this.#show(isWaiting ? undefined : ready(undefined))
     })
   }
-
-  /** Fields with something typed that can't be saved as it is. */
-  readonly refused = new Set<object>()
 
   rename(name: string): Promise<void> {
     return this.#inTurn(() => this.useCase.rename(this.#camera.value.id, name))
