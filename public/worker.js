@@ -84,9 +84,10 @@ async function dropOldVersions() {
   await Promise.all(names.map(name => caches.delete(name)))
 }
 
+/** Links into the app open it as well. */
 async function openApp(request) {
   const { pathname } = new URL(request.url)
-  const [newest] = pathname === '/' ? await completeVersions() : []
+  const [newest] = pathname === '/' || pathname.startsWith('/open-app') ? await completeVersions() : []
   return (await newest?.cache.match('/')) ?? fetch(request)
 }
 

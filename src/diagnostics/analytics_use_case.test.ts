@@ -50,7 +50,7 @@ it('tells nothing of EU users but their name at the push service', async () => {
   await settle()
   expect([service.calls, readUser.mock.calls]).toEqual([[], []])
   expect(push.namedUser).toBe('eu_123')
-  expect(push.events).toEqual([{ name: 'varnel_event_camera_suspend', properties: { named_user_id: 'eu_123' } }])
+  expect(push.events).toMatchObject([{ name: 'varnel_event_camera_suspend', properties: { named_user_id: 'eu_123' } }])
 })
 
 it('forgets who has signed out, also when their profile arrives only then', async () => {

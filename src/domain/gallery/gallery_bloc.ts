@@ -53,6 +53,16 @@ export class GalleryBloc {
       filter,
     )
 
+  /** A list of a single item, for who has come by a link to it. */
+  static readonly ofItem = (item: GalleryItemModel) => (get: Get) => {
+    const gallery = GalleryBloc.of(initialFilter)(get)
+    gallery.#isOfOne = true
+    gallery.#list.show(datedItems([item]), { lastSeen: undefined })
+    gallery.#list.count(1)
+    gallery.#paging.next('complete')
+    return gallery
+  }
+
   readonly #opened = new Disposables()
   readonly #list: GalleryList
   /** What the user has chosen to do something with. */
@@ -63,6 +73,7 @@ export class GalleryBloc {
   /** Whatever belongs to the present list. A new list aborts it, so that a late answer changes nothing. */
   #run = new AbortController()
   #hasStarted = false
+  #isOfOne = false
   #loadedAt = Number.NEGATIVE_INFINITY
   /** How often the cloud's list has changed in ways that nobody can follow here, now and when it was loaded. */
   #upheavals = 0
@@ -319,7 +330,9 @@ export class GalleryBloc {
    * An item's address has run out. Its neighbours' have too, so a whole page of them gets new ones; the list keeps its
    * length and its place.
    */
-  async renewAddresses({ imageGuid }: GalleryItemModel): Promise<void> {
+  async renewAddresses(item: GalleryItemModel): Promise<void> {
+    if (this.#isOfOne) return void (await this.reloadItem(item))
+    const { imageGuid } = item
     const start = Math.floor(this.indexOf(imageGuid) / pageSize) * pageSize
     const before = this.itemAt(start - 1)
     const isRenewed = ageMs(this.#renewedAt.get(start) ?? 0) < freshForMs
@@ -441,7 +454,8 @@ export class GalleryBloc {
   #drop(guids: ReadonlySet<string>): void {
     const hadItems = this.items.length > 0
     this.#list.drop(guids)
-    if (this.total.value !== undefined) this.firstPages.setPageCount(this.total.value, this.#filter.value)
+    if (this.total.value !== undefined && !this.#isOfOne)
+      this.firstPages.setPageCount(this.total.value, this.#filter.value)
     // There may be more in the cloud: it would look as if everything had gone.
     if (hadItems && this.items.length === 0 && this.#paging.value !== 'complete') void this.refresh()
   }

@@ -8,6 +8,7 @@ import type { Value } from '../../kernel/state'
 import type { CameraStateModel } from '../../map_sdk/map_view'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { deviceTypeOf } from '../../models/camera/device_kind'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import { defaultPlace, isOnEarth, isSameAs, type LocationCoordinates } from '../../models/location_coordinates'
 import { Choices } from '../../storage/choices'
@@ -16,18 +17,28 @@ import { camerasViewMode } from '../../storage/view_choices'
 /** Whether the map stands where the user is, or also turns with the phone. */
 export type CompassState = 'none' | 'currentLocation' | 'compass'
 
+/** What the user does with the map beside looking at their devices. One thing at a time. */
+export type MapObjectMode = 'none' | 'windDirection' | 'weatherTime'
+
 /** All that decides what stands on the map, what takes taps and which controls there are. */
 export interface CameraMapState {
   /** In the order of the cards. */
   readonly cameras: readonly AppCameraModel[]
   /** The one whose card is open. */
   readonly selectedId: string | undefined
+  readonly mode: MapObjectMode
   readonly compass: CompassState
   readonly hasRuler: boolean
   readonly isLocating: boolean
 }
 
-const nothingOpen = { selectedId: undefined, compass: 'none', hasRuler: false, isLocating: false } as const
+const nothingOpen = {
+  selectedId: undefined,
+  mode: 'none',
+  compass: 'none',
+  hasRuler: false,
+  isLocating: false,
+} as const
 
 /** The state of the map's page. What the user does changes it, and the map and its controls follow. */
 export class CameraMapBloc {
@@ -71,7 +82,11 @@ export class CameraMapBloc {
   }
 
   select(selectedId: string | undefined): void {
-    this.#change({ selectedId })
+    this.#change({ selectedId, ...(selectedId !== undefined && { mode: 'none' }) })
+  }
+
+  setMode(mode: MapObjectMode): void {
+    this.#change({ mode, selectedId: undefined })
   }
 
   /** A tap on the device whose card is open closes it. */
@@ -96,7 +111,7 @@ export class CameraMapBloc {
   }
 
   turnWithPhone(): void {
-    this.#change({ compass: 'compass', hasRuler: true, selectedId: undefined })
+    this.#change({ compass: 'compass', hasRuler: true, selectedId: undefined, mode: 'none' })
   }
 
   /** North is up again, and the user still in the middle. */
@@ -119,6 +134,12 @@ export class CameraMapBloc {
   dispose(): void {
     this.#opened.dispose()
   }
+}
+
+/** What lies over the land is for who has a camera of their own, and a plan for one. */
+export function canUseMapObjects(cameras: readonly AppCameraModel[]): boolean {
+  const real = cameras.filter(({ model }) => deviceTypeOf(model) === 'camera')
+  return real.some(({ hasSubscription }) => hasSubscription) && real.some(({ isForeign }) => !isForeign)
 }
 
 /** Devices that nobody has placed stand together at one far place, where the user can pick them up. */

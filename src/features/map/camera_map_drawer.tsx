@@ -1,4 +1,4 @@
-import { ChevronLeft, ChevronRight, FlameKindling } from 'lucide-react'
+import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { AppConfig } from '../../kernel/app_config'
@@ -11,8 +11,7 @@ import text from '../../theme/text.module.css'
 import { monthName } from '../../utils/date_formats'
 import { Switch } from '../../widgets/fields/switch'
 import { useDialogName } from '../../widgets/frames/dialog_name'
-import { Contour, Drought, Fire, Radar, Snow, Temperature } from '../../widgets/icons/assets/map'
-import { Rain } from '../../widgets/icons/assets/weather'
+import { Contour } from '../../widgets/icons/assets/map'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { IconButton } from '../../widgets/touch/button'
 import styles from './camera_map_drawer.module.css'
@@ -20,6 +19,7 @@ import { latestSatelliteMonth, type MapStyle, type MapWeatherType, offeredStyles
 import type { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { styleSamples } from './style_samples'
+import { weatherLayerIcons } from './weather_layer_icons'
 
 interface DrawerArgument {
   readonly bloc: MapStyleBloc
@@ -36,16 +36,6 @@ const reportedWeather: Readonly<Record<MapWeatherType, string>> = {
   fire: 'Current',
   radar: 'Radar',
   outlook: 'Outlook',
-}
-
-const weatherIcons: Readonly<Record<MapWeatherType, IconShape>> = {
-  temperature: Temperature,
-  precipitation: Rain,
-  drought: Drought,
-  snow: Snow,
-  fire: Fire,
-  radar: Radar,
-  outlook: FlameKindling,
 }
 
 /** Chooses the map, and what lies over it. The map behind it follows at once. */
@@ -113,8 +103,8 @@ export default function CameraMapDrawer({ argument }: DialogProps<DrawerArgument
           {weatherLayers.map(type => (
             <OverlayRow
               key={type}
+              icon={weatherLayerIcons[type]}
               name={texts.mapOverlay[type]}
-              icon={weatherIcons[type]}
               isOn={weather.includes(type)}
               onChange={isOn => {
                 bloc.setWeather(type, isOn)

@@ -1,5 +1,5 @@
 /** Of the open card at 100 % text. */
-export const cardHeightPx = 232
+export const cardHeightPx = 256
 
 /** For this reader, whose text may be larger. */
 const inReadersSize = (px: number): number =>

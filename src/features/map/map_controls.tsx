@@ -21,6 +21,7 @@ import { IconButton } from '../../widgets/touch/button'
 import { Ring } from '../../widgets/touch/ring'
 import { CameraMapBloc } from './camera_map_bloc'
 import { cardHeightPx } from './card_height'
+import { CurrentWeatherIconWidget } from './current_weather_icon_widget'
 import { HeatMapBloc } from './heat_map_bloc'
 import { HeatMapButtons, HeatMapChips } from './heat_map_controls'
 import { LocationDialog } from './location_dialog'
@@ -28,6 +29,7 @@ import styles from './map_controls.module.css'
 import type { MapStyle } from './map_layers'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
+import { MapWeatherControls, WindButton } from './map_weather_controls'
 import { hasCompass } from './phone_compass'
 import { reportedStyles } from './reported_styles'
 
@@ -41,7 +43,7 @@ const locationIcons = {
 
 /** The buttons over the map. Which there are follows from the state of the page. */
 export function MapControls({ map }: { readonly map: MapController }) {
-  const { compass, selectedId, isLocating } = useValue(useInstance(CameraMapBloc).state)
+  const { compass, mode, selectedId, isLocating } = useValue(useInstance(CameraMapBloc).state)
   const analytics = useInstance(AnalyticsUseCase)
   const feedback = useInstance(Feedback)
   const styleBloc = useInstance(MapStyleBloc)
@@ -58,8 +60,18 @@ export function MapControls({ map }: { readonly map: MapController }) {
   return (
     <>
       {compass === 'compass' ? <Walking map={map} /> : <HeatMapChips />}
-      <div className={styles.column} style={{ '--card': selectedId ? `${cardHeightPx / 16}rem` : undefined }}>
+      {compass !== 'compass' && (
+        <>
+          <CurrentWeatherIconWidget map={map} />
+          <MapWeatherControls map={map} />
+        </>
+      )}
+      <div
+        className={styles.column}
+        style={{ '--card': selectedId || mode !== 'none' ? `${cardHeightPx / 16}rem` : undefined }}
+      >
         {compass !== 'compass' && <HeatMapButtons />}
+        {compass !== 'compass' && <WindButton />}
         {compass !== 'compass' && (
           <IconButton
             icon={Layers}

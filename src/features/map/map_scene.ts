@@ -1,11 +1,13 @@
 import {
   combineLatest,
+  debounceTime,
   distinctUntilChanged,
   filter,
   map as mapTo,
   merge,
   type Observable,
   pairwise,
+  skip,
   startWith,
   switchMap,
   take,
@@ -36,6 +38,10 @@ const aroundPx = 72
 export const closestZoom = 20
 /** In compass mode the user stands this far above the foot of the map, over the dial. */
 const walkerPx = 354
+
+/** Some 200 miles. */
+const weatherWidthM = 322_000
+const hourRestMs = 1000
 
 /** Devices further from the first than this don't belong to the same piece of land. */
 const landMeters = 5000
@@ -87,8 +93,22 @@ export class MapScene {
     })
     this.#follow(map.view.cameraState, camera => bloc.moved(camera))
     const pins = map.getFeature(CameraFactory)
-    if (pins) pins.onCameraTap = ({ id }) => state.value.compass !== 'compass' && bloc.toggle(id)
-    map.onMapTap = () => bloc.select(undefined)
+    if (pins) {
+      pins.onCameraTap = camera => {
+        if (state.value.mode === 'windDirection') this.#lookAt(camera)
+        else if (state.value.compass !== 'compass') bloc.toggle(camera.id)
+      }
+    }
+    map.onMapTap = point => (state.value.mode === 'windDirection' ? this.#lookAt(point) : bloc.select(undefined))
+    this.#follow(part(state, 'mode').pipe(skip(1)), mode => {
+      // A card that takes the place of the hours needs the same room.
+      const isCovered = mode !== 'none' || state.value.selectedId !== undefined
+      map.view.moveCamera({ bottomPadding: isCovered ? cardHeight() : 0, isAnimated: true })
+    })
+  }
+
+  #lookAt(point: LocationCoordinates): void {
+    this.map.view.moveCamera({ point, isAnimated: true })
   }
 
   #follow<T>(source: Pick<Observable<T>, 'subscribe'>, draw: (value: T) => void): void {
@@ -192,10 +212,24 @@ export function drawLayers(map: MapController, layers: Value<MapLayers>, unit: V
     }),
   )
   const weather = map.getFeature(WeatherOverlayFactory)
+  // The hours run by quickly under a finger.
+  const time = part(layers, 'weatherTime').pipe(debounceTime(hourRestMs), startWith(layers.value.weatherTime))
   opened.add(
-    part(layers, 'weather').subscribe(types =>
-      types.length > 0 ? weather?.setWeather(types.map(type => weatherTypes[type])) : weather?.hide(),
-    ),
+    combineLatest([part(layers, 'weather'), time.pipe(distinctUntilChanged())]).subscribe(([types, time]) => {
+      const minutes = time === undefined ? 0 : Math.round((time - Date.now()) / 60_000)
+      if (types.length === 0) weather?.hide()
+      else
+        weather?.setWeather(
+          types.map(type => weatherTypes[type]),
+          minutes,
+        )
+    }),
+  )
+  // At a stand the whole screen has the same weather.
+  opened.add(
+    part(layers, 'weather')
+      .pipe(pairwise())
+      .subscribe(([former, types]) => types.length > former.length && map.view.showAtLeast(weatherWidthM)),
   )
   return opened
 }

@@ -25,6 +25,8 @@ export const mapTexts = defineTexts({
 
   selected: 'Device on the map',
   photos: 'Photos',
+  feeding: 'Feeding',
+  openFeeding: (name: string) => `Feeding of ${name}`,
   openPhotos: (name: string) => `Photos from ${name}`,
   noPhotoYet: 'No photo yet',
   faces: (direction: string) => `Faces ${direction.toLowerCase()}`,

@@ -1,3 +1,4 @@
+import { feedingTypeTexts } from '../../domain/devices/settings/feeding_type_texts'
 import { defineTexts, plural } from '../../kernel/texts'
 
 const notKnown = 'Not known to this app'
@@ -106,6 +107,8 @@ export const settingsTexts = defineTexts({
   feedingType: 'Feed',
   hopperSize: 'Hopper size',
   hopperSizeHint: 'How much your feeder holds when it is full.',
+  recalibrate: 'Calibrate again',
+  recalibrateHint: 'When the feed level looks wrong.',
   hopperSizeFailed: 'The hopper size didn’t load.',
   pounds: 'lb',
 
@@ -257,13 +260,7 @@ export const settingsTexts = defineTexts({
       none: 'None',
       undefined: notKnown,
     },
-    feedingType: {
-      crackedCorn: 'Cracked corn',
-      wholeCorn: 'Whole corn',
-      proteinPellets: 'Protein pellets',
-      blend: 'Blend',
-      undefined: notKnown,
-    },
+    feedingType: feedingTypeTexts,
     falseTrigger: { off: 'Off', lite: 'Some', smart: 'Most', undefined: notKnown },
     falseTriggerHint: {
       off: 'You get every photo.',

@@ -21,6 +21,8 @@ export function Menu({ button, onOpen, look = 'plain', children }: MenuProps) {
     isOpen,
     useCallback(() => setIsOpen(false), []),
   )
+  // A page that opens by itself covers the button.
+  useEffect(() => () => setIsOpen(false), [])
   // Turned by a quarter, the phone shows the button elsewhere. A keyboard changes only the height.
   useEffect(() => {
     if (!isOpen) return

@@ -1,16 +1,16 @@
-import { type AppDeviceWeatherModel, isWeatherEmpty } from '../../../models/camera/device_weather'
-import { MoonPhase } from '../../../models/gallery/gallery_item_model'
-import { windDirectionValues } from '../../../models/gallery/wind_direction'
-import { compassTexts } from '../../../models/gallery/wind_direction_texts'
-import type { MeasurementUnit } from '../../../models/view_choices'
+import { type AppDeviceWeatherModel, isWeatherEmpty } from '../../models/camera/device_weather'
+import { MoonPhase } from '../../models/gallery/gallery_item_model'
+import { windDirectionValues } from '../../models/gallery/wind_direction'
+import { compassTexts } from '../../models/gallery/wind_direction_texts'
+import type { MeasurementUnit } from '../../models/view_choices'
 import {
   type MeasurementFormatter,
   PressureFormatter,
   RainfallInchAndMmFormatter,
   TemperatureFormatter,
   WindFormatter,
-} from '../../../utils/units'
-import { weatherTexts as texts } from './weather_texts'
+} from '../../utils/units'
+import { stationTexts as texts } from './station_texts'
 
 // A weather station's readings in words. What it hasn't measured is a dash.
 

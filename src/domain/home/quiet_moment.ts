@@ -13,12 +13,13 @@ import {
   takeUntil,
   timer,
 } from 'rxjs'
-import { Feedback } from '../../../kernel/feedback'
-import { Router } from '../../../kernel/router'
-import { inHome } from '../../../kernel/scope'
-import { camerasRoute } from '../cameras_routes'
+import { Feedback } from '../../kernel/feedback'
+import { Router } from '../../kernel/router'
+import { inHome } from '../../kernel/scope'
 
 const quietMs = 700
+/** Where the list of cameras stands. */
+export const camerasPath = '/home/cameras'
 
 /** Whether a finger is on the screen. Tells it anew while a list rolls on. */
 function touches(): Observable<boolean> {
@@ -47,9 +48,7 @@ export class QuietMoment {
     private readonly touches: Observable<boolean>,
   ) {
     this.#isFree = combineLatest([router.pages.pipe(), feedback.overlays.pipe(), feedback.progress.pipe()]).pipe(
-      map(
-        ([pages, ...others]) => pages.at(-1)?.path === camerasRoute.path && others.every(({ length }) => length === 0),
-      ),
+      map(([pages, ...others]) => pages.at(-1)?.path === camerasPath && others.every(({ length }) => length === 0)),
       distinctUntilChanged(),
     )
   }

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { AppDeviceWeatherModel } from '../../../models/camera/device_weather'
-import { moonPhaseOf, readingsOf, windText } from './weather_formats'
+import { AppDeviceWeatherModel } from '../../models/camera/device_weather'
+import { moonPhaseOf, readingsOf, windText } from './station_formats'
 
 const measured = (readings: object) => AppDeviceWeatherModel.parse(readings)
 
