@@ -2,6 +2,7 @@ import { type ReactNode, use, useCallback, useRef, useState } from 'react'
 import { OnDemandBloc } from '../../domain/devices/on_demand_bloc'
 import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
 import { LiveViewUseCase } from '../../domain/live_view/live_view_use_case'
+import { LeftOverMessages } from '../../domain/support_chat/left_over_messages'
 import { camerasRoute } from '../../features/cameras/cameras_routes'
 import type { OpenPage } from '../../kernel/open_page'
 import { ScopeContext, useBackHandler, useRouter } from '../../kernel/page_context'
@@ -21,6 +22,7 @@ export function binds(scope: Scope): void {
   scope.get(OnDemandBloc)
   scope.get(SettingsChanges)
   scope.get(LiveViewUseCase)
+  scope.get(LeftOverMessages)
 }
 
 const toTabPath = (pages: readonly OpenPage[]) => pages[1]?.path

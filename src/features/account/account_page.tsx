@@ -1,4 +1,4 @@
-import { Info, ListTree, Receipt, Trash2 } from 'lucide-react'
+import { Info, ListTree, MessageCircle, Receipt, Trash2 } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { AuthUseCase } from '../../domain/session/auth_use_case'
@@ -20,6 +20,7 @@ import { Button } from '../../widgets/touch/button'
 import { trashRoute } from '../gallery/gallery_routes'
 import { myGroupsRoute } from '../groups/groups_routes'
 import { plansRoute } from '../plans/plans_routes'
+import { useSupportChat } from '../support_chat/support_chat_routes'
 import { softwareLicensesRoute } from '../terms/terms_routes'
 import styles from './account_page.module.css'
 import { accountTexts as texts } from './account_texts'
@@ -33,6 +34,8 @@ export default function AccountPage() {
   const router = useRouter()
   const gatekeeper = useInstance(Gatekeeper)
   const hasTrash = useValue(gatekeeper.told, () => gatekeeper.isOn('deletedMedia'))
+
+  const openChat = useSupportChat()
 
   const openPlans = () => {
     analytics.track('Profile_Plan')
@@ -60,6 +63,9 @@ export default function AccountPage() {
     <PageFrame title={texts.accountTitle} hasBack={false} banner={<ModeBanner />}>
       <LinkRow icon={Receipt} name={texts.accountPlans} onOpen={openPlans} testId="account_plans" />
       <LinkRow icon={ListTree} name={texts.myGroupsTitle} onOpen={openGroups} testId="account_my_groups" />
+      {openChat && (
+        <LinkRow icon={MessageCircle} name={texts.chatSupport} onOpen={openChat} testId="account_support_chat" />
+      )}
       {hasTrash && (
         <LinkRow
           icon={Trash2}

@@ -7,6 +7,7 @@ export const accountTexts = defineTexts({
   accountLogOutDialog: 'Your cameras keep working, and your photos stay in your account.',
   accountPlans: 'Plans',
   myGroupsTitle: 'My groups',
+  chatSupport: 'Chat support',
   galleryMenuDeletedMedia: 'Deleted photos',
   about: 'About',
   aboutLicenses: 'View licenses',

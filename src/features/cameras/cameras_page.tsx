@@ -23,6 +23,7 @@ import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PlaceholderWidget, ShaderProgressWidget, tryAgain } from '../../widgets/states/state_views'
 import { IconButton } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
+import { useSupportChat } from '../support_chat/support_chat_routes'
 import { deviceAnalyticsProperties } from './actions/device_analytics_properties'
 import { CameraImageCacheManager } from './camera_image_cache_manager'
 import styles from './cameras_page.module.css'
@@ -33,6 +34,7 @@ import { CameraGroupChips } from './list/camera_group_chips'
 import { CameraList } from './list/camera_list'
 import { ListPlace } from './list/list_place'
 import { closedGroups, viewModeOf } from './list/view_modes'
+import { SupportChatButton } from './support_chat_button'
 import { useDeviceWatch } from './use_device_watch'
 
 const ViewModeSheet = lazy(() => import('./list/view_mode_sheet'))
@@ -131,6 +133,7 @@ function Devices({ container }: { container: GroupContainer }) {
     return bloc.refresh()
   }
   const refreshIfOld = useCallback(() => void bloc.refreshIfOld(), [bloc])
+  const openChat = useSupportChat()
 
   return (
     <div className={styles.content}>
@@ -154,10 +157,12 @@ function Devices({ container }: { container: GroupContainer }) {
               onToggle={toggle}
               onImageExpired={refreshIfOld}
             />
+            {openChat && <div className={styles.chatRoom} />}
           </>
         )}
       </div>
       <PullToRefresh scroller={scroller} onRefresh={refresh} />
+      {openChat && <SupportChatButton scroller={scroller} onOpen={openChat} />}
     </div>
   )
 }

@@ -10,6 +10,7 @@ export const camerasTexts = defineTexts({
   camerasEmptyHint: 'Cameras and feeders show here as soon as they belong to your account.',
 
   viewMode: 'How cameras are shown',
+  supportChat: 'Chat support',
   camerasViewType: {
     list: 'List',
     listByGroup: 'List in groups',
