@@ -1,6 +1,6 @@
 import { Receipt } from 'lucide-react'
 import { useState } from 'react'
-import { isPresentPlan, isUpgrade } from '../../../domain/plans/plan_choice'
+import { isPresentPlan, isUpgrade, savingPercent } from '../../../domain/plans/plan_choice'
 import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
@@ -98,6 +98,8 @@ export default function AvailablePlansPage({
   const durations = (['monthly', 'annual'] as const).filter(each =>
     cards.data?.some(({ duration }) => duration === each),
   )
+  const saving = Math.max(0, ...(cards.data ?? []).map(savingPercent))
+  const titles = { monthly: texts.monthly, annual: saving > 0 ? texts.annualSaving(saving) : texts.annual }
   return (
     <PageFrame
       title={texts.choiceTitle}
@@ -145,7 +147,7 @@ export default function AvailablePlansPage({
               onShow={show}
               tabs={durations.map(key => ({
                 key,
-                title: texts[key],
+                title: titles[key],
                 content: hasPlanCards ? inFull() : listOf(key),
               }))}
             />

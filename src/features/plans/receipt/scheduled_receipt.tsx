@@ -37,7 +37,7 @@ export function ScheduledReceipt({ args, bloc, flow, receipt }: ScheduledReceipt
     (featureExtensionAction === 'enable' || (featureExtensionAction === undefined && hasLiveViewFeature(present)))
   const vat = totalVatAmount || includedVat(total, vatRate)
   const startDate = billingDay ?? nextBillingDate
-  const end = nextBillingDate ?? startDate
+  const end = receipt.planBillingDate ?? startDate
   return (
     <>
       <dl className={styles.block} data-testid="subscriptionReceipt_summary">
