@@ -1,5 +1,6 @@
 import { test as base, expect, type Locator, type Page } from '@playwright/test'
 import { accounts, password } from '../local_cloud/accounts'
+import type { FeederSwitches } from '../local_cloud/families/feeders'
 import type { Fault } from '../local_cloud/faults'
 import type { LiveSwitches, LiveViewAccount } from '../local_cloud/live/live_views'
 import { startCloud } from '../local_cloud/start_cloud'
@@ -45,6 +46,9 @@ export const cloud = {
   setBeingActivated: (device: string, isOn: boolean) =>
     control('PUT', `devices/${encodeURIComponent(device)}/being-activated`, isOn),
   runOutOfPhotos: (device: string) => control('POST', `devices/${encodeURIComponent(device)}/low-photos`),
+  /** How a feeder is from now on, and how what it does next ends. */
+  setFeeder: (name: string, switches: FeederSwitches) =>
+    control('PUT', `feeders/${encodeURIComponent(name)}`, switches),
   offer: (device: string, { email }: { readonly email: string }) =>
     control('POST', `devices/${encodeURIComponent(device)}/offer`, { email }),
   setOldestAppVersion: (version: string) => control('PUT', 'oldest-app-version', version),
