@@ -66,12 +66,13 @@ interface PlanSelectorProps {
   readonly cards: readonly PlanCardModel[]
   readonly chosen: PlanCardModel
   readonly present: CameraPlanModel | undefined
-  readonly camera: AppCameraModel
+  /** Where there are few plans, they stand together and are told apart by their periods. */
+  readonly hasAllPeriods: boolean
   readonly onChoose: (card: PlanCardModel) => void
 }
 
-/** All plans of the chosen period, side by side. */
-export function PlanSelector({ cards, chosen, present, onChoose }: PlanSelectorProps) {
+/** The plans to choose among, side by side. */
+export function PlanSelector({ cards, chosen, present, hasAllPeriods, onChoose }: PlanSelectorProps) {
   const row = useRef<HTMLDivElement>(null)
   const { id, duration } = chosen
   // biome-ignore lint/correctness/useExhaustiveDependencies: another choice may lie beside the screen
@@ -81,18 +82,18 @@ export function PlanSelector({ cards, chosen, present, onChoose }: PlanSelectorP
   return (
     <div ref={row} className={styles.selector} role="radiogroup" aria-label={texts.choiceTitle}>
       {cards
-        .filter(card => card.duration === duration)
+        .filter(card => hasAllPeriods || card.duration === duration)
         .map(card => {
           const isChosen = isSameCard(card, chosen)
           return (
             <label
-              key={card.id}
+              key={`${card.id} ${card.duration}`}
               className={styles.option}
               data-chosen={isChosen}
-              data-testid={`plan_${card.id}_${duration}`}
+              data-testid={`plan_${card.id}_${card.duration}`}
             >
               <input type="radio" name="plan" checked={isChosen} onChange={() => onChoose(card)} />
-              <span className={text.titleSmall}>{card.displayName}</span>
+              <span className={text.titleSmall}>{hasAllPeriods ? texts[card.duration] : card.displayName}</span>
               <span className={text.bodyMedium}>{formatMoney(displayPrice(card), card.currencyCode)}</span>
               {isPresentPlan(card, present) && (
                 <span className={`${styles.present} ${text.labelMedium}`}>{texts.presentPlan}</span>
