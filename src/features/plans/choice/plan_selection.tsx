@@ -7,7 +7,7 @@ import { useInstance } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
-import { displayPrice, isSameCard, type PlanCardModel, vatAmountOf } from '../../../models/plans/plan_card'
+import { displayPrice, isSameCard, monthsOf, type PlanCardModel, vatAmountOf } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
 import { Icon } from '../../../widgets/icons/icon'
@@ -83,6 +83,7 @@ export function PlanSelector({ cards, chosen, present, hasAllPeriods, onChoose }
     <div ref={row} className={styles.selector} role="radiogroup" aria-label={texts.choiceTitle}>
       {cards
         .filter(card => hasAllPeriods || card.duration === duration)
+        .sort((one, other) => monthsOf[one.duration] - monthsOf[other.duration])
         .map(card => {
           const isChosen = isSameCard(card, chosen)
           return (
