@@ -50,8 +50,9 @@ export class ReceiptFlow {
   get isScheduled(): boolean {
     const { args } = this
     const [camera] = args.kind === 'plan' ? args.cameras : []
-    const isForCamera = camera !== undefined && deviceTypeOf(camera.model) === 'camera'
-    return isForCamera && this.get(Gatekeeper).isOn('newOnboardingFlow')
+    const isForCamera =
+      args.kind === 'plan' && args.cameras.length === 1 && camera && deviceTypeOf(camera.model) === 'camera'
+    return isForCamera === true && this.get(Gatekeeper).isOn('newOnboardingFlow')
   }
 
   /** A purchase whose end isn't known yet comes before a new one. */
