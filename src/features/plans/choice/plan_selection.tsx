@@ -120,7 +120,8 @@ export function OtherOptions({ camera, plan, onDone }: OtherOptionsProps) {
   const open = async () => {
     analytics.track('Change Plan_Other Options', camera)
     const choice = await feedback.sheet(OtherOptionsSheet, ways.isRunning)
-    if (choice && (await ways[choice]())) onDone()
+    if (choice === 'remove') await ways.remove()
+    else if (choice === 'pause' && (await ways.pause())) onDone()
   }
   return <Button onClick={() => void open()}>{texts.otherOptions}</Button>
 }
