@@ -8,7 +8,7 @@ import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { settings } from '../../kernel/settings'
 import text from '../../theme/text.module.css'
-import { AppBar } from '../../widgets/frames/app_bar'
+import { PageFrame } from '../../widgets/frames/page_frame'
 import { Button } from '../../widgets/touch/button'
 import { ContactInfo } from './contact_info'
 import { EmailField, isEmail } from './email_field'
@@ -22,36 +22,49 @@ export default function ForgotPasswordPage() {
   const analytics = useInstance(AnalyticsUseCase)
   const [email, setEmail] = useState('')
   const [isSent, setIsSent] = useState(false)
+  /** Until the user changes what they have typed. */
+  const [isRefused, setIsRefused] = useState(false)
 
   const send = async (event: FormEvent) => {
     event.preventDefault()
+    setIsRefused(false)
     const failure = await feedback.whileLoading(cloud.send(resetPassword(email)).then(() => undefined, AppFailure.from))
     analytics.track('Reset Password', { 'Email Address': email, Action: failure ? 'Failed' : 'Success' })
     // Nobody may learn here who has an account.
     if (!failure || failure.code === 'UserNotFound') return setIsSent(true)
     AppLogger.d(`Failed reset password ${failure.code ?? failure.kind}`)
-    const isInvalid = failure.code === 'InvalidValue'
-    feedback.showMessage(isInvalid ? texts.forgotPasswordInvalidData : texts.forgotPasswordFail, { type: 'error' })
+    if (failure.code === 'InvalidValue') setIsRefused(true)
+    else feedback.showMessage(texts.forgotPasswordFail, { type: 'error' })
   }
 
   return (
-    <>
-      <AppBar title={texts.loginForgotTitle} hasBack={!isSent}>
-        <PopUpHelpAction page={isSent ? 'forgotPassword' : 'resetPassword'} />
-      </AppBar>
+    <PageFrame
+      title={texts.loginForgotTitle}
+      hasBack={!isSent}
+      actions={<PopUpHelpAction page={isSent ? 'forgotPassword' : 'resetPassword'} />}
+    >
       {isSent ? (
         <SentMessage email={email} />
       ) : (
         <form className={styles.form} onSubmit={event => void send(event)} noValidate>
           <p className={`${styles.text} ${text.bodyLarge}`}>{texts.forgotPasswordEnterEmailMessage}</p>
-          <EmailField value={email} onValue={setEmail} maxLength={254} enterKeyHint="send" />
+          <EmailField
+            value={email}
+            onValue={typed => {
+              setIsRefused(false)
+              setEmail(typed)
+            }}
+            error={isRefused ? texts.forgotPasswordInvalidData : undefined}
+            maxLength={254}
+            enterKeyHint="send"
+          />
           <div className={styles.space} />
           <Button type="submit" look="filled" disabled={!isEmail(email)}>
             {texts.actionResetPassword}
           </Button>
         </form>
       )}
-    </>
+    </PageFrame>
   )
 }
 

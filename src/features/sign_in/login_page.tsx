@@ -10,7 +10,7 @@ import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { CheckBox } from '../../widgets/fields/check_box'
 import { ValidatedField } from '../../widgets/fields/validated_field'
-import { AppBar } from '../../widgets/frames/app_bar'
+import { PageFrame } from '../../widgets/frames/page_frame'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { camerasRoute } from '../cameras/cameras_routes'
 import { EmailField, isEmail } from './email_field'
@@ -57,7 +57,7 @@ export default function LoginPage() {
   }
   const login = async (event: FormEvent) => {
     event.preventDefault()
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    setIsRefused(false)
     try {
       await feedback.whileLoading(auth.login(email, password, rememberMe))
       analytics.track('Login_Success')
@@ -73,10 +73,7 @@ export default function LoginPage() {
   }
 
   return (
-    <>
-      <AppBar title={texts.launchLogin}>
-        <PopUpHelpAction page="login" />
-      </AppBar>
+    <PageFrame title={texts.launchLogin} actions={<PopUpHelpAction page="login" />}>
       <form className={styles.form} onSubmit={event => void login(event)} noValidate>
         <EmailField value={email} onValue={change(setEmail)} maxLength={254} enterKeyHint="next" />
         <ValidatedField
@@ -120,6 +117,6 @@ export default function LoginPage() {
           {texts.launchLogin}
         </Button>
       </form>
-    </>
+    </PageFrame>
   )
 }
