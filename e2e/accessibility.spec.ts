@@ -40,17 +40,13 @@ test('cameras, their groups and settings', async ({ page }) => {
   await expectAccessible(page)
   await closeDialog(page)
   await page.goBack()
-  await page
-    .getByTestId('deviceList_open|Creek Crossing')
-    .or(page.getByRole('button', { name: /photos of Creek Crossing/ }))
-    .first()
-    .tap()
+  await page.getByRole('button', { name: 'Photos from Creek Crossing' }).tap()
   await tiles(page).first().waitFor()
   await expectAccessible(page)
 })
 
 test('gallery, filter, photo, video and deleted photos', async ({ page }) => {
-  await signIn(page, accounts.ranch)
+  await signIn(page, accounts.cabin)
   await page.getByTestId('gallery_tab').tap()
   await tiles(page).first().waitFor()
   await expectAccessible(page)

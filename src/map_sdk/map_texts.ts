@@ -1,7 +1,7 @@
 import { defineTexts } from '../kernel/texts'
 
 export const mapTexts = defineTexts({
-  map: 'Map',
+  drawing: 'Drawn map, moved by the arrow keys',
   simple: 'The full map can’t be reached. It comes back with the signal.',
   failed: 'That map didn’t load. Check your signal, then try again.',
   impossible: 'This phone can’t draw maps. An update of its browser may help.',

@@ -21,6 +21,7 @@ import { Scene } from './engine/scene'
 import { StyleImages } from './engine/style_images'
 import { positionOf } from './geometry/measurer'
 import { metersPerPixel } from './geometry/nearness'
+import { mapTexts } from './map_texts'
 import { offerWorldTiles } from './world/world_tiles'
 
 // Its own guess of the address is wrong in a built app.
@@ -92,6 +93,7 @@ export class MapView {
       zoom: startZoom,
       ...widest,
       attributionControl: { compact: true },
+      locale: { 'Map.Title': mapTexts.drawing },
       transformRequest: url => ({ url: resolveAddress(url, services) }),
     })
     this.#map = map

@@ -85,8 +85,7 @@ export function GalleryView({ title, isName = false, hasBack, camera }: GalleryV
           isName={isName}
           title={
             <>
-              <span className={styles.title}>{title}</span>
-              {total ? <MediaCount total={total} /> : null}
+              <span className={styles.title}>{title}</span> {total ? <MediaCount total={total} /> : null}
             </>
           }
         >

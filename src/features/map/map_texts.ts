@@ -24,6 +24,7 @@ export const mapTexts = defineTexts({
   },
 
   selected: 'Device on the map',
+  devices: 'Your devices',
   photos: 'Photos',
   openPhotos: (name: string) => `Photos from ${name}`,
   noPhotoYet: 'No photo yet',
