@@ -10,14 +10,22 @@ test('what there is to say when the app opens comes one after the other, and onc
   const gotIt = page.getByRole('button', { name: 'Got it' })
   const dialogs = page.getByRole('dialog')
 
+  // What keeps a camera from working comes first.
+  await expect(dialogs).toContainText('Beaver Pond')
+  await cloud.letReport('Beaver Pond', ['FeedbackRequired'])
+  await page.getByRole('button', { name: 'Not now' }).tap()
   await expect(page.getByText('12 photos left for Cabin Trail')).toBeVisible()
   await expect(list).toBeHidden()
   await gotIt.tap()
   await expect(page.getByRole('heading', { name: 'Weather on your map' })).toBeVisible()
   await expect(dialogs).toHaveCount(0)
   await gotIt.tap()
-  await expect(dialogs).toContainText('How do you like the app?')
+  await expect(list).toBeVisible()
 
+  // The question can wait for another day.
+  await page.evaluate(() => localStorage.setItem('last_news_day', '"2026-01-01"'))
+  await page.reload()
+  await expect(dialogs).toContainText('How do you like the app?')
   await page.getByRole('button', { name: 'Send feedback' }).tap()
   await page.getByRole('textbox').fill('A darker map for the night, please.')
   await cloud.break({ match: 'user-feedback', status: 500, times: 1 })
@@ -26,14 +34,11 @@ test('what there is to say when the app opens comes one after the other, and onc
   await page.getByRole('button', { name: 'Send', exact: true }).tap()
   await expect(page.getByText('Your feedback has arrived')).toBeVisible()
 
-  await expect(dialogs).toContainText('Beaver Pond')
-  await cloud.letReport('Beaver Pond', [])
-  await page.getByRole('button', { name: 'Not now' }).tap()
   await expect(list).toBeVisible()
 
   await page.reload()
   await expect(list).toBeVisible()
-  // The question that comes last has been asked by then.
+  // What the cloud is asked has been asked by then.
   const asked = async () => (await cloud.requests()).filter(request => request.includes('low-number-of')).length
   await expect.poll(asked).toBe(3)
   await page.waitForTimeout(1500)

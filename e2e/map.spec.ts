@@ -62,6 +62,67 @@ test('a style that can’t be loaded leaves the present one and says so', async 
   await expect(phone.getByRole('status')).toBeHidden()
 })
 
+test('land that was missing when the signal went comes by itself', async ({ page: phone, context }) => {
+  await openMap(phone, 'hybrid')
+  const asked = new Set<string>()
+  const answered = new Set<string>()
+  phone.on('request', request => request.url().includes('/satellite/') && asked.add(request.url()))
+  phone.on('requestfinished', request => answered.add(request.url()))
+  const isWhole = () => phone.evaluate(() => map.view.isLoaded('satellite'))
+  await expect.poll(isWhole).toBe(true)
+  await context.setOffline(true)
+  await phone.evaluate(() => {
+    const { lat, lon } = map.view.cameraState.value.center
+    map.view.moveCamera({ point: { lat: lat + 0.03, lon: lon + 0.03 } })
+  })
+  await expect.poll(() => asked.size).toBeGreaterThan(4)
+  expect(await isWhole()).toBe(false)
+  await context.setOffline(false)
+  await expect.poll(isWhole, { timeout: 10_000 }).toBe(true)
+  expect([...asked].filter(url => !answered.has(url))).toEqual([])
+  // One note for all of them.
+  expect(await phone.evaluate(() => page.faults)).toHaveLength(1)
+})
+
+test('while the first style is slow, everything stands on the world on board', async ({ page: phone }) => {
+  let release = () => {}
+  const held = new Promise<void>(resolve => {
+    release = resolve
+  })
+  await phone.route(/\/maps\/styles\//, async route => {
+    await held
+    await route.continue()
+  })
+  await openMap(phone, 'hybrid')
+  await expect.poll(() => shownPins(phone)).toContain('feeder')
+  expect(await phone.evaluate(() => map.view.base.state.value)).not.toBe('shown')
+  release()
+  await expect.poll(() => phone.evaluate(() => map.view.base.state.value)).toBe('shown')
+  await expect.poll(() => shownPins(phone)).toContain('feeder')
+})
+
+test('weather gives way to that of another time only when all of it is there', async ({ page: phone }) => {
+  await openMap(phone)
+  await phone.evaluate(() => page.featuresOf(map).weather.setWeather(['forecastRadar']))
+  const layers = () =>
+    phone.evaluate(() => ({
+      isLoading: page.featuresOf(map).weather.isLoading.value,
+      opacities: map.view.scene.layers.flatMap(layer =>
+        layer.type === 'raster' ? [layer.paint?.['raster-opacity']] : [],
+      ),
+    }))
+  await expect.poll(layers).toEqual({ isLoading: false, opacities: [0.5] })
+  await phone.route(/\/weather\//, () => {})
+  await phone.evaluate(() => {
+    for (let hour = 1; hour <= 40; hour += 1) page.featuresOf(map).weather.setWeather(['forecastRadar'], hour * 60)
+  })
+  await phone.waitForTimeout(1000)
+  expect(await layers()).toEqual({ isLoading: true, opacities: [0.5, 0] })
+  await phone.unroute(/\/weather\//)
+  await phone.evaluate(() => page.featuresOf(map).weather.setWeather(['forecastRadar'], 60))
+  await expect.poll(layers).toEqual({ isLoading: false, opacities: [0.5] })
+})
+
 test('ten changes of style lose nothing and keep the order', async ({ page: phone }) => {
   await openMap(phone)
   await phone.evaluate(async () => {
@@ -111,8 +172,8 @@ test('what changes while the graphics are lost is there when they return', async
 test('draws an area with a finger', async ({ page: phone }) => {
   await openMap(phone)
   const finger = await phone.context().newCDPSession(phone)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x = 0, y = 0) =>
-    finger.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchEnd' ? [] : [{ x, y }] })
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', x = 0, y = 0) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints: x === 0 ? [] : [{ x, y }] })
   const drawing = () =>
     phone.evaluate(() => {
       const { drawing } = page.featuresOf(map)
@@ -131,16 +192,28 @@ test('draws an area with a finger', async ({ page: phone }) => {
   }
   await expect.poll(drawing).toEqual({ corners: 4, isClosed: false, isSelfCrossing: false })
 
-  const center = await phone.evaluate(() => map.view.cameraState.value.center)
+  const middle = () => phone.evaluate(() => map.view.cameraState.value.center)
+  const center = await middle()
+  const drag = async (end: 'touchEnd' | 'touchCancel' = 'touchEnd') => {
+    for (let x = 120; x <= 360; x += 20) await touch('touchMove', x, 400)
+    await touch(end)
+  }
+  // A corner follows a finger that has rested on it.
   await touch('touchStart', 100, 500)
-  for (let x = 120; x <= 360; x += 20) await touch('touchMove', x, 400)
-  await touch('touchEnd')
+  await phone.waitForTimeout(500)
+  await drag('touchCancel')
   await expect.poll(drawing).toEqual({ corners: 4, isClosed: false, isSelfCrossing: true })
-  expect(await phone.evaluate(() => map.view.cameraState.value.center)).toEqual(center)
-
+  expect(await middle()).toEqual(center)
   await phone.evaluate(() => page.featuresOf(map).drawing.current?.undo())
+  await expect.poll(drawing).toEqual({ corners: 4, isClosed: false, isSelfCrossing: false })
+
   await phone.touchscreen.tap(100, 300)
-  await expect.poll(drawing).toEqual({ corners: 3, isClosed: true, isSelfCrossing: false })
+  await expect.poll(drawing).toEqual({ corners: 4, isClosed: true, isSelfCrossing: false })
+  // One that goes on at once moves the map.
+  await touch('touchStart', 100, 500)
+  await drag()
+  await expect.poll(middle).not.toEqual(center)
+  expect(await drawing()).toEqual({ corners: 4, isClosed: true, isSelfCrossing: false })
 })
 
 test('a tap goes to what lies on top', async ({ page: phone }) => {
@@ -172,6 +245,37 @@ test('a tap goes to what lies on top', async ({ page: phone }) => {
     return { lat: found?.lat ?? 0, lon: found?.lon ?? 0 }
   })
   expect(await tap(feeder)).toEqual(['feeder'])
+})
+
+test('a tap on a marker opens that one, not the one behind or beside it', async ({ page: phone }) => {
+  await openMap(phone)
+  await phone.evaluate(() => {
+    const { markers, cameras } = page.featuresOf(map)
+    const taps: string[] = []
+    Object.assign(globalThis, { taps })
+    markers.onMarkerTap = ({ id }) => taps.push(id)
+    cameras.onCameraTap = ({ id }) => taps.push(id)
+
+    const icon = { key: 'tall', draw: () => new ImageData(new Uint8ClampedArray(90 * 150 * 4).fill(255), 90, 150) }
+    const at = (x: number, y: number) => map.view.pointAt({ x, y })
+    // 30 by 50 on the screen, standing on their feet. The list has the front one first.
+    markers.setMarkers([
+      { id: 'front', ...at(200, 440), icon },
+      { id: 'behind', ...at(205, 410), icon },
+      { id: 'nowhere', lat: Number.NaN, lon: 0, icon },
+    ])
+    cameras.setCameras([{ id: 'camera', ...at(235, 405), deviceType: 'camera' }])
+  })
+  await expect.poll(() => idsAt(phone, 200, 400, ['markers_0'])).toEqual(['front', 'behind'])
+  const tap = async (x: number, y: number) => {
+    await phone.touchscreen.tap(x, y)
+    await phone.waitForTimeout(600)
+    return phone.evaluate(() => (globalThis as unknown as { taps: string[] }).taps.splice(0))
+  }
+  // Its head lies over the feet of the one behind, and a camera's pin is near.
+  expect(await tap(210, 400)).toEqual(['front'])
+  expect(await tap(205, 370)).toEqual(['behind'])
+  expect(await tap(235, 425)).toEqual(['camera'])
 })
 
 test('the heat map compares what is on the screen, cameras in a cluster too', async ({ page: phone }) => {

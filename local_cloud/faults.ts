@@ -5,8 +5,12 @@ export interface Fault {
   readonly status?: number
   readonly code?: string
   readonly delayMs?: number
-  /** `hang` takes the request and never answers, `wait` does so when the faults are mended. */
-  readonly line?: 'cut' | 'hang' | 'wait'
+  /**
+   * `hang` takes the request and never answers, `wait` does so when the faults are mended, `page` is a guest network that
+   * answers everything with its own. The others do the work: `lost` cuts the line in the middle of the answer, `silent`
+   * never gives one, and `twice` works as if the browser had sent the request again by itself.
+   */
+  readonly line?: 'cut' | 'hang' | 'wait' | 'page' | 'lost' | 'silent' | 'twice'
   readonly times?: number
 }
 

@@ -33,11 +33,18 @@ async function handle(request: IncomingMessage, response: ServerResponse, routes
   if (fault?.line === 'wait') await cloud.faults.untilMended()
   if (fault?.line === 'cut') return void request.socket.destroy()
 
+  if (fault?.line === 'page') {
+    return void response.writeHead(200, { ...cors, 'Content-Type': 'text/html' }).end(guestPage)
+  }
+
   const body = await readBody(request)
   const call = { cloud, method, path: url.pathname, query: url.searchParams, headers, body }
   const reply = fault?.status
     ? refusal(fault.status, fault.code ?? 'FaultOnPurpose', 'on purpose')
     : await answer(routes, call)
+  if (fault?.line === 'silent') return
+  if (fault?.line === 'lost') return loseAnswer(response, cors)
+  if (fault?.line === 'twice') Object.assign(reply, await answer(routes, call))
   const isJson = reply.body !== undefined && !Buffer.isBuffer(reply.body)
   if (!isJson) return void response.writeHead(reply.status, { ...cors, ...reply.headers }).end(reply.body)
   const text = JSON.stringify(reply.body)
@@ -45,6 +52,14 @@ async function handle(request: IncomingMessage, response: ServerResponse, routes
   const encoding = isPacked ? { 'Content-Encoding': 'gzip' } : {}
   response.writeHead(reply.status, { ...cors, 'Content-Type': 'application/json', ...encoding, ...reply.headers })
   response.end(isPacked ? gzipSync(text) : text)
+}
+
+const guestPage = '<!doctype html><title>Lodge</title><h1>Welcome to the lodge. Log in for internet.</h1>'
+
+/** With its head on the way the browser doesn't send the request again by itself, as it does after a plain cut. */
+function loseAnswer(response: ServerResponse, headers: Record<string, string>): void {
+  response.writeHead(200, { ...headers, 'Content-Type': 'application/json', 'Content-Length': '100' })
+  response.write('{', () => setTimeout(() => response.socket?.destroy(), 50))
 }
 
 async function answer(routes: readonly Route[], call: Omit<Call, 'values'>): Promise<Reply> {

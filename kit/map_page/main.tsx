@@ -8,6 +8,7 @@ import { MarkersFactory } from '../../src/map_sdk/factories/markers_factory'
 import { PolygonFactory } from '../../src/map_sdk/factories/polygon_factory'
 import { PolylineFactory } from '../../src/map_sdk/factories/polyline_factory'
 import { PrivateLandsStyleFactory } from '../../src/map_sdk/factories/private_lands_style_factory'
+import { WeatherOverlayFactory } from '../../src/map_sdk/factories/weather_overlay_factory'
 import type { ConfigModel } from '../../src/map_sdk/map_configuration'
 import type { MapController } from '../../src/map_sdk/map_controller'
 import { MapWidget } from '../../src/map_sdk/map_widget'
@@ -43,6 +44,7 @@ const page = {
     lines: need(map.getFeature(PolylineFactory)),
     areas: need(map.getFeature(PolygonFactory)),
     drawing: need(map.getFeature(DrawingFactory)),
+    weather: need(map.getFeature(WeatherOverlayFactory)),
     parcels: need(map.getFeature(PrivateLandsStyleFactory)),
   }),
 }

@@ -1,7 +1,6 @@
 import { parseTimeSpan } from '../../src/models/camera/time_span'
 import { type Call, type Family, forUsers, ok, Refusal } from '../family'
 import { type LiveSwitches, liveViewsOf } from '../live/live_views'
-import { liveViewSeconds } from '../world/plans'
 import { deviceOf } from './devices'
 
 const path = '/api/v1/iot/liveview/:device'
@@ -13,7 +12,7 @@ const forLookers = forUsers({
     const busy = ['Off', 'StreamRequested', 'StreamStarted', 'StreamStopRequested']
     liveViewsOf(call).told.push({ what: 'start', body: undefined })
     if (busy.includes(device.onDemandState)) throw new Refusal(400, 'ODStateNotSupported')
-    if (!device.plan || device.plan.liveSecondsUsed >= liveViewSeconds) {
+    if (!device.plan || device.plan.liveSecondsUsed >= device.plan.liveSeconds) {
       throw new Refusal(400, 'LiveViewSubscriptionLimit')
     }
     liveViewsOf(call).start(device)

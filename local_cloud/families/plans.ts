@@ -1,47 +1,43 @@
-import { forUsers, ok, Refusal } from '../family'
+import { forUsers, ok, Refusal, type UserCall } from '../family'
+import { placeOn } from '../money/quotes'
+import { marketFor, walletOf } from '../money/wallets'
+import { basicPlanToJson, catalogueFor, offers } from '../world/catalogue'
 import { type Device, isOwnedBy } from '../world/device'
-import { basicPlans, planToJson } from '../world/plans'
+import { planToJson } from '../world/plans'
 import { deviceOf, devicesNamed } from './devices'
 
 const subscriptions = '/api/v4/subscription-management'
 
-const toJson = ({ plan, key, model }: Device) => (plan ? [planToJson(plan, key, model.hasLiveView, Date.now())] : [])
+const isSeen = ({ plan }: Device, query: URLSearchParams) =>
+  plan !== undefined && (query.get('includeReactivations') === 'true' || plan.status !== 'Reactivation')
 
+function toJson(call: UserCall, { plan, key }: Device) {
+  if (!plan) throw new Refusal(400, 'NotSubscribed')
+  const { cards } = walletOf(call, call.user)
+  const card = cards.find(({ cardId }) => cardId === plan.cardId) ?? cards.find(({ isDefault }) => isDefault)
+  return planToJson(plan, key, marketFor(call, call.user), card)
+}
+
+const bundled = (call: UserCall) => devicesNamed(call).filter(({ plan }) => plan?.basicId === 4).length
+
+/** What there is to buy, and what the user's devices are on. */
 export default forUsers({
-  [`GET ${subscriptions}/camera-subscriptions`]: call => {
-    const { query, user } = call
-    const hasLapsed = query.get('includeReactivations') === 'true'
-    return ok(
-      devicesNamed(call, query.getAll('physicalDeviceIdentifiers[]'))
-        .filter(device => isOwnedBy(device, user) && (hasLapsed || device.plan?.status !== 'Reactivation'))
-        .flatMap(toJson),
-    )
-  },
+  [`GET ${subscriptions}/camera-subscriptions`]: call =>
+    ok(
+      devicesNamed(call, call.query.getAll('physicalDeviceIdentifiers[]'))
+        .filter(device => isOwnedBy(device, call.user) && isSeen(device, call.query))
+        .map(device => toJson(call, device)),
+    ),
   [`GET ${subscriptions}/camera-subscriptions/:device`]: call => {
-    const [plan] = toJson(deviceOf(call))
-    if (!plan) throw new Refusal(404, 'SubscriptionNotFound')
-    return ok(plan)
+    const device = deviceOf(call)
+    if (!isSeen(device, call.query)) throw new Refusal(400, 'NotSubscribed')
+    return ok(toJson(call, device))
   },
-  [`GET ${subscriptions}/basic/camera-subscriptions`]: () => ok(basicPlans),
-  [`GET ${subscriptions}/basic/camera-subscriptions/:plan`]: ({ values }) => {
-    const plan = basicPlans.find(({ id }) => String(id) === values.plan)
-    if (!plan) throw new Refusal(404, 'SubscriptionNotFound')
-    return ok(plan)
-  },
-  'GET /api/v1/user-management/user/cards': () => ok([]),
-  'GET /api/v1/user-management/user/check-payment-status': call => {
-    const unpaid = devicesNamed(call).filter(
-      ({ owner, plan }) => owner === call.user && plan?.status === 'ActiveNotPaid',
-    )
-    return ok({
-      isCorrect: unpaid.length === 0,
-      amountOfArrears: unpaid.length * 8,
-      details: unpaid.map(({ key, plan }) => ({
-        physicalDeviceIdentifier: key,
-        basicSubscriptionId: plan?.basicId,
-        duration: plan?.duration,
-        paymentCardId: null,
-      })),
-    })
+  [`GET ${subscriptions}/basic/camera-subscriptions`]: call =>
+    ok(catalogueFor(marketFor(call, call.user), id => placeOn(call, id), bundled(call))),
+  [`GET ${subscriptions}/basic/camera-subscriptions/:plan`]: call => {
+    const offer = offers.find(({ id }) => String(id) === call.values.plan)
+    if (!offer) throw new Refusal(404, 'SubscriptionNotFound')
+    return ok(basicPlanToJson(offer, marketFor(call, call.user), placeOn(call, offer.id), bundled(call)))
   },
 })

@@ -84,7 +84,7 @@ function makeDevice(row: Row, place: Place, id: number, estate: Omit<Estate, 'pl
     estrousDate: null,
     hasNotifications: !traits.has('quiet'),
     shares: sharesOf(traits),
-    plan: planFor(traits, id, random, now),
+    plan: planFor(traits, id, model, random, now),
     firmware: traits.has('old firmware') ? `25240.${code}.018` : model.newestFirmware,
     lastSyncAt: Math.round(now - sinceSync(traits, random)),
     battery: Math.floor(batteryOf(traits, random)),

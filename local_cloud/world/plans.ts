@@ -1,109 +1,35 @@
 import { between, type Random } from '../pictures/random'
+import { basicPlanToJson, kindOf, liveViewSeconds, type Market, monthPrice, offerOf } from './catalogue'
 import { dayMs } from './clock'
 import type { Trait } from './estates'
-import { modelOf } from './models'
-
-/** What live view includes a month. */
-export const liveViewSeconds = 150 * 60
 
 /** What a device's owner pays for. */
 export interface Plan {
   readonly id: number
-  readonly basicId: number
-  readonly status: string
+  basicId: number
+  status: string
   /** Months. */
-  readonly duration: number
-  readonly since: number
-  readonly expiresAt: number
+  duration: number
+  since: number
+  /** A midnight in UTC, as all ends and charges are. */
+  expiresAt: number
+  /** Which of the owner's devices on this plan it was. */
+  place: number
+  /** What it goes on with, when that is another one. */
+  next: { readonly basicId: number; readonly duration: number } | undefined
+  resumesAt: number | undefined
+  /** The card that pays; none until the owner has chosen one. */
+  cardId: string | undefined
   photosUsed: number
   /** None where the plan has no limit. */
   photosLeft: number | null
+  hasLiveView: boolean
+  /** Of the month, with what was bought on top. */
+  liveSeconds: number
   liveSecondsUsed: number
+  additionalVideos: number
+  promoCodes: string[]
 }
-
-const deviceTypes = [
-  '300',
-  '301',
-  '308',
-  '309',
-  '404',
-  '408',
-  '409',
-  '503',
-  '508',
-  '509',
-  '524',
-  '528',
-  '540',
-  '603',
-  '608',
-  '609',
-].map(code => modelOf(code).category)
-
-const liveView = {
-  featureId: 2,
-  name: 'LiveView',
-  displayName: 'Live View',
-  price: 5,
-  value: null,
-  duration: '02:30:00',
-  type: 2,
-}
-const liveViewRenewal = {
-  ...liveView,
-  featureId: 3,
-  name: 'LiveViewRenewal',
-  displayName: 'Live View renewal',
-  type: 3,
-}
-const topOff = { featureId: 1, name: 'TopOffPackage', displayName: '250 more photos', price: 5, value: '250', type: 1 }
-
-const basicPlan = (
-  id: number,
-  name: string,
-  displayName: string,
-  photos: number | null,
-  month: number,
-  year: number,
-) => ({
-  id,
-  currencyCode: 'USD',
-  name,
-  displayName,
-  basicImageLimit: photos,
-  basicVideoLimit: photos && Math.round(photos / 3),
-  basicHDPhotoLimit: photos,
-  basicHDVideoLimit: photos ? 0 : 10,
-  basicPhotoOnDemandLimit: photos,
-  basicVideoOnDemandLimit: 0,
-  prices: [price(id, 1, month), price(id, 12, year)],
-  prolongationId: null,
-  features: [topOff, liveView, liveViewRenewal],
-  bundleInfo: null,
-  subscriptionCategory: { categoryId: 1, name: 'Cellular' },
-})
-
-const price = (id: number, duration: number, amount: number) => ({
-  duration,
-  price: amount,
-  deviceSubscriptionType: deviceTypes,
-  transitions: [1, 2, 3]
-    .filter(other => other !== id)
-    .map(other => ({ subscriptionId: other, transition: other > id ? 'Update' : 'Downgrade', duration })),
-  tiers: null,
-  hdPhotoPrice: 0.05,
-  hdVideoPrice: 0.25,
-  photoOnDemandPrice: 0.05,
-  videoOnDemandPrice: 0.25,
-  isAdditionalCameraPrice: false,
-  isDefault: id === 3 && duration === 1,
-})
-
-export const basicPlans = [
-  basicPlan(1, '300 Photos', '300 Photos', 300, 5, 4),
-  basicPlan(2, '1000 Photos', '1000 Photos', 1000, 8, 6),
-  basicPlan(3, 'Unlimited', 'Unlimited +', null, 15, 10),
-]
 
 const statusOf = (traits: ReadonlySet<Trait>) =>
   traits.has('plan lapsed')
@@ -114,77 +40,106 @@ const statusOf = (traits: ReadonlySet<Trait>) =>
         ? 'ActiveNotPaid'
         : 'Active'
 
-export function planFor(traits: ReadonlySet<Trait>, device: number, random: Random, now: number): Plan | undefined {
+export const midnight = (at: number) => Math.floor(at / dayMs) * dayMs
+
+/** As calendars do it: a month after 31 January is the last of February. */
+export function monthsLater(at: number, months: number): number {
+  const day = new Date(at)
+  const target = new Date(Date.UTC(day.getUTCFullYear(), day.getUTCMonth() + months, 1))
+  const lastDay = new Date(Date.UTC(target.getUTCFullYear(), target.getUTCMonth() + 1, 0)).getUTCDate()
+  return target.setUTCDate(Math.min(day.getUTCDate(), lastDay))
+}
+
+interface Equipment {
+  readonly code: string
+  readonly hasLiveView: boolean
+}
+
+export function planFor(
+  traits: ReadonlySet<Trait>,
+  device: number,
+  { code, hasLiveView }: Equipment,
+  random: Random,
+  now: number,
+): Plan | undefined {
   if (traits.has('no plan') || traits.has('not activated')) return undefined
-  const basicId = traits.has('small plan') ? 1 : traits.has('plan used up') || random() < 0.3 ? 2 : 3
-  const limit = basicPlans.find(({ id }) => id === basicId)?.basicImageLimit ?? null
+  const cameraPlan = traits.has('small plan') ? 1 : traits.has('plan used up') || random() < 0.3 ? 2 : 3
+  const basicId = { camera: cameraPlan, feeder: 21, weatherStation: 22 }[kindOf(code)]
+  const limit = offerOf(cameraPlan).photos
   const used = traits.has('plan used up') && limit ? limit : Math.floor(random() * (limit ?? 2000) * 0.8)
   const isLapsed = traits.has('plan lapsed')
+  const since = Math.round(now - between(random, 60, 390) * dayMs)
+  const expiresAt = midnight(now + (isLapsed ? -20 : between(random, 3, 29)) * dayMs)
   return {
     id: 26_000 + device,
     basicId,
     status: statusOf(traits),
     duration: traits.has('yearly plan') ? 12 : 1,
-    since: Math.round(now - between(random, 60, 390) * dayMs),
-    expiresAt: Math.round(now + (isLapsed ? -20 : between(random, 3, 29)) * dayMs),
+    since: isLapsed ? midnight(now + 60 * dayMs) : since,
+    expiresAt,
+    place: 1,
+    next: undefined,
+    resumesAt: undefined,
+    cardId: undefined,
     photosUsed: used,
     photosLeft: limit === null ? null : limit - used,
+    hasLiveView,
+    liveSeconds: hasLiveView ? liveViewSeconds : 0,
     liveSecondsUsed: traits.has('few live minutes') ? liveViewSeconds - 240 : Math.floor(random() * 4000),
+    additionalVideos: 0,
+    promoCodes: [],
   }
 }
 
 const timeSpan = (seconds: number) => new Date(seconds * 1000).toISOString().slice(11, 19)
 
-export function planToJson(plan: Plan, physicalDeviceIdentifier: string, hasLiveView: boolean, now: number) {
-  const basic = basicPlans.find(({ id }) => id === plan.basicId)
-  const price = basic?.prices.find(({ duration }) => duration === plan.duration)?.price
+export function planToJson(plan: Plan, physicalDeviceIdentifier: string, market: Market, cardInfo: unknown) {
+  const offer = offerOf(plan.basicId)
+  const now = Date.now()
   const daysRemaining = Math.max(0, Math.ceil((plan.expiresAt - now) / dayMs))
-  const counter = (counterName: string, used: number, leftLimit: number | null | undefined) => ({
-    counterName,
-    used,
-    leftLimit,
-  })
+  const counter = (counterName: string, used: number, leftLimit: number | null) => ({ counterName, used, leftLimit })
+  const { photos } = offer
+  const goesOn = plan.status === 'Active' || plan.status === 'DowngradingActive'
   return {
-    currencyCode: 'USD',
-    finalPrice: price,
-    finalPhotoLimit: basic?.basicImageLimit,
-    basicPlan: basic,
+    currencyCode: market.currencyCode,
+    finalPrice: monthPrice(offer, plan.duration, plan.place, { ...market, markUp: 0 }),
+    finalPhotoLimit: photos,
+    basicPlan: basicPlanToJson(offer, { ...market, markUp: 0 }, plan.place),
     cameraPlan: {
       id: plan.id,
       subscriptionUnixDatetime: plan.since,
       status: plan.status,
-      expirationDate: plan.expiresAt,
-      prolongationBasicSubscriptionId: null,
-      prolongationDuration: null,
+      expirationDate: plan.status === 'Reactivation' ? null : plan.expiresAt,
+      prolongationBasicSubscriptionId: plan.next?.basicId ?? null,
+      prolongationDuration: plan.next?.duration ?? null,
       planUpdateDiscount: 0,
-      cardInfo: null,
-      daysTillLimitReset: daysRemaining,
+      cardInfo: cardInfo ?? null,
+      daysTillLimitReset: plan.duration === 12 ? daysRemaining % 30 : daysRemaining,
       daysRemaining,
-      resumeOnDate: null,
-      nextBillingDate: plan.status === 'Active' ? plan.expiresAt : null,
-      currencyCode: 'USD',
+      resumeOnDate: plan.resumesAt ?? null,
+      nextBillingDate: goesOn ? plan.expiresAt : null,
+      currencyCode: market.currencyCode,
       physicalDeviceIdentifier,
       basicSubscriptionId: plan.basicId,
       duration: plan.duration,
     },
     transmissionInfo: [
       counter('Image', plan.photosUsed, plan.photosLeft),
-      counter('Video', 0, basic?.basicVideoLimit),
-      counter('HDPhoto', 0, basic?.basicHDPhotoLimit),
-      counter('HDVideo', 0, basic?.basicHDVideoLimit),
+      counter('Video', 0, photos && Math.round(photos / 3)),
+      counter('HDPhoto', 0, photos),
+      counter('HDVideo', 0, (photos === null ? 10 : 0) + plan.additionalVideos),
       counter('PhotoOnDemand', 0, plan.photosLeft),
       counter('VideoOnDemand', 0, plan.photosLeft),
+      counter('AdditionalVideoPackage', 0, plan.additionalVideos),
     ],
     benefitInfo: null,
-    additionalTransmissions: 0,
+    additionalTransmissions: plan.additionalVideos,
     usedAdditionalTransmissions: 0,
-    featureExtensionSubscription: hasLiveView ? [2] : [],
-    liveViewEnabled: hasLiveView,
-    ...(hasLiveView && {
-      liveViewDuration: timeSpan(liveViewSeconds),
-      liveViewDurationUsed: timeSpan(plan.liveSecondsUsed),
-      freeLiveViewRemainingTime: timeSpan(0),
-    }),
+    featureExtensionSubscription: plan.hasLiveView ? [2] : [],
+    liveViewEnabled: plan.liveSeconds > 0,
+    liveViewDuration: timeSpan(plan.liveSeconds),
+    liveViewDurationUsed: timeSpan(plan.liveSeconds > 0 ? plan.liveSecondsUsed : 0),
+    freeLiveViewRemainingTime: timeSpan(0),
     delayedAppliedPromoCodes: [],
   }
 }

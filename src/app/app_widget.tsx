@@ -6,34 +6,31 @@ import { RouterView } from '../kernel/router_view'
 import type { Scope } from '../kernel/scope'
 import { LaunchScreen } from '../platform/launch_screen'
 import { FeedbackHost } from '../widgets/feedback/feedback_host'
-import { LoadingView, PlaceholderWidget } from '../widgets/states/state_views'
+import { LoadingView, PlaceholderWidget, tryAgain } from '../widgets/states/state_views'
 
 /** The root of everything that is seen. */
 export function AppWidget({ root }: { root: Scope }) {
   return (
     <ScopeContext value={root}>
-      <RouterView
-        loading={<LoadingView />}
-        failed={(tryAgain, goBack) => <FailedPage tryAgain={tryAgain} goBack={goBack} />}
-      />
+      <RouterView loading={<LoadingView />} failed={(retry, goBack) => <FailedPage retry={retry} goBack={goBack} />} />
       <FeedbackHost />
     </ScopeContext>
   )
 }
 
 interface FailedPageProps {
-  readonly tryAgain: () => void
+  readonly retry: () => void
   readonly goBack: (() => void) | undefined
 }
 
 /** Also when it is the very first page: then the launch screen would hide it. */
-function FailedPage({ tryAgain, goBack }: FailedPageProps) {
+function FailedPage({ retry, goBack }: FailedPageProps) {
   useEffect(() => LaunchScreen.release(), [])
   return (
     <PlaceholderWidget
       image={ImageOff}
       title={commonTexts.pageFailedTitle}
-      action={{ label: commonTexts.actionTryAgain, onTap: tryAgain }}
+      action={tryAgain(retry)}
       secondaryAction={goBack && { label: commonTexts.actionBack, onTap: goBack }}
     />
   )

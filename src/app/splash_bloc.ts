@@ -47,10 +47,10 @@ export class SplashBloc {
     void initAttribution(attribution)
     void guarded('notification permission', () => this.#requestNotificationPermission())
 
-    // Who has no session to protect from an outdated app need not wait for the answer.
+    // Only who was too old last time waits for the answer, unless there is no session to protect from an outdated app.
     const isRemembered = (await tokens.read('refreshToken')) !== undefined
     const versionCheck = appVersion.isUpdateRequired()
-    const hasUpdate = isRemembered ? await withPatience(versionCheck) : undefined
+    const hasUpdate = isRemembered && appVersion.wasUpdateRequired ? await withPatience(versionCheck) : undefined
     if (hasUpdate === true) return 'hasUpdate'
     if (hasUpdate === undefined) void versionCheck.then(isRequired => isRequired && onLateUpdate())
 

@@ -1,13 +1,21 @@
+import { BehaviorSubject } from 'rxjs'
 import { SentryErrorTrackingService } from '../diagnostics/error_tracking'
 import { AppConfig } from '../kernel/app_config'
 import { inApp } from '../kernel/scope'
 import { DeviceInfoManager } from '../platform/device_info'
+import { LifeCycle } from '../platform/life_cycle'
 import { PackageInfo } from '../platform/package_info'
+import { ChangeRoad } from './change_road'
+import { ConnectivityUseCase } from './connectivity_use_case'
 import { AppDeviceInfoInterceptor } from './device_info_hook'
 import { ErrorCaptureHook } from './error_capture_hook'
 import { type Hook, HttpClient, type SendOptions } from './http_client'
 import { CustomLogInterceptor } from './log_hook'
-import type { Operation } from './operation'
+import type { Ask, Operation } from './operation'
+import type { Line } from './patient_fetch'
+
+/** Where nobody watches the phone's connection. */
+const steadyLine: Line = { online: new BehaviorSubject(true), hasNetwork: true, suspect: () => {} }
 
 /**
  * The one road to the maker's cloud. Most operations go to the cloud of the user's region and carry the user's token;
@@ -19,21 +27,36 @@ export class CloudProvider {
       new CloudProvider(
         [new ErrorCaptureHook(get(SentryErrorTrackingService)), new CustomLogInterceptor()],
         [new AppDeviceInfoInterceptor(get(PackageInfo), get(DeviceInfoManager))],
+        get(ConnectivityUseCase),
+        get(LifeCycle),
       ),
   )
 
   #demo: Hook | undefined
   #user = new AbortController()
-  readonly main = new HttpClient(() => AppConfig.hostUrl || AppConfig.cloudHost)
-  readonly lookup = new HttpClient(() => AppConfig.lookupHost)
+  readonly main: HttpClient
+  readonly lookup: HttpClient
   /** Renews the session and repeats what was refused. It has no hook that would renew the session in turn. */
-  readonly session = new HttpClient(() => AppConfig.hostUrl || AppConfig.cloudHost)
+  readonly session: HttpClient
 
   /** For services that aren't the maker's. */
-  readonly outside = new HttpClient(() => '')
+  readonly outside: HttpClient
+  readonly #changes: ChangeRoad
 
   /** `cloudHooks` tell the maker's cloud what no other service needs to know. */
-  constructor(hooks: readonly Hook[], cloudHooks: readonly Hook[] = []) {
+  constructor(
+    hooks: readonly Hook[],
+    cloudHooks: readonly Hook[] = [],
+    line: Line = steadyLine,
+    lifeCycle?: Pick<LifeCycle, 'state'>,
+  ) {
+    const usersCloud = () => AppConfig.hostUrl || AppConfig.cloudHost
+    this.main = new HttpClient(usersCloud, line)
+    this.lookup = new HttpClient(() => AppConfig.lookupHost, line)
+    this.session = new HttpClient(usersCloud, line)
+    this.outside = new HttpClient(() => '', line)
+    this.#changes = new ChangeRoad(line)
+    lifeCycle?.state.subscribe(state => state !== 'resumed' && this.#changes.hurry())
     for (const client of [this.main, this.lookup, this.session]) client.hooks.push(...hooks, ...cloudHooks)
     this.outside.hooks.push(...hooks)
   }
@@ -69,10 +92,16 @@ export class CloudProvider {
     this.#user = new AbortController()
   }
 
+  /** Of a change it also finds out how it ended when the answer got lost, as far as the operation says how. */
   send<T>(operation: Operation<T>, { signal }: SendOptions = {}): Promise<T> {
-    if (operation.host === 'lookup') return this.lookup.send(operation, { signal })
-    const untilUserLeaves = signal ? AbortSignal.any([signal, this.userSignal]) : this.userSignal
-    const client = typeof operation.host === 'object' ? this.outside : this.main
-    return client.send(operation, { signal: untilUserLeaves })
+    const all = operation.host === 'lookup' ? [] : [this.userSignal]
+    const until = AbortSignal.any(signal ? [signal, ...all] : all)
+    const ask: Ask = question => this.#clientOf(question).send(question, { signal: until })
+    return operation.ifUnclear && !this.isDemoMode ? this.#changes.send(operation, ask, until) : ask(operation)
+  }
+
+  #clientOf({ host }: Operation<unknown>): HttpClient {
+    if (host === 'lookup') return this.lookup
+    return typeof host === 'object' ? this.outside : this.main
   }
 }

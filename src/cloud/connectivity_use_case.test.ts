@@ -16,10 +16,39 @@ it('comes back online only when the internet has answered', async () => {
   const connectivity = new ConnectivityUseCase({ isUp, ping })
   connectivity.markOffline()
   await vi.advanceTimersByTimeAsync(20_000)
-  expect([ping.mock.calls.length, connectivity.isOnline]).toEqual([3, false])
+  expect(connectivity.isOnline).toBe(false)
   ping.mockResolvedValue(true)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(connectivity.isOnline).toBe(true)
+  const pings = ping.mock.calls.length
   await vi.advanceTimersByTimeAsync(30_000)
-  expect([ping.mock.calls.length, connectivity.isOnline]).toEqual([4, true])
+  expect(ping).toHaveBeenCalledTimes(pings)
+})
+
+it('holds a silent line for dead only when nothing else answers either', async () => {
+  const connectivity = new ConnectivityUseCase({ isUp, ping })
+  ping.mockResolvedValue(true)
+  connectivity.suspect()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(connectivity.isOnline).toBe(true)
+  // Nothing is refused and nothing comes.
+  ping.mockReturnValue(new Promise(() => {}))
+  connectivity.suspect()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(connectivity.isOnline).toBe(false)
+})
+
+it('does not flicker when the internet answers, but not the cloud', async () => {
+  const connectivity = new ConnectivityUseCase({ isUp, ping })
+  ping.mockResolvedValue(true)
+  const seen: boolean[] = []
+  // Whoever comes back online asks again, in vain.
+  connectivity.online.subscribe(isOnline => {
+    seen.push(isOnline)
+    if (isOnline) setTimeout(() => connectivity.markOffline(), 10)
+  })
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(seen.length).toBeLessThan(20)
 })
 
 it('does not ping while the phone has no network at all', async () => {

@@ -7,6 +7,7 @@ export class ErrorCaptureHook implements Hook {
   constructor(private readonly errorTracking: SentryErrorTrackingService) {}
 
   onFailure(failure: AppFailure, request: CloudRequest): undefined {
-    if (failure.kind === 'refused') this.errorTracking.captureRefusal(failure, request.url.pathname)
+    if (failure.kind === 'refused' || failure.kind === 'outage')
+      this.errorTracking.captureRefusal(failure, request.url.pathname)
   }
 }

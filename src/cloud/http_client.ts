@@ -1,15 +1,17 @@
 import { maskUriForLog } from '../diagnostics/url_masker'
 import { AppFailure } from '../kernel/failure'
 import { readRecord } from '../models/json'
-import { cloudErrorCode } from './cloud_error'
+import { cloudErrorCode, isCloudsWord } from './cloud_error'
 import type { Operation, QueryValue } from './operation'
+import { fetchPatiently, type Line } from './patient_fetch'
 
 export interface CloudRequest {
   readonly method: string
   readonly url: URL
   readonly headers: Headers
   readonly body: unknown
-  readonly timeoutMs: number
+  readonly timeoutMs: number | undefined
+  readonly isQuestion: boolean
   readonly cache: RequestCache
   readonly keepalive?: boolean
   readonly signal: AbortSignal | undefined
@@ -37,14 +39,15 @@ export interface SendOptions {
   readonly signal?: AbortSignal | undefined
 }
 
-const answerLimitMs = 60_000
-
 /** Sends operations to one host and reads the answers. Everything that goes wrong becomes an `AppFailure`. */
 export class HttpClient {
   readonly hooks: Hook[] = []
   accessToken: string | undefined
 
-  constructor(private readonly baseUrl: () => string) {}
+  constructor(
+    private readonly baseUrl: () => string,
+    private readonly line?: Line,
+  ) {}
 
   async send<T>(operation: Operation<T>, { signal }: SendOptions = {}): Promise<T> {
     const request = this.#prepare(operation, signal)
@@ -54,7 +57,7 @@ export class HttpClient {
   /** For a request that is ready: also one that another client has sent in vain. */
   async exchange(request: CloudRequest): Promise<CloudAnswer> {
     try {
-      const answer = (await this.#answerFromHooks(request)) ?? (await fetchAnswer(request))
+      const answer = (await this.#answerFromHooks(request)) ?? (await fetchAnswer(request, this.line))
       request.signal?.throwIfAborted()
       if (answer.status < 200 || answer.status > 299) throw refusal(request, answer)
       for (const hook of this.hooks) hook.onAnswer?.(answer, request)
@@ -70,7 +73,8 @@ export class HttpClient {
   }
 
   #prepare(operation: Operation<unknown>, signal: AbortSignal | undefined): CloudRequest {
-    const { host, method, body, timeoutMs = answerLimitMs, accessToken = this.accessToken } = operation
+    const { host, method, body, timeoutMs, accessToken = this.accessToken } = operation
+    const isQuestion = method === 'GET' || operation.isQuestion === true
     const isOutside = typeof host === 'object'
     const url = new URL((isOutside ? host.baseUrl() : this.baseUrl()).replace(/\/$/, '') + operation.path)
     for (const [key, value] of Object.entries(operation.query ?? {})) appendQuery(url, key, value)
@@ -83,7 +87,7 @@ export class HttpClient {
     // The browser's own cache would keep the user's data after they have left.
     const cache = isOutside ? 'default' : 'no-store'
     const keepalive = operation.outlivesPage ?? false
-    return { method, url, headers, body, timeoutMs, cache, keepalive, signal, traceId: newTraceId() }
+    return { method, url, headers, body, timeoutMs, isQuestion, cache, keepalive, signal, traceId: newTraceId() }
   }
 
   async #answerFromHooks(request: CloudRequest): Promise<CloudAnswer | undefined> {
@@ -100,35 +104,34 @@ function appendQuery(url: URL, key: string, value: QueryValue): void {
   for (const each of Array.isArray(value) ? value : [value]) url.searchParams.append(key, String(each))
 }
 
-async function fetchAnswer(request: CloudRequest): Promise<CloudAnswer> {
-  const { method, url, headers, body, timeoutMs, cache, keepalive = false, signal } = request
-  const about = describe(request)
-  const limit = AbortSignal.timeout(timeoutMs)
+async function fetchAnswer(request: CloudRequest, line: Line | undefined): Promise<CloudAnswer> {
+  const { method, url, headers, body, timeoutMs, isQuestion, cache, keepalive = false, signal } = request
   const encoded = body === undefined || body instanceof FormData ? body : JSON.stringify(body)
-  try {
-    const init = { method, headers, cache, keepalive, signal: signal ? AbortSignal.any([signal, limit]) : limit }
-    const response = await fetch(url, encoded === undefined ? init : { ...init, body: encoded })
+  const init = { method, headers, cache, keepalive, ...(encoded !== undefined && { body: encoded }) }
+  const read = async (response: Response) => {
     const text = await response.text()
-    if (isFromSomeoneElse(response.status, text)) throw new TypeError('A page was answered')
+    if (isFromSomeoneElse(response, text)) {
+      throw new AppFailure('unreachable', `${describe(request)} was answered with a page`)
+    }
     return { status: response.status, headers: response.headers, text }
-  } catch (cause) {
-    if (limit.aborted) throw new AppFailure('timedOut', `${about} got no answer in time`, { cause })
-    throw new AppFailure('unreachable', `${about} found no connection`, { cause })
   }
+  return fetchPatiently(url, init, read, { about: describe(request), isQuestion, silenceMs: timeoutMs, line, signal })
 }
 
 /** Guest networks answer every question with their own login page. An outage has pages, too, but says that it is one. */
-const isFromSomeoneElse = (status: number, text: string): boolean =>
-  status < 500 && /^\s*<(?:!doctype html|html)/i.test(text)
+const isFromSomeoneElse = ({ status, headers }: Response, text: string): boolean =>
+  status < 500 && (/^\s*<(?!\?xml)/.test(text) || headers.get('content-type')?.startsWith('text/html') === true)
 
 function cancellation(request: CloudRequest, cause: unknown): AppFailure {
   return new AppFailure('cancelled', `${describe(request)} was cancelled`, { cause })
 }
 
+/** Only the cloud itself can say no, and it always does so in its own words. */
 function refusal(request: CloudRequest, { status, text }: CloudAnswer): AppFailure {
   const body = parseJson(text)
-  const code = cloudErrorCode(body)
-  return new AppFailure('refused', `${describe(request)}: ${status}`, { status, code, body })
+  const code = isCloudsWord(body) ? cloudErrorCode(body) : undefined
+  const kind = status < 500 && code !== undefined ? 'refused' : 'outage'
+  return new AppFailure(kind, `${describe(request)}: ${status}`, { status, code, body })
 }
 
 /** Failures end up in logs and reports. */

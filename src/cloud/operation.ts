@@ -10,6 +10,12 @@ export type CloudHost = 'main' | 'lookup' | OutsideHost
 export type QueryValue = string | number | boolean | undefined | readonly string[]
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
+/** Asks the cloud one thing, until it has answered. */
+export type Ask = <Q>(question: Operation<Q>) => Promise<Q>
+
+/** Tells by other questions whether a change was done whose own answer got lost. */
+export type Inquiry = (ask: Ask) => Promise<boolean>
+
 interface Details<T> {
   /** Lists are sent as one pair for each member; undefined ones are left out. */
   readonly query?: Readonly<Record<string, QueryValue>>
@@ -20,7 +26,21 @@ interface Details<T> {
   readonly host?: CloudHost
   /** Besides those that every request has, or in their place. */
   readonly headers?: Readonly<Record<string, string>>
+  /** How long the answer may be silent, where that is longer or shorter than usual. */
   readonly timeoutMs?: number
+  /** A POST that only asks. A GET always does. */
+  readonly isQuestion?: boolean
+  /**
+   * What follows when a change ends without a clear word of the cloud: no answer, a cut line, or a gateway that speaks in
+   * the cloud's place. `repeat` is for changes that are the same when they are done twice: they are sent again. For others
+   * a question tells whether it was done.
+   */
+  readonly ifUnclear?: 'repeat' | Inquiry
+  /**
+   * Refusals that may mean that it's done already: browsers send a request again by themselves when a line breaks, and
+   * the app sees the second answer.
+   */
+  readonly doneAlready?: readonly string[]
   /** Goes on when the app is closed before the answer. For short bodies: browsers take 64 kB of them at a time. */
   readonly outlivesPage?: boolean
   /** Goes in place of the client's own. */
@@ -33,7 +53,16 @@ export interface Operation<T> extends Details<T> {
   readonly path: string
 }
 
-export function operation<T = void>(method: Method, path: string, details: Details<T> = {}): Operation<T> {
+/** Of a change that turns out to have been done, the answer is lost for good: nobody may count on one. */
+type WithoutLostAnswer<T> = undefined extends T
+  ? unknown
+  : { readonly ifUnclear?: 'repeat'; readonly doneAlready?: never }
+
+export function operation<T = void>(
+  method: Method,
+  path: string,
+  details: Details<T> & WithoutLostAnswer<T> = {} as Details<T> & WithoutLostAnswer<T>,
+): Operation<T> {
   return { method, path, ...details }
 }
 

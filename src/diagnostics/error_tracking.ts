@@ -123,8 +123,8 @@ function fingerprintOf(error: unknown): string {
 
 function errorType(error: unknown): string {
   if (error instanceof AppFailure) {
-    if (error.kind === 'refused') return (error.status ?? 0) >= 500 ? 'server' : 'app_logic'
-    return error.kind === 'unexpected' ? 'app_logic' : 'network'
+    if (error.kind === 'outage') return 'server'
+    return error.kind === 'refused' || error.kind === 'unexpected' ? 'app_logic' : 'network'
   }
   if (error instanceof DOMException) return 'platform'
   return error instanceof TypeError || error instanceof RangeError || error instanceof ReferenceError

@@ -14,7 +14,10 @@ function makeWindow(states: unknown[] = [null]) {
     }),
     go: (steps: number) =>
       setTimeout(() => {
+        const former = states[at]
         at += steps
+        // A step from one page of a frame to another.
+        if (former === states[at]) return
         page.dispatchEvent(Object.assign(new Event('popstate'), { state: states[at] }))
       }),
   }
@@ -71,4 +74,24 @@ it('keeps what refuses to close within reach of the next step', async () => {
   await settled()
   expect(refuse).toHaveBeenCalledOnce()
   expect(window.history.state).toBe(1)
+})
+
+it('gets over the steps that a form in a frame has left behind', async () => {
+  const button = new BackButton()
+  const states: unknown[] = [null]
+  const window = makeWindow(states)
+  button.connect(window as unknown as Window)
+  const close = button.add(() => {})
+  await settled()
+  for (const _page of ['bank', 'done']) window.history.pushState(1)
+  close()
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(window.history.state).toBeNull()
+
+  const pressed = vi.fn()
+  button.add(pressed)
+  await settled()
+  window.history.go(-1)
+  await settled()
+  expect(pressed).toHaveBeenCalledOnce()
 })

@@ -7,6 +7,7 @@ export const commonTexts = defineTexts({
   noInternetConnectionMessage: 'Check your connection, then try again.',
   noInternetConnectionError: 'You’re offline. Try again when you have a connection.',
   notSupportedInDemoModeError: 'This doesn’t work in the demo. Log in to use it.',
+  unclearEndError: 'No answer came, so it may have worked or not. Look before you try again.',
   somethingWentWrongError: 'Something went wrong. Try again.',
   pageFailedTitle: 'This page didn’t open',
   actionTryAgain: 'Try again',

@@ -1,13 +1,16 @@
 /**
  * Why something that the user waits for didn't work, in the few kinds that a screen tells apart:
- * - `refused`: the cloud answered with an error; `code` is its own word for it, `status` the HTTP status
+ * - `refused`: the cloud said no; `code` is its own word for why, `status` the HTTP status
+ * - `outage`: an error came from the cloud that isn't its word, or from a gateway before it; `status` is that answer's
  * - `unreachable`: no connection came about
  * - `timedOut`: no answer within the limit
  * - `cancelled`: the caller gave up waiting
+ * - `unclear`: a change may have been done or not, and the cloud couldn't be asked
  * - `unreadable`: an answer came, but it makes no sense
  * - `unexpected`: a fault of our own
  */
-export type FailureKind = 'refused' | 'unreachable' | 'timedOut' | 'cancelled' | 'unreadable' | 'unexpected'
+export type FailureKind =
+  'refused' | 'outage' | 'unreachable' | 'timedOut' | 'cancelled' | 'unclear' | 'unreadable' | 'unexpected'
 
 interface FailureDetails {
   readonly status?: number

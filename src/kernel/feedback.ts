@@ -30,6 +30,12 @@ export interface Overlay {
   readonly close: (result?: unknown) => void
 }
 
+/** What a user hears who has stopped waiting for a change that went on. */
+export interface LateWord {
+  readonly done: string
+  readonly failed: string
+}
+
 /** Work that the user has to wait for. After a while they needn't any more. */
 export interface Progress {
   readonly id: number
@@ -62,7 +68,7 @@ export interface DialogOptions {
 
 const repeatGuardMs = 3000
 const nothingSaid = { text: '', at: Number.NEGATIVE_INFINITY, page: undefined }
-const patienceMs = 15_000
+const patienceMs = 5000
 /** Who says something and closes the page with the next breath means the page below. */
 const breathMs = 300
 
@@ -98,11 +104,19 @@ export class Feedback {
   /**
    * Blocks the screen until the work ends, well or badly, whether or not its page is still there. A user who has waited
    * long enough may go on: then it fails as `cancelled`, and what it would have led to doesn't happen behind their back.
+   * The work itself goes on; a change tells by its late word how it has ended.
    */
-  async whileLoading<T>(work: Promise<T>, title?: string): Promise<T> {
+  async whileLoading<T>(work: Promise<T>, title?: string, lateWord?: LateWord): Promise<T> {
     let leave = () => {}
     const left = new Promise<never>((_, reject) => {
-      leave = () => reject(new AppFailure('cancelled', 'The user has stopped waiting'))
+      leave = () => {
+        reject(new AppFailure('cancelled', 'The user has stopped waiting'))
+        if (!lateWord) return
+        work.then(
+          () => this.showMessage(lateWord.done, { type: 'successful' }),
+          error => this.showFailure(error, lateWord.failed),
+        )
+      }
     })
     const hide = this.showProgress(title, leave)
     try {
@@ -163,6 +177,13 @@ export class Feedback {
     if (message.text === this.#last.text && now - this.#last.at < repeatGuardMs) return
     this.#last = { text: message.text, at: now, page: this.#page }
     this.#message.next({ id: ++this.#lastId, ...message })
+  }
+
+  /** Says that something didn't work, in the feature's words. Who has left before it ended needn't hear of it. */
+  showFailure(error: unknown, refusal: string): void {
+    const { kind } = AppFailure.from(error)
+    if (kind === 'unclear') this.showMessage(commonTexts.unclearEndError, { type: 'error', force: true })
+    else if (kind !== 'cancelled') this.showMessage(refusal, { type: 'error' })
   }
 
   /** For what makes no sense without a connection: tells a user who has none, instead of letting them wait. */

@@ -38,14 +38,18 @@ const kinds: Readonly<Record<FeatureType, Kind>> = {
   privateLandsStyle: { group: 0, Factory: PrivateLandsStyleFactory },
 }
 
-/** One for each configured feature, in the order in which they are asked about taps. */
-export function makeFactories(view: MapView, features: readonly FeatureConfigModel[]): readonly MapFactory[] {
+/** One for each configured feature, in groups, in the order in which they are asked about taps. */
+export function makeFactories(
+  view: MapView,
+  features: readonly FeatureConfigModel[],
+): readonly (readonly MapFactory[])[] {
   const isFirst = ({ type, name }: FeatureConfigModel, index: number) =>
     features.findIndex(other => other.type === type && other.name === name) === index
-  const groupOf = ({ type }: FeatureConfigModel) => kinds[type].group
   const orderOf = ({ properties }: FeatureConfigModel) => properties?.order ?? 1
-  return features
-    .filter(isFirst)
-    .sort((a, b) => groupOf(b) - groupOf(a) || orderOf(b) - orderOf(a))
-    .map(feature => new kinds[feature.type].Factory(view, feature))
+  const sorted = features.filter(isFirst).sort((a, b) => orderOf(b) - orderOf(a))
+  return [7, 6, 5, 4, 3, 2, 1, 0].map(group =>
+    sorted
+      .filter(({ type }) => kinds[type].group === group)
+      .map(feature => new kinds[feature.type].Factory(view, feature)),
+  )
 }

@@ -31,6 +31,8 @@ type FactoryClass<T extends MapFactory> = abstract new (...base: never[]) => T
 export class MapController {
   /** Called when nobody else wanted the tap. */
   onMapTap: ((point: LocationCoordinates) => void) | undefined
+  /** In the order in which they are asked about taps; those of one group stand beside each other. */
+  readonly #groups: readonly (readonly MapFactory[])[]
   readonly #factories: readonly MapFactory[]
   readonly #opened = new Disposables()
   #style: MapStyleType
@@ -39,7 +41,7 @@ export class MapController {
   /** Turns the map with the phone. */
   readonly compassFollow: CompassFollow
   /** Once the first map is there. A map that was closed before never is. */
-  readonly ready: Promise<void>
+  readonly ready: Promise<unknown>
 
   constructor(
     container: HTMLElement,
@@ -48,13 +50,15 @@ export class MapController {
     const { point, services, features, style, theme } = configuration
     this.view = this.#opened.add(new MapView(container, point, services))
     this.compassFollow = this.#opened.add(new CompassFollow(compassSensor.bearings, move => this.view.moveCamera(move)))
-    this.#factories = makeFactories(this.view, features)
+    this.#groups = makeFactories(this.view, features)
+    this.#factories = this.#groups.flat()
     for (const factory of this.#factories) this.#opened.add(factory)
     this.#opened.add(this.view.taps.subscribe(screen => void this.#tap(screen)))
     if (theme === 'system')
       this.#opened.add(darkness.subscribe(() => this.#style === 'light' && this.applyStyle('light')))
     this.#style = style
-    this.ready = this.applyStyle(style)
+    this.ready = this.view.base.ready
+    void this.applyStyle(style)
   }
 
   /** The latest choice. */
@@ -65,8 +69,7 @@ export class MapController {
   /** One that can't be loaded leaves the present one, and the map tells the user. The latest choice counts. */
   async applyStyle(style: MapStyleType): Promise<void> {
     this.#style = style
-    const isFirst = this.view.base.state.value === 'loading'
-    const load = this.#baseOf(style) ?? (isFirst ? this.#baseOf('satellite') : undefined)
+    const load = this.#baseOf(style) ?? (this.view.base.hasWish ? undefined : this.#baseOf('satellite'))
     if (load) await this.view.base.show(load)
     for (const factory of this.#factories) {
       if (factory instanceof LandStyleFactory) factory.setChosen(factory === this.#landOf(this.#style))
@@ -94,10 +97,14 @@ export class MapController {
     return this.#factories.find((each): each is T => each instanceof factory && each.name === name)
   }
 
-  /** From the top down, until somebody takes it. */
+  /** From the top down, until somebody takes it. What was hit goes before what was nearly hit. */
   async #tap(screen: ScreenPoint): Promise<void> {
     const point = this.view.pointAt(screen)
-    for (const factory of this.#factories) if (await factory.onTap({ point, screen })) return
+    for (const group of this.#groups) {
+      for (const isExact of [true, false]) {
+        for (const factory of group) if (await factory.onTap({ point, screen, isExact })) return
+      }
+    }
     this.onMapTap?.(point)
   }
 

@@ -1,11 +1,5 @@
-import type { LocationCoordinates } from '../models/location_coordinates'
 import type { FeatureConfigModel } from './map_configuration'
-import type { MapView, ScreenPoint } from './map_view'
-
-export interface MapTap {
-  readonly point: LocationCoordinates
-  readonly screen: ScreenPoint
-}
+import type { MapTap, MapView } from './map_view'
 
 /**
  * Makes one kind of thing appear on the map. It is told all that there is, draws the difference, and answers taps on

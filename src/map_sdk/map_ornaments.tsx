@@ -53,7 +53,7 @@ function CenterTarget({ map }: OrnamentProps) {
 
 function ServiceLogo({ map }: OrnamentProps) {
   const { logoUrl } = map.view.services
-  const isFromService = useValue(map.view.base.state) !== 'simple'
+  const isFromService = useValue(map.view.base.ground) === 'wanted'
   return logoUrl && isFromService ? <img className={styles.logo} src={logoUrl} alt={mapTexts.madeBy} /> : null
 }
 

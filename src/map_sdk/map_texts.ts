@@ -2,8 +2,9 @@ import { defineTexts } from '../kernel/texts'
 
 export const mapTexts = defineTexts({
   drawing: 'Drawn map, moved by the arrow keys',
+  loading: 'The map is on its way…',
   simple: 'The full map can’t be reached. It comes back with the signal.',
-  failed: 'That map didn’t load. Check your signal, then try again.',
+  failed: 'That map didn’t load. It comes as soon as it can be reached.',
   impossible: 'This phone can’t draw maps. An update of its browser may help.',
   north: 'Turn the map north',
   madeBy: 'Map service',

@@ -1,12 +1,12 @@
 import { distance } from '@turf/turf'
 import type { Feature } from 'geojson'
 import {
+  AttributionControl,
   type GeoJSONSource,
   LngLatBounds,
   type MapGeoJSONFeature,
   Map as MapLibre,
-  type MapMouseEvent,
-  type MapTouchEvent,
+  setMaxParallelImageRequests,
   setWorkerUrl,
 } from 'maplibre-gl'
 import workerUrl from 'maplibre-gl/dist/maplibre-gl-worker.mjs?url'
@@ -16,7 +16,9 @@ import { reportFault } from '../kernel/faults'
 import type { Value } from '../kernel/state'
 import { isSameAs, type LocationCoordinates } from '../models/location_coordinates'
 import { BaseMap } from './engine/base_map'
-import { type MapServices, resolveAddress } from './engine/map_services'
+import { onGrab } from './engine/grab'
+import { MapRequests } from './engine/map_requests'
+import type { MapServices } from './engine/map_services'
 import { Scene } from './engine/scene'
 import { StyleImages } from './engine/style_images'
 import { positionOf } from './geometry/measurer'
@@ -27,6 +29,8 @@ import { offerWorldTiles } from './world/world_tiles'
 // Its own guess of the address is wrong in a built app.
 setWorkerUrl(workerUrl)
 offerWorldTiles()
+// Pieces of land that wait for the signal would keep all others from coming.
+setMaxParallelImageRequests(200)
 
 export interface CameraStateModel {
   readonly center: LocationCoordinates
@@ -51,6 +55,13 @@ export interface ScreenPoint {
   readonly y: number
 }
 
+export interface MapTap {
+  readonly point: LocationCoordinates
+  readonly screen: ScreenPoint
+  /** Of pins and pictures only what lies under the finger is meant. When nobody takes the tap, it comes again without. */
+  readonly isExact: boolean
+}
+
 export interface GesturesSettingsModel {
   readonly rotate: boolean
   readonly scroll: boolean
@@ -67,8 +78,6 @@ const startZoom = 15
 const widest = { minZoom: 0, maxZoom: 20 }
 /** A finger covers this much. */
 const touchPx = 44
-const mouse = ['mousemove', 'mouseup'] as const
-const touch = ['touchmove', 'touchend'] as const
 
 /** The map as its features and pages see it: where it looks, what is drawn on it, and what lies under a finger. */
 export class MapView {
@@ -80,6 +89,7 @@ export class MapView {
   /** What features have drawn can be read back now. With a bad signal the map may never be complete. */
   readonly settled: Observable<unknown>
   readonly #map: MapLibre
+  readonly #requests: MapRequests
   readonly #zoomRanges = new Map<string, ZoomRange>()
 
   constructor(
@@ -87,15 +97,17 @@ export class MapView {
     point: LocationCoordinates,
     readonly services: MapServices,
   ) {
+    this.#requests = new MapRequests(services)
     const map = new MapLibre({
       container,
       center: [point.lon, point.lat],
       zoom: startZoom,
       ...widest,
-      attributionControl: { compact: true },
+      attributionControl: false,
       locale: { 'Map.Title': mapTexts.drawing },
-      transformRequest: url => ({ url: resolveAddress(url, services) }),
+      transformRequest: this.#requests.transform,
     })
+    map.addControl(new AttributionControl({ compact: true }), 'bottom-left')
     this.#map = map
     this.scene.attach(map)
     this.images.attach(map)
@@ -173,8 +185,13 @@ export class MapView {
     return this.renderedFeatures(layers, place)
   }
 
-  /** What a finger at this place can mean, the nearest first. */
-  featuresNear(place: ScreenPoint, layers: readonly string[]): MapGeoJSONFeature[] {
+  /** What a tap is meant for: what lies under it, the highest first, or else what a finger may have missed. */
+  featuresFor({ screen, isExact }: MapTap, layers: readonly string[]): MapGeoJSONFeature[] {
+    return isExact ? this.featuresAt(screen, layers) : this.#featuresNear(screen, layers)
+  }
+
+  /** The nearest first. */
+  #featuresNear(place: ScreenPoint, layers: readonly string[]): MapGeoJSONFeature[] {
     const distanceTo = ({ geometry }: MapGeoJSONFeature) => {
       if (geometry.type !== 'Point') return 0
       const [lon = 0, lat = 0] = geometry.coordinates
@@ -219,33 +236,21 @@ export class MapView {
     set(this.#map.doubleClickZoom, isOn)
   }
 
-  /**
-   * Lets a finger move something on the map instead of the map. `grab` tells whether something lies there, and gets the
-   * way of the finger if so.
-   */
+  /** Lets a finger that rests on something move it instead of the map. See `engine/grab.ts`. */
   onGrab(grab: (at: ScreenPoint) => ((to: ScreenPoint) => void) | undefined): () => void {
-    const start = (event: MapMouseEvent | MapTouchEvent) => {
-      const isOneFinger = !('points' in event) || event.points.length === 1
-      const follow = isOneFinger ? grab(event.point) : undefined
-      if (!follow) return
-      event.preventDefault()
-      const [moved, ended] = event.type === 'mousedown' ? mouse : touch
-      const move = ({ point }: MapMouseEvent | MapTouchEvent) => follow(point)
-      this.#map.on(moved, move)
-      this.#map.once(ended, () => this.#map.off(moved, move))
-    }
-    this.#map.on('mousedown', start)
-    this.#map.on('touchstart', start)
-    return () => {
-      this.#map.off('mousedown', start)
-      this.#map.off('touchstart', start)
-    }
+    return onGrab(this.#map, grab)
+  }
+
+  /** Whether all that a source has for this part of the land is there. */
+  isLoaded(sourceId: string): boolean {
+    return this.#map.getSource(sourceId) !== undefined && this.#map.isSourceLoaded(sourceId)
   }
 
   dispose(): void {
     this.base.dispose()
     this.scene.detach()
     this.#map.remove()
+    this.#requests.dispose()
   }
 }
 

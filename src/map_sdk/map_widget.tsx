@@ -66,7 +66,7 @@ function tryToOpen(container: HTMLElement, configuration: ConfigModel): MapContr
 
 function BaseMapNotice({ controller }: { readonly controller: MapController }) {
   const state = useValue(controller.view.base.state)
-  if (state !== 'simple' && state !== 'failed') return null
+  if (state === 'shown') return null
   return (
     <p role="status" className={`${styles.notice} ${styles[state]}`}>
       {mapTexts[state]}

@@ -1,3 +1,5 @@
+import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
+import { fetchPatiently, type Line } from '../cloud/patient_fetch'
 import { AppLogger } from '../diagnostics/app_logger'
 import { Gatekeeper } from '../diagnostics/gatekeeper'
 import { describeUriForLog } from '../diagnostics/log_masker'
@@ -11,7 +13,6 @@ import type { RequestPriority } from './request_priority'
 
 const mostAtOnce = 10
 const mostRetries = 3
-const answerLimitMs = 240_000
 
 /**
  * Fetches every picture of the app: ten at a time, the most wanted first, from the phone's own copies where there are
@@ -19,7 +20,7 @@ const answerLimitMs = 240_000
  */
 export class NetworkImageLoader {
   static readonly provided = inApp(
-    get => new NetworkImageLoader(get(MediaTokenUseCase), get(Gatekeeper), get(PictureCache)),
+    get => new NetworkImageLoader(get(MediaTokenUseCase), get(Gatekeeper), get(PictureCache), get(ConnectivityUseCase)),
   )
 
   readonly #fetching = new PriorityLane(mostAtOnce)
@@ -30,6 +31,7 @@ export class NetworkImageLoader {
     private readonly token: MediaTokenUseCase,
     private readonly gatekeeper: Gatekeeper,
     private readonly cache: PictureCache,
+    private readonly line?: Line,
   ) {}
 
   /** Aborting takes a request back, unless its picture is on the way: that is kept for the next time. */
@@ -37,10 +39,9 @@ export class NetworkImageLoader {
     const kept = await this.#reading.run(priority, signal, () => this.cache.read(cacheKey(url)))
     if (kept) return kept
     if (signal.aborted) throw notWanted
-    return this.#fetching.run(priority, signal, () => {
-      const { owner } = this.cache
-      return this.#retry(url, signal, () => this.#fetchToKeep(url, owner))
-    })
+    const { owner } = this.cache
+    // Who waits for another try holds no place that others need.
+    return this.#retry(url, signal, () => this.#fetching.run(priority, signal, () => this.#fetchToKeep(url, owner)))
   }
 
   /** A whole photo or video for the user to take along. However long it takes, they may give up. */
@@ -54,7 +55,7 @@ export class NetworkImageLoader {
   }
 
   async #fetchToKeep(url: string, owner: object): Promise<Blob> {
-    const picture = await this.#fetch(url, AbortSignal.timeout(answerLimitMs))
+    const picture = await this.#fetch(url)
     void this.cache.write(cacheKey(url), picture, owner)
     return picture
   }
@@ -73,26 +74,24 @@ export class NetworkImageLoader {
     }
   }
 
-  async #fetch(url: string, signal: AbortSignal): Promise<Blob> {
+  async #fetch(url: string, signal?: AbortSignal): Promise<Blob> {
     const needsToken = this.gatekeeper.isOn('cloudFrontShortenURL') && isMediaHost(url)
     if (needsToken && !this.token.current) await this.token.refresh()
     const used = this.token.current
-    const response = await this.#request(url, needsToken ? used : undefined, signal)
-    const isRefused = response.status === 401 || response.status === 403
-    if (!isRefused || !needsToken) return readPicture(response)
-    // All pictures that were refused with this token wait for the same new one.
-    if (used === this.token.current) await this.token.refresh({ force: true })
-    return readPicture(await this.#request(url, this.token.current, signal))
+    try {
+      return await this.#request(url, needsToken ? used : undefined, signal)
+    } catch (error) {
+      const { status } = AppFailure.from(error)
+      if (!needsToken || (status !== 401 && status !== 403)) throw error
+      // All pictures that were refused with this token wait for the same new one.
+      if (used === this.token.current) await this.token.refresh({ force: true })
+      return this.#request(url, this.token.current, signal)
+    }
   }
 
-  async #request(url: string, token: string | undefined, signal: AbortSignal): Promise<Response> {
-    const headers = token ? { authorization: `Bearer ${token}` } : undefined
-    try {
-      return await fetch(url, { signal, ...(headers ? { headers } : {}) })
-    } catch (cause) {
-      const isLate = cause instanceof DOMException && cause.name === 'TimeoutError'
-      throw new AppFailure(isLate ? 'timedOut' : 'unreachable', 'A picture did not arrive', { cause })
-    }
+  #request(url: string, token: string | undefined, signal: AbortSignal | undefined): Promise<Blob> {
+    const headers = token ? { headers: { authorization: `Bearer ${token}` } } : {}
+    return fetchPatiently(url, headers, readPicture, { about: 'A picture', isQuestion: true, line: this.line, signal })
   }
 }
 

@@ -73,7 +73,8 @@ export function usePicture(source: string, priority: RequestPriority, onImageExp
         const { kind, status } = AppFailure.from(error)
         setPicture({ status: 'failed', retries: retry, error: `${kind} ${status ?? ''}` })
         if (isExpiredStatus(status)) latest.current.onImageExpired?.()
-        if (kind === 'unreachable' && (!connectivity.isOnline || retry === mostRetries)) {
+        const isLineDead = kind === 'unreachable' || kind === 'timedOut'
+        if (isLineDead && (!connectivity.isOnline || retry === mostRetries)) {
           // Without the present value: a host that can't be reached while others can must not make this a loop.
           const isBack = connectivity.online.pipe(skip(1), filter(Boolean), take(1))
           opened.add(isBack.subscribe(() => void load(0)))

@@ -1,3 +1,5 @@
+import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
+import { fetchPatiently, type Line } from '../cloud/patient_fetch'
 import { Gatekeeper } from '../diagnostics/gatekeeper'
 import { Disposables } from '../kernel/disposables'
 import { AppFailure } from '../kernel/failure'
@@ -18,7 +20,9 @@ interface TokenQuestion {
  * long video starts before all of it is there, and can be wound. Where there are no workers it is loaded whole.
  */
 export class VideoSource {
-  static readonly provided = inHome(get => new VideoSource(get(MediaTokenUseCase), get(Gatekeeper), get(AppWorker)))
+  static readonly provided = inHome(
+    get => new VideoSource(get(MediaTokenUseCase), get(Gatekeeper), get(AppWorker), get(ConnectivityUseCase)),
+  )
 
   readonly #opened = new Disposables()
   #worker: Promise<boolean> | undefined
@@ -27,6 +31,7 @@ export class VideoSource {
     private readonly token: MediaTokenUseCase,
     private readonly gatekeeper: Gatekeeper,
     private readonly worker: AppWorker,
+    private readonly line?: Line,
   ) {}
 
   dispose(): void {
@@ -47,8 +52,7 @@ export class VideoSource {
     const source = this.#fullAddress(url)
     if (!source.startsWith('http') || this.#needsToken(source)) return false
     try {
-      const { status } = await fetch(source, { headers: { range: 'bytes=0-0' } })
-      return isExpiredStatus(status)
+      return isExpiredStatus((await this.#touch(source)).status)
     } catch {
       return false
     }
@@ -59,9 +63,7 @@ export class VideoSource {
     const source = this.#fullAddress(url)
     if (!source.startsWith('http')) return false
     try {
-      const token = this.#needsToken(source) ? await this.#tokenFor({ source }) : undefined
-      const authorization = token && { authorization: `Bearer ${token}` }
-      return (await fetch(source, { headers: { range: 'bytes=0-0', ...authorization } })).ok
+      return (await this.#touch(source, this.#needsToken(source) ? await this.#tokenFor({ source }) : undefined)).ok
     } catch {
       return false
     }
@@ -95,20 +97,33 @@ export class VideoSource {
   }
 
   async #loadWhole(source: string, signal: AbortSignal): Promise<string> {
-    let response = await this.#fetch(source, await this.#tokenFor({ source }), signal)
-    if (response.status === 401 || response.status === 403) {
+    const read = async (answer: Response) => (answer.ok ? answer.blob() : answer.status)
+    const load = (token: string | undefined) => this.#fetch(source, { authorization: `Bearer ${token}` }, read, signal)
+    let video = await load(await this.#tokenFor({ source }))
+    if (video === 401 || video === 403) {
       const refused = this.token.current
-      response = await this.#fetch(source, await this.#tokenFor(refused ? { source, refused } : { source }), signal)
+      video = await load(await this.#tokenFor(refused ? { source, refused } : { source }))
     }
-    if (!response.ok) {
-      throw new AppFailure('refused', `A video was answered with ${response.status}`, { status: response.status })
+    if (typeof video === 'number') {
+      throw new AppFailure('refused', `A video was answered with ${video}`, { status: video })
     }
-    const url = URL.createObjectURL(await response.blob())
+    const url = URL.createObjectURL(video)
     signal.addEventListener('abort', () => URL.revokeObjectURL(url))
     return url
   }
 
-  #fetch(source: string, token: string | undefined, signal: AbortSignal): Promise<Response> {
-    return fetch(source, { headers: { authorization: `Bearer ${token}` }, signal })
+  /** How the host answers for it, without loading it. */
+  #touch(source: string, token?: string): Promise<Response> {
+    const headers = { range: 'bytes=0-0', ...(token && { authorization: `Bearer ${token}` }) }
+    return this.#fetch(source, headers, async answer => answer)
+  }
+
+  #fetch<T>(
+    source: string,
+    headers: Record<string, string>,
+    read: (answer: Response) => Promise<T>,
+    signal?: AbortSignal,
+  ): Promise<T> {
+    return fetchPatiently(source, { headers }, read, { about: 'A video', isQuestion: true, line: this.line, signal })
   }
 }

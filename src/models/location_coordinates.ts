@@ -10,6 +10,9 @@ export function isSameAs(a: LocationCoordinates, b: LocationCoordinates, decimal
   return rounded(a.lon) === rounded(b.lon) && rounded(a.lat) === rounded(b.lat)
 }
 
+/** Whether a map can show it. A place beyond the date line may count on from 180. */
+export const isOnEarth = ({ lon, lat }: LocationCoordinates) => Math.abs(lon) <= 360 && Math.abs(lat) <= 90
+
 const metersPerDegree = 111_195
 
 /** As the crow flies; good for the ways that somebody walks. */

@@ -8,12 +8,13 @@ export type Method =
   | 'getUserRegion'
   | 'handleDeepLink'
   | 'inAppMessage'
+  | 'openCardForm'
   | 'receivePush'
   | 'refreshCameras'
 
 /** The object that the program around the web view puts into the page. */
 export interface Host {
-  invoke(method: Method): Promise<unknown>
+  invoke(method: Method, argument?: unknown): Promise<unknown>
   onCall?: (method: string, argument?: unknown) => void
 }
 
@@ -62,6 +63,14 @@ export class ChannelProvider {
   async getUserRegion(): Promise<string | undefined> {
     const region = await this.host.invoke('getUserRegion')
     return typeof region === 'string' && region !== '' ? region : undefined
+  }
+
+  /**
+   * Shows the cloud's card form in a web view of its own, whose storage holds the entries as long as it is open. Gives how
+   * it ended, and undefined where the page has to show the form itself.
+   */
+  openCardForm(url: string, entries: Readonly<Record<string, string>>): Promise<unknown> {
+    return this.host.invoke('openCardForm', { url, entries })
   }
 
   #receive(method: string, argument: unknown): void {

@@ -1,5 +1,6 @@
 import { type ReactNode, useCallback, useState } from 'react'
 import { OnDemandBloc } from '../../domain/devices/on_demand_bloc'
+import { LiveViewUseCase } from '../../domain/live_view/live_view_use_case'
 import { camerasRoute } from '../../features/cameras/cameras_routes'
 import type { OpenPage } from '../../kernel/open_page'
 import { useBackHandler, useRouter } from '../../kernel/page_context'
@@ -16,6 +17,7 @@ export function binds(scope: Scope): void {
   scope.get(HomeBloc)
   scope.get(MediaTokenExpiryScheduler)
   scope.get(OnDemandBloc)
+  scope.get(LiveViewUseCase)
 }
 
 const toTabPath = (pages: readonly OpenPage[]) => pages[1]?.path

@@ -55,7 +55,10 @@ const photoPath = ({ imageGuid, deviceId, ownerUserId }: ScoredPhoto) => path`${
 
 /** Begins the measuring, or tells that it is done already. */
 export const estimateBuckScore = (photo: ScoredPhoto) =>
-  operation('POST', `/api/v1/buckscoring-service/estimate/${photoPath(photo)}`, { answer: z.object({ status }) })
+  operation('POST', `/api/v1/buckscoring-service/estimate/${photoPath(photo)}`, {
+    ifUnclear: 'repeat',
+    answer: z.object({ status }),
+  })
 
 export const getBuckScoringStatus = (photo: ScoredPhoto) =>
   operation('GET', `/api/v1/buckscoring-service/${photoPath(photo)}/status`, { answer: z.object({ status }) })

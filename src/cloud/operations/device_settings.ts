@@ -27,6 +27,7 @@ export const getDeviceSettings = (id: string) =>
 export const setDeviceSettings = (id: string, settings: SettingsJson, nowMs = Date.now()) =>
   operation('PUT', path`/api/v1/device-management/devices/${id}/settings`, {
     body: pending(settings, nowMs),
+    ifUnclear: 'repeat',
     outlivesPage: true,
   })
 
@@ -34,6 +35,7 @@ export const setDeviceSettings = (id: string, settings: SettingsJson, nowMs = Da
 export const getSettingsOfDevices = (ids: readonly string[]) =>
   operation('POST', '/api/v2/device-management/devices/settings', {
     body: ids,
+    isQuestion: true,
     answer: z.pipe(
       DeviceSettingsResponseModel,
       z.transform(
@@ -47,6 +49,7 @@ export const getSettingsOfDevices = (ids: readonly string[]) =>
 export const setSettingsOfDevices = (settings: ReadonlyMap<string, SettingsJson>, nowMs = Date.now()) =>
   operation('PUT', '/api/v2/device-management/devices/settings', {
     body: Object.fromEntries([...settings].map(([id, each]) => [id, pending(each, nowMs)])),
+    ifUnclear: 'repeat',
     answer: z.pipe(
       optional(answeredList(DeviceSettingsErrorModel, 'refusing device')),
       z.transform(refusals => refusals?.map(({ physicalIdentifier }) => physicalIdentifier) ?? []),
@@ -70,4 +73,7 @@ export const getHopperSize = (cloudId: number) =>
   })
 
 export const setHopperSize = (cloudId: number, pounds: number) =>
-  operation('PATCH', path`/api/v1/feeder/calibration/${cloudId}/hopper-size/${pounds}`, { outlivesPage: true })
+  operation('PATCH', path`/api/v1/feeder/calibration/${cloudId}/hopper-size/${pounds}`, {
+    outlivesPage: true,
+    ifUnclear: 'repeat',
+  })

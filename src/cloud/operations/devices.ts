@@ -4,6 +4,7 @@ import { ActiveChangedEventModel, ChangedEventModel } from '../../models/camera/
 import { DeviceStatusesModel } from '../../models/camera/device_status'
 import { DeviceSyncErrorModel, type DeviceSyncModel, deviceSyncToJson } from '../../models/camera/device_sync_model'
 import { CameraStateModel, isVideoRequest, OnDemandType } from '../../models/camera/on_demand'
+import { isAwaited } from '../../models/camera/on_demand_offer'
 import { TroubleshootingDeviceStatusEnum, TroubleshootingTypeEnum } from '../../models/camera/troubleshooting'
 import { answeredList, optional } from '../../models/json'
 import { operation, path } from '../operation'
@@ -12,12 +13,17 @@ import { operation, path } from '../operation'
 
 /** All devices of the user, also those that others share. */
 export const getCameras = () =>
-  operation('POST', '/api/v2/device-management/devices', { body: {}, answer: answeredList(CameraModel, 'device') })
+  operation('POST', '/api/v2/device-management/devices', {
+    body: {},
+    isQuestion: true,
+    answer: answeredList(CameraModel, 'device'),
+  })
 
 /** Undefined when the cloud doesn't know the device. One that can't be read is a failure: it isn't gone. */
 export const getCameraById = (id: string) =>
   operation('POST', '/api/v2/device-management/devices', {
     body: { physicalDeviceIdentifier: [id] },
+    isQuestion: true,
     answer: z.pipe(
       z.array(CameraModel),
       z.transform(devices => devices[0]),
@@ -65,17 +71,24 @@ export const requestOnDemand = (id: string, type: OnDemandType, force: boolean) 
   operation('POST', path`/api/v1/device-management/iot/${id}/ondemand`, {
     body: { type: OnDemandType.toWire(type), force: force && isVideoRequest(type) },
     outlivesPage: true,
+    ifUnclear: async ask => {
+      const [state] = await ask(getCameraStates([id]))
+      return isAwaited(state?.deviceState?.onDemandState)
+    },
+    doneAlready: ['ODStateNotSupported'],
   })
 
-export const formatSd = (id: string) => operation('POST', path`/api/v1/device-management/devices/${id}/sd-card-format`)
+export const formatSd = (id: string) =>
+  operation('POST', path`/api/v1/device-management/devices/${id}/sd-card-format`, { ifUnclear: 'repeat' })
 
 export const firmwareUpdate = (id: string) =>
-  operation('PATCH', '/api/v1/device-management/devices/firmware/update', { body: [id] })
+  operation('PATCH', '/api/v1/device-management/devices/firmware/update', { body: [id], ifUnclear: 'repeat' })
 
 /** Tells what the user did to devices. Answers what the cloud didn't accept. */
 export const syncDevice = (actions: readonly DeviceSyncModel[]) =>
   operation('PUT', '/api/v1/device-management/devices/sync', {
     body: actions.map(deviceSyncToJson),
+    ifUnclear: 'repeat',
     outlivesPage: true,
     answer: answeredList(DeviceSyncErrorModel, 'refused action'),
   })

@@ -69,12 +69,17 @@ const toUpdateItemJson = ({ imageGuid, deviceId, isFavorite, tags }: UpdateItemM
 
 /** Media that pass a filter. */
 export const getImages = (request: FilterRequestModel, version: FileManagerVersion = {}) =>
-  operation('POST', `/api/${listVersion(version)}/file-manager/images`, { body: request, answer: CloudImageListModel })
+  operation('POST', `/api/${listVersion(version)}/file-manager/images`, {
+    body: request,
+    isQuestion: true,
+    answer: CloudImageListModel,
+  })
 
 /** Media without a filter, or those in the trash. */
 export const getImagesList = (request: FilterRequestModel, version: FileManagerVersion = {}) =>
   operation('POST', `/api/${listVersion(version)}/file-manager/images-list`, {
     body: request,
+    isQuestion: true,
     answer: CloudImageListModel,
   })
 
@@ -82,6 +87,7 @@ export const getMediaCount = (request: FilterRequestModel, { ignoreCache }: { ig
   operation('POST', '/api/v3/file-manager/images/count', {
     query: { ignoreCache },
     body: request,
+    isQuestion: true,
     answer: optional(z.number()),
   })
 
@@ -94,29 +100,41 @@ export const getMediaById = (image: ImageIdModel, version: FileManagerVersion = 
   operation('GET', imagePath(version.shortUrls ? 'v3' : 'v2', image, version), { answer: optional(MediaItem) })
 
 export const updateImage = (update: UpdateItemModel, version: FileManagerVersion = {}) =>
-  operation('PATCH', imagePath('v2', update, version), { body: toUpdateItemJson(update) })
+  operation('PATCH', imagePath('v2', update, version), { body: toUpdateItemJson(update), ifUnclear: 'repeat' })
 
 /** Gives the items as they are now. */
 export const updateFavorites = (updates: readonly UpdateItemModel[], { shortUrls }: FileManagerVersion = {}) =>
   operation('POST', `/api/${shortUrls ? 'v3' : 'v2'}/file-manager/images/update-favorites`, {
     body: updates.map(toUpdateItemJson),
+    ifUnclear: 'repeat',
     answer: UpdatedImageListModel,
   })
 
 export const deleteImages = (images: readonly ImageIdModel[], { oldApi }: FileManagerVersion = {}) =>
   operation('DELETE', '/api/v1/file-manager/images', {
     body: oldApi ? images.map(image => image.imageGuid) : images.map(toUpdateItemJson),
+    ifUnclear: 'repeat',
   })
 
 /** Deletes everything that the request would list. */
 export const deleteUserImages = (request: FilterRequestModel) =>
-  operation('DELETE', '/api/v3/file-manager/user-images', { body: request, timeoutMs: bulkLimitMs })
+  operation('DELETE', '/api/v3/file-manager/user-images', {
+    body: request,
+    timeoutMs: bulkLimitMs,
+    ifUnclear: 'repeat',
+  })
 
 export const requestHq = (image: ImageIdModel, force: boolean, version: FileManagerVersion = {}) =>
-  operation('PATCH', `${imagePath('v1', image, version)}/hq/request`, { query: { force } })
+  operation('PATCH', `${imagePath('v1', image, version)}/hq/request`, {
+    query: { force },
+    ifUnclear: async ask => {
+      const status = (await ask(getMediaById(image, version)))?.hqPhotoStatus
+      return status === 'pending' || status === 'completed'
+    },
+  })
 
 export const cancelHq = (image: ImageIdModel, version: FileManagerVersion = {}) =>
-  operation('PATCH', `${imagePath('v1', image, version)}/hq/cancel`)
+  operation('PATCH', `${imagePath('v1', image, version)}/hq/cancel`, { ifUnclear: 'repeat' })
 
 const OnDemandColorizationResponseModel = z.object({
   imageGuid: z.string(),
@@ -147,6 +165,7 @@ export const getTagBoxes = (images: readonly ImageIdModel[], { oldApi }: FileMan
       })
     : operation('POST', '/api/v2/file-manager/images/animal-recognition', {
         body: images.map(toImageIdJson),
+        isQuestion: true,
         answer: TagBoxes,
       })
 
@@ -171,22 +190,39 @@ export const setTags = (
   oldApi
     ? operation('PUT', '/api/v2/file-manager/tags', {
         body: { imageGuids: images.map(image => image.imageGuid), tagNames },
+        ifUnclear: 'repeat',
       })
-    : operation('PUT', '/api/v3/file-manager/tags', { body: { imageIds: images.map(toImageIdJson), tagNames } })
+    : operation('PUT', '/api/v3/file-manager/tags', {
+        body: { imageIds: images.map(toImageIdJson), tagNames },
+        ifUnclear: 'repeat',
+      })
 
 /** Deletes media for good. */
 export const trashImages = (images: readonly ImageIdModel[]) =>
-  operation('DELETE', '/api/v1/file-manager/trash', { body: images.map(toImageIdJson) })
+  operation('DELETE', '/api/v1/file-manager/trash', {
+    body: images.map(toImageIdJson),
+    ifUnclear: 'repeat',
+    doneAlready: ['ImageNotFound'],
+  })
 
 export const restoreImages = (images: readonly ImageIdModel[]) =>
-  operation('POST', '/api/v1/file-manager/trash/restore', { body: images.map(toImageIdJson) })
+  operation('POST', '/api/v1/file-manager/trash/restore', { body: images.map(toImageIdJson), ifUnclear: 'repeat' })
 
 /** Deletes for good what is in the trash, but these. */
 export const trashAll = (exceptGuids: readonly string[] | null = null) =>
-  operation('DELETE', '/api/v1/file-manager/trash/all', { body: { exceptGuids }, timeoutMs: bulkLimitMs })
+  operation('DELETE', '/api/v1/file-manager/trash/all', {
+    body: { exceptGuids },
+    timeoutMs: bulkLimitMs,
+    ifUnclear: 'repeat',
+    doneAlready: ['ImageNotFound'],
+  })
 
 export const restoreAll = (exceptGuids: readonly string[] | null = null) =>
-  operation('POST', '/api/v1/file-manager/trash/restore/all', { body: { exceptGuids }, timeoutMs: bulkLimitMs })
+  operation('POST', '/api/v1/file-manager/trash/restore/all', {
+    body: { exceptGuids },
+    timeoutMs: bulkLimitMs,
+    ifUnclear: 'repeat',
+  })
 
 const ZoneDetectionLatestImagesModel = z.object({
   deviceName: optional(z.string()),

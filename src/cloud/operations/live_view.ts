@@ -16,7 +16,10 @@ export const getLiveViewState = (id: string) =>
 
 /** The first picture has arrived. */
 export const notifyLiveViewStarted = (id: string) =>
-  operation('POST', path`/api/v1/iot/liveview/${id}/started`, { body: { timestamp: localTimeText(new Date()) } })
+  operation('POST', path`/api/v1/iot/liveview/${id}/started`, {
+    body: { timestamp: localTimeText(new Date()) },
+    ifUnclear: 'repeat',
+  })
 
 /** Sent to its end also when the app is being closed: else the camera would go on, on its owner's battery. */
 export const stopLiveView = (id: string, watchedSeconds: number, isAutoFinish: boolean) =>
@@ -29,10 +32,13 @@ export const stopLiveView = (id: string, watchedSeconds: number, isAutoFinish: b
 export const rotateLiveView = (id: string, zone: number) =>
   operation('POST', path`/api/v1/iot/liveview/${id}/rotate/${`Zone${zone}`}`)
 
+/** A long log takes a weak line a while, and nothing comes back meanwhile. */
+const uploadLimitMs = 300_000
+
 /** The file goes first. */
 export function uploadDebugLog(file: File, id: string) {
   const form = new FormData()
   form.append('file', file)
   form.append('physicalDeviceIdentifier', id)
-  return operation('POST', '/api/v1/upload-debug-log', { body: form })
+  return operation('POST', '/api/v1/upload-debug-log', { body: form, timeoutMs: uploadLimitMs })
 }

@@ -19,4 +19,6 @@ export const checkLowRemainingPhotos = () =>
   operation('GET', `${subscriptions}/low-number-of-remaining-photos`, { answer: optional(LowRemainingPhotoModel) })
 
 export const acknowledgeLowPhotosNotification = (id: string) =>
-  operation('POST', `${subscriptions}${path`/${id}/low-photos-notification-acknowledge`}`)
+  operation('POST', `${subscriptions}${path`/${id}/low-photos-notification-acknowledge`}`, {
+    ifUnclear: 'repeat',
+  })

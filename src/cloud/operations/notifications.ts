@@ -3,15 +3,16 @@ import { operation } from '../operation'
 const pushChannel = (channelId: string) => ({ channelId, platform: 'Android', isQuarrowCam: true })
 
 export const addPushEndpoint = (channelId: string) =>
-  operation('POST', '/api/v1/notification-manager/channel', { body: pushChannel(channelId) })
+  operation('POST', '/api/v1/notification-manager/channel', { body: pushChannel(channelId), ifUnclear: 'repeat' })
 
 export const removePushEndpoint = (channelId: string) =>
-  operation('DELETE', '/api/v1/notification-manager/channel', { query: pushChannel(channelId) })
+  operation('DELETE', '/api/v1/notification-manager/channel', { query: pushChannel(channelId), ifUnclear: 'repeat' })
 
 /** The cloud counts new photos for the notifications of each camera. */
 export const resetPhotosPushCounter = (physicalDeviceIdentifiers: readonly string[]) =>
   operation('PATCH', '/api/v1/notification-manager/resetPhotosPushCounter', {
     query: { 'physicalDeviceIdentifier[]': physicalDeviceIdentifiers },
+    ifUnclear: 'repeat',
   })
 
 export interface DeviceNotifications {
@@ -20,7 +21,7 @@ export interface DeviceNotifications {
 }
 
 export const setDevicesNotificationSettings = (devices: readonly DeviceNotifications[]) =>
-  operation('PUT', '/api/v1/device-notification/devices', { body: { devices } })
+  operation('PUT', '/api/v1/device-notification/devices', { body: { devices }, ifUnclear: 'repeat' })
 
 export const setUserNotificationSettings = (isPushNotificationEnabled: boolean) =>
-  operation('PATCH', '/api/v1/device-notification/user', { body: { isPushNotificationEnabled } })
+  operation('PATCH', '/api/v1/device-notification/user', { body: { isPushNotificationEnabled }, ifUnclear: 'repeat' })

@@ -6,4 +6,6 @@ export const resetPassword = (email: string) =>
     host: 'lookup',
     query: { email },
     body: { email },
+    // Who gets two letters can use either.
+    ifUnclear: 'repeat',
   })

@@ -7,9 +7,8 @@ export const login = (email: string, password: string) =>
   operation('POST', '/api/v1/location-lookup/login', {
     host: 'lookup',
     body: { email, password },
+    isQuestion: true,
     answer: TokenModel,
-    // The user stands before the button.
-    timeoutMs: 15_000,
   })
 
 export const refreshToken = (accessToken: string, refreshToken: string) =>

@@ -12,15 +12,23 @@ export const getShareInvites = () =>
   operation('GET', '/api/v1/device-management/share/awaited', { answer: answeredList(CameraModel, 'offered device') })
 
 export const acceptShare = (id: string) =>
-  operation('PATCH', '/api/v1/device-management/share/accept', { query: { physicalDeviceIdentifier: id } })
+  operation('PATCH', '/api/v1/device-management/share/accept', {
+    query: { physicalDeviceIdentifier: id },
+    ifUnclear: 'repeat',
+  })
 
 export const refuseShare = (id: string) =>
-  operation('PATCH', '/api/v1/device-management/share/refuse', { query: { physicalDeviceIdentifier: id } })
+  operation('PATCH', '/api/v1/device-management/share/refuse', {
+    query: { physicalDeviceIdentifier: id },
+    ifUnclear: 'repeat',
+    doneAlready: ['DeviceDoesNotExist'],
+  })
 
 /** Gives up devices that others share. */
 export const refuseMultipleShares = (users: readonly string[], ids: readonly string[]) =>
   operation('PATCH', '/api/v1/device-management/share/multiple/refuse', {
     body: { usersToRefuse: users, devicesToRefuse: ids },
+    ifUnclear: 'repeat',
   })
 
 export const getSharingStates = () =>
@@ -38,35 +46,46 @@ export const setAccessRights = (users: readonly string[], rights: ReadonlyMap<st
         accessRights: AccessRightsType.toWire(right),
       })),
     },
+    ifUnclear: 'repeat',
   })
 
 export const unshareMultiple = (ids: readonly string[], users: readonly string[]) =>
   operation('DELETE', '/api/v1/device-management/share/multiple', {
     body: { usersToUnshare: users, devicesToUnshare: ids },
+    ifUnclear: 'repeat',
   })
 
 export const getGroups = () =>
   operation('GET', '/api/v1/device-management/group', { answer: answeredList(CameraGroupModel, 'group') })
 
+/** For a name that no group has yet. */
 export const createGroup = (groupName: string) =>
-  operation('POST', '/api/v1/device-management/group', { body: { groupName } })
+  operation('POST', '/api/v1/device-management/group', {
+    body: { groupName },
+    ifUnclear: async ask => (await ask(getGroups())).some(({ name }) => name === groupName),
+  })
 
 export const renameGroup = (groupId: number, groupName: string) =>
-  operation('PATCH', path`/api/v1/device-management/group/${groupId}`, { body: { groupName } })
+  operation('PATCH', path`/api/v1/device-management/group/${groupId}`, {
+    body: { groupName },
+    ifUnclear: 'repeat',
+  })
 
-export const deleteGroup = (groupId: number) => operation('DELETE', path`/api/v1/device-management/group/${groupId}`)
+export const deleteGroup = (groupId: number) =>
+  operation('DELETE', path`/api/v1/device-management/group/${groupId}`, { ifUnclear: 'repeat' })
 
 export const addDevicesToGroup = (groupId: number, ids: readonly string[]) =>
-  operation('POST', path`/api/v1/device-management/group/${groupId}/devices`, { body: ids })
+  operation('POST', path`/api/v1/device-management/group/${groupId}/devices`, { body: ids, ifUnclear: 'repeat' })
 
 export const removeDevicesFromGroup = (groupId: number, ids: readonly string[]) =>
-  operation('DELETE', path`/api/v1/device-management/group/${groupId}/devices`, { body: ids })
+  operation('DELETE', path`/api/v1/device-management/group/${groupId}/devices`, { body: ids, ifUnclear: 'repeat' })
 
 /** The group's devices in their new order. */
 export const setGroupDevicesOrder = (groupId: number, ids: readonly string[]) =>
   operation('POST', path`/api/v1/device-management/group/${groupId}/ordered-devices`, {
     body: ids.map((devicePhysicalId, orderId) => ({ devicePhysicalId, orderId })),
     outlivesPage: true,
+    ifUnclear: 'repeat',
   })
 
 /** All groups in their new order. */
@@ -74,6 +93,7 @@ export const setGroupsOrder = (groupIds: readonly number[]) =>
   operation('POST', '/api/v1/device-management/group/ordered-groups', {
     body: groupIds.map((groupId, orderId) => ({ groupId, orderId })),
     outlivesPage: true,
+    ifUnclear: 'repeat',
   })
 
 /** All devices in their new order, by their cloud ids. */
@@ -81,4 +101,5 @@ export const setCamerasOrder = (userId: number, cloudIds: readonly number[]) =>
   operation('POST', '/api/v1/device-management/ordered-devices', {
     body: cloudIds.map((deviceId, orderId) => ({ userId, deviceId, orderId })),
     outlivesPage: true,
+    ifUnclear: 'repeat',
   })

@@ -10,4 +10,8 @@ export const UserAction = wireEnum({
 export type UserAction = (typeof UserAction.members)[number]
 
 export const sendUserFeedback = (action: UserAction, text?: string) =>
-  operation('PUT', '/api/v1/user-feedback', { body: { text: text ?? null, action: UserAction.toWire(action) } })
+  operation('PUT', '/api/v1/user-feedback', {
+    body: { text: text ?? null, action: UserAction.toWire(action) },
+    ifUnclear: 'repeat',
+    doneAlready: ['UserFeedbackNotExpected'],
+  })

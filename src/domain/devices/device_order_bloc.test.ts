@@ -38,7 +38,14 @@ beforeEach(async () => {
   const cloud = { send } as never
   const tokens = { getStoredUserId: async () => 5 } as never
   const groups = new CamerasGroupUseCase(cloud, local)
-  bloc = new DeviceOrderBloc(cloud, local, groups, tokens, { track() {} } as never, { showMessage } as never)
+  bloc = new DeviceOrderBloc(
+    cloud,
+    local,
+    groups,
+    tokens,
+    { track() {} } as never,
+    { showMessage, showFailure: showMessage } as never,
+  )
 })
 afterEach(() => local.dispose())
 

@@ -107,8 +107,7 @@ export class DeviceOrderBloc {
 
   #tell(failure: AppFailure | undefined, refusal: string, event: string, typeOfView: string | undefined): boolean {
     if (!failure && typeOfView) this.analytics.track(event, { 'Type of View': typeOfView })
-    // Who has signed out meanwhile needn't hear of it.
-    if (failure && failure.kind !== 'cancelled') this.feedback.showMessage(refusal, { type: 'error' })
+    if (failure) this.feedback.showFailure(failure, refusal)
     return !failure
   }
 }

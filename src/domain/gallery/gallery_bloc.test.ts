@@ -96,7 +96,7 @@ function openGallery(filter: FilterModel = initialFilter): GalleryBloc {
     new GalleryNewMediaUseCase(choices, flags),
     { track() {}, async updateUserProperties() {} } as unknown as AnalyticsUseCase,
     { async clearBadgeNumber() {} } as unknown as ChannelProvider,
-    { showMessage } as unknown as Feedback,
+    { showMessage, showFailure: showMessage } as unknown as Feedback,
     filter,
   )
 }

@@ -275,7 +275,7 @@ export class GalleryBloc {
       }
     } catch (error) {
       AppLogger.e('Failed to update favorite items', error)
-      this.feedback.showMessage(texts.galleryUpdateError, { type: 'error' })
+      this.feedback.showFailure(error, texts.galleryUpdateError)
     }
     this.#list.setFavorite(imageGuid, saved, { isSaved: true })
     void this.firstPages.updateItem({ ...item, isFavorite: saved })
@@ -290,7 +290,7 @@ export class GalleryBloc {
       await this.cloud.updateFavorites(items, true)
     } catch (error) {
       AppLogger.e('Failed to update favorite items', error)
-      this.feedback.showMessage(texts.galleryUpdateError, { type: 'error' })
+      this.feedback.showFailure(error, texts.galleryUpdateError)
       return false
     }
     for (const item of items) {

@@ -105,7 +105,7 @@ beforeEach(async () => {
   local.cameras.restore([mine])
   const flags = new Gatekeeper()
   const useCase = new CloudGalleryUseCase(new CloudProvider([]), flags, local)
-  const feedback = { showMessage() {} } as unknown as Feedback
+  const feedback = { showMessage() {}, showFailure() {} } as unknown as Feedback
   firstPages = new GalleryInitialPageCacheUseCase(choices, new GalleryInitialPageDBProvider(boxes))
   deletion = new MediaDeletion(useCase, firstPages, { outdate() {} }, feedback)
   openGallery = () =>
@@ -149,7 +149,7 @@ describe('250 chosen photos', () => {
     }
     cloud.before = { 1: cut }
     const { operation, ended } = run(gallery)
-    await expect(ended).rejects.toMatchObject({ kind: 'unreachable' })
+    await expect(ended).rejects.toMatchObject({ kind: 'unclear' })
     expect(operation.status.value).toMatchObject({ processed: 100, total: 250 })
     expect(gallery.items.map(guidOf)).toEqual(cloud.photos.slice(0, gallery.items.length).map(guidOf))
     expect([gallery.selection.count, gallery.total.value]).toEqual([150, 200])

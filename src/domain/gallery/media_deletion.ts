@@ -43,7 +43,7 @@ export class MediaDeletion {
       return true
     } catch (error) {
       AppLogger.e('Failed to delete items', error)
-      this.feedback.showMessage(texts.galleryDeleteError, { type: 'error' })
+      this.feedback.showFailure(error, texts.galleryDeleteError)
       return false
     }
   }

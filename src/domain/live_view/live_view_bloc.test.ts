@@ -2,6 +2,9 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { Operation } from '../../cloud/operation'
 import { AppFailure } from '../../kernel/failure'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { MemoryPreferences } from '../../platform/preferences'
+import { Choices } from '../../storage/choices'
+import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { LiveViewBloc, type LiveViewParts } from './live_view_bloc'
 import { LiveViewStatePoller } from './live_view_state_poller'
 import { LiveViewUseCase } from './live_view_use_case'
@@ -53,7 +56,9 @@ function setUp({ seconds = 9000, isBatteryTooLow = false } = {}) {
     watch: quiet,
     finish: quiet,
   }
-  const liveViews = new LiveViewUseCase(cloud)
+  const store = new MemoryPreferences()
+  const choices = new Choices(store, new ClearCacheUseCase(store))
+  const liveViews = new LiveViewUseCase(cloud, choices)
   const parts = {
     cloud,
     liveViews,
@@ -77,6 +82,8 @@ function setUp({ seconds = 9000, isBatteryTooLow = false } = {}) {
     answers,
     connection,
     liveViews,
+    /** The app as it is when it opens the next time. */
+    restart: () => new LiveViewUseCase(cloud, choices),
     wait,
     count: (what: string) => asked.filter(each => each.what === what).length,
     lastStop: () => asked.findLast(each => each.what === 'stop')?.body,
@@ -146,6 +153,40 @@ describe('however a live view ends, the camera is stopped once', () => {
     await view.wait(60_000)
     expect(view.count('stop')).toBe(3)
     view.end()
+  })
+
+  it.each(['timedOut', 'outage'] as const)(
+    'also when the answer to its start, then to its stop is lost: %s',
+    async kind => {
+      const view = setUp()
+      let lost = 0
+      const lose = () => {
+        if (lost++ < 2) throw new AppFailure(kind, 'no clear answer')
+      }
+      Object.assign(view.answers, { start: lose, stop: lose })
+      await view.begin()
+      await view.wait(60_000)
+      expect([view.bloc.ended.value, view.count('start'), view.count('stop')]).toEqual(['failed', 1, 2])
+      view.end()
+    },
+  )
+
+  it('also by the next start of the app, where no stop came through', async () => {
+    const view = setUp()
+    await view.begin()
+    view.answers.stop = () => {
+      throw new AppFailure('unreachable', 'no signal')
+    }
+    view.bloc.leave('back')
+    await view.wait(0)
+    view.end()
+    view.answers.stop = () => undefined
+    view.restart().stopForgotten()
+    await view.wait(0)
+    expect(view.count('stop')).toBe(2)
+    view.restart().stopForgotten()
+    await view.wait(0)
+    expect(view.count('stop')).toBe(2)
   })
 
   it('and never when somebody else is watching', async () => {

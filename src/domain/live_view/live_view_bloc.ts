@@ -49,6 +49,7 @@ const answerPatienceMs = 30_000
 const mostReconnects = 3
 const reconnectPauseMs = 2000
 const statusEverySeconds = 30
+const busyCode = 'ODStateNotSupported'
 
 export interface LiveViewParts {
   readonly cloud: Pick<CloudProvider, 'send'>
@@ -187,12 +188,12 @@ export class LiveViewBloc {
 
   async #sendStop(isAutoFinish: boolean): Promise<void> {
     const { liveViews, logger } = this.parts
-    // The answer may still be on its way. What was refused is somebody else's view, and isn't ours to stop.
-    const isAccepted = await this.#start?.then(
+    // The answer may still be on its way, or lost. What was refused is somebody else's view, and isn't ours to stop.
+    const mayRun = await this.#start?.then(
       () => true,
-      () => false,
+      error => AppFailure.from(error).kind !== 'refused',
     )
-    if (!isAccepted) return
+    if (!mayRun) return
     this.#noteRequest('stop', 'progress')
     try {
       await liveViews.stop(this.camera.id, this.timer.seconds.value, isAutoFinish)
@@ -268,10 +269,10 @@ export class LiveViewBloc {
       return
     }
     if (this.#start || this.#isStopped) return
-    const { liveViews, logger, poller } = this.parts
+    const { logger, poller } = this.parts
     logger.log('LiveViewBloc: make a /start request')
     this.#noteRequest('start', 'progress')
-    const start = liveViews.start(this.camera.id)
+    const start = this.#callCamera()
     this.#start = start
     try {
       await start
@@ -287,12 +288,28 @@ export class LiveViewBloc {
     }
   }
 
+  async #callCamera(): Promise<void> {
+    try {
+      await this.parts.liveViews.start(this.camera.id)
+    } catch (error) {
+      // A browser sends a request again by itself when the line breaks: the camera was free, and our own first call has
+      // just reached it.
+      const isOurs = AppFailure.from(error).code === busyCode && (await this.#cameraState()) === 'streamRequested'
+      if (!isOurs) throw error
+      this.parts.liveViews.noteStarted(this.camera.id)
+    }
+  }
+
+  async #cameraState(): Promise<OnDemandState | undefined> {
+    const states = await this.parts.cloud.send(getCameraStates([this.camera.id])).catch(() => [])
+    return states.find(each => each.physicalDeviceIdentifiers === this.camera.id)?.deviceState?.onDemandState
+  }
+
   async #whyRefused({ kind, code }: AppFailure): Promise<LiveViewEnd> {
     if (code === 'LiveViewSubscriptionLimit') return 'outOfMinutes'
     if (kind === 'timedOut') this.reports.failed('HTTP Request Timeout')
-    if (code !== 'ODStateNotSupported') return 'failed'
-    const states = await this.parts.cloud.send(getCameraStates([this.camera.id])).catch(() => [])
-    const state = states.find(each => each.physicalDeviceIdentifiers === this.camera.id)?.deviceState?.onDemandState
+    if (code !== busyCode) return 'failed'
+    const state = await this.#cameraState()
     return state && isStreamState(state) ? 'alreadyStarted' : 'failed'
   }
 

@@ -1,54 +1,78 @@
+import * as z from 'zod/mini'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { startLiveView, stopLiveView } from '../../cloud/operations/live_view'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { ageMs } from '../../kernel/clock'
 import { AppFailure } from '../../kernel/failure'
 import { inHome } from '../../kernel/scope'
+import { Choices, userChoice } from '../../storage/choices'
 
 /** As long as a camera goes on by itself; after that nobody has to stop it any more. */
 const worthStoppingMs = 900_000
 const firstRetryMs = 2000
 const longestRetryMs = 30_000
 
+/** Cameras that were started and, as far as the phone knows, not stopped yet. */
+const startedCameras = userChoice(
+  'live_views_started',
+  z.record(
+    z.string(),
+    z.object({ startedAt: z.number(), watchedSeconds: z.number(), isAutoFinish: z.optional(z.boolean()) }),
+  ),
+  {},
+)
+type Started = z.infer<typeof startedCameras.kind>[string]
+
 interface Running {
   stop(): void
 }
 
 /**
- * Starts and stops cameras. A stop must reach the cloud, whatever has become of the page and the phone's signal: the
- * camera would go on sending, on its owner's battery and minutes.
+ * Starts and stops cameras. A stop must reach the cloud, whatever has become of the page, the phone's signal and the app
+ * itself: the camera would go on sending, on its owner's battery and minutes.
  */
 export class LiveViewUseCase {
-  static readonly provided = inHome(get => new LiveViewUseCase(get(CloudProvider)))
+  static readonly provided = inHome(get => {
+    const liveViews = new LiveViewUseCase(get(CloudProvider), get(Choices))
+    liveViews.stopForgotten()
+    return liveViews
+  })
 
   readonly #retries = new Map<string, ReturnType<typeof setTimeout>>()
   #running: Running | undefined
 
-  constructor(private readonly cloud: Pick<CloudProvider, 'send'>) {}
+  constructor(
+    private readonly cloud: Pick<CloudProvider, 'send'>,
+    private readonly choices: Pick<Choices, 'of' | 'set'>,
+  ) {}
 
-  /** Answers when the cloud has accepted it. */
-  start(cameraId: string): Promise<void> {
+  /** Answers when the cloud has accepted it. Whatever fails but a clear no has to be followed by a stop. */
+  async start(cameraId: string): Promise<void> {
     // A stop of the last view that is still on its way would end this one.
-    this.#forget(cameraId)
-    return this.cloud.send(startLiveView(cameraId))
+    this.#endRetry(cameraId)
+    this.noteStarted(cameraId)
+    try {
+      await this.cloud.send(startLiveView(cameraId))
+    } catch (error) {
+      if (AppFailure.from(error).kind === 'refused') this.#note(cameraId, undefined)
+      throw error
+    }
   }
 
+  noteStarted(cameraId: string): void {
+    this.#note(cameraId, { startedAt: Date.now(), watchedSeconds: 0 })
+  }
+
+  /** Ends with the first try. Where that fails others follow by themselves. */
   async stop(cameraId: string, watchedSeconds: number, isAutoFinish: boolean): Promise<void> {
-    const begin = Date.now()
-    const attempt = async (waitMs: number): Promise<void> => {
-      try {
-        await this.cloud.send(stopLiveView(cameraId, watchedSeconds, isAutoFinish))
-      } catch (error) {
-        const { kind } = AppFailure.from(error)
-        if (kind !== 'unreachable' || Date.now() - begin > worthStoppingMs) throw error
-        AppLogger.d(`LiveView: the stop will be sent again in ${waitMs} ms`)
-        const retry = () => {
-          this.#retries.delete(cameraId)
-          attempt(Math.min(waitMs * 2, longestRetryMs)).catch(late => AppLogger.w(`LiveView: no stop: ${late}`))
-        }
-        this.#retries.set(cameraId, setTimeout(retry, waitMs))
-      }
-    }
-    await attempt(firstRetryMs)
+    const startedAt = this.#started[cameraId]?.startedAt ?? Date.now()
+    this.#note(cameraId, { startedAt, watchedSeconds, isAutoFinish })
+    await this.#sendStop(cameraId, firstRetryMs)
+  }
+
+  /** The app was closed in the middle, or before a stop had arrived. */
+  stopForgotten(): void {
+    for (const id of Object.keys(this.#started)) void this.#sendStop(id, firstRetryMs)
   }
 
   /** The live view that is open, for whoever has to end it before leading the user elsewhere. */
@@ -65,10 +89,44 @@ export class LiveViewUseCase {
   }
 
   dispose(): void {
-    for (const id of this.#retries.keys()) this.#forget(id)
+    for (const id of this.#retries.keys()) this.#endRetry(id)
   }
 
-  #forget(cameraId: string): void {
+  get #started(): Readonly<Record<string, Started>> {
+    return this.choices.of(startedCameras).value
+  }
+
+  #note(cameraId: string, started: Started | undefined): void {
+    const { [cameraId]: _, ...others } = this.#started
+    this.choices.set(startedCameras, started ? { ...others, [cameraId]: started } : others)
+  }
+
+  async #sendStop(cameraId: string, waitMs: number): Promise<void> {
+    const started = this.#started[cameraId]
+    if (!started) return
+    if (ageMs(started.startedAt) > worthStoppingMs + started.watchedSeconds * 1000) {
+      this.#note(cameraId, undefined)
+      return
+    }
+    try {
+      await this.cloud.send(stopLiveView(cameraId, started.watchedSeconds, started.isAutoFinish ?? false))
+      if (this.#started[cameraId]?.startedAt === started.startedAt) this.#note(cameraId, undefined)
+    } catch (error) {
+      const { kind } = AppFailure.from(error)
+      if (kind === 'refused') this.#note(cameraId, undefined)
+      if (kind === 'refused' || kind === 'cancelled') throw error
+      AppLogger.d(`LiveView: the stop will be sent again in ${waitMs} ms`)
+      const retry = () => {
+        this.#retries.delete(cameraId)
+        this.#sendStop(cameraId, Math.min(waitMs * 2, longestRetryMs)).catch(late =>
+          AppLogger.w(`LiveView: no stop: ${late}`),
+        )
+      }
+      this.#retries.set(cameraId, setTimeout(retry, waitMs))
+    }
+  }
+
+  #endRetry(cameraId: string): void {
     clearTimeout(this.#retries.get(cameraId))
     this.#retries.delete(cameraId)
   }

@@ -1,27 +1,42 @@
+import * as z from 'zod/mini'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { getAppVersions } from '../../cloud/operations/session'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { inApp } from '../../kernel/scope'
 import { PackageInfo } from '../../platform/package_info'
+import { Choices, phoneChoice } from '../../storage/choices'
 import { compareVersions } from '../../utils/versions'
+
+const lowestVersion = phoneChoice('lowest_app_version', z.string(), '')
 
 /** Knows whether the cloud still speaks with this version of the app. */
 export class AppVersionUseCase {
-  static readonly provided = inApp(get => new AppVersionUseCase(get(CloudProvider), get(PackageInfo)))
+  static readonly provided = inApp(get => new AppVersionUseCase(get(CloudProvider), get(PackageInfo), get(Choices)))
 
   constructor(
     private readonly cloud: CloudProvider,
     private readonly packageInfo: PackageInfo,
+    private readonly choices: Pick<Choices, 'of' | 'set'>,
   ) {}
+
+  /** By what the cloud said last. Few versions are ever outdated, so the others needn't wait for its word. */
+  get wasUpdateRequired(): boolean {
+    return this.#isTooOld(this.choices.of(lowestVersion).value)
+  }
 
   /** Without an answer the app goes on as if all were well. */
   async isUpdateRequired(): Promise<boolean> {
     try {
       const { Android: lowest } = await this.cloud.send(getAppVersions())
-      return lowest !== undefined && compareVersions(this.packageInfo.version, lowest) < 0
+      this.choices.set(lowestVersion, lowest ?? '')
+      return this.#isTooOld(lowest)
     } catch (error) {
       AppLogger.d(`The allowed app versions are unknown: ${error}`)
       return false
     }
+  }
+
+  #isTooOld(lowest: string | undefined): boolean {
+    return Boolean(lowest) && compareVersions(this.packageInfo.version, lowest ?? '') < 0
   }
 }

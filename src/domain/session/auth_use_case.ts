@@ -58,10 +58,10 @@ export class AuthUseCase {
   constructor(private readonly services: ReturnType<typeof collaboratorsOf>) {}
 
   /** Ends as soon as the user may go on; what else the app wants to know of them comes after that. */
-  async login(email: string, password: string, rememberMe: boolean): Promise<void> {
+  async login(email: string, password: string, rememberMe: boolean, signal?: AbortSignal): Promise<void> {
     const { cloud, session, tokens, configuration, choices, clearCache, otherWindows } = this.services
     try {
-      const answer = await cloud.send(login(email, password))
+      const answer = await cloud.send(login(email, password), { signal })
       const region = readRegion(answer.region)
       if (!region || !answer.backendServiceURL || !answer.accessToken) throw new AuthError('error')
 
@@ -201,5 +201,5 @@ function toAuthError(error: unknown): AuthError | AppFailure {
   const reason = failure.code === undefined ? undefined : reasons[failure.code]
   if (reason) return new AuthError(reason, error)
   // No connection and no answer have words of their own.
-  return failure.kind === 'refused' ? new AuthError('error', error) : failure
+  return failure.kind === 'refused' || failure.kind === 'outage' ? new AuthError('error', error) : failure
 }

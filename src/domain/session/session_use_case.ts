@@ -1,4 +1,3 @@
-import { isCloudsWord } from '../../cloud/cloud_error'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { login, refreshToken } from '../../cloud/operations/session'
 import { AppLogger } from '../../diagnostics/app_logger'
@@ -135,12 +134,8 @@ export function isForbidden(error: unknown): boolean {
   return error instanceof AppFailure && error.status === 403
 }
 
-/**
- * The cloud has looked at the credentials and said no, in its own form. An outage, an overload and whatever stands
- * between the phone and the cloud say no such thing.
- */
+/** The cloud has looked at the credentials and said no. An overload says no such thing. */
 export function isRefusal(error: unknown): boolean {
   if (error instanceof AuthError) return error.reason === 'noToken' || isRefusal(error.cause)
-  if (!(error instanceof AppFailure) || error.status === undefined || !isCloudsWord(error.body)) return false
-  return error.status >= 400 && error.status < 500 && error.status !== 408 && error.status !== 429
+  return error instanceof AppFailure && error.kind === 'refused' && error.status !== 408 && error.status !== 429
 }

@@ -5,6 +5,7 @@ import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { type GroupContainer, toRows } from '../../domain/devices/group_container'
+import type { CamerasPageCommandArg } from '../../domain/home/entry_step'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
@@ -18,14 +19,13 @@ import { LifeCycle } from '../../platform/life_cycle'
 import { Choices, useChoice } from '../../storage/choices'
 import { Logo } from '../../widgets/frames/logo'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
-import { PlaceholderWidget, ShaderProgressWidget } from '../../widgets/states/state_views'
+import { PlaceholderWidget, ShaderProgressWidget, tryAgain } from '../../widgets/states/state_views'
 import { IconButton } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { innerGalleryRoute } from '../gallery/gallery_routes'
 import { deviceAnalyticsProperties } from './actions/device_analytics_properties'
 import { CameraImageCacheManager } from './camera_image_cache_manager'
 import styles from './cameras_page.module.css'
-import type { CamerasPageCommandArg } from './cameras_routes'
 import { camerasTexts as texts } from './cameras_texts'
 import { useEntrySequence } from './entry/use_entry_sequence'
 import { ShareInvites } from './invites/share_invites'
@@ -172,7 +172,7 @@ function LoadError() {
       image={CameraOff}
       title={texts.camerasLoadError}
       message={texts.camerasLoadErrorHint}
-      action={{ label: commonTexts.actionTryAgain, onTap: () => void bloc.refresh() }}
+      action={tryAgain(() => void bloc.refresh())}
     />
   )
 }
@@ -190,7 +190,7 @@ function Skeleton() {
     const timer = setTimeout(() => setIsLate(true), skeletonPatienceMs)
     return () => clearTimeout(timer)
   }, [isLate])
-  const tryAgain = () => {
+  const retry = () => {
     setIsLate(false)
     void bloc.refresh('after')
   }
@@ -200,7 +200,7 @@ function Skeleton() {
         image={CameraOff}
         title={texts.camerasLate}
         message={texts.camerasLateHint}
-        action={{ label: commonTexts.actionTryAgain, onTap: tryAgain }}
+        action={tryAgain(retry)}
       />
     )
   }

@@ -1,9 +1,6 @@
 import type { LowRemainingPhotoModel } from '../../cloud/operations/low_photos'
+import type { CamerasPageCommandArg } from '../../domain/home/entry_step'
 import { route } from '../../kernel/route'
-
-/** How the user came to the list, which decides what greets them there. */
-export type CamerasPageCommandArg =
-  'fromLoginPage' | 'fromRegistrationPage' | 'showAfterWizardBannerPage' | 'showAfterLiveViewActivationPage'
 
 /** Nothing when the user has gone back without a word. */
 export type FeedBackPageResult = 'success'

@@ -1,11 +1,13 @@
 import { commonTexts } from '../../kernel/common_texts'
 import text from '../../theme/text.module.css'
+import { useRetryWhenBack } from '../../widgets/states/use_retry_when_back'
 import { Button } from '../../widgets/touch/button'
 import { galleryTexts } from './gallery_texts'
 import styles from './paging_failed.module.css'
 
 /** Stands below the photos when more of them didn't come. */
 export function PagingFailed({ onRetry }: { readonly onRetry: () => void }) {
+  useRetryWhenBack(onRetry)
   return (
     <div className={styles.pagingFailed} role="alert">
       <p className={text.bodyMedium}>{galleryTexts.galleryLoadMoreError}</p>

@@ -24,7 +24,8 @@ export function useAddTags(gallery: GalleryBloc) {
   const save = async (names: readonly string[]): Promise<boolean> => {
     const { items } = gallery.selection
     try {
-      await feedback.whileLoading(tags.addTags(items, names))
+      const lateWord = { done: texts.tagsAdded(items.length), failed: `${texts.addTagsError}.` }
+      await feedback.whileLoading(tags.addTags(items, names), undefined, lateWord)
       return true
     } catch (error) {
       if (AppFailure.from(error).kind === 'cancelled') return false

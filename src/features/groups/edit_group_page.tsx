@@ -47,7 +47,8 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
   const isRenamed = !fault && wanted !== group.name
   const leave = useCallback(async () => {
     analytics.track(`${event}_Back`)
-    if (isRenamed) await attempt(useCase.renameGroup(group.id, wanted), errors.canNotUpdate)
+    const words = { done: texts.renamed(wanted), failed: errors.canNotUpdate }
+    if (isRenamed) await attempt(useCase.renameGroup(group.id, wanted), words)
     close()
     return false
   }, [analytics, isRenamed, attempt, useCase, group.id, wanted, close])
@@ -61,7 +62,8 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
     const names = cameras.filter(({ id }) => chosen.includes(id)).map(camera => camera.name)
     analytics.track(`${event}_Add Device_Save`, { 'Device Model Name': names.join(', ') })
     const offered = cameras.map(({ id }) => id)
-    await attempt(useCase.updateCameras(group.id, chosen, offered), errors.canNotAddCamerasToGroup)
+    const words = { done: texts.chosen(group.name), failed: errors.canNotAddCamerasToGroup }
+    await attempt(useCase.updateCameras(group.id, chosen, offered), words)
   }
   const remove = async (camera: AppCameraModel) => {
     const about = { 'Device Model Name': camera.name }
@@ -71,7 +73,8 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
     const isSure = await feedback.dialog(QuestionDialog, question)
     if (!isSure) return analytics.track(`${event}_Delete Device_Cancel`)
     analytics.track(`${event}_Delete Device_Confirm`, about)
-    await attempt(useCase.removeDevicesFromGroup(group.id, [camera.id]), errors.canNotDeleteCameraFromGroup)
+    const words = { done: texts.removed(camera.name), failed: errors.canNotDeleteCameraFromGroup }
+    await attempt(useCase.removeDevicesFromGroup(group.id, [camera.id]), words)
   }
 
   const cameras = container.data?.cameras

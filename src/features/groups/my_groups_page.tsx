@@ -100,7 +100,8 @@ function Groups({ all, scroller }: GroupsProps) {
     const isSure = await feedback.dialog(QuestionDialog, question)
     if (!isSure) return analytics.track(`${event}_Cancel`)
     analytics.track(`${event}_Confirm`, { 'Group Name': group.name })
-    await attempt(bloc.deleteGroup(group), texts.cameraEditGroupErrorMessage.canNotDelete)
+    const words = { done: texts.deleted(group.name), failed: texts.cameraEditGroupErrorMessage.canNotDelete }
+    await attempt(bloc.deleteGroup(group), words)
   }
   return (
     <SortableRows

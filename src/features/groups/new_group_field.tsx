@@ -28,9 +28,9 @@ export function NewGroupField({ groups }: { readonly groups: readonly CameraGrou
       setName('')
       // It may stand below the edge of the screen.
       feedback.showMessage(texts.added(name.trim()), { type: 'successful' })
-    } catch {
+    } catch (error) {
       // The name stays, for another try.
-      feedback.showMessage(texts.cameraEditGroupErrorMessage.canNotAdd, { type: 'error' })
+      feedback.showFailure(error, texts.cameraEditGroupErrorMessage.canNotAdd)
     } finally {
       setIsAdding(false)
     }

@@ -8,7 +8,7 @@ import type { CameraStateModel } from '../../map_sdk/map_view'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { FilterModel } from '../../models/gallery/filter_model'
-import { defaultPlace, isSameAs, type LocationCoordinates } from '../../models/location_coordinates'
+import { defaultPlace, isOnEarth, isSameAs, type LocationCoordinates } from '../../models/location_coordinates'
 
 /** Whether the map stands where the user is, or also turns with the phone. */
 export type CompassState = 'none' | 'currentLocation' | 'compass'
@@ -109,9 +109,8 @@ export class CameraMapBloc {
 }
 
 /** Devices that nobody has placed stand together at one far place, where the user can pick them up. */
-export const placeOf = ({ lat, lon }: AppCameraModel): LocationCoordinates => ({
-  lat: lat ?? defaultPlace.lat,
-  lon: lon ?? defaultPlace.lon,
-})
+export function placeOf({ lat = defaultPlace.lat, lon = defaultPlace.lon }: AppCameraModel): LocationCoordinates {
+  return isOnEarth({ lat, lon }) ? { lat, lon } : defaultPlace
+}
 
 export const isPlaced = (place: LocationCoordinates) => !isSameAs(place, defaultPlace, 6)

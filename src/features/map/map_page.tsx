@@ -6,7 +6,6 @@ import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { LocationUseCase } from '../../domain/location/location_use_case'
-import { commonTexts } from '../../kernel/common_texts'
 import { Disposables } from '../../kernel/disposables'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
@@ -20,7 +19,7 @@ import { Choices } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import unseen from '../../theme/unseen.module.css'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
-import { PlaceholderWidget } from '../../widgets/states/state_views'
+import { PlaceholderWidget, tryAgain } from '../../widgets/states/state_views'
 import { CameraMapBloc } from './camera_map_bloc'
 import { DeviceSheet } from './device_sheet'
 import { HeardMap } from './heard_map'
@@ -131,7 +130,7 @@ function NoDevices() {
         <PlaceholderWidget
           image={CameraOff}
           title={texts.camerasLoadError}
-          action={{ label: commonTexts.actionTryAgain, onTap: () => void bloc.refresh() }}
+          action={tryAgain(() => void bloc.refresh())}
         />
       )}
     </div>

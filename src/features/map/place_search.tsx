@@ -11,6 +11,7 @@ import type { MapController } from '../../map_sdk/map_controller'
 import text from '../../theme/text.module.css'
 import { TextField } from '../../widgets/fields/text_field'
 import { Icon } from '../../widgets/icons/icon'
+import { useRetryWhenBack } from '../../widgets/states/use_retry_when_back'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { Ring } from '../../widgets/touch/ring'
 import { mapTexts as texts } from './map_texts'
@@ -59,6 +60,7 @@ function Results({ bloc, state }: { readonly bloc: PlaceSearchBloc; readonly sta
   const feedback = useInstance(Feedback)
   const choose = (place: PlaceSuggestion) =>
     bloc.choosePlace(place).catch(() => feedback.showMessage(texts.placeNotFound, { type: 'error' }))
+  useRetryWhenBack(state.kind === 'failed' ? () => bloc.retry() : undefined)
   if (state.kind === 'nothing') return null
   if (state.kind === 'loading') {
     return (

@@ -15,7 +15,6 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
-import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useBackHandler, useInstance, useRouter } from '../../kernel/page_context'
@@ -28,7 +27,7 @@ import { useChoice } from '../../storage/choices'
 import { groupThousands } from '../../utils/text'
 import { AppBar, BarAction } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
-import { PlaceholderWidget } from '../../widgets/states/state_views'
+import { PlaceholderWidget, tryAgain } from '../../widgets/states/state_views'
 import { areBoxesShown } from './boxes_choice'
 import { BuckScoringBloc } from './buck_score/buck_scoring_bloc'
 import { CameraState } from './camera_state'
@@ -76,7 +75,7 @@ export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>)
         <PlaceholderWidget
           image={ImageOff}
           title={texts.galleryErrorTitle}
-          action={{ label: commonTexts.actionTryAgain, onTap: () => void gallery.refresh() }}
+          action={tryAgain(() => void gallery.refresh())}
         />
       ) : (
         <div className={styles.lift} ref={stage.refs.lift}>

@@ -49,7 +49,7 @@ export function MediaTags({ item }: { readonly item: GalleryItemModel }) {
       () => actions.showTaken(item, { imageTags: [...imageTags] }),
       error => {
         AppLogger.e('The tags of an item were not saved', error)
-        feedback.showMessage(texts.notSaved, { type: 'error' })
+        feedback.showFailure(error, texts.notSaved)
       },
     )
     // Who has stopped waiting hears of it all the same.

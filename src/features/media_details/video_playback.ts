@@ -25,6 +25,8 @@ const mostTries = 3
 const retryAfterMs = 1000
 const hideAfterMs = 3000
 const skipSeconds = 5
+/** A request that hangs says nothing at all. */
+const silenceMs = 15_000
 
 const first: VideoState = {
   phase: 'opening',
@@ -44,6 +46,8 @@ export class VideoPlayback {
   #tries = 0
   #hideTimer: ReturnType<typeof setTimeout> | undefined
   #retryTimer: ReturnType<typeof setTimeout> | undefined
+  /** Runs while the user waits for pictures, anew with everything that comes. */
+  #silenceTimer: ReturnType<typeof setTimeout> | undefined
   /** Where the video broke off. */
   #resumeAt = 0
   /** What the user last decided; a video that waits or is wound stands still all the same. */
@@ -69,12 +73,14 @@ export class VideoPlayback {
     this.#on('waiting', () => {
       this.#stalls++
       this.#publish({ isStalled: true })
+      this.#listen()
     })
     this.#on('ended', () => {
       this.#wantsToPlay = false
       this.#publish({ controls: 'show' })
     })
     for (const event of ['play', 'pause', 'ended', 'durationchange', 'seeked'] as const) this.#on(event, changed)
+    this.#on('progress', () => this.#listen())
     for (const event of ['playing', 'canplay'] as const) this.#on(event, () => this.#publish({ isStalled: false }))
     void this.#open()
   }
@@ -151,6 +157,7 @@ export class VideoPlayback {
     this.#source.abort()
     clearTimeout(this.#hideTimer)
     clearTimeout(this.#retryTimer)
+    clearTimeout(this.#silenceTimer)
     // Without this the browser goes on loading a video that nobody sees.
     this.video.pause()
     this.video.removeAttribute('src')
@@ -167,6 +174,7 @@ export class VideoPlayback {
       if (source.signal.aborted) return
       if (address === '') return this.#giveUp()
       this.video.src = address
+      this.#listen()
     } catch (error) {
       if (!source.signal.aborted) this.#fail(error)
     }
@@ -180,8 +188,16 @@ export class VideoPlayback {
       return
     }
     this.#publish({ isStalled: true })
+    clearTimeout(this.#silenceTimer)
     clearTimeout(this.#retryTimer)
     this.#retryTimer = setTimeout(() => void this.#open(), retryAfterMs)
+  }
+
+  #listen(): void {
+    clearTimeout(this.#silenceTimer)
+    const { phase, isStalled } = this.#state.value
+    if (phase !== 'opening' && !isStalled) return
+    this.#silenceTimer = setTimeout(() => this.#fail('nothing has come for a while'), silenceMs)
   }
 
   #giveUp(): void {
@@ -225,6 +241,7 @@ export class VideoPlayback {
 
   #publish(change: Partial<VideoState>): void {
     this.#state.next({ ...this.#state.value, ...change })
+    if (change.isStalled === false) clearTimeout(this.#silenceTimer)
   }
 
   #on(event: keyof HTMLMediaElementEventMap, listener: () => void): void {

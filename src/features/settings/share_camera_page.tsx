@@ -2,7 +2,6 @@ import { X } from 'lucide-react'
 import { useState } from 'react'
 import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
@@ -57,7 +56,7 @@ export default function ShareCameraPage({ argument, close }: PageProps<ShareCame
       feedback.showMessage(texts.shared(camera.name), { type: 'successful' })
       close(true)
     } catch (error) {
-      if (AppFailure.from(error).kind !== 'cancelled') feedback.showMessage(texts.notShared, { type: 'error' })
+      feedback.showFailure(error, texts.notShared)
       setIsSharing(false)
     }
   }

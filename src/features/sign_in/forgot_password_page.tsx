@@ -1,11 +1,11 @@
-import { type FormEvent, useState } from 'react'
+import { type FormEvent, useCallback, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { resetPassword } from '../../cloud/operations/password_reset'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
 import { settings } from '../../kernel/settings'
 import text from '../../theme/text.module.css'
 import { PageFrame } from '../../widgets/frames/page_frame'
@@ -25,16 +25,26 @@ export default function ForgotPasswordPage() {
   /** Until the user changes what they have typed. */
   const [isRefused, setIsRefused] = useState(false)
 
+  const noteLeaving = useCallback(() => {
+    analytics.track('Forgot Password_LogIn')
+    return true
+  }, [analytics])
+  useLeaveGuard(noteLeaving)
+
   const send = async (event: FormEvent) => {
     event.preventDefault()
     setIsRefused(false)
-    const failure = await feedback.whileLoading(cloud.send(resetPassword(email)).then(() => undefined, AppFailure.from))
+    const lateWord = { done: texts.forgotPasswordSentLate(email), failed: texts.forgotPasswordFail }
+    const failure = await feedback
+      .whileLoading(cloud.send(resetPassword(email)), undefined, lateWord)
+      .then(() => undefined, AppFailure.from)
+    if (failure?.kind === 'cancelled') return
     analytics.track('Reset Password', { 'Email Address': email, Action: failure ? 'Failed' : 'Success' })
     // Nobody may learn here who has an account.
     if (!failure || failure.code === 'UserNotFound') return setIsSent(true)
     AppLogger.d(`Failed reset password ${failure.code ?? failure.kind}`)
     if (failure.code === 'InvalidValue') setIsRefused(true)
-    else feedback.showMessage(texts.forgotPasswordFail, { type: 'error' })
+    else feedback.showFailure(failure, texts.forgotPasswordFail)
   }
 
   return (

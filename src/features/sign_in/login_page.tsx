@@ -5,6 +5,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { AuthError } from '../../domain/session/auth_error'
 import { AuthUseCase } from '../../domain/session/auth_use_case'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
+import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
@@ -58,11 +59,15 @@ export default function LoginPage() {
   const login = async (event: FormEvent) => {
     event.preventDefault()
     setIsRefused(false)
+    const waiting = new AbortController()
     try {
-      await feedback.whileLoading(auth.login(email, password, rememberMe))
+      await feedback.whileLoading(auth.login(email, password, rememberMe, waiting.signal))
       analytics.track('Login_Success')
       router.navigate(camerasRoute, 'fromLoginPage')
     } catch (error) {
+      // Who has stopped waiting wants to change something, or to do it later.
+      waiting.abort()
+      if (AppFailure.from(error).kind === 'cancelled') return
       AppLogger.i(`Login failed: ${error}`)
       const reason = whyFailed(error)
       const [name, message] = failures[reason]

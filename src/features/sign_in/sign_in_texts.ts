@@ -23,6 +23,7 @@ export const signInTexts = defineTexts({
   actionDone: 'Done',
   forgotPasswordInvalidData: 'This email address isn’t valid. Check it.',
   forgotPasswordFail: 'The email wasn’t sent. Try again in a moment.',
+  forgotPasswordSentLate: (email: string) => `An email for a new password is on its way to ${email}.`,
   forgotPasswordEmailHasSentMessage: {
     title: (email: string) => `If ${email} has an account, an email is on its way from `,
     body: 'It may take a few minutes. Have a look into your spam folder, too.',

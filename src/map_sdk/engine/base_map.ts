@@ -1,86 +1,99 @@
 import type { Map as MapLibre, StyleSpecification } from 'maplibre-gl'
-import { BehaviorSubject, firstValueFrom, fromEvent, race, timer } from 'rxjs'
+import { BehaviorSubject, filter, firstValueFrom, fromEvent, race, timer } from 'rxjs'
 import { reportFault } from '../../kernel/faults'
 import type { Value } from '../../kernel/state'
 import { worldStyle } from '../world/world_style'
 import type { LoadStyle } from './base_style'
+import { pauseBefore } from './map_request'
 import type { MapServices } from './map_services'
 import type { Scene } from './scene'
 
-/** `simple`: the world on board stands in until the wanted map can be reached. `failed`: the former one stayed. */
+/**
+ * `loading`: the wanted map is on its way. When it can't be reached, `simple` is the world on board in its place, and
+ * `failed` the former map; both until it comes after all.
+ */
 export type BaseMapState = 'loading' | 'shown' | 'simple' | 'failed'
 
+/** An empty map is looked at for no longer than this. */
+const emptyMs = 700
 const patienceMs = 10_000
-const retryMs = 30_000
 
 /**
- * The map under everything else. The latest wish counts. One that can't be loaded leaves what is shown until it can; when
- * nothing is shown yet, the world on board stands in for it.
+ * The map under everything else. The latest wish counts, and is asked for until it comes. Meanwhile the former map
+ * stays, or at first the world on board.
  */
 export class BaseMap {
   readonly #state = new BehaviorSubject<BaseMapState>('loading')
   readonly state: Value<BaseMapState> = this.#state
-  #wish = new AbortController()
+  readonly #ground = new BehaviorSubject<'nothing' | 'world' | 'wanted'>('nothing')
+  /** What lies there now: `world` is the one on board, until the wanted one comes. */
+  readonly ground: Value<'nothing' | 'world' | 'wanted'> = this.#ground
+  /** Once there is a map to draw on. */
+  readonly ready: Promise<unknown>
+  #wish: AbortController | undefined
 
   constructor(
     private readonly map: MapLibre,
     private readonly scene: Scene,
     private readonly services: MapServices,
-  ) {}
+  ) {
+    this.ready = firstValueFrom(fromEvent(map, 'style.load'))
+  }
 
-  /** Ends when there is a map to draw on. */
+  get hasWish(): boolean {
+    return this.#wish !== undefined
+  }
+
+  /** Ends when the map is there, when it's clear that it will take a while, and when another one is wanted. */
   async show(load: LoadStyle): Promise<void> {
-    this.#wish.abort()
+    this.#wish?.abort()
     this.#wish = new AbortController()
     const { signal } = this.#wish
-    const isFirst = this.#state.value === 'loading'
-    // What went wrong before is over.
-    if (this.#state.value === 'failed') this.#state.next('shown')
-    const loading = load(this.services, signal)
-    try {
-      const loaded = await (isFirst ? Promise.race([loading, pause(patienceMs, signal)]) : loading)
-      if (signal.aborted) return
-      if (loaded) return await this.#put(loaded, 'shown')
-    } catch (error) {
-      if (signal.aborted) return
-      reportFault('map style', error)
-      if (!isFirst) {
-        this.#state.next('failed')
-        return void this.#keepTrying(load, loading, signal)
-      }
+    this.#state.next('loading')
+    const arrival = this.#bring(load, signal)
+    if (this.#ground.value === 'nothing') {
+      await Promise.race([arrival, pause(emptyMs, signal)])
+      if (this.#ground.value === 'nothing' && !signal.aborted) await this.#put(worldStyle, 'world')
     }
-    await this.#put(worldStyle, 'simple')
-    void this.#keepTrying(load, loading, signal)
+    const isSettled = firstValueFrom(this.#state.pipe(filter(state => state !== 'loading')))
+    await Promise.race([isSettled, pause(patienceMs, signal)])
+    if (!signal.aborted && this.#state.value === 'loading') this.#giveUp()
   }
 
-  async #keepTrying(load: LoadStyle, first: Promise<StyleSpecification>, signal: AbortSignal): Promise<void> {
-    let loading = first
-    while (!signal.aborted) {
+  async #bring(load: LoadStyle, signal: AbortSignal): Promise<void> {
+    for (let tries = 0; !signal.aborted; tries += 1) {
       try {
-        const loaded = await loading
-        if (!signal.aborted) await this.#put(loaded, 'shown')
-        return
-      } catch {
-        await Promise.race([pause(retryMs, signal), firstValueFrom(fromEvent(window, 'online'))])
+        const style = await load(this.services, signal)
         if (signal.aborted) return
-        loading = load(this.services, signal)
+        await this.#put(style, 'wanted')
+        if (!signal.aborted) this.#state.next('shown')
+        return
+      } catch (error) {
+        if (signal.aborted) return
+        if (tries === 0) reportFault('map style', error)
+        // Who has a map may hear at once that the other one didn't come.
+        if (this.#ground.value === 'wanted') this.#giveUp()
       }
+      await pauseBefore(tries, signal).catch(() => {})
     }
   }
 
-  async #put(style: StyleSpecification, state: BaseMapState): Promise<void> {
-    const isFirst = this.#state.value === 'loading'
-    const ready = isFirst && firstValueFrom(fromEvent(this.map, 'style.load'))
+  #giveUp(): void {
+    this.#state.next(this.#ground.value === 'wanted' ? 'failed' : 'simple')
+  }
+
+  async #put(style: StyleSpecification, ground: 'world' | 'wanted'): Promise<void> {
+    const isFirst = this.#ground.value === 'nothing'
+    this.#ground.next(ground)
     this.map.setStyle(this.scene.compose(style))
-    await ready
-    this.#state.next(state)
+    if (isFirst) await this.ready
   }
 
   dispose(): void {
-    this.#wish.abort()
+    this.#wish?.abort()
   }
 }
 
-function pause(ms: number, signal: AbortSignal): Promise<undefined> {
-  return firstValueFrom(race(timer(ms), fromEvent(signal, 'abort'))).then(() => undefined)
+function pause(ms: number, signal: AbortSignal): Promise<unknown> {
+  return firstValueFrom(race(timer(ms), fromEvent(signal, 'abort')))
 }

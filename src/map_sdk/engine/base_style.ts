@@ -1,5 +1,6 @@
 import type { LayerSpecification, SourceSpecification, StyleSpecification } from 'maplibre-gl'
 import { worldStyle } from '../world/world_style'
+import { request } from './map_request'
 import { type MapServices, resolveAddress } from './map_services'
 
 /** Gets a style from wherever it comes from. */
@@ -52,11 +53,9 @@ const withRelief = (style: StyleSpecification): StyleSpecification => ({
   terrain: { source: 'custom-mapbox-dem', exaggeration: 2 },
 })
 
-/** Any JSON from a map service. What fails is told without the query, which carries keys. */
+/** Any JSON from a map service. */
 export async function getJson(url: string, services: MapServices, signal: AbortSignal): Promise<unknown> {
-  const response = await fetch(resolveAddress(url, services), { signal })
-  if (!response.ok) throw new Error(`Map service: ${response.status} for ${new URL(response.url).pathname}`)
-  return response.json()
+  return (await request(resolveAddress(url, services), signal)).json()
 }
 
 export interface StyleDocument extends StyleSpecification {

@@ -57,6 +57,11 @@ export class Scene {
   #drawn: Picture = { layers: [], sources: {} }
   #map: MapLibre | undefined
 
+  /** All that lies over the base style, the lowest first. */
+  get layers(): readonly LayerSpecification[] {
+    return this.#drawn.layers
+  }
+
   /** Takes the place of the sheet that had this name. */
   draw(name: string, sheet: Sheet): void {
     this.#sheets.set(name, sheet)

@@ -1,9 +1,10 @@
 import type { LayerSpecification } from 'maplibre-gl'
-import type { LocationCoordinates } from '../../models/location_coordinates'
+import { isOnEarth, type LocationCoordinates } from '../../models/location_coordinates'
 import { colors } from '../../theme/colors'
 import { FeatureSource, toFeature } from '../engine/feature_source'
 import { boldFont } from '../engine/fonts'
-import { MapFactory, type MapTap } from '../map_factory'
+import { MapFactory } from '../map_factory'
+import type { MapTap } from '../map_view'
 import { offerCameraImages } from './camera_images'
 
 export type DeviceType = 'camera' | 'rws' | 'feeder'
@@ -44,7 +45,7 @@ export class CameraFactory extends MapFactory {
   }
 
   setCameras(cameras: readonly CameraModel[]): void {
-    this.#cameras.show(cameras)
+    this.#cameras.show(cameras.filter(isOnEarth))
     this.select(this.#selectedId)
   }
 
@@ -59,8 +60,8 @@ export class CameraFactory extends MapFactory {
     return this.#selectedId === undefined ? undefined : this.#cameras.find(this.#selectedId)
   }
 
-  override async onTap({ screen }: MapTap): Promise<boolean> {
-    const [nearest] = this.view.featuresNear(screen, ['camera_point', 'camera_cluster', 'camera_selection'])
+  override async onTap(tap: MapTap): Promise<boolean> {
+    const [nearest] = this.view.featuresFor(tap, ['camera_point', 'camera_cluster', 'camera_selection'])
     if (!nearest || !this.onCameraTap) return false
     const [first] = nearest.properties.cluster ? await this.view.clusterLeaves('camera', nearest) : [nearest]
     const camera = this.#cameras.find(String(first?.properties?.id))

@@ -1,8 +1,8 @@
 import type { Subscription } from 'rxjs'
 import { FeatureSource, toFeature } from '../engine/feature_source'
 import { positionOf, toGeoJsonPolygon } from '../geometry/measurer'
-import { MapFactory, type MapTap } from '../map_factory'
-import type { ScreenPoint } from '../map_view'
+import { MapFactory } from '../map_factory'
+import type { MapTap, ScreenPoint } from '../map_view'
 import { DrawingManager, type DrawingOptions, type DrawingState, pointsOf } from './drawing_manager'
 import { type Dot, dotLayer, dotsOf, drawDot, fillLayer, lineLayer, lineProperties } from './shape_layers'
 import type { AnnotationPoint, PolygonModel, PolylineModel } from './shape_models'
@@ -97,7 +97,8 @@ export class DrawingFactory extends MapFactory {
     const drawing = this.#drawing
     const corner = drawing?.state.value.isFinished ? undefined : this.#cornerAt(at)
     if (!drawing || corner === undefined) return undefined
-    return to => drawing.movePoint(corner, this.view.pointAt(to))
+    const carry = drawing.carryPoint(corner)
+    return to => carry(this.view.pointAt(to))
   }
 
   override dispose(): void {

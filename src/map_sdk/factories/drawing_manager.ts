@@ -39,6 +39,8 @@ export class DrawingManager<Model = unknown> {
   readonly #state: BehaviorSubject<DrawingState>
   readonly state: Value<DrawingState>
   readonly #undoing = new Throttler(100)
+  /** What was there before each step. */
+  readonly #steps: Pick<DrawingState, 'points' | 'isClosed'>[] = []
   /** Somebody draws with the middle of the map, not with a finger. */
   #hasPreviews = false
 
@@ -68,12 +70,23 @@ export class DrawingManager<Model = unknown> {
     const { points } = this.#open('add point to')
     const last = points.at(-1)
     const isRepeated = last !== undefined && isSamePoint(last, point)
+    if (!isRepeated) this.#step()
     this.#change({ points: isRepeated ? points : [...points, point], preview: undefined, isClosed: false })
   }
 
   movePoint(index: number, place: LocationCoordinates): void {
-    const { points } = this.#open('move a point of')
-    this.#change({ points: points.map((point, at) => (at === index ? { ...point, ...place } : point)) })
+    this.carryPoint(index)(place)
+  }
+
+  /** Lets a point follow a finger. Its whole way is one step. */
+  carryPoint(index: number): (to: LocationCoordinates) => void {
+    let hasMoved = false
+    return place => {
+      const { points } = this.#open('move a point of')
+      if (!hasMoved) this.#step()
+      hasMoved = true
+      this.#change({ points: points.map((point, at) => (at === index ? { ...point, ...place } : point)) })
+    }
   }
 
   /** Shows where the next point would be, such as under the middle of a map that moves. */
@@ -88,19 +101,21 @@ export class DrawingManager<Model = unknown> {
   /** An area whose last corner leads back to the first. */
   close(): void {
     const { points } = this.#open('close')
-    if (this.kind === 'polygon' && points.length > 2) this.#change({ isClosed: true, preview: undefined })
+    if (this.kind !== 'polygon' || points.length < 3) return
+    this.#step()
+    this.#change({ isClosed: true, preview: undefined })
   }
 
   /** Takes back the last step. Two taps of one nervous finger are one. */
   undo(): void {
     this.#open('undo')
     this.#undoing.run(() => {
-      const { points, preview, isClosed } = this.#state.value
-      if (isClosed) return this.#change({ isClosed: false })
-      const rest = preview ? points : points.slice(0, -1)
-      this.#change({ points: rest, preview: undefined })
-      const last = rest.at(-1)
-      if (last && this.#hasPreviews) this.moveMap(last)
+      const { points, preview } = this.#state.value
+      const former = preview ? undefined : this.#steps.pop()
+      this.#change({ ...former, preview: undefined })
+      const last = this.#state.value.points.at(-1)
+      const isSmaller = preview !== undefined || this.#state.value.points.length < points.length
+      if (last && isSmaller && this.#hasPreviews) this.moveMap(last)
     })
   }
 
@@ -118,6 +133,11 @@ export class DrawingManager<Model = unknown> {
 
   cancel(): void {
     this.#change({ points: [], preview: undefined, isFinished: true })
+  }
+
+  #step(): void {
+    const { points, isClosed } = this.#state.value
+    this.#steps.push({ points, isClosed })
   }
 
   #open(verb: string): DrawingState {

@@ -1,11 +1,12 @@
 import { BehaviorSubject, type Subscription } from 'rxjs'
 import { reportFault } from '../../kernel/faults'
 import type { Value } from '../../kernel/state'
-import type { LocationCoordinates } from '../../models/location_coordinates'
+import { isOnEarth, type LocationCoordinates } from '../../models/location_coordinates'
 import { sameValue } from '../../utils/same_value'
 import { FeatureSource, toFeature } from '../engine/feature_source'
 import type { HeatMapConeModel } from '../heat_map_utils'
-import { MapFactory, type MapTap } from '../map_factory'
+import { MapFactory } from '../map_factory'
+import type { MapTap } from '../map_view'
 import { coneParts, coneZoom, drawConePart, growthAt } from './heat_map_cones'
 import { heatMapLayers, offerHeatMapImages } from './heat_map_layers'
 
@@ -72,7 +73,7 @@ export class HeatMapFactory extends MapFactory {
   }
 
   setHeatMaps(items: readonly HeatMapModel[]): void {
-    this.#items = new Map(items.map(item => [item.id, item]))
+    this.#items = new Map(items.filter(isOnEarth).map(item => [item.id, item]))
     this.#rendered.next(this.#rendered.value.filter(({ item }) => this.#items.get(item.id) === item))
     this.#showPoints()
   }
@@ -129,8 +130,8 @@ export class HeatMapFactory extends MapFactory {
     return leaves.flatMap(({ properties }) => this.#items.get(String(properties?.id)) ?? [])
   }
 
-  override async onTap({ screen }: MapTap): Promise<boolean> {
-    const [nearest] = this.view.featuresNear(screen, ['heat_map_layer'])
+  override async onTap(tap: MapTap): Promise<boolean> {
+    const [nearest] = this.view.featuresFor(tap, ['heat_map_layer'])
     if (!nearest || !this.onHeatMapTap) return false
     this.onHeatMapTap(await this.#itemsOf(nearest))
     return true

@@ -2,7 +2,8 @@ import * as z from 'zod/mini'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { getJson, type LoadStyle, styleAt } from '../engine/base_style'
 import { type LandModel, LandModels } from '../land_info'
-import { MapFactory, type MapTap } from '../map_factory'
+import { MapFactory } from '../map_factory'
+import type { MapTap } from '../map_view'
 
 /** A base map that tells whose land it is, and a service that knows more of every place. */
 export abstract class LandStyleFactory extends MapFactory {

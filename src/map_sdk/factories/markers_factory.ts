@@ -1,8 +1,9 @@
 import type { LayerSpecification } from 'maplibre-gl'
-import type { LocationCoordinates } from '../../models/location_coordinates'
+import { isOnEarth, type LocationCoordinates } from '../../models/location_coordinates'
 import { FeatureSource, toFeature } from '../engine/feature_source'
 import { paintImage } from '../engine/style_images'
-import { MapFactory, type MapTap } from '../map_factory'
+import { MapFactory } from '../map_factory'
+import type { MapTap } from '../map_view'
 
 /** A marker's picture. It's made once for each key, when the map first shows it. */
 export interface MarkerIconSource {
@@ -53,48 +54,53 @@ export class MarkersFactory extends MapFactory {
   /** Lets all taps through, for example while the user places something else. */
   ignoreTapEvents = false
   readonly #source = new FeatureSource(drawMarker)
-  readonly #layerId = this.name === undefined ? 'markers' : `markers_${this.name}`
+  readonly #name = this.name === undefined ? 'markers' : `markers_${this.name}`
+  #layerIds: readonly string[] = []
   #markers: ReadonlyMap<string, MarkerModel> = new Map()
-
-  constructor(...base: ConstructorParameters<typeof MapFactory>) {
-    super(...base)
-    const sources = { [this.#layerId]: this.#source }
-    this.view.scene.draw(this.#layerId, { floor: 'markers', sources, layers: [markerLayer(this.#layerId)] })
-  }
 
   get markers(): readonly MarkerModel[] {
     return [...this.#markers.values()]
   }
 
   setMarkers(markers: readonly MarkerModel[]): void {
-    this.#markers = new Map(markers.map(marker => [marker.id, marker]))
-    for (const { icon } of markers) this.view.images.offer(icon.key, icon.draw)
+    const placed = markers.filter(isOnEarth)
+    this.#markers = new Map(placed.map(marker => [marker.id, marker]))
+    for (const { icon } of placed) this.view.images.offer(icon.key, icon.draw)
+    this.#draw([...new Set(placed.map(({ zIndex = 0 }) => zIndex))].sort((a, b) => a - b))
     this.#source.show(
-      markers.map(({ id, lon, lat, icon, iconAnchor = 'bottom', iconRotate = 0, zIndex = 0 }) => {
+      placed.map(({ id, lon, lat, icon, iconAnchor = 'bottom', iconRotate = 0, zIndex = 0 }) => {
         return { id, lon, lat, icon: icon.key, anchor: iconAnchor, rotate: iconRotate, zIndex }
       }),
     )
   }
 
-  override onTap({ screen }: MapTap): boolean {
+  /** A layer for each height: within one, what stands further south lies in front, as it would on the ground. */
+  #draw(heights: readonly number[]): void {
+    const layers = heights.map(height => markerLayer(this.#name, height))
+    this.#layerIds = layers.map(({ id }) => id)
+    this.view.scene.draw(this.#name, { floor: 'markers', sources: { [this.#name]: this.#source }, layers })
+  }
+
+  override onTap(tap: MapTap): boolean {
     if (!this.onMarkerTap || this.ignoreTapEvents) return false
-    const near = this.view.featuresNear(screen, [this.#layerId]).map(({ id }) => this.#markers.get(String(id)))
-    const nearest = near.find(marker => marker && !marker.ignoreTapEvents)
-    if (nearest) this.onMarkerTap(nearest)
-    return nearest !== undefined
+    const hit = this.view.featuresFor(tap, this.#layerIds).map(({ id }) => this.#markers.get(String(id)))
+    const meant = hit.find(marker => marker && !marker.ignoreTapEvents)
+    if (meant) this.onMarkerTap(meant)
+    return meant !== undefined
   }
 }
 
-const markerLayer = (id: string): LayerSpecification => ({
-  id,
+const markerLayer = (source: string, height: number): LayerSpecification => ({
+  id: `${source}_${height}`,
   type: 'symbol',
-  source: id,
+  source,
+  filter: ['==', ['get', 'zIndex'], height],
   layout: {
     'icon-image': ['get', 'icon'],
     'icon-anchor': ['get', 'anchor'],
     'icon-rotate': ['get', 'rotate'],
     'icon-allow-overlap': true,
     'icon-ignore-placement': true,
-    'symbol-sort-key': ['get', 'zIndex'],
+    'symbol-z-order': 'viewport-y',
   },
 })

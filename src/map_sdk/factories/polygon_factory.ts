@@ -1,8 +1,8 @@
 import type { ExpressionSpecification, LayerSpecification } from 'maplibre-gl'
 import { FeatureSource, toFeature } from '../engine/feature_source'
-import { containsPoint, holesInsideOuterRing, polygonArea, toGeoJsonPolygon } from '../geometry/measurer'
+import { containsPoint, polygonArea, toGeoJsonPolygon } from '../geometry/measurer'
 import { distanceToBorder } from '../geometry/nearness'
-import type { MapTap } from '../map_factory'
+import type { MapTap } from '../map_view'
 import { levelsOf } from './area_levels'
 import { ShapeFactory } from './shape_factory'
 import { dotLayer, dotsOf, drawDot, fillLayer, lineLayer, lineProperties } from './shape_layers'
@@ -31,12 +31,9 @@ export class PolygonFactory extends ShapeFactory<PolygonModel> {
     return this.#polygons
   }
 
-  /** Those without three corners are left out. Throws when a hole lies outside its area, and then draws nothing. */
+  /** Those without three corners, with a corner that is nowhere or with a hole outside are left out. */
   setPolygons(polygons: readonly PolygonModel[]): void {
-    const drawable = polygons.filter(isDrawablePolygon)
-    const torn = drawable.find(({ points }) => !holesInsideOuterRing(points))
-    if (torn) throw new Error(`One or more holes are not within the outer polygon bounds in model ${torn.id}`)
-    this.#polygons = this.placed(drawable)
+    this.#polygons = this.placed(polygons.filter(isDrawablePolygon))
     const levels = [...levelsOf(this.#polygons)]
     const corners = levels.flatMap(([{ id, points }, level]) => dotsOf(id, points.flat(), level))
     const top = levels.reduce((highest, [, level]) => Math.max(highest, level), 0)

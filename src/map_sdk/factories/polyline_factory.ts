@@ -1,7 +1,8 @@
 import { FeatureSource, toFeature } from '../engine/feature_source'
 import { lineLength, positionOf } from '../geometry/measurer'
 import { distanceToLine, lineToleranceM } from '../geometry/nearness'
-import type { MapFactory, MapTap } from '../map_factory'
+import type { MapFactory } from '../map_factory'
+import type { MapTap } from '../map_view'
 import { ShapeFactory } from './shape_factory'
 import { dotLayer, dotsOf, drawDot, lineLayer, lineProperties } from './shape_layers'
 import { isDrawableLine, type PolylineModel } from './shape_models'
@@ -37,7 +38,7 @@ export class PolylineFactory extends ShapeFactory<PolylineModel> {
     return this.#lines.items
   }
 
-  /** Those without two points are left out. */
+  /** Those without two points, or with one that is nowhere, are left out. */
   setLines(lines: readonly PolylineModel[]): void {
     const drawn = this.placed(lines.filter(isDrawableLine))
     this.#lines.show(drawn)

@@ -1,4 +1,5 @@
-import type { LocationCoordinates } from '../../models/location_coordinates'
+import { isOnEarth, type LocationCoordinates } from '../../models/location_coordinates'
+import { holesInsideOuterRing } from '../geometry/measurer'
 
 export type LineType = 'solid' | 'dashed' | 'dotted'
 
@@ -35,5 +36,5 @@ export interface PolylineModel extends BaseAnnotationModel {
 }
 
 export const isDrawablePolygon = ({ points }: PolygonModel) =>
-  points.length > 0 && points.every(ring => ring.length >= 3)
-export const isDrawableLine = ({ points }: PolylineModel) => points.length >= 2
+  points.length > 0 && points.every(ring => ring.length >= 3 && ring.every(isOnEarth)) && holesInsideOuterRing(points)
+export const isDrawableLine = ({ points }: PolylineModel) => points.length >= 2 && points.every(isOnEarth)

@@ -1,6 +1,8 @@
 import { describe, expect, it } from 'vitest'
+import { isOnEarth } from '../../models/location_coordinates'
 import { levelsOf } from './area_levels'
 import { DrawingManager } from './drawing_manager'
+import { isDrawableLine, isDrawablePolygon } from './shape_models'
 import { vectorOverlay } from './vector_overlay'
 import { generateZIndex, nextZIndex, stripPrefix } from './z_index'
 
@@ -39,6 +41,16 @@ describe('places above each other', () => {
   })
 })
 
+it('leaves out what no map can show, and draws the rest', () => {
+  const area = { id: 'field', points: [square(0, 0)] }
+  const nowhere = { lon: Number.NaN, lat: 0 }
+  expect(isDrawablePolygon(area)).toBe(true)
+  expect(isDrawablePolygon({ ...area, points: [[...square(0, 0), nowhere]] })).toBe(false)
+  expect(isDrawablePolygon({ ...area, points: [square(0, 0), square(5, 5)] })).toBe(false)
+  expect(isDrawableLine({ id: 'path', points: [...square(0, 0), nowhere] })).toBe(false)
+  expect([{ lon: 181, lat: 5 }, nowhere, { lon: 0, lat: 91 }].map(isOnEarth)).toEqual([true, false, false])
+})
+
 it('of a whole style, only what isn’t ground lies over the map', () => {
   const document = {
     version: 8 as const,
@@ -52,7 +64,7 @@ it('of a whole style, only what isn’t ground lies over the map', () => {
   }
   const all = vectorOverlay('v', document, {})
   expect(Object.keys(all.sources)).toEqual(['v_composite'])
-  expect(all.layers.map(({ id }) => id)).toEqual(['roads', 'names'])
+  expect(all.layers.map(({ id }) => id)).toEqual(['v_roads', 'v_names'])
   expect(vectorOverlay('v', document, { visible_layers: ['names'] }).layers).toHaveLength(1)
   expect(vectorOverlay('v', document, { hidden_layers: ['composite.'] })).toEqual({ sources: {}, layers: [] })
 })
@@ -103,6 +115,16 @@ describe('a drawing', () => {
     expect(count()).toBe(2)
     expect(drawing.state.value.preview).toBeUndefined()
     expect(moves).toEqual([b])
+  })
+
+  it('takes back the way of a corner as one step, and leaves the point', () => {
+    const { drawing, count } = start()
+    for (const point of [a, b, c]) drawing.addPoint(point)
+    const carry = drawing.carryPoint(1)
+    for (const lon of [0.8, 0.9, 0.95]) carry({ lon, lat: 0.5 })
+    drawing.undo()
+    expect(drawing.state.value.points).toEqual([a, b, c])
+    expect(count()).toBe(3)
   })
 
   it('is over when it’s finished', () => {

@@ -33,7 +33,15 @@ export function vectorOverlay(name: string, { sources, layers }: StyleDocument, 
         return source ? [[`${name}_${id}`, source]] : []
       }),
     ),
-    layers: chosen.map(layer => ({ ...inAppFont(layer), source: `${name}_${sourceOf(layer)}` }) as LayerSpecification),
+    // The base map may have layers of the same names.
+    layers: chosen.map(
+      layer =>
+        ({
+          ...inAppFont(layer),
+          id: `${name}_${layer.id}`,
+          source: `${name}_${sourceOf(layer)}`,
+        }) as LayerSpecification,
+    ),
   }
 }
 

@@ -12,6 +12,8 @@ export const weatherParams = {
 } as const
 export type WeatherParams = keyof typeof weatherParams
 
+const freshMs = 5 * 60_000
+
 /** Rain, snow, fires and more over the base map, now or at another time. */
 export class WeatherOverlayFactory extends OverlayFactory {
   /** Without parameters it's the plain radar. */
@@ -22,7 +24,7 @@ export class WeatherOverlayFactory extends OverlayFactory {
     const sign = minutesFromNow < 0 ? '-' : '+'
     const time = minutesFromNow === 0 ? 'current' : `${sign}${Math.abs(minutesFromNow)}min`
     // The same picture is another one some minutes later.
-    const id = `weather_overlay_${codes}_${time}_${Date.now()}`
+    const id = `weather_overlay_${codes}_${time}_${Math.floor(Date.now() / freshMs)}`
     this.showTiles(id, url.replace('{params}', codes).replace('{minutes}', time), 50)
   }
 }

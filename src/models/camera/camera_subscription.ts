@@ -1,6 +1,7 @@
 import * as z from 'zod/mini'
 import { optional, whole, withDefault } from '../json'
-import { type CameraPlanModel, liveViewFeature, SubscriptionStatus } from './camera_plan_model'
+import { liveViewFeature } from '../plans/basic_plan_model'
+import { type ListedPlanModel, SubscriptionStatus } from './camera_plan_model'
 
 const lowLiveViewSeconds = 600
 
@@ -21,7 +22,7 @@ export const AppCameraSubscriptionModel = z.object({
 export type AppCameraSubscriptionModel = z.infer<typeof AppCameraSubscriptionModel>
 
 /** The category is the device type's: plans name the firmware that live view needs for each. */
-export function subscriptionFromPlan(plan: CameraPlanModel, category: string | undefined): AppCameraSubscriptionModel {
+export function subscriptionFromPlan(plan: ListedPlanModel, category: string | undefined): AppCameraSubscriptionModel {
   const liveView = liveViewFeature(plan.basicPlan)
   const compatibility = liveView?.firmwareCompatibilities?.find(({ deviceType }) => deviceType === category)
   return {

@@ -126,9 +126,10 @@ it.each([
 })
 
 it('tells what the plan means for live view', () => {
-  const features = [{ featureId: 2, firmwareCompatibilities: [{ deviceType: 'Ridge', minFirmwareVersion: '3.1' }] }]
+  const firmwareCompatibilities = [{ deviceType: 'Ridge', minFirmwareVersion: '3.1' }]
+  const features = [{ featureId: 2, name: 'LiveView', price: 5, firmwareCompatibilities }]
   const bought = plan({
-    basicPlan: { id: 3, name: 'Unlimited', features },
+    basicPlan: { id: 3, name: 'Unlimited', displayName: 'Unlimited +', features },
     featureExtensionSubscription: [2],
     liveViewDuration: '00:16:40',
     liveViewDurationUsed: 400,

@@ -1,7 +1,7 @@
 import type { MediaType } from '../gallery/gallery_item_model'
 import type { AppCameraModel } from './app_camera_model'
 import type { CameraModel } from './camera_model'
-import { type CameraPlanModel, type TransmissionCounterType, transmissionFor } from './camera_plan_model'
+import { type ListedPlanModel, type TransmissionCounterType, transmissionFor } from './camera_plan_model'
 import { subscriptionFromPlan } from './camera_subscription'
 import type { DeviceStatusModel } from './device_status'
 import { weatherFromStatus } from './device_weather'
@@ -13,7 +13,7 @@ import type { SimState } from './sim_card'
 export interface DeviceDetails {
   readonly status?: DeviceStatusModel | undefined
   /** The plan that the device is on. */
-  readonly subscription?: CameraPlanModel | undefined
+  readonly subscription?: ListedPlanModel | undefined
   readonly feederStateModel?: FeederStateModel | undefined
   readonly lastAvailableFirmware?: FirmwareModel | undefined
   readonly onboardingDate?: string | undefined
@@ -135,7 +135,7 @@ export const feederStateFields = (feeder: FeederStateModel) => ({
 })
 
 /** The plan that the device is on; without one it has none. */
-export function planFields(plan: CameraPlanModel | undefined, { deviceType }: Pick<CameraModel, 'deviceType'>) {
+export function planFields(plan: ListedPlanModel | undefined, { deviceType }: Pick<CameraModel, 'deviceType'>) {
   const status = plan?.cameraPlan?.status
   return {
     isPlanKnown: true,
@@ -148,7 +148,7 @@ export function planFields(plan: CameraPlanModel | undefined, { deviceType }: Pi
 }
 
 /** A counter without a limit is never used up. */
-const isUsedUp = (plan: CameraPlanModel | undefined, counter: TransmissionCounterType): boolean =>
+const isUsedUp = (plan: ListedPlanModel | undefined, counter: TransmissionCounterType): boolean =>
   plan !== undefined && transmissionFor(plan, counter)?.leftLimit === 0
 
 /** What is wrong with one card is wrong with the device, so troubles come first. */

@@ -6,7 +6,8 @@ import type { IconShape } from '../icons/icon'
 import { Button } from '../touch/button'
 import styles from './loadable_view.module.css'
 import { stateTexts as texts } from './state_texts'
-import { PlaceholderWidget } from './state_views'
+import { PlaceholderWidget, tryAgain } from './state_views'
+import { useRetryWhenBack } from './use_retry_when_back'
 
 interface LoadableViewProps<T> {
   readonly value: Loadable<T>
@@ -32,7 +33,7 @@ export function LoadableView<T>(props: LoadableViewProps<T>) {
     )
   }
   if (status === 'failed') {
-    const action = { label: commonTexts.actionTryAgain, onTap: onRetry }
+    const action = tryAgain(onRetry)
     return <PlaceholderWidget title={failed} image={failedIcon} action={action} />
   }
   return (
@@ -49,6 +50,7 @@ interface ErrorBarProps {
 
 /** Stands over a list that has kept its data. */
 export function ErrorBar({ message, onRetry }: ErrorBarProps) {
+  useRetryWhenBack(onRetry)
   return (
     <div className={styles.bar} role="alert">
       <span className={text.bodyMedium}>{message}</span>
@@ -59,6 +61,7 @@ export function ErrorBar({ message, onRetry }: ErrorBarProps) {
 
 /** Stands in the place of one part of a page that didn't load. */
 export function CommonErrorWidget({ onReload }: { readonly onReload: () => void }) {
+  useRetryWhenBack(onReload)
   return (
     <div className={styles.common} role="alert">
       <p className={text.bodyLarge}>{texts.trackerErrorSubtitle}</p>

@@ -8,11 +8,20 @@ import { Icon, type IconShape } from '../icons/icon'
 import { Button } from '../touch/button'
 import { Ring } from '../touch/ring'
 import styles from './state_views.module.css'
+import { useRetryWhenBack } from './use_retry_when_back'
 
 interface Action {
   readonly label: string
   readonly onTap: () => void
+  /** Also done by itself when the line is back. */
+  readonly isRetry?: boolean
 }
+
+export const tryAgain = (retry: () => void): Action => ({
+  label: commonTexts.actionTryAgain,
+  onTap: retry,
+  isRetry: true,
+})
 
 interface PlaceholderProps {
   readonly title: string
@@ -31,6 +40,7 @@ interface PlaceholderProps {
 export function PlaceholderWidget(props: PlaceholderProps) {
   const { title, message, image, action, secondaryAction, ignoreConnectivity = false } = props
   const isOffline = useIsOffline(ignoreConnectivity)
+  useRetryWhenBack(action?.isRetry ? action.onTap : undefined)
   const offlineMessage = action ? undefined : commonTexts.noInternetConnectionMessage
   const shownMessage = isOffline ? offlineMessage : message
   return (

@@ -1,7 +1,6 @@
 import { Trash2 } from 'lucide-react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { CameraSharingUseCase } from '../../../domain/devices/camera_sharing_use_case'
-import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
@@ -28,12 +27,13 @@ export function RemoveSharedButton({ camera }: { readonly camera: AppCameraModel
     })
     analytics.track(isSure ? 'Device Remove_Confirm' : 'Device Remove_Cancel', about)
     if (!isSure) return
+    const done = texts.cameraSharingSharedCameraRemoveSuccessMessage(name)
+    const failed = texts.cameraSharingSharedCameraRemoveErrorMessage
     try {
-      await feedback.whileLoading(sharing.refuseShare(id), texts.camerasSharingProgressRemovingTitle)
-      feedback.showMessage(texts.cameraSharingSharedCameraRemoveSuccessMessage(name), { type: 'successful' })
+      await feedback.whileLoading(sharing.refuseShare(id), texts.camerasSharingProgressRemovingTitle, { done, failed })
+      feedback.showMessage(done, { type: 'successful' })
     } catch (error) {
-      if (AppFailure.from(error).kind === 'cancelled') return
-      feedback.showMessage(texts.cameraSharingSharedCameraRemoveErrorMessage, { type: 'error' })
+      feedback.showFailure(error, failed)
     }
   }
   return (

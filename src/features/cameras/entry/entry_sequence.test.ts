@@ -1,7 +1,11 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { EntryStep } from '../../../domain/home/entry_step'
+import { Scope } from '../../../kernel/scope'
+import { MemoryPreferences } from '../../../platform/preferences'
+import { Choices } from '../../../storage/choices'
+import { ClearCacheUseCase } from '../../../storage/clear_cache_use_case'
 import { EntrySequence } from './entry_sequence'
-import type { EntryStep } from './entry_steps'
 import { QuietMoment } from './quiet_moment'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -17,23 +21,25 @@ function open() {
   const quiet = new QuietMoment({ pages } as never, { overlays, progress: new BehaviorSubject([]) } as never, touches)
   const opened: string[] = []
   const closes: (() => void)[] = []
-  const step =
-    (name: string, afterMs = 0): EntryStep =>
-    async () => {
-      await new Promise(resolve => setTimeout(resolve, afterMs))
-      return () => {
-        opened.push(name)
-        pages.next([...list, { path: name }])
-        return new Promise<void>(resolve =>
-          closes.push(() => {
-            pages.next(list)
-            resolve()
-          }),
-        )
-      }
+  const find = (name: string, afterMs: number) => async () => {
+    await new Promise(resolve => setTimeout(resolve, afterMs))
+    return () => {
+      opened.push(name)
+      pages.next([...list, { path: name }])
+      return new Promise<void>(resolve =>
+        closes.push(() => {
+          pages.next(list)
+          resolve()
+        }),
+      )
     }
+  }
+  const step = (name: string, afterMs = 0, place: EntryStep['place'] = 'owed') => ({ place, find: find(name, afterMs) })
+  const store = new MemoryPreferences()
+  const choices = new Choices(store, new ClearCacheUseCase(store))
+  const home = new Scope('home').bind(QuietMoment, () => quiet).bind(Choices, () => choices)
   const begin = (...steps: EntryStep[]) => {
-    const sequence = new EntrySequence(steps, quiet)
+    const sequence = new EntrySequence(home.get, async () => steps)
     void sequence.begin()
     return sequence
   }
@@ -42,8 +48,9 @@ function open() {
 
 it('opens one after the other in their order, and leaves out what has nothing to tell, fails or takes too long', async () => {
   const { opened, closes, step, begin } = open()
-  const fails = async () => Promise.reject(new Error('on purpose'))
-  const sequence = begin(step('a', 2000), step('b'), async () => undefined, fails, step('late', 11_000), step('c'))
+  const silent: EntryStep = { place: 'owed', find: async () => undefined }
+  const fails: EntryStep = { place: 'owed', find: () => Promise.reject(new Error('on purpose')) }
+  const sequence = begin(step('a', 2000), step('b'), silent, fails, step('late', 11_000), step('c'))
   await vi.advanceTimersByTimeAsync(3000)
   expect(opened).toEqual(['a'])
   closes[0]?.()
@@ -60,6 +67,25 @@ it('opens one after the other in their order, and leaves out what has nothing to
   await sequence.begin()
   await vi.advanceTimersByTimeAsync(20_000)
   expect(opened).toHaveLength(3)
+})
+
+it('tells one thing a day that can wait', async () => {
+  const { opened, closes, step, begin } = open()
+  const steps = [step('card is full'), step('news', 0, 'news'), step('question', 0, 'question')]
+  const openAll = async () => {
+    begin(...steps)
+    for (const _ of steps) {
+      await vi.advanceTimersByTimeAsync(1000)
+      closes.pop()?.()
+    }
+    return opened.splice(0)
+  }
+  vi.setSystemTime('2026-05-01T08:00')
+  expect(await openAll()).toEqual(['card is full', 'news'])
+  expect(await openAll()).toEqual(['card is full'])
+  vi.setSystemTime('2026-05-02T00:10')
+  steps.splice(1, 1)
+  expect(await openAll()).toEqual(['card is full', 'question'])
 })
 
 it('waits while the user does something else, and until no finger has been on the list for a moment', async () => {

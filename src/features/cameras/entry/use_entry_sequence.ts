@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
+import type { CamerasPageCommandArg } from '../../../domain/home/entry_step'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
-import type { CamerasPageCommandArg } from '../cameras_routes'
 import { CameraSdIssueController } from '../storage_issue/camera_sd_issue_controller'
 import { EntrySequence } from './entry_sequence'
 

@@ -2,7 +2,6 @@ import { Users } from 'lucide-react'
 import { useLayoutEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { ShareInvitesBloc } from '../../../domain/devices/share_invites_bloc'
-import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
@@ -85,7 +84,7 @@ function Invite({ invite, place }: InviteProps) {
       await work()
     } catch (error) {
       setAnswer(undefined)
-      if (AppFailure.from(error).kind !== 'cancelled') feedback.showMessage(refusal, { type: 'error' })
+      feedback.showFailure(error, refusal)
     }
   }
   return (

@@ -9,6 +9,9 @@ import { inHome } from '../../../kernel/scope'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
 import { QuietMoment } from '../entry/quiet_moment'
 
+const loadDialogs = () => import('./sd_issue_dialogs')
+type Dialogs = Awaited<ReturnType<typeof loadDialogs>>
+
 const issues: readonly ChangedEvent[] = ['sdCardNotMounted', 'sdCardNotWritable']
 
 /**
@@ -41,6 +44,16 @@ export class CameraSdIssueController {
     private readonly quiet: Pick<QuietMoment, 'next'>,
   ) {}
 
+  /** Tells what is reported by now, if there is anything, and ends when the user has heard it all. */
+  async whenReported(): Promise<(() => Promise<void>) | undefined> {
+    if (this.#untold(this.crumbs.eventsByDevice.value).length === 0) return undefined
+    await loadDialogs()
+    return async () => {
+      this.#queue = this.#untold(this.crumbs.eventsByDevice.value)
+      await this.#tellAll(0)
+    }
+  }
+
   /** For the page that the user hears it on. Ends with the function that it gives. */
   start(): () => void {
     const events = this.crumbs.eventsByDevice.subscribe(active => this.#take(active))
@@ -51,18 +64,25 @@ export class CameraSdIssueController {
   }
 
   #take(events: EventsByDevice): void {
-    const reporting = [...events].filter(([, active]) => issues.some(issue => active.includes(issue))).map(([id]) => id)
-    for (const id of this.#told) if (!reporting.includes(id)) this.#told.delete(id)
-    this.#queue = reporting.filter(id => !this.#told.has(id))
+    this.#queue = this.#untold(events)
     if (!this.#isTelling && this.#queue.length > 0) void this.#tellAll()
   }
 
-  async #tellAll(): Promise<void> {
+  #untold(events: EventsByDevice): readonly string[] {
+    const reporting = [...events].filter(([, active]) => issues.some(issue => active.includes(issue))).map(([id]) => id)
+    for (const id of this.#told) if (!reporting.includes(id)) this.#told.delete(id)
+    return reporting.filter(id => !this.#told.has(id))
+  }
+
+  /** `firstAfterMs`: how long nobody must have touched the list before the first one. */
+  async #tellAll(firstAfterMs?: number): Promise<void> {
     this.#isTelling = true
+    let afterMs = firstAfterMs
     try {
       // On a thin line they may not come. Then the next report is another try.
-      const dialogs = await import('./sd_issue_dialogs')
-      while (this.#queue.length > 0 && (await this.quiet.next())) {
+      const dialogs = await loadDialogs()
+      while (this.#queue.length > 0 && (await this.quiet.next(afterMs))) {
+        afterMs = undefined
         // The user may have left the list meanwhile, or the device may be well again.
         const [id] = this.#queue
         if (id !== undefined) await this.#tell(id, dialogs)
@@ -74,7 +94,7 @@ export class CameraSdIssueController {
     }
   }
 
-  async #tell(id: string, { SdIssueDialog, FormatSdDialog }: typeof import('./sd_issue_dialogs')): Promise<void> {
+  async #tell(id: string, { SdIssueDialog, FormatSdDialog }: Dialogs): Promise<void> {
     const isMounted = !this.crumbs.eventsByDevice.value.get(id)?.includes('sdCardNotMounted')
     this.#told.add(id)
     this.#queue = this.#queue.filter(other => other !== id)

@@ -1,0 +1,91 @@
+import { type Family, forUsers, ok, Refusal } from '../family'
+import { cardForm } from '../money/card_form'
+import { addCard, type Card, tillOf, walletOf } from '../money/wallets'
+import { devicesNamed } from './devices'
+
+const cardToJson = ({ isRefusing: _, ...card }: Card) => card
+
+const forPayers = forUsers({
+  'GET /api/v1/user-management/user/cards': call =>
+    ok(
+      walletOf(call, call.user)
+        .cards.toSorted((one, other) => Number(other.isDefault) - Number(one.isDefault))
+        .map(cardToJson),
+    ),
+  'GET /api/v1/user-management/user/check-payment-status': call => {
+    const { arrears } = walletOf(call, call.user)
+    return ok({ isCorrect: arrears === 0, amountOfArrears: arrears, details: [] })
+  },
+  'POST /api/v4/subscription-management/repay-arrears': call => {
+    const wallet = walletOf(call, call.user)
+    const cardId = call.query.get('paymentCardId') ?? ''
+    const card = wallet.cards.find(each => each.cardId === cardId)
+    if (!card || card.isRefusing) throw new Refusal(400, 'PaymentError')
+    const { email } = call.user
+    if (wallet.arrears > 0) {
+      tillOf(call).charges.push({ at: Date.now(), email, cardId, amount: wallet.arrears, what: 'arrears' })
+    }
+    wallet.arrears = 0
+    return ok()
+  },
+  'GET /api/v1/subscription-management/billing-date': call => {
+    const ends = devicesNamed(call).flatMap(({ owner, plan }) =>
+      owner === call.user && plan?.status === 'Active' ? plan.expiresAt : [],
+    )
+    const next = ends.length > 0 ? new Date(Math.min(...ends)).toISOString() : null
+    return ok({ userId: call.user.id, paymentCardId: null, nextBillingDate: next, nextPaymentDate: next })
+  },
+  'GET /api/v1/user-management/report/billing-history': call => {
+    const { cards } = walletOf(call, call.user)
+    const mine = tillOf(call).charges.filter(({ email }) => email === call.user.email)
+    return ok({
+      userId: call.user.id,
+      currentBalance: 0,
+      billAmount: 0,
+      billingData: mine.toReversed().map(({ at, amount, cardId, what, device }) => ({
+        billingDate: new Date(at).toISOString(),
+        balance: amount,
+        paymentCardId: cardId,
+        paymentCard: cards.find(card => card.cardId === cardId) ?? null,
+        billingDataDetails: [
+          { billingType: 'Bill', balance: amount, paymentState: 'Paid', physicalDeviceIdentifier: device, note: what },
+        ],
+      })),
+    })
+  },
+  /** What the card form sends. A number never gets any further than this. */
+  'POST /card-form/cards': call => {
+    const { number, replaces } = call.body as { number: string; replaces: string }
+    if (number.endsWith('0002')) throw new Refusal(400, 'CardRefused')
+    // The cloud lists the card a moment after the form is done.
+    call.cloud.later(() => addCard(walletOf(call, call.user), number, replaces))
+    return ok()
+  },
+})
+
+const formPages = ['mobile-add-payment-card-unified-checkout', 'mobile-add-payment-card', 'mobile-add-payment-card-cs']
+const html = { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store' }
+
+export default {
+  ...forPayers,
+  ...Object.fromEntries(
+    formPages.map(page => [
+      `GET /${page}`,
+      () => ({ status: 200, headers: html, body: Buffer.from(cardForm) }) as ReturnType<typeof ok>,
+    ]),
+  ),
+  'GET /control/charges': call => ok(tillOf(call).charges),
+  /** What all prices go up by from now on. */
+  'PUT /control/mark-up': call => {
+    tillOf(call).markUp = Number(call.body)
+    return ok()
+  },
+  /** Cards and debts of a user, as in {"email": "walt@example.com", "arrears": 8}. */
+  'PUT /control/wallet': call => {
+    const { email, ...wallet } = call.body as { email: string; arrears?: number; cards?: Card[] }
+    const user = call.cloud.world.users.get(email)
+    if (!user) throw new Refusal(404, 'NoSuchUser')
+    Object.assign(walletOf(call, user), wallet)
+    return ok()
+  },
+} satisfies Family

@@ -1,0 +1,160 @@
+import { parseTimeSpan } from '../../src/models/camera/time_span'
+import { forUsers, ok, Refusal, type UserCall } from '../family'
+import { checkCode } from '../money/promo_codes'
+import { carryOut, charge, quote, type Wish } from '../money/quotes'
+import { marketFor } from '../money/wallets'
+import { liveViewSeconds, vatOf } from '../world/catalogue'
+import { monthsLater, type Plan } from '../world/plans'
+import { deviceOf, devicesNamed } from './devices'
+import { bundlePrice, packagePrice } from './prices'
+
+const v1 = '/api/v1/subscription-management/camera-subscriptions'
+const v3 = '/api/v3/subscription-management/camera-subscriptions'
+const v4 = '/api/v4/subscription-management'
+
+interface PlanWish {
+  readonly basicSubscriptionId: number
+  readonly physicalDeviceIdentifier: string
+  readonly paymentCardId: string
+  readonly duration?: number
+  readonly promoCodes?: readonly string[]
+  readonly liveViewDuration?: string
+}
+
+/** More seconds than the device has are a renewal; without any it begins anew. */
+function featureWanted(plan: Plan | undefined, wanted: number | undefined): Wish['feature'] {
+  if (wanted === undefined) return undefined
+  if (!plan?.liveSeconds) return 'LiveView'
+  return wanted > plan.liveSeconds ? 'LiveViewRenewal' : undefined
+}
+
+function planOf(call: UserCall): Plan {
+  const { plan } = deviceOf(call)
+  if (!plan) throw new Refusal(400, 'NotSubscribed')
+  return plan
+}
+
+function pause(plan: Plan, months: number): void {
+  if (plan.status === 'Reactivation') plan.since = monthsLater(Date.now(), months || 1200)
+  else {
+    plan.status = 'ExpiringActive'
+    plan.next = undefined
+    plan.resumesAt = months > 0 ? monthsLater(plan.expiresAt, months) : undefined
+  }
+}
+
+/** What changes plans, and charges for it. */
+export default forUsers({
+  'PUT /api/v2/subscription-management/camera-subscriptions': call => {
+    const body = call.body as PlanWish
+    const [device] = devicesNamed(call, [body.physicalDeviceIdentifier])
+    if (!device) throw new Refusal(404, 'DeviceDoesNotExist')
+    const wish: Wish = {
+      device,
+      basicId: body.basicSubscriptionId,
+      duration: body.duration ?? 1,
+      feature: featureWanted(device.plan, parseTimeSpan(body.liveViewDuration)),
+      promoCodes: body.promoCodes ?? [],
+    }
+    const price = quote(call, wish)
+    charge(
+      call,
+      body.paymentCardId,
+      price.dueWithVat,
+      wish.feature ?? `plan ${wish.basicId}/${wish.duration}`,
+      device.key,
+    )
+    carryOut(call, wish, price, body.paymentCardId)
+    return ok({
+      currentSubscription: {
+        physicalDeviceIdentifier: device.key,
+        amount: price.dueWithVat,
+        discountAmount: price.credit + price.promo,
+        date: price.nextAt,
+        billingTrigger: price.kind === 'later' ? 'Date' : 'Immediately',
+        subscriptionType: 'CameraSubscription',
+        basicSubscriptionId: wish.basicId,
+        additionalPhotos: 0,
+        additionalMonths: 0,
+        regularAmount: price.regular,
+      },
+      updatedSubscriptions: [],
+    })
+  },
+  [`PUT ${v4}/bundle/camera-subscriptions`]: call => {
+    const body = call.body as {
+      basicSubscriptionId: number
+      physicalDeviceIdentifiers: string[]
+      paymentCardId: string
+    }
+    const devices = devicesNamed(call, body.physicalDeviceIdentifiers)
+    const fresh = devices.filter(({ plan }) => plan?.basicId !== body.basicSubscriptionId)
+    const amount = bundlePrice(call, devices.length)
+    if (fresh.length > 0) charge(call, body.paymentCardId, amount, `bundle of ${devices.length}`)
+    for (const device of fresh) {
+      const wish = { device, basicId: body.basicSubscriptionId, duration: 1 }
+      const nextAt = monthsLater(Date.now(), 1)
+      carryOut(call, wish, { ...quote(call, wish), kind: 'changes', nextAt }, body.paymentCardId)
+    }
+    return ok({ currentSubscriptionBundle: { generalSizeOfBundle: devices.length, regularAmount: amount } })
+  },
+  'PUT /api/v1/user-management/buy-additional-package': call => {
+    const body = call.body as { paymentCardId: string; additionalTransmissions: number }
+    const market = marketFor(call, call.user)
+    const net = (body.additionalTransmissions / 30) * (packagePrice + market.markUp)
+    charge(call, body.paymentCardId, vatOf(net, market)?.grossAmount ?? net, `${body.additionalTransmissions} videos`)
+    for (const { plan } of devicesNamed(call)) if (plan) plan.additionalVideos += body.additionalTransmissions
+    return ok()
+  },
+  [`POST ${v4}/camera-subscriptions/:device/feature-subscriptions/:feature`]: call => {
+    const plan = planOf(call)
+    plan.hasLiveView = true
+    plan.liveSeconds ||= liveViewSeconds
+    return ok()
+  },
+  [`DELETE ${v4}/camera-subscriptions/:device/feature-subscriptions/:feature`]: call => {
+    planOf(call).hasLiveView = false
+    return ok()
+  },
+  [`DELETE ${v3}/:device`]: call => {
+    pause(planOf(call), Number(call.query.get('period')))
+    return ok()
+  },
+  [`PUT ${v3}/update-reactivation-period/:device`]: call => {
+    pause(planOf(call), Number(call.query.get('period')))
+    return ok()
+  },
+  [`PUT ${v3}/update-reactivation-plan`]: call => {
+    const body = call.body as PlanWish
+    const [device] = devicesNamed(call, [body.physicalDeviceIdentifier])
+    if (!device?.plan) throw new Refusal(400, 'NotSubscribed')
+    device.plan.basicId = body.basicSubscriptionId
+    device.plan.duration = body.duration ?? 1
+    return ok()
+  },
+  [`PUT ${v1}/:device/cancel-unsubscribing`]: call => {
+    const plan = planOf(call)
+    if (plan.status !== 'ExpiringActive') throw new Refusal(400, 'InvalidSubscriptionAction')
+    plan.status = 'Active'
+    plan.resumesAt = undefined
+    return ok()
+  },
+  [`PUT ${v1}/:device/cancel-downgrading`]: call => {
+    const plan = planOf(call)
+    plan.status = 'Active'
+    plan.next = undefined
+    return ok()
+  },
+  [`PATCH ${v1}/:device/payment-card`]: call => {
+    planOf(call).cardId = String(call.body)
+    return ok()
+  },
+  [`POST ${v1}/:device/promo-codes`]: call => {
+    const plan = planOf(call)
+    for (const code of call.body as string[]) {
+      checkCode(code)
+      plan.promoCodes.push(code)
+    }
+    return ok()
+  },
+})

@@ -1,0 +1,152 @@
+import { forUsers, ok, Refusal, type UserCall } from '../family'
+import { checkCode, codeToJson } from '../money/promo_codes'
+import { type Quote, quote, type Wish } from '../money/quotes'
+import { marketFor } from '../money/wallets'
+import { cents, type FeatureName, features, offerOf, vatOf } from '../world/catalogue'
+import { monthsLater } from '../world/plans'
+import { devicesNamed } from './devices'
+
+/** Thirty videos. */
+export const packagePrice = 6
+
+export function bundlePrice(call: UserCall, count: number): number {
+  const { bundle, month } = offerOf(4)
+  if (!bundle) throw new RangeError('The bundle has no price')
+  const { markUp } = marketFor(call, call.user)
+  return bundle.price + Math.max(0, count - bundle.size) * (month + markUp)
+}
+
+const named = (call: UserCall, key: string) => {
+  const [device] = devicesNamed(call, [key])
+  if (!device) throw new Refusal(404, 'DeviceDoesNotExist')
+  return device
+}
+
+function summary(call: UserCall, wish: Wish, price: Quote) {
+  const market = marketFor(call, call.user)
+  const vat = (amount: number) => vatOf(amount, market)
+  const { plan, feature, credit, promo, dueWithVat, kind, regular, nextAt } = price
+  const isNow = kind === 'changes'
+  const amount = cents(isNow ? plan - credit - promo : regular - promo)
+  const next = vat(regular)
+  return {
+    immediatelyPaymentAmount: dueWithVat,
+    immediatelyPaymentVatAmount: market.vatRate ? cents(dueWithVat - dueWithVat / (1 + market.vatRate / 100)) : null,
+    discountAmount: cents(credit + promo),
+    partialFeeDiscount: credit,
+    promoCodeDiscount: promo,
+    nextTransaction: next?.grossAmount ?? regular,
+    nextTransactionVatPriceInfo: next,
+    nextTransactionDate: nextAt,
+    details: [
+      ...(kind === 'stays'
+        ? []
+        : [
+            {
+              physicalDeviceIdentifier: wish.device.key,
+              amount,
+              discountAmount: cents(credit + promo),
+              amountVatPriceInfo: vat(amount),
+              promoCodeDiscount: promo,
+              date: isNow ? Date.now() : nextAt,
+              nextTransactionDate: nextAt,
+              billingTrigger: isNow ? 'Immediately' : 'Date',
+              subscriptionType: 'CameraSubscription',
+              basicSubscriptionId: wish.basicId,
+              promoCodes: wish.promoCodes ?? [],
+              additionalPhotos: 0,
+              additionalMonths: 0,
+              regularAmount: regular,
+            },
+          ]),
+      ...(feature > 0
+        ? [
+            {
+              physicalDeviceIdentifier: wish.device.key,
+              amount: feature,
+              discountAmount: 0,
+              amountVatPriceInfo: vat(feature),
+              date: Date.now(),
+              nextTransactionDate: monthsLater(Date.now(), 1),
+              billingTrigger: 'Immediately',
+              subscriptionType: 'CameraFeature',
+              basicSubscriptionId: wish.basicId,
+              additionalPhotos: 0,
+              additionalMonths: 0,
+              regularAmount: feature,
+            },
+          ]
+        : []),
+    ],
+  }
+}
+
+interface Question {
+  readonly cameraSubscription: {
+    readonly targetBasicSubscriptionId: number
+    readonly physicalDeviceIdentifier?: string
+    readonly duration: number
+  }
+  readonly promoCode: string
+}
+
+const checkPromoCode = (call: UserCall) => {
+  const { cameraSubscription, promoCode } = call.body as Question
+  checkCode(promoCode)
+  const { month } = offerOf(cameraSubscription.targetBasicSubscriptionId)
+  return ok(codeToJson(promoCode, month * cameraSubscription.duration))
+}
+
+/** What something would cost. Nothing is bought here. */
+export default forUsers({
+  'GET /api/v2/subscription-management/price': call => {
+    const of = (key: string) => call.query.get(`CameraSubscription.${key}`) ?? ''
+    const device = named(call, of('PhysicalDeviceIdentifier'))
+    const packages = Number(call.query.get('UserFeature.UserPackageCount') ?? 0)
+    if (packages > 0) {
+      const market = marketFor(call, call.user)
+      const net = packages * (packagePrice + market.markUp)
+      const price = vatOf(net, market)
+      return ok({
+        immediatelyPaymentAmount: price?.grossAmount ?? net,
+        immediatelyPaymentVatAmount: price?.vatAmount,
+        details: [],
+      })
+    }
+    const feature = of('CameraFeatures[0].FeatureName')
+    const wish: Wish = {
+      device,
+      basicId: Number(of('TargetBasicSubscriptionId')),
+      duration: Number(of('Duration') || 1),
+      feature: Object.hasOwn(features, feature) ? (feature as FeatureName) : undefined,
+      promoCodes: call.query.getAll('PromoCodes[]'),
+    }
+    return ok(summary(call, wish, quote(call, wish)))
+  },
+  'GET /api/v4/subscription-management/bundle/price': call => {
+    const keys = call.query.getAll('physicalDeviceIdentifiers[]')
+    const amount = bundlePrice(call, keys.length)
+    return ok({
+      immediatelyPaymentAmount: amount,
+      nextTransaction: amount,
+      nextTransactionDate: monthsLater(Date.now(), 1),
+      details: [
+        {
+          amount,
+          discountAmount: 0,
+          date: Date.now(),
+          billingTrigger: 'Immediately',
+          subscriptionType: 'CameraSubscriptionBundle',
+          basicSubscriptionId: 4,
+          additionalPhotos: 0,
+          additionalMonths: 0,
+          regularAmount: amount,
+          devicePaymentDetails: keys.map(key => ({ physicalDeviceId: key, amount: cents(amount / keys.length) })),
+        },
+      ],
+    })
+  },
+  'POST /api/v2/subscription-management/validate-promo-code': checkPromoCode,
+  'POST /api/v4/subscription-management/bundle/validate-promo-code': checkPromoCode,
+  'PUT /api/v1/subscription-management/camera-subscriptions/events-participation': () => ok([]),
+})

@@ -1,0 +1,73 @@
+/**
+ * The page where a card is typed in. In a frame it talks by messages and keeps what it is told in memory; on its own, in
+ * the web view of a phone, it finds that in its storage and tells how it ended by where it goes.
+ */
+export const cardForm = `<!doctype html>
+<html lang="en">
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width">
+<title>Card details</title>
+<style>
+  :root { color-scheme: dark; font: 16px/1.5 system-ui, sans-serif; }
+  body { margin: 0; padding: 16px; background: #1b1b1f; color: #eee; }
+  label { display: block; margin-bottom: 16px; color: #c3c2cd; }
+  input { display: block; box-sizing: border-box; width: 100%; height: 56px; margin-top: 4px; padding: 0 16px;
+    border: 1px solid #7b7c81; border-radius: 8px; background: none; color: #eee; font: inherit; }
+  .pair { display: flex; gap: 16px; } .pair label { flex: 1; }
+  button { width: 100%; min-height: 48px; margin-top: 8px; border: 0; border-radius: 24px; font: inherit; }
+  #save { background: #eee; color: #1b1b1f; } .cancel { background: none; color: #eee; }
+</style>
+<form id="card" hidden>
+  <label>Card number<input id="number" inputmode="numeric" autocomplete="cc-number" required></label>
+  <div class="pair">
+    <label>Expires<input id="expires" inputmode="numeric" autocomplete="cc-exp" placeholder="MM/YY" required></label>
+    <label>CVC<input id="cvc" inputmode="numeric" autocomplete="cc-csc" required></label>
+  </div>
+  <button id="save">Save card</button>
+  <button type="button" class="cancel">Cancel</button>
+</form>
+<form id="bank" hidden>
+  <p>Your bank wants to know that it’s you.</p>
+  <button>It’s me</button>
+  <button type="button" class="cancel">Cancel</button>
+</form>
+<script>
+  const isFramed = window.top !== window
+  const tell = outcome => {
+    if (isFramed) parent.postMessage({ cardForm: outcome }, '*')
+    else if (outcome !== 'ready') location.href = 'pgvapps-add-card-' + outcome + '://'
+  }
+  let entries = {}
+  const begin = given => {
+    entries = given
+    document.getElementById(location.hash ? 'bank' : 'card').hidden = false
+  }
+  const save = async number => {
+    const answer = await fetch('/card-form/cards', {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', Authorization: 'Bearer ' + entries.accessToken },
+      body: JSON.stringify({ number, replaces: entries.cardId }),
+    })
+    tell(answer.ok ? 'success' : 'error')
+  }
+  document.getElementById('card').onsubmit = event => {
+    event.preventDefault()
+    const number = document.getElementById('number').value.replace(/\\s/g, '')
+    // The bank's own page.
+    if (number.endsWith('0005')) location.href = '?bank#' + number
+    else save(number)
+  }
+  document.getElementById('bank').onsubmit = event => {
+    event.preventDefault()
+    save(location.hash.slice(1))
+  }
+  for (const button of document.querySelectorAll('.cancel')) button.onclick = () => tell('cancel')
+  if (isFramed) {
+    addEventListener('message', ({ source, data }) => {
+      if (source === parent && data.cardFormEntries) begin(data.cardFormEntries)
+    })
+    tell('ready')
+  } else begin(Object.fromEntries(['accessToken', 'cardId', 'userId'].map(key => [key, localStorage.getItem(key)])))
+</script>
+</html>
+`

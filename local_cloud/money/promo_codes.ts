@@ -1,0 +1,44 @@
+import { Refusal } from '../family'
+
+interface Benefit {
+  readonly benefitType: string
+  readonly measure: string
+  readonly value: number
+}
+
+/** What can be typed in, and what it gives or why it doesn't. */
+const codes: Readonly<Record<string, Benefit | string>> = {
+  SEASON20: { benefitType: 'PercentageDiscount', measure: 'Percents', value: 20 },
+  FREEMONTH: { benefitType: 'FreeOfCharge', measure: 'Months', value: 1 },
+  LATER10: 'PromoCodeDelayedApplying',
+  OLD: 'PromoCodeExpired',
+  USED: 'PromoCodeAlreadyActivated',
+}
+
+export function checkCode(code: string): Benefit {
+  const known = Object.hasOwn(codes, code) ? codes[code] : undefined
+  if (typeof known === 'object') return known
+  throw new Refusal(400, known ?? 'PromoCodeNotFound')
+}
+
+/** What the codes take off a price. */
+export const benefitOf = (used: readonly string[], price: number): number =>
+  used.reduce((sum, code) => {
+    const { benefitType, value } = checkCode(code)
+    return sum + (benefitType === 'PercentageDiscount' ? (price * value) / 100 : price)
+  }, 0)
+
+export function codeToJson(code: string, price: number) {
+  const yearMs = 365 * 86_400_000
+  return {
+    promoCodeId: Object.keys(codes).indexOf(code) + 1,
+    code,
+    startDate: new Date(Date.now() - yearMs).toISOString(),
+    expirationDate: new Date(Date.now() + yearMs).toISOString(),
+    status: 'Active',
+    benefit: checkCode(code),
+    basicSubscription: null,
+    durationRestriction: null,
+    lossValue: benefitOf([code], price),
+  }
+}

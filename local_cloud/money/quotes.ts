@@ -1,0 +1,142 @@
+import { Refusal, type UserCall } from '../family'
+import {
+  cents,
+  type FeatureName,
+  features,
+  liveViewSeconds,
+  monthPrice,
+  offerOf,
+  renewalSeconds,
+  transitionOf,
+  vatOf,
+} from '../world/catalogue'
+import { dayMs } from '../world/clock'
+import type { Device } from '../world/device'
+import { devicesOf, isOwnedBy } from '../world/device'
+import { midnight, monthsLater, type Plan } from '../world/plans'
+import { benefitOf } from './promo_codes'
+import { marketFor, tillOf, walletOf } from './wallets'
+
+/** What somebody wants of a device's plan. */
+export interface Wish {
+  readonly device: Device
+  readonly basicId: number
+  readonly duration: number
+  readonly feature?: FeatureName | undefined
+  readonly promoCodes?: readonly string[]
+}
+
+/** What it would cost. Amounts are without VAT unless they say so. */
+export interface Quote {
+  readonly plan: number
+  readonly feature: number
+  /** The rest of what is paid for the present plan. */
+  readonly credit: number
+  readonly promo: number
+  readonly dueWithVat: number
+  /** `changes` begins at once, `later` when the paid time ends, `stays` is about a feature alone. */
+  readonly kind: 'changes' | 'later' | 'stays'
+  readonly regular: number
+  readonly nextAt: number
+}
+
+const isPaused = (plan: Plan | undefined) => plan?.status === 'Reactivation'
+
+/** Which of the user's devices on a plan this one is, or would be. */
+export function placeOn(call: UserCall, basicId: number, device?: Device): number {
+  if (device?.plan?.basicId === basicId && !isPaused(device.plan)) return device.plan.place
+  const others = devicesOf(call.user, call.cloud.world.devices).filter(
+    each => each !== device && isOwnedBy(each, call.user) && each.plan?.basicId === basicId,
+  )
+  return others.length + 1
+}
+
+export function quote(call: UserCall, { device, basicId, duration, feature, promoCodes = [] }: Wish): Quote {
+  const market = marketFor(call, call.user)
+  const { plan } = device
+  const offer = offerOf(basicId)
+  const regular = cents(monthPrice(offer, duration, placeOn(call, basicId, device), market) * duration)
+  const featurePrice = feature ? features[feature].price + market.markUp : 0
+  const today = midnight(Date.now())
+  const isSame = plan?.basicId === basicId && plan.duration === duration && !isPaused(plan)
+  const isLater =
+    plan &&
+    !isSame &&
+    !isPaused(plan) &&
+    transitionOf(offerOf(plan.basicId), plan.duration, offer, duration) === 'Downgrade'
+  const kind = isSame ? 'stays' : isLater ? 'later' : 'changes'
+  const due = kind === 'changes' ? regular : 0
+  const credit = kind === 'changes' && plan && !isPaused(plan) ? Math.min(due, restOf(call, plan)) : 0
+  const promo = kind === 'stays' ? 0 : cents(Math.min(regular, benefitOf(promoCodes, regular)))
+  const net = cents(Math.max(0, due - credit - (kind === 'changes' ? promo : 0)) + featurePrice)
+  return {
+    plan: due,
+    feature: featurePrice,
+    credit,
+    promo,
+    dueWithVat: vatOf(net, market)?.grossAmount ?? net,
+    kind,
+    regular,
+    nextAt: kind === 'changes' || !plan ? monthsLater(today, duration) : plan.expiresAt,
+  }
+}
+
+function restOf(call: UserCall, plan: Plan): number {
+  const market = { ...marketFor(call, call.user), markUp: 0 }
+  const paid = monthPrice(offerOf(plan.basicId), plan.duration, plan.place, market) * plan.duration
+  const left = Math.max(0, plan.expiresAt - midnight(Date.now())) / dayMs
+  return cents((paid * left) / (plan.duration * 30.5))
+}
+
+export function charge(call: UserCall, cardId: string, amount: number, what: string, device?: string): void {
+  const card = walletOf(call, call.user).cards.find(each => each.cardId === cardId)
+  if (!card || card.isRefusing) throw new Refusal(400, 'PaymentError')
+  if (card.isNearlyExpired) throw new Refusal(400, 'PaymentCardNearlyExpired')
+  if (amount <= 0) return
+  const { email } = call.user
+  tillOf(call).charges.push({ at: Date.now(), email, cardId, amount, what, ...(device && { device }) })
+}
+
+/** Puts the device on what was paid for. */
+export function carryOut(call: UserCall, wish: Wish, { kind, nextAt }: Quote, cardId: string): void {
+  const { device, basicId, duration, feature, promoCodes = [] } = wish
+  const former = device.plan
+  if (kind === 'later' && former) {
+    former.next = { basicId, duration }
+    former.status = 'DowngradingActive'
+    former.cardId = cardId
+    return
+  }
+  if (kind === 'changes') {
+    const { photos } = offerOf(basicId)
+    const place = placeOn(call, basicId, device)
+    device.traits.delete('no plan')
+    device.plan = {
+      id: former?.id ?? 26_000 + device.id,
+      basicId,
+      status: 'Active',
+      duration,
+      since: Date.now(),
+      expiresAt: nextAt,
+      place,
+      next: undefined,
+      resumesAt: undefined,
+      cardId,
+      photosUsed: 0,
+      photosLeft: photos,
+      hasLiveView: former?.hasLiveView ?? false,
+      liveSeconds: former?.liveSeconds ?? 0,
+      liveSecondsUsed: former?.liveSecondsUsed ?? 0,
+      additionalVideos: former?.additionalVideos ?? 0,
+      promoCodes: [...promoCodes],
+    }
+  }
+  const { plan } = device
+  if (!plan || !feature) return
+  plan.hasLiveView = true
+  if (feature === 'LiveViewRenewal') plan.liveSeconds += renewalSeconds
+  else {
+    plan.liveSeconds = liveViewSeconds
+    plan.liveSecondsUsed = 0
+  }
+}

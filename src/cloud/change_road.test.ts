@@ -1,0 +1,68 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import * as z from 'zod/mini'
+import { CloudProvider } from './cloud_provider'
+import { operation } from './operation'
+
+/** What the cloud has done, and how it answers the next requests: `lost` does the work all the same. */
+const done: string[] = []
+let answers: (Response | 'lost' | 'dead')[] = []
+const cloud = new CloudProvider([])
+
+beforeEach(() => {
+  done.length = 0
+  vi.useFakeTimers()
+  vi.stubGlobal('fetch', async (_: URL, { method, body }: RequestInit) => {
+    const answer = answers.shift()
+    if (answer === 'dead') throw new TypeError('Failed to fetch')
+    if (answer instanceof Response) return answer
+    if (method !== 'GET') done.push(String(body))
+    if (answer === 'lost') throw new TypeError('Failed to fetch')
+    return new Response(JSON.stringify(done))
+  })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+const refused = (code: string) => new Response(JSON.stringify({ errors: [{ code }] }), { status: 409 })
+const gateway = () => new Response('<html>502 Bad Gateway</html>', { status: 502 })
+const guestPage = () => new Response('<!doctype html><title>Lodge</title>', { status: 200 })
+
+const doneList = operation('GET', '/api/done', { answer: z.array(z.string()) })
+const add = operation('POST', '/api/things', {
+  body: 'thing',
+  ifUnclear: async ask => (await ask(doneList)).length > 0,
+  doneAlready: ['Exists'],
+})
+const rename = operation('PATCH', '/api/things/1', { body: 'name', ifUnclear: 'repeat', doneAlready: ['Exists'] })
+
+it.each([
+  ['whose answer was lost is found to be done', add, ['lost'], 'done', 1],
+  ['that never arrived is found not to be', add, ['dead'], 'unreachable', 0],
+  ['behind a gateway that has died is asked after', add, [gateway()], 'outage', 0],
+  ['that a guest network has swallowed wasn’t done', add, [guestPage()], 'unreachable', 0],
+  ['that the browser has sent twice, and the cloud refused the second time', add, ['lost', refused('No')], 'done', 1],
+  ['that nobody can be asked about is unclear', add, ['lost', 'dead', 'dead', 'dead'], 'unclear', 1],
+  ['that may be done twice is sent until the cloud takes it', rename, ['dead', gateway(), guestPage()], 'done', 1],
+  ['that is refused is refused', rename, [refused('NotAllowed')], 'refused', 0],
+  ['that was done already is done', rename, ['lost', refused('Exists')], 'done', 1],
+  ['that is never answered may have been done', rename, ['lost', 'dead', 'dead', 'dead'], 'unclear', 1],
+] as const)('a change %s', async (_, change, given, end, times) => {
+  answers = [...given]
+  const sent = cloud.send(change).then(
+    () => 'done',
+    error => error.kind,
+  )
+  await vi.advanceTimersByTimeAsync(120_000)
+  expect([await sent, done.length]).toEqual([end, times])
+})
+
+it('never lets an older change undo a newer one', async () => {
+  answers = ['dead', 'dead']
+  const older = cloud.send({ ...rename, body: 'old' })
+  const newer = cloud.send({ ...rename, body: 'new' })
+  await vi.advanceTimersByTimeAsync(30_000)
+  await Promise.all([older, newer])
+  expect(done).toEqual(['"old"', '"new"'])
+})

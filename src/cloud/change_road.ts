@@ -1,0 +1,106 @@
+import { filter, firstValueFrom, from, merge, Subject } from 'rxjs'
+import { AppFailure } from '../kernel/failure'
+import type { Ask, Operation } from './operation'
+import type { Line } from './patient_fetch'
+
+/** Before each further try. Meanwhile a gateway may get its breath back, or the cloud finish what it is at. */
+const pausesMs = [500, 1500, 4000]
+const patienceMs = 60_000
+
+/**
+ * Brings changes to a clear end. The work may have been done when a line breaks before the answer: so before anything is
+ * said of it or sent again, the cloud is asked how things stand. What is the same when it's done twice is sent again.
+ */
+export class ChangeRoad {
+  /** The latest change on each path that may be sent again. Those behind it wait, or an old one would undo a new one. */
+  readonly #latest = new Map<string, Promise<void>>()
+  readonly #closing = new Subject<void>()
+
+  constructor(private readonly line: Line) {}
+
+  send<T>(operation: Operation<T>, ask: Ask, signal: AbortSignal): Promise<T> {
+    if (operation.ifUnclear !== 'repeat') return this.#untilClear(operation, ask, signal)
+    const { path } = operation
+    const former = this.#latest.get(path)
+    const sent = former
+      ? firstValueFrom(merge(from(former), this.#closing)).then(() => this.#untilClear(operation, ask, signal))
+      : this.#untilClear(operation, ask, signal)
+    const end = () => {
+      if (this.#latest.get(path) === ended) this.#latest.delete(path)
+    }
+    const ended: Promise<void> = sent.then(end, end)
+    this.#latest.set(path, ended)
+    return sent
+  }
+
+  /** The app is being closed: what waits for its turn goes now or never. */
+  hurry(): void {
+    this.#closing.next()
+  }
+
+  async #untilClear<T>(operation: Operation<T>, ask: Ask, signal: AbortSignal): Promise<T> {
+    const couldLeave = this.line.hasNetwork
+    try {
+      return await ask(operation)
+    } catch (error) {
+      const failure = AppFailure.from(error)
+      const { ifUnclear } = operation
+      const isDoubtful = mayBeDone(operation, failure)
+      if (!ifUnclear || !(isDoubtful || (isUnclear(failure) && couldLeave))) throw failure
+      if (typeof ifUnclear === 'function') return (await this.#inquire(ifUnclear, failure, ask, signal)) as T
+      return isDoubtful ? (undefined as T) : this.#repeat(operation, ask, signal)
+    }
+  }
+
+  async #repeat<T>(operation: Operation<T>, ask: Ask, signal: AbortSignal): Promise<T> {
+    for await (const _ of this.#tries(signal)) {
+      try {
+        return await ask(operation)
+      } catch (error) {
+        const failure = AppFailure.from(error)
+        if (mayBeDone(operation, failure)) return undefined as T
+        if (!isUnclear(failure)) throw failure
+      }
+    }
+    throw unclear(operation)
+  }
+
+  /** Ends when it was done, and fails with what was heard first when it wasn't. */
+  async #inquire(wasDone: (ask: Ask) => Promise<boolean>, failure: AppFailure, ask: Ask, signal: AbortSignal) {
+    let denials = 0
+    for await (const _ of this.#tries(signal)) {
+      try {
+        if (await wasDone(ask)) return undefined
+        // After a first no it may still be on its way.
+        if (failure.kind === 'refused' || ++denials > 1) break
+      } catch (error) {
+        if (AppFailure.from(error).kind === 'cancelled') throw error
+      }
+    }
+    if (failure.kind === 'refused' || denials > 1) throw failure
+    throw new AppFailure('unclear', failure.message, { cause: failure })
+  }
+
+  async *#tries(signal: AbortSignal): AsyncGenerator<void> {
+    const end = AbortSignal.any([signal, AbortSignal.timeout(patienceMs)])
+    const ended = new Promise<void>(resolve => end.addEventListener('abort', () => resolve()))
+    for (const pauseMs of pausesMs) {
+      const pause = new Promise(resolve => setTimeout(resolve, pauseMs))
+      const isBack = firstValueFrom(this.line.online.pipe(filter(Boolean)), { defaultValue: false })
+      await Promise.race([ended, this.line.online.value ? pause : isBack])
+      if (signal.aborted) throw new AppFailure('cancelled', 'Nobody waits for the change any more')
+      if (end.aborted) return
+      yield
+    }
+  }
+}
+
+/** Nobody knows whether it was done. Who isn't let in has done nothing. */
+const isUnclear = ({ kind, status }: AppFailure): boolean =>
+  kind === 'unreachable' || kind === 'timedOut' || (kind === 'outage' && status !== 401 && status !== 403)
+
+const mayBeDone = ({ doneAlready }: Operation<unknown>, { kind, code }: AppFailure): boolean =>
+  kind === 'refused' && code !== undefined && doneAlready?.includes(code) === true
+
+const unclear = ({ method, path }: Operation<unknown>) =>
+  new AppFailure('unclear', `${method} ${path} may have been done or not`)

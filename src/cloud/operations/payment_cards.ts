@@ -1,0 +1,20 @@
+import { answeredList } from '../../models/json'
+import { CardModel } from '../../models/plans/card_model'
+import { BillingHistoryModel, PaymentStatusModel } from '../../models/plans/payment_models'
+import { operation } from '../operation'
+
+const user = '/api/v1/user-management'
+
+/** The default one first. */
+export const getCards = () =>
+  operation('GET', `${user}/user/cards`, { answer: answeredList(CardModel, 'payment card') })
+
+export const checkPaymentStatus = () =>
+  operation('GET', `${user}/user/check-payment-status`, { answer: PaymentStatusModel })
+
+/** Charges what is owed. Nothing is owed afterwards, so that a second time costs nothing. */
+export const repayArrears = (paymentCardId: string) =>
+  operation('POST', '/api/v4/subscription-management/repay-arrears', { query: { paymentCardId } })
+
+export const getBillingHistory = () =>
+  operation('GET', `${user}/report/billing-history`, { answer: BillingHistoryModel })

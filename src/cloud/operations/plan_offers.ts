@@ -1,0 +1,65 @@
+import { answeredList } from '../../models/json'
+import { BasicCameraPlanModel } from '../../models/plans/basic_plan_model'
+import { BillingDateModel, SubscriptionPaymentSummaryModel } from '../../models/plans/payment_models'
+import { operation, path } from '../operation'
+
+// What can be bought, and what it would cost. Devices are named by their physical identifiers.
+
+const basic = '/api/v4/subscription-management/basic/camera-subscriptions'
+
+export const getBasicCameraPlans = () =>
+  operation('GET', basic, { answer: answeredList(BasicCameraPlanModel, 'plan of the catalogue') })
+
+export const getBasicCameraPlanById = (id: number) =>
+  operation('GET', `${basic}${path`/${id}`}`, { answer: BasicCameraPlanModel })
+
+export interface PlanPriceQuery {
+  readonly device: string
+  readonly planId: number
+  readonly months: number | undefined
+  readonly cardId: string | undefined
+  readonly promoCodes?: readonly string[]
+  /** The name of a feature that is bought with the plan. */
+  readonly feature?: string | undefined
+}
+
+export const getSubscriptionPrice = ({ device, planId, months, cardId, promoCodes, feature }: PlanPriceQuery) =>
+  operation('GET', '/api/v2/subscription-management/price', {
+    query: {
+      'CameraSubscription.PhysicalDeviceIdentifier': device,
+      'CameraSubscription.Duration': months,
+      'CameraSubscription.TargetBasicSubscriptionId': planId,
+      'CameraSubscription.PaymentCardId': cardId,
+      'PromoCodes[]': promoCodes,
+      'CameraSubscription.CameraFeatures[0].FeatureName': feature,
+      'CameraSubscription.CameraFeatures[0].PackageCount': feature && 1,
+    },
+    answer: SubscriptionPaymentSummaryModel,
+  })
+
+export const getAdditionalVideoPackagePrice = (device: string, cardId: string | undefined, packageCount: number) =>
+  operation('GET', '/api/v2/subscription-management/price', {
+    query: {
+      'CameraSubscription.PhysicalDeviceIdentifier': device,
+      'CameraSubscription.PaymentCardId': cardId,
+      'UserFeature.FeatureName': 'AdditionalVideoPackage',
+      'UserFeature.UserPackageCount': packageCount,
+    },
+    answer: SubscriptionPaymentSummaryModel,
+  })
+
+export const getBundlePrice = (
+  devices: readonly string[],
+  cardId: string | undefined,
+  promoCodes: readonly string[] = [],
+) =>
+  operation('GET', '/api/v4/subscription-management/bundle/price', {
+    query: { 'physicalDeviceIdentifiers[]': devices, PaymentCardId: cardId, 'promoCodes[]': promoCodes },
+    answer: SubscriptionPaymentSummaryModel,
+  })
+
+export const getBillingDate = (cardId: string | undefined) =>
+  operation('GET', '/api/v1/subscription-management/billing-date', {
+    query: { paymentCardId: cardId },
+    answer: BillingDateModel,
+  })

@@ -1,0 +1,43 @@
+import { answeredList } from '../../models/json'
+import { EventParticipationModel, PromoCodeModel } from '../../models/plans/promo_code_model'
+import { operation, path } from '../operation'
+
+const subscriptions = '/api/v1/subscription-management/camera-subscriptions'
+
+interface PromoCodeQuestion {
+  readonly code: string
+  readonly planId: number
+  /** In months. */
+  readonly duration: number
+}
+
+/** Whether a code counts for a plan. Nothing is used up by asking. */
+export const validatePromoCode = ({ code, planId, duration }: PromoCodeQuestion, device: string) =>
+  operation('POST', '/api/v2/subscription-management/validate-promo-code', {
+    body: {
+      cameraSubscription: { targetBasicSubscriptionId: planId, physicalDeviceIdentifier: device, duration },
+      promoCode: code,
+    },
+    answer: PromoCodeModel,
+  })
+
+export const validateBundlePromoCode = ({ code, planId, duration }: PromoCodeQuestion, devices: readonly string[]) =>
+  operation('POST', '/api/v4/subscription-management/bundle/validate-promo-code', {
+    body: {
+      cameraSubscription: { targetBasicSubscriptionId: planId, duration },
+      promoCode: code,
+      physicalDeviceIdentifiers: devices,
+    },
+    answer: PromoCodeModel,
+  })
+
+/** Redeems codes for the plan that the device is on. */
+export const applyPromoCodes = (device: string, codes: readonly string[]) =>
+  operation('POST', `${subscriptions}${path`/${device}/promo-codes`}`, { body: codes })
+
+/** Reads, although it is a PUT. */
+export const getEventParticipation = (device: string) =>
+  operation('PUT', `${subscriptions}/events-participation`, {
+    body: { physicalDeviceIdentifier: device },
+    answer: answeredList(EventParticipationModel, 'promotion'),
+  })

@@ -1,0 +1,77 @@
+import { CloudProvider } from '../../cloud/cloud_provider'
+import type { Operation } from '../../cloud/operation'
+import {
+  getAdditionalVideoPackagePrice,
+  getBasicCameraPlanById,
+  getBasicCameraPlans,
+  getBillingDate,
+  getBundlePrice,
+  getSubscriptionPrice,
+  type PlanPriceQuery,
+} from '../../cloud/operations/plan_offers'
+import { getCameraPlanById, getCameraPlans } from '../../cloud/operations/plans'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { inHome } from '../../kernel/scope'
+import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
+import type { BasicCameraPlanModel } from '../../models/plans/basic_plan_model'
+import type { SubscriptionPaymentSummaryModel } from '../../models/plans/payment_models'
+import { billingDayOf } from '../../utils/billing_days'
+import { subscriptionsErrorOf } from './plan_refusals'
+import { withoutVat } from './vat'
+
+const withoutPlan = ['unknownError', 'notSubscribed', 'deviceCategoryNotSupported']
+
+/** Asks the cloud what can be bought, what devices are on, and what a change would cost. */
+export class SubscriptionsUseCase {
+  static readonly provided = inHome(get => new SubscriptionsUseCase(get(CloudProvider), get(Gatekeeper)))
+
+  constructor(
+    private readonly cloud: Pick<CloudProvider, 'send'>,
+    private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
+  ) {}
+
+  getBasicCameraPlans(): Promise<readonly BasicCameraPlanModel[]> {
+    return this.#read(getBasicCameraPlans())
+  }
+
+  getBasicCameraPlanById(id: number): Promise<BasicCameraPlanModel> {
+    return this.#read(getBasicCameraPlanById(id))
+  }
+
+  /** Undefined when the device has no plan. A paused one is a plan. */
+  async getCameraPlan(device: string, signal?: AbortSignal): Promise<CameraPlanModel | undefined> {
+    try {
+      return await this.#read(getCameraPlanById(device, true), signal)
+    } catch (error) {
+      if (withoutPlan.includes(subscriptionsErrorOf(error))) return undefined
+      throw error
+    }
+  }
+
+  /** Devices without a plan are left out. */
+  async getCameraPlans(devices: readonly string[], signal?: AbortSignal): Promise<readonly CameraPlanModel[]> {
+    return devices.length === 0 ? [] : this.#read(getCameraPlans(devices, true), signal)
+  }
+
+  getSubscriptionPrice(query: PlanPriceQuery): Promise<SubscriptionPaymentSummaryModel> {
+    return this.#read(getSubscriptionPrice(query))
+  }
+
+  getAdditionalVideoPackagePrice(device: string, cardId: string | undefined, packageCount: number) {
+    return this.#read(getAdditionalVideoPackagePrice(device, cardId, packageCount))
+  }
+
+  getBundlePrice(devices: readonly string[], cardId: string | undefined, promoCodes?: readonly string[]) {
+    return this.#read(getBundlePrice(devices, cardId, promoCodes))
+  }
+
+  /** The day on which the card is charged next. */
+  async getNextPaymentDay(cardId: string | undefined): Promise<Temporal.PlainDate | undefined> {
+    return billingDayOf((await this.cloud.send(getBillingDate(cardId))).nextPaymentDate)
+  }
+
+  async #read<T>(operation: Operation<T>, signal?: AbortSignal): Promise<T> {
+    const answer = await this.cloud.send(operation, { signal })
+    return this.gatekeeper.isOn('vat') ? answer : withoutVat(answer)
+  }
+}

@@ -1,0 +1,11 @@
+import { LowPhotosUseCase } from '../../../domain/devices/low_photos_use_case'
+import { type EntryStep, pageOpening } from '../../../domain/home/entry_step'
+import { photoLimitReachedRoute } from '../cameras_routes'
+
+export const entryStep: EntryStep = {
+  place: 'runningOut',
+  async find(get) {
+    const low = await get(LowPhotosUseCase).next()
+    return low && pageOpening(get, photoLimitReachedRoute, low)
+  },
+}

@@ -1,0 +1,27 @@
+import * as z from 'zod/mini'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { type EntryStep, pageOpening } from '../../../domain/home/entry_step'
+import { Choices, phoneChoice } from '../../../storage/choices'
+import { weatherBannerRoute } from '../cameras_routes'
+
+/** Whether the news of the map's weather still have to be told. */
+const weatherBanner = phoneChoice('weather_banner', z.boolean(), true)
+/** The layers that they speak of, which outside the US not everybody has. */
+const newLayers = ['map_radar_overlay', 'map_snow_accumulation_overlay', 'map_temperature_overlay']
+
+export const entryStep: EntryStep = {
+  place: 'news',
+  async find(get, from) {
+    const choices = get(Choices)
+    const gatekeeper = get(Gatekeeper)
+    const areLayersThere = newLayers.every(layer => gatekeeper.isRegionFeatureOn(layer))
+    if (!choices.of(weatherBanner).value || !areLayersThere) return undefined
+    const open = await pageOpening(get, weatherBannerRoute, from)
+    return () => {
+      choices.set(weatherBanner, false)
+      get(AnalyticsUseCase).track('Welcome Screen_Important Update')
+      return open()
+    }
+  },
+}

@@ -1,0 +1,80 @@
+import { CreditCard } from 'lucide-react'
+import { useEffect, useRef } from 'react'
+import { commonTexts } from '../../../kernel/common_texts'
+import { useOwn } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import { useValue } from '../../../kernel/state'
+import { talkWithForm } from '../../../platform/framed_form'
+import text from '../../../theme/text.module.css'
+import { ModeBanner } from '../../../widgets/frames/mode_banner'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { LoadingView, PlaceholderWidget } from '../../../widgets/states/state_views'
+import type { AddCardPageArgs, AddCardResult } from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+import { AddCardBloc } from './add_card_bloc'
+import styles from './add_card_page.module.css'
+
+/** Adds a payment card, or puts one in the place of another. */
+export default function AddCardPage({ argument: { cardId }, close }: PageProps<AddCardPageArgs, AddCardResult>) {
+  const bloc = useOwn(get => new AddCardBloc(get, cardId, close))
+  const state = useValue(bloc.state)
+  return (
+    <PageFrame
+      title={cardId === undefined ? texts.addCardTitle : texts.replaceCardTitle}
+      content="fills"
+      banner={<ModeBanner />}
+    >
+      <div className={styles.place}>
+        {(state === 'form' || state === 'ready' || state === 'saving') && <CardForm bloc={bloc} />}
+        {state !== 'ready' && (
+          <div className={styles.cover}>
+            {state === 'failed' ? (
+              <PlaceholderWidget
+                title={texts.cardFormFailed}
+                message={texts.cardFormFailedHint}
+                image={CreditCard}
+                action={{ label: commonTexts.actionTryAgain, onTap: () => void bloc.open() }}
+              />
+            ) : (
+              <>
+                <LoadingView />
+                {state === 'saving' && (
+                  <p className={`${styles.saving} ${text.bodyLarge}`} role="status">
+                    {texts.savingCard}
+                  </p>
+                )}
+              </>
+            )}
+          </div>
+        )}
+      </div>
+    </PageFrame>
+  )
+}
+
+const patienceMs = 20_000
+
+/** It may go where it wants within its frame, to the user's bank for one, but can't lead the app away. */
+function CardForm({ bloc }: { readonly bloc: AddCardBloc }) {
+  const frame = useRef<HTMLIFrameElement>(null)
+  useEffect(() => {
+    if (!frame.current) return
+    // A frame doesn't tell that its page didn't come.
+    const timer = setTimeout(() => bloc.state.value === 'form' && bloc.hear('error'), patienceMs)
+    const stop = talkWithForm({ frame: frame.current, url: bloc.url, entries: bloc.entries, onEvent: bloc.hear })
+    return () => {
+      clearTimeout(timer)
+      stop()
+    }
+  }, [bloc])
+  return (
+    <iframe
+      ref={frame}
+      className={styles.form}
+      title={texts.cardFormTitle}
+      src={bloc.url}
+      sandbox="allow-scripts allow-forms allow-same-origin allow-popups"
+      referrerPolicy="no-referrer"
+    />
+  )
+}

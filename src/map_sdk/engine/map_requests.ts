@@ -1,0 +1,65 @@
+import { addProtocol, type RequestParameters, type ResourceType, removeProtocol } from 'maplibre-gl'
+import { noteOddity } from '../../kernel/faults'
+import { MapServiceError, pauseBefore, request } from './map_request'
+import { type MapServices, resolveAddress } from './map_services'
+
+let opened = 0
+
+/**
+ * All that the engine of one map asks for. It would never ask again for land that it didn't get, so here each piece is
+ * asked for until it comes, or until it's out of sight. Letters and signs get one try: the land waits for them, and the
+ * engine can do without.
+ */
+export class MapRequests {
+  readonly #closed = new AbortController()
+  /** Only what comes from elsewhere: the world on board has a scheme of its own. */
+  readonly #patient = `land${opened++}`
+  readonly #brief = `${this.#patient}signs`
+  /** Hosts that didn't answer lately. One note for each trouble is enough. */
+  readonly #troubled = new Set<string>()
+
+  constructor(private readonly services: MapServices) {
+    addProtocol(this.#patient, (parameters, { signal }) => this.#getSurely(this.#open(parameters), signal))
+    addProtocol(this.#brief, (parameters, { signal }) => this.#get(this.#open(parameters), signal))
+  }
+
+  /** Leads a request of the engine through here. */
+  readonly transform = (address: string, type: ResourceType): RequestParameters => {
+    const url = resolveAddress(address, this.services)
+    if (!/^https?:/.test(url)) return { url }
+    return { url: `${type === 'Tile' || type === 'Source' ? this.#patient : this.#brief}://${url}` }
+  }
+
+  #open(parameters: RequestParameters): RequestParameters {
+    return { ...parameters, url: parameters.url.slice(parameters.url.indexOf('://') + 3) }
+  }
+
+  async #getSurely(parameters: RequestParameters, signal: AbortSignal) {
+    const { host } = new URL(parameters.url)
+    for (let tries = 0; ; tries += 1) {
+      try {
+        const answer = await this.#get(parameters, signal)
+        this.#troubled.delete(host)
+        return answer
+      } catch (error) {
+        const isFinal = error instanceof MapServiceError && error.isFinal
+        if (isFinal || signal.aborted || this.#closed.signal.aborted) throw error
+        if (!this.#troubled.has(host)) noteOddity(String(error))
+        this.#troubled.add(host)
+      }
+      await pauseBefore(tries, AbortSignal.any([signal, this.#closed.signal]))
+    }
+  }
+
+  async #get({ url, headers, type }: RequestParameters, signal: AbortSignal) {
+    const answer = await request(url, AbortSignal.any([signal, this.#closed.signal]), headers)
+    const data = type === 'json' ? await answer.json() : await answer.arrayBuffer()
+    return { data, cacheControl: answer.headers.get('Cache-Control'), expires: answer.headers.get('Expires') }
+  }
+
+  dispose(): void {
+    this.#closed.abort()
+    removeProtocol(this.#patient)
+    removeProtocol(this.#brief)
+  }
+}

@@ -1,0 +1,34 @@
+import * as z from 'zod/mini'
+import { whole, withDefault } from '../json'
+
+/** One of the user's payment cards. The cloud keeps them; the app never sees a whole number. */
+export const CardModel = z.object({
+  cardId: z.string(),
+  /** The brand, as in "MasterCard". */
+  type: z.string(),
+  /** Hidden digits are "X". */
+  maskedNumber: z.string(),
+  expYear: whole,
+  expMonth: whole,
+  /** Too soon for the next charge. */
+  isNearlyExpired: withDefault(z.boolean(), false),
+  isDefault: withDefault(z.boolean(), false),
+})
+export type CardModel = z.infer<typeof CardModel>
+
+const brandNames: Readonly<Record<string, string>> = {
+  MasterCard: 'Mastercard',
+  AmericanExpress: 'American Express',
+  DinersClub: 'Diners Club',
+  MaestroCard: 'Maestro',
+}
+
+export const lastFourDigits = ({ maskedNumber }: CardModel): string => maskedNumber.slice(-4)
+
+/** "Visa •••• 4242" */
+export const cardName = (card: CardModel): string =>
+  `${brandNames[card.type] ?? card.type} •••• ${lastFourDigits(card)}`
+
+/** "03/27" */
+export const expiryText = ({ expMonth, expYear }: CardModel): string =>
+  `${String(expMonth).padStart(2, '0')}/${String(expYear).slice(2)}`

@@ -1,0 +1,54 @@
+import { expect, it } from 'vitest'
+import { BasicCameraPlanModel } from './basic_plan_model'
+import { buildPlanCardList, buildPlanCardModel, comparePlanCards, displayPrice, vatAmountOf } from './plan_card'
+
+const price = (duration: number, amount: number, more = {}) => ({
+  duration,
+  price: amount,
+  deviceSubscriptionType: ['SCOUT'],
+  ...more,
+})
+const plan = (prices: object[], more = {}) =>
+  BasicCameraPlanModel.parse({ id: 1, name: 'A', displayName: 'A', prices, ...more })
+const card = (basic: BasicCameraPlanModel, months = 1) => {
+  const built = buildPlanCardModel(basic, 'SCOUT', months)
+  if (!built) throw new Error('There is no card')
+  return built
+}
+
+it('takes the price of the right duration and kind of device', () => {
+  const other = { duration: 1, price: 99, deviceSubscriptionType: ['FEEDER'] }
+  const basic = plan([other, price(1, 10), price(12, 8), price(6, 9)])
+  const cards = buildPlanCardList([basic, plan([price(1, 3)], { prolongationId: 5 })], 'SCOUT')
+  expect(cards.map(({ duration, price, annualSavings }) => [duration, price, annualSavings])).toEqual([
+    ['monthly', 10, 0],
+    ['annual', 96, 24],
+  ])
+  expect(card(plan([price(12, 8)]), 12).annualSavings).toBe(0)
+})
+
+it('tells a year’s price with its VAT, and without where none is told', () => {
+  const vatPriceInfo = { netAmount: 8, vatRate: 20, vatAmount: 1.6, grossAmount: 9.6 }
+  const annual = card(plan([price(12, 8, { vatPriceInfo })]), 12)
+  expect(displayPrice(annual)).toBeCloseTo(115.2)
+  expect(vatAmountOf(annual)).toBeCloseTo(19.2)
+  expect(displayPrice(card(plan([price(12, 8)]), 12))).toBe(96)
+})
+
+it.each([
+  [0, 21],
+  [2, 8],
+  [3, 7],
+  [5, 7],
+])('a bundle for 3 that has %i devices costs the next one %i', (numberDevicesInBundle, expected) => {
+  const bundlePrice = { basicCountOfCameraSubscriptionInBundle: 3, price: 21 }
+  const prices = [price(1, 8, { isAdditionalCameraPrice: false }), price(1, 7, { isAdditionalCameraPrice: true })]
+  expect(card(plan(prices, { bundleInfo: { numberDevicesInBundle, bundlePrice } })).price).toBe(expected)
+})
+
+it('shows plans with tiers first and bundles last', () => {
+  const tiered = card(plan([price(1, 1, { tiers: [{ cameraTier: 1, price: 1 }] })]))
+  const ordinary = card(plan([price(1, 5)]))
+  const bundle = card(plan([price(1, 50)], { bundleInfo: {} }))
+  expect([bundle, ordinary, tiered].sort(comparePlanCards)).toEqual([tiered, ordinary, bundle])
+})

@@ -1,0 +1,64 @@
+import * as z from 'zod/mini'
+import { listOf, optional, whole, wireEnum } from '../json'
+
+export const PromoCodeStatus = wireEnum({
+  active: 'Active',
+  activated: 'Activated',
+  expired: 'Expired',
+  unknown: 'unknown',
+})
+
+export const BenefitType = wireEnum({
+  percentageDiscount: 'PercentageDiscount',
+  valueDiscount: 'ValueDiscount',
+  freeOfCharge: 'FreeOfCharge',
+  freeOfChargeFeature: 'FreeOfChargeFeature',
+  unknown: 'unknown',
+})
+
+export const Measure = wireEnum({
+  percents: 'Percents',
+  photos: 'Photos',
+  months: 'Months',
+  feature: 'Feature',
+  unknown: 'unknown',
+})
+
+/** What a code gives: so many percent or months, or the feature with that id. */
+export const BenefitModel = z.object({
+  benefitType: BenefitType.or('unknown'),
+  measure: Measure.or('unknown'),
+  value: z.number(),
+})
+
+export const PromoCodeModel = z.object({
+  promoCodeId: whole,
+  code: optional(z.string()),
+  /** ISO texts. */
+  startDate: z.string(),
+  expirationDate: z.string(),
+  status: PromoCodeStatus.or('unknown'),
+  benefit: BenefitModel,
+  /** The one plan of the catalogue that it is for. */
+  basicSubscription: optional(z.object({ id: whole, basicSubscriptionName: optional(z.string()) })),
+  /** The one duration that it is for, in months. */
+  durationRestriction: optional(whole),
+  /** What it takes off, without VAT. */
+  lossValue: optional(z.number()),
+})
+export type PromoCodeModel = z.infer<typeof PromoCodeModel>
+
+/** A promotion that a device takes part in, with the codes that it brings. */
+export const EventParticipationModel = z.object({
+  id: optional(whole),
+  basicCameraSubscriptionId: optional(whole),
+  /** In months. */
+  duration: optional(whole),
+  promoCodes: listOf(PromoCodeModel, 'promo code'),
+})
+export type EventParticipationModel = z.infer<typeof EventParticipationModel>
+
+/** Whether a code may be used for a plan and duration. */
+export const fitsPlan = (code: PromoCodeModel, planId: number, months: number): boolean =>
+  (code.basicSubscription === undefined || code.basicSubscription.id === planId) &&
+  (code.durationRestriction === undefined || code.durationRestriction === months)

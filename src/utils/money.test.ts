@@ -1,0 +1,36 @@
+import { afterEach, expect, it } from 'vitest'
+import { AppConfig } from '../kernel/app_config'
+import { billingDay, billingDayOf, daysUntil, formatBillingDay } from './billing_days'
+import { formatMoney } from './money'
+
+afterEach(() => void Object.assign(AppConfig, { currency: 'USD', numberLocale: 'en-US', userRegion: 'us' }))
+
+it.each([
+  ['en-US', 'USD', 10, '$10'],
+  ['en-US', 'USD', 10.5, '$10.50'],
+  ['en-US', 'USD', 11.000000000000002, '$11'],
+  ['en-US', 'USD', -0.001, '$0'],
+  ['en-US', undefined, -8, '-$8'],
+  ['de-DE', 'EUR', 1234.5, '1.234,50 €'],
+  ['en-GB', 'GBP', 9.6, '£9.60'],
+  ['en-US', 'nothing', 3, '$3'],
+])('writes money as people do: %s %s %d', (numberLocale, currency, amount, text) => {
+  AppConfig.numberLocale = numberLocale
+  expect(formatMoney(amount, currency).replace(/\s/g, ' ')).toBe(text)
+})
+
+it.each(['America/Chicago', 'Europe/Berlin', 'Pacific/Auckland'])('a charge has the same day in %s', zone => {
+  const former = process.env.TZ
+  process.env.TZ = zone
+  try {
+    const day = billingDay(Date.UTC(2024, 4, 1))
+    expect(formatBillingDay(day)).toBe('May-01-2024')
+    expect(billingDayOf('2024-05-01T00:00:00Z')?.equals(day)).toBe(true)
+    AppConfig.userRegion = 'eu'
+    expect(formatBillingDay(day)).toBe('01-May-2024')
+    // The clocks change within these days.
+    expect(daysUntil(Temporal.PlainDate.from('2024-03-12'), Temporal.PlainDate.from('2024-03-09'))).toBe(3)
+  } finally {
+    process.env.TZ = former
+  }
+})

@@ -1,0 +1,31 @@
+import { CircleAlert, CreditCard } from 'lucide-react'
+import { type CardModel, cardName, expiryText } from '../../models/plans/card_model'
+import text from '../../theme/text.module.css'
+import { Icon } from '../icons/icon'
+import styles from './payment_card.module.css'
+import { paymentTexts as texts } from './payment_texts'
+
+interface PaymentCardProps {
+  readonly card: CardModel | undefined
+  /** What stands there without a card. */
+  readonly missing?: string
+  readonly testId?: string
+}
+
+/** The card that pays: its brand, the end of its number, and until when it is good. */
+export function PaymentCard({ card, missing = texts.noCard, testId }: PaymentCardProps) {
+  return (
+    <span className={styles.card} data-testid={testId}>
+      <Icon of={CreditCard} />
+      <span>
+        <span className={text.bodyLarge}>{card ? cardName(card) : missing}</span>
+        {card && (
+          <span className={`${styles.second} ${text.bodyMedium}`} data-problem={card.isNearlyExpired}>
+            {card.isNearlyExpired && <Icon of={CircleAlert} size={16} />}
+            {card.isNearlyExpired ? texts.expiresSoon(expiryText(card)) : texts.expires(expiryText(card))}
+          </span>
+        )}
+      </span>
+    </span>
+  )
+}
