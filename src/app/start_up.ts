@@ -5,12 +5,10 @@ import { faults } from '../kernel/faults'
 import type { Scope } from '../kernel/scope'
 import { buildFeatures, settings } from '../kernel/settings'
 import { LifeCycle } from '../platform/life_cycle'
-import { addMissingAbilities } from '../platform/older_phones'
 import { PackageInfo } from '../platform/package_info'
 
 /** Prepares what everything later relies on. No step that fails keeps the app from opening, and none is waited for. */
 export function startUp(root: Scope): void {
-  addMissingAbilities()
   faults.subscribe(({ where, error, kind }) => (kind === 'oddity' ? AppLogger.w(where) : report(root, where, error)))
   step('main(): filed initDependencies() - AppConfig.loadAppVersion()', () =>
     AppConfig.loadAppVersion(root.get(PackageInfo)),
