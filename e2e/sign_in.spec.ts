@@ -16,7 +16,8 @@ test('signing in lasts, and leaves no trace when it ends', async ({ page }) => {
 
   await signOut(page)
   // The phone's own things stay: the remembered email, the log of this launch page, flags, news that were told, the app's files.
-  const ofPhone = /^secure\/(keys|texts\/(email|first_app_open_date))|^logs\/|^(flags|weather_banner)$|^app-/
+  const ofPhone =
+    /^secure\/(keys|texts\/(email|first_app_open_date))|^logs\/|^(flags|weather_banner|lowest_app_version|last_news_day)$|^app-/
   const left = Object.entries(await readStores(page)).filter(
     ([place, text]) => !ofPhone.test(place) && !text.includes('"key":"owner"'),
   )

@@ -22,10 +22,18 @@ interface FoundRoute extends Route {
   readonly rank: string
 }
 
+export const filesOfFamilies = (): readonly string[] =>
+  readdirSync(new URL('families', import.meta.url)).filter(file => /^\w+\.ts$/.test(file))
+
+/** What matches a path, with a group for each of its `:names`. */
+export function patternOf(path: string): RegExp {
+  const pattern = path.replace(/[.*+?^$()]/g, '\\$&').replace(/:(\w+)/g, '(?<$1>[^/]+)')
+  return new RegExp(`^${pattern}$`)
+}
+
 /** All that the files in `families/` answer. Which file a route stands in makes no difference. */
 export async function findRoutes(): Promise<Readonly<Record<Host, readonly Route[]>>> {
-  const files = readdirSync(new URL('families', import.meta.url)).filter(file => /^\w+\.ts$/.test(file))
-  const routes = (await Promise.all(files.map(routesIn))).flat()
+  const routes = (await Promise.all(filesOfFamilies().map(routesIn))).flat()
   routes.sort((one, other) => (one.rank < other.rank ? -1 : 1))
   routes.forEach(({ rank, host, file }, index) => {
     const next = routes[index + 1]
@@ -39,7 +47,6 @@ async function routesIn(file: string): Promise<FoundRoute[]> {
   if (!family) throw new Error(`families/${file} has no family as its default export`)
   return Object.entries(family).map(([key, answer]) => {
     const [method = '', path = ''] = key.split(' ')
-    const pattern = path.replace(/[.*+?^$()]/g, '\\$&').replace(/:(\w+)/g, '(?<$1>[^/]+)')
-    return { host, file, method, answer, pattern: new RegExp(`^${pattern}$`), rank: key.replace(/:\w+/g, '~') }
+    return { host, file, method, answer, pattern: patternOf(path), rank: key.replace(/:\w+/g, '~') }
   })
 }

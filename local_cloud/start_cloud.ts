@@ -1,9 +1,9 @@
 import type { Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { Cloud } from './cloud'
-import { serveSignaling } from './live/signaling'
 import { findRoutes } from './routes'
 import { serve } from './server'
+import { serveSockets } from './sockets'
 
 interface Ports {
   /** 0 takes any free one. */
@@ -21,7 +21,7 @@ export async function startCloud(ports: Ports = { cloud: 0, media: 0 }) {
     media.close()
     throw error
   })
-  serveSignaling(main, cloud)
+  await serveSockets(main, cloud)
   return {
     url: `http://127.0.0.1:${portOf(main)}`,
     mediaUrl: `http://127.0.0.1:${cloud.mediaPort}`,

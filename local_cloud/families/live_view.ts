@@ -1,6 +1,8 @@
 import { parseTimeSpan } from '../../src/models/camera/time_span'
 import { type Call, type Family, forUsers, ok, Refusal } from '../family'
 import { type LiveSwitches, liveViewsOf } from '../live/live_views'
+import { meetCamera } from '../live/signaling'
+import type { Sockets } from '../sockets'
 import { deviceOf } from './devices'
 
 const path = '/api/v1/iot/liveview/:device'
@@ -100,3 +102,5 @@ export default {
   },
   'GET /control/live-view': call => ok(liveViewsOf(call).account),
 } satisfies Family
+
+export const sockets: Sockets = { '/': meetCamera }

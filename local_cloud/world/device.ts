@@ -3,7 +3,7 @@ import { between, type Random } from '../pictures/random'
 import { dayMs, hourMs, isoIn, minuteMs } from './clock'
 import type { Place, Row, Trait } from './estates'
 import { type DeviceModel, modelOf } from './models'
-import { type Plan, planFor } from './plans'
+import { numberPlans, type Plan, planFor } from './plans'
 import { type User, userToJson } from './user'
 
 interface Share {
@@ -55,9 +55,11 @@ interface Estate {
 }
 
 export function makeDevices({ places, ...estate }: Estate): Device[] {
-  return places
+  const devices = places
     .flatMap(place => place.devices.map(row => ({ place, row })))
     .map(({ place, row }, index) => makeDevice(row, place, estate.firstId + index, estate))
+  numberPlans(devices.flatMap(({ plan }) => plan ?? []))
+  return devices
 }
 
 function makeDevice(row: Row, place: Place, id: number, estate: Omit<Estate, 'places'>): Device {

@@ -80,7 +80,11 @@ function testsOf(request: FilterRequest): Test[] {
   const except = new Set(exceptGuids)
   const tests: readonly (readonly [isOn: unknown, test: Test])[] = [
     [true, item => item.isTrashed === (request.isTrashed ?? false)],
-    [request.startDate || request.endDate, within(request.startDate, request.endDate, item => item.takenAt)],
+    // Requests name what the camera's clock showed, though they write it with the offset of UTC.
+    [
+      request.startDate || request.endDate,
+      within(request.startDate, request.endDate, ({ takenAt, device }) => wallClock(takenAt, device.timezone)),
+    ],
     [
       request.startUploadedDate || request.endUploadedDate,
       within(request.startUploadedDate, request.endUploadedDate, uploadedAt),

@@ -91,6 +91,15 @@ export function planFor(
   }
 }
 
+/** The owner's first device on a plan pays more than the next ones. */
+export function numberPlans(plans: readonly Plan[]): void {
+  const counts = new Map<number, number>()
+  for (const plan of plans.toSorted((one, other) => one.since - other.since)) {
+    plan.place = (counts.get(plan.basicId) ?? 0) + 1
+    counts.set(plan.basicId, plan.place)
+  }
+}
+
 const timeSpan = (seconds: number) => new Date(seconds * 1000).toISOString().slice(11, 19)
 
 export function planToJson(plan: Plan, physicalDeviceIdentifier: string, market: Market, cardInfo: unknown) {

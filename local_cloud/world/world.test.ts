@@ -3,6 +3,7 @@ import { accounts } from '../accounts'
 import { dayMs, isoIn, minuteMs, wallClock } from './clock'
 import { devicesOf } from './device'
 import { uploadedAt } from './media'
+import { filterMedia } from './media_filter'
 import { createWorld } from './world'
 
 const now = Date.UTC(2026, 10, 18, 15, 20)
@@ -38,6 +39,15 @@ it('shows each camera its own site, at the time that the picture says', () => {
     return scene.site !== device.site || Math.abs(minutes - scene.clock) > 1
   })
   expect(strange.map(({ guid }) => guid)).toEqual([])
+})
+
+it('finds for a day what the cameras’ own clocks put on it', () => {
+  const walt = world.users.get(accounts.ranch.email)
+  if (!walt) throw new Error('no such user')
+  const day = { startDate: '2026-11-10T00:00:00.000+00:00', endDate: '2026-11-10T23:59:59.999+00:00' }
+  const found = filterMedia(world.media, devicesOf(walt, world.devices), walt, day)
+  const days = found.map(({ takenAt, device }) => isoIn(device.timezone, takenAt).slice(0, 10))
+  expect([...new Set(days)]).toEqual(['2026-11-10'])
 })
 
 it.each([

@@ -22,8 +22,14 @@ export function fetchFirstPage(root: Scope): void {
 /** Runs behind the launch screen, which stays until the first page has something to show. */
 export async function openFirstPage(root: Scope): Promise<void> {
   const router = root.get(Router)
-  const goToUpdate = () => router.navigate(newAppVersionRoute)
+  let isOutdated = false
+  const goToUpdate = () => {
+    isOutdated = true
+    router.navigate(newAppVersionRoute)
+  }
   const event = await root.get(SplashBloc).start(goToUpdate)
+  // The cloud's word may have come while the session was taken up.
+  if (isOutdated) return
   if (event === 'hasUpdate') goToUpdate()
   else if (event === 'restoreSuccess') router.navigate(camerasRoute)
   // A session that the cloud refuses has led there already, with a word about it.

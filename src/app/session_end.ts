@@ -1,6 +1,6 @@
 import { OtherWindows } from '../domain/session/other_windows'
 import { SessionEvents } from '../domain/session/session_events'
-import { SignInErrorHandler } from '../domain/session/sign_in_error_handler'
+import { SessionRenewal } from '../domain/session/session_renewal'
 import { launchRoute } from '../features/sign_in/sign_in_routes'
 import { Feedback } from '../kernel/feedback'
 import { Router } from '../kernel/router'
@@ -11,7 +11,7 @@ const texts = defineTexts({ sessionEnded: 'You’ve been logged out. Log in agai
 
 /** From now on requests are repaired, and whoever is signed out, here or in another window, finds the launch page. */
 export function followSession(root: Scope): void {
-  root.get(SignInErrorHandler)
+  root.get(SessionRenewal)
   root.get(OtherWindows)
   root.get(SessionEvents).ended.subscribe(why => {
     root.get(Router).navigate(launchRoute)

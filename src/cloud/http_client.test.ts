@@ -61,6 +61,13 @@ describe('a request', () => {
     expect(() => path`/api/devices/${text}/settings`).toThrow()
   })
 
+  it('ends well when the answer has nothing to say, also where the browser gives that a body', async () => {
+    const empty = new Response(null, { status: 204 })
+    Object.defineProperty(empty, 'body', { value: new Response('').body })
+    fetchMock.mockResolvedValue(empty)
+    await cloud.send(operation('POST', '/api/things'))
+  })
+
   it('goes to the host of the moment, and tells which app asks', async () => {
     AppConfig.hostUrl = 'https://eu.test'
     cloud.main.accessToken = 'secret-token'

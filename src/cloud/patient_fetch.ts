@@ -80,14 +80,15 @@ class Ear {
   /** The same answer, which tells of each piece that arrives. */
   listenTo(response: Response): Response {
     this.#hear()
-    if (!response.body) return response
+    const { status, statusText, headers } = response
+    // An answer without content has a body in Chromium all the same, and none can be made like it.
+    if (!response.body || status === 204 || status === 205) return response
     const pieces = new TransformStream<Uint8Array, Uint8Array>({
       transform: (piece, controller) => {
         this.#hear()
         controller.enqueue(piece)
       },
     })
-    const { status, statusText, headers } = response
     return new Response(response.body.pipeThrough(pieces), { status, statusText, headers })
   }
 

@@ -3,7 +3,7 @@ import type { BoundedDateRange, TrackerType } from '../utils/periods'
 import { CalendarBloc } from './calendar_bloc'
 
 const day = (text: string) => Temporal.PlainDate.from(text)
-const settled = () => vi.advanceTimersByTimeAsync(0)
+const settled = () => vi.advanceTimersByTimeAsync(1)
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -11,19 +11,19 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers())
 
-function setUp(type: TrackerType, first = '2024-01-01') {
+function setUp(type: TrackerType, first = '2024-01-01', last?: string) {
   const asked: string[] = []
   const fetch = vi.fn(async (range: BoundedDateRange, _type: TrackerType, _signal: AbortSignal) => {
     asked.push(range.start.toString())
     await new Promise(resolve => setTimeout(resolve))
     return range.key
   })
-  const bloc = new CalendarBloc(fetch, day(first), type)
+  const bloc = new CalendarBloc(fetch, day(first), type, last ? day(last) : undefined)
   return { bloc, fetch, asked: () => asked.splice(0) }
 }
 
 it('asks once for a page, and after a failure only when someone wants to see it', async () => {
-  const { bloc, fetch } = setUp('day')
+  const { bloc, fetch } = setUp('day', '2024-06-14')
   fetch.mockImplementationOnce(() => {
     throw new Error('no signal')
   })
@@ -48,9 +48,33 @@ it('loads both pages of a swipe, and drops the answers to a former question', as
   bloc.changeType('week')
   expect(fetch.mock.calls[0]?.[2].aborted).toBe(true)
   await settled()
-  expect([...bloc.results.value.keys()]).toEqual(['2024-06-08-2024-06-14'])
+  expect([...bloc.results.value.keys()][0]).toBe('2024-06-08-2024-06-14')
   expect(bloc.selectDate(day('2024-05-28'))).toBe(2)
-  expect(asked()).toEqual(['2024-06-08', '2024-05-28'])
+  expect(asked()).toEqual(['2024-06-08', '2024-06-01', '2024-05-28'])
+})
+
+it('asks for the neighbours of a page once it is there, not while it is on its way', async () => {
+  const { bloc, asked } = setUp('month')
+  bloc.selectDate(day('2024-03-05'))
+  expect(asked()).toEqual(['2024-03-01'])
+  await settled()
+  expect(asked()).toEqual(['2024-02-01', '2024-04-01'])
+  await settled()
+  bloc.onScroll(3.6)
+  await settled()
+  expect(asked()).toEqual(['2024-01-01'])
+})
+
+it('ends with its last day, whatever is chosen', async () => {
+  const { bloc } = setUp('day', '2024-01-01', '2024-03-15')
+  const latest = () => bloc.pages.value.range(0).end.toString()
+  expect(latest()).toBe('2024-03-15')
+  bloc.changeType('week')
+  bloc.selectDate(day('2024-03-12'))
+  bloc.changeType('day')
+  expect(latest()).toBe('2024-03-15')
+  bloc.changeDays(day('2024-02-01'))
+  expect(latest()).toBe('2024-06-14')
 })
 
 it('keeps to the pages that are left when the first day becomes known', async () => {

@@ -17,13 +17,17 @@ export class CalendarBloc<T> {
   readonly #pages: BehaviorSubject<PeriodPages>
   readonly #loader: PageLoader<BoundedDateRange, T>
   #shownPage = 0
+  #last: Temporal.PlainDate | undefined
 
+  /** Without a last day the pages end with today. */
   constructor(
     load: (range: BoundedDateRange, type: TrackerType, signal: AbortSignal) => Promise<T>,
     first: Temporal.PlainDate,
     type: TrackerType = trackerTypeForClock(),
+    last?: Temporal.PlainDate,
   ) {
-    this.#pages = new BehaviorSubject(PeriodPages.latest(type, first))
+    this.#last = last
+    this.#pages = new BehaviorSubject(PeriodPages.latest(type, first, last))
     this.#loader = new PageLoader((range, signal) => load(range, this.#pages.value.type, signal))
   }
 
@@ -38,13 +42,13 @@ export class CalendarBloc<T> {
   /** Loads a page that someone wants to see, also one that failed before. */
   load(page: number): Promise<T | undefined> {
     this.#shownPage = page
-    return this.#loader.load(this.#pages.value.range(page))
+    return this.#show()
   }
 
   /** Loads the shown page anew and forgets the others. */
   reload(): Promise<T | undefined> {
     this.#loader.clear()
-    return this.load(this.#shownPage)
+    return this.#show()
   }
 
   /** Since when there can be anything, which often becomes known after the first page. */
@@ -52,32 +56,37 @@ export class CalendarBloc<T> {
     const pages = this.#pages.value.since(first)
     this.#pages.next(pages)
     this.#shownPage = Math.min(this.#shownPage, pages.lastPage)
-    if (this.results.value.size > 0) void this.#loader.load(pages.range(this.#shownPage), { retry: false })
+    if (this.results.value.size > 0) void this.#show({ retry: false })
+  }
+
+  /** Other days to look at, such as those of a filter. The pager goes to page 0. */
+  changeDays(first: Temporal.PlainDate, last?: Temporal.PlainDate): void {
+    this.#last = last
+    this.#turnTo(PeriodPages.latest(this.#pages.value.type, first, last), 0)
   }
 
   /** The pager goes to page 0. */
   changeType(type: TrackerType): void {
     const pages = this.#pages.value
-    if (type !== pages.type) this.#turnTo(PeriodPages.latest(type, pages.bounds.first), 0)
+    if (type !== pages.type) this.#turnTo(PeriodPages.latest(type, pages.bounds.first, this.#last), 0)
   }
 
   /** Answers the page that the pager goes to. */
   selectDate(day: Temporal.PlainDate): number {
     const { type, bounds } = this.#pages.value
-    const pages = PeriodPages.around(day, type, bounds.first)
+    const pages = PeriodPages.around(day, type, bounds.first, this.#last)
     const page = pages.pageOf(day)
     this.#turnTo(pages, page)
     return page
   }
 
-  /** With every move of the pager; between two pages the position is a fraction. Both are loaded before they are there. */
+  /** With every move of the pager; between two pages the position is a fraction. */
   onScroll(position: number): void {
     this.#shownPage = Math.max(0, Math.round(position))
     const pages = this.#pages.value.alignedTo(this.#shownPage)
     if (pages !== this.#pages.value) this.#pages.next(pages)
-    for (const page of new Set([this.#shownPage, Math.ceil(position), Math.floor(position)])) {
-      if (page >= 0 && page <= pages.lastPage) void this.#loader.load(pages.range(page), { retry: false })
-    }
+    void this.#show({ retry: false })
+    for (const page of [Math.ceil(position), Math.floor(position)]) this.#loadAhead(page)
   }
 
   dispose(): void {
@@ -89,5 +98,22 @@ export class CalendarBloc<T> {
     this.#loader.clear()
     this.#pages.next(pages)
     void this.load(page)
+  }
+
+  /** Once the page is there its neighbours follow: who swipes on finds them filled, and none of them has held it back. */
+  async #show(options?: { readonly retry: boolean }): Promise<T | undefined> {
+    const page = this.#shownPage
+    const pages = this.#pages.value
+    const shown = await this.#loader.load(pages.range(page), options)
+    if (shown !== undefined && page === this.#shownPage && pages === this.#pages.value) {
+      this.#loadAhead(page + 1)
+      this.#loadAhead(page - 1)
+    }
+    return shown
+  }
+
+  #loadAhead(page: number): void {
+    const pages = this.#pages.value
+    if (page >= 0 && page <= pages.lastPage) void this.#loader.load(pages.range(page), { retry: false })
   }
 }

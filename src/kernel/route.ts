@@ -18,8 +18,6 @@ export interface PageModule<Argument, Result> {
 export interface Shell {
   readonly kind: 'shell'
   readonly path: string
-  /** The pages that are shown inside it when they lie at the bottom of the stack. */
-  readonly holds: readonly string[]
   readonly load: () => Promise<{
     readonly default: ComponentType<{ readonly children: ReactNode }>
     readonly binds?: (scope: Scope) => unknown
@@ -30,6 +28,8 @@ export interface RouteLook {
   readonly enter?: 'slide' | 'fade' | 'none'
   /** The page below stays painted, as behind a banner. */
   readonly isSeeThrough?: boolean
+  /** The path of the shell that shows it inside when it lies at the bottom of the stack. */
+  readonly tabOf?: string
   /** The pages that it belongs together with. What they share lives from the first to the last of them. */
   readonly flow?: Flow
 }
@@ -50,8 +50,8 @@ export function route<Argument = void, Result = void>(
   return { kind: 'page', path, load: once(load), ...look }
 }
 
-export function shell(path: string, holds: readonly string[], load: Shell['load']): Shell {
-  return { kind: 'shell', path, holds, load: once(load) }
+export function shell(path: string, load: Shell['load']): Shell {
+  return { kind: 'shell', path, load: once(load) }
 }
 
 /** What has been loaded is there at once the next time, without the moment that the browser takes to find it again. */

@@ -9,12 +9,12 @@ class Notes {
 }
 
 const Page = () => null
-const home = shell('/home', ['/home/list/', '/home/other'], async () => ({
+const home = shell('/home', async () => ({
   default: Page,
   binds: scope => scope.bind(Notes, () => new Notes()),
 }))
-const listRoute = route('/home/list/', async () => ({ default: Page }))
-const otherTabRoute = route('/home/other', async () => ({ default: Page }))
+const listRoute = route('/home/list/', async () => ({ default: Page }), { tabOf: '/home' })
+const otherTabRoute = route('/home/other', async () => ({ default: Page }), { tabOf: '/home' })
 const editRoute = route<{ name: string }, string>('./edit', async () => ({
   default: Page,
   binds: (scope, { name }) => scope.bind(Notes, () => Object.assign(new Notes(), { name })),

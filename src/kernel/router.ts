@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import type { BackButton } from './back_button'
 import { type OpenFlow, OpenPage } from './open_page'
-import { type Route, resolvePath, type Shell } from './route'
+import { type Route, type RouteLook, resolvePath, type Shell } from './route'
 import { type Flow, Scope } from './scope'
 import type { Value } from './state'
 
@@ -113,8 +113,8 @@ export class Router {
     for (const each of closed.toReversed()) each.settle(each === page ? result : undefined)
   }
 
-  #shellOf({ path }: { readonly path: string }): Shell | undefined {
-    return this.shells.find(({ holds }) => holds.includes(path))
+  #shellOf({ tabOf }: RouteLook): Shell | undefined {
+    return this.shells.find(({ path }) => path === tabOf)
   }
 
   get #canPop(): boolean {

@@ -63,6 +63,11 @@ export const settings = {
       phone: env.VITE_SUPPORT_PHONE_EU ?? '+49-30-555-0142',
     },
   },
+  /** What users agree to when they pay. */
+  termsUrls: {
+    us: env.VITE_TERMS_URL_US ?? `${localCloud}/terms/us`,
+    eu: env.VITE_TERMS_URL_EU ?? `${localCloud}/terms/eu`,
+  },
   /** Where the e-mails for a new password come from. */
   resetSenderEmail: env.VITE_RESET_SENDER_EMAIL ?? 'no-reply@quarrow.example',
   /** The services whose data lies on maps. */

@@ -66,9 +66,10 @@ export class NetworkImageLoader {
       try {
         return await load()
       } catch (error) {
+        if (signal.aborted) throw notWanted
         const failure = AppFailure.from(error)
         AppLogger.e(`[image_not_loading_issue] _load failed url=${describeUriForLog(url)} retry=${retry}`, failure)
-        if (retry === mostRetries || signal.aborted || !isWorthRetry(failure)) throw failure
+        if (retry === mostRetries || !isWorthRetry(failure)) throw failure
         await new Promise(resolve => setTimeout(resolve, 1000 * 2 ** retry + Math.random() * 1000))
       }
     }

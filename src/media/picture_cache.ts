@@ -1,7 +1,7 @@
 import { reportFault } from '../kernel/faults'
 import { inApp } from '../kernel/scope'
 import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
-import { pictureCacheName } from './picture_cache_name'
+import { pictureCacheName } from './picture_cache_limits'
 import { PictureLedger } from './picture_ledger'
 
 /** Pictures that the phone keeps. A browser that refuses this costs downloads, nothing else. */

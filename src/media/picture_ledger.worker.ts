@@ -1,6 +1,6 @@
 /// <reference lib="webworker" />
 import sqlite3InitModule, { type Database } from '@sqlite.org/sqlite-wasm'
-import { pictureCacheName } from './picture_cache_name'
+import { keepPictureMs, mostPictures, pictureCacheName } from './picture_cache_limits'
 
 export type LedgerMessage =
   | { readonly kind: 'used'; readonly pictures: readonly (readonly [key: string, at: number])[] }
@@ -10,9 +10,6 @@ export interface LedgerAnswer {
   readonly evicted?: readonly string[]
   readonly error?: string
 }
-
-const mostPictures = 5000
-const keepMs = 7 * 24 * 60 * 60_000
 
 let opening: Promise<Database> | undefined
 
@@ -58,8 +55,8 @@ function note(db: Database, pictures: readonly (readonly [string, number])[]): s
     write.finalize()
   })
   const old = `used_at < ? OR key NOT IN (SELECT key FROM pictures ORDER BY used_at DESC LIMIT ${mostPictures})`
-  const evicted = db.selectValues(`SELECT key FROM pictures WHERE ${old}`, [Date.now() - keepMs])
-  if (evicted.length > 0) db.exec(`DELETE FROM pictures WHERE ${old}`, { bind: [Date.now() - keepMs] })
+  const evicted = db.selectValues(`SELECT key FROM pictures WHERE ${old}`, [Date.now() - keepPictureMs])
+  if (evicted.length > 0) db.exec(`DELETE FROM pictures WHERE ${old}`, { bind: [Date.now() - keepPictureMs] })
   return evicted.map(String)
 }
 

@@ -1,37 +1,73 @@
-/** What the app asks of the program around its web view, and what that program tells it. */
-export type Method =
-  | 'breadCrumb'
-  | 'checkInitialDeepLink'
-  | 'clearBadgeNumber'
-  | 'clearDeepLink'
-  | 'getFreeStorageSpace'
-  | 'getUserRegion'
-  | 'handleDeepLink'
-  | 'inAppMessage'
-  | 'openCardForm'
-  | 'receivePush'
-  | 'refreshCameras'
+import * as z from 'zod/mini'
 
 /** The object that the program around the web view puts into the page. */
 export interface Host {
-  invoke(method: Method, argument?: unknown): Promise<unknown>
+  /** Answers with nothing what it doesn't know. */
+  invoke(method: string, argument?: unknown): Promise<unknown>
   onCall?: (method: string, argument?: unknown) => void
 }
 
+/**
+ * Something that the program around the web view can be asked for. A feature writes its own beside its code:
+ * `const openCardForm = hostCall('openCardForm', z.nullish(CardResult), (argument: CardForm) => openInBrowser(argument))`
+ */
+export interface HostCall<Argument, Answer> {
+  readonly method: string
+  readonly answer: z.ZodMiniType<Answer>
+  /** Answers in a plain browser. */
+  readonly inBrowser: (argument: Argument) => Answer | Promise<Answer>
+}
+
+export function hostCall<Argument, Answer>(
+  method: string,
+  answer: z.ZodMiniType<Answer>,
+  inBrowser: HostCall<Argument, Answer>['inBrowser'],
+): HostCall<Argument, Answer> {
+  return { method, answer, inBrowser }
+}
+
+/** Hears what that program tells under one name, such as `handleDeepLink`. */
 export interface ChannelHandler {
-  readonly method: Method
+  readonly method: string
   handle(argument: string | undefined): void
 }
+
+const checkInitialDeepLink = hostCall<void, unknown>('checkInitialDeepLink', z.unknown(), () => false)
+const clearDeepLink = hostCall<void, unknown>('clearDeepLink', z.unknown(), () => {})
+const clearBadgeNumber = hostCall<void, unknown>('clearBadgeNumber', z.unknown(), () => navigator.clearAppBadge?.())
+const getUserRegion = hostCall<void, unknown>(
+  'getUserRegion',
+  z.unknown(),
+  () => new Intl.Locale(navigator.language).region,
+)
+const openCardForm = hostCall<{ url: string; entries: Readonly<Record<string, string>> }, unknown>(
+  'openCardForm',
+  z.unknown(),
+  () => undefined,
+)
+const getFreeStorageSpace = hostCall<void, number>('getFreeStorageSpace', z.number(), async () => {
+  const { quota = 0, usage = 0 } = await navigator.storage.estimate()
+  return (quota - usage) / 1024 ** 2
+})
 
 /** The one two-way link to the program around the web view. In a plain browser the browser's own abilities answer. */
 export class ChannelProvider {
   readonly #handlers: ChannelHandler[] = []
 
   constructor(
-    private readonly host: Host,
+    private readonly host: Host | undefined,
     private readonly onCall: (method: string, argument: string | undefined) => void,
   ) {
-    host.onCall = (method, argument) => this.#receive(method, argument)
+    if (host) host.onCall = (method, argument) => this.#receive(method, argument)
+  }
+
+  /** Fails when the program around the web view does, or answers something that makes no sense. */
+  async call<Argument, Answer>(
+    { method, answer, inBrowser }: HostCall<Argument, Answer>,
+    ...[argument]: [Argument] extends [void] ? [] : [argument: Argument]
+  ): Promise<Answer> {
+    if (!this.host) return inBrowser(argument as Argument)
+    return z.parse(answer, await this.host.invoke(method, argument))
   }
 
   /** Handlers of the same method are all called, in the order in which they came. */
@@ -44,24 +80,24 @@ export class ChannelProvider {
   }
 
   async checkInitialDeepLink(): Promise<boolean> {
-    return (await this.host.invoke('checkInitialDeepLink')) === true
+    return (await this.call(checkInitialDeepLink)) === true
   }
 
   async clearDeepLink(): Promise<void> {
-    await this.host.invoke('clearDeepLink')
+    await this.call(clearDeepLink)
   }
 
   async clearBadgeNumber(): Promise<void> {
-    await this.host.invoke('clearBadgeNumber')
+    await this.call(clearBadgeNumber)
   }
 
   /** In megabytes. */
-  async getFreeStorageSpace(): Promise<number> {
-    return Number(await this.host.invoke('getFreeStorageSpace'))
+  getFreeStorageSpace(): Promise<number> {
+    return this.call(getFreeStorageSpace)
   }
 
   async getUserRegion(): Promise<string | undefined> {
-    const region = await this.host.invoke('getUserRegion')
+    const region = await this.call(getUserRegion)
     return typeof region === 'string' && region !== '' ? region : undefined
   }
 
@@ -70,7 +106,7 @@ export class ChannelProvider {
    * it ended, and undefined where the page has to show the form itself.
    */
   openCardForm(url: string, entries: Readonly<Record<string, string>>): Promise<unknown> {
-    return this.host.invoke('openCardForm', { url, entries })
+    return this.call(openCardForm, { url, entries })
   }
 
   #receive(method: string, argument: unknown): void {
@@ -84,23 +120,7 @@ function toText(argument: unknown): string {
   return typeof argument === 'string' ? argument : JSON.stringify(argument)
 }
 
-export function findHost(): Host {
-  return (globalThis as { quarrowHost?: Host }).quarrowHost ?? browserHost
-}
-
-const browserHost: Host = {
-  async invoke(method) {
-    switch (method) {
-      case 'clearBadgeNumber':
-        return navigator.clearAppBadge?.()
-      case 'getFreeStorageSpace': {
-        const { quota = 0, usage = 0 } = await navigator.storage.estimate()
-        return (quota - usage) / 1024 ** 2
-      }
-      case 'getUserRegion':
-        return new Intl.Locale(navigator.language).region
-      default:
-        return undefined
-    }
-  },
+/** None in a plain browser. */
+export function findHost(): Host | undefined {
+  return (globalThis as { quarrowHost?: Host }).quarrowHost
 }

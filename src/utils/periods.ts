@@ -16,6 +16,9 @@ export type CalendarType = 'day' | 'week' | 'month' | 'quarter'
 /** `day24h` is a day whose hours are read from 0 to 23. */
 export type TrackerType = CalendarType | 'day24h'
 
+/** A calendar doesn't know how a day's hours are read. */
+export const calendarTypeOf = (type: TrackerType): CalendarType => (type === 'day24h' ? 'day' : type)
+
 /** The days for which there can be anything to show. */
 export interface DayBounds {
   readonly first: Temporal.PlainDate

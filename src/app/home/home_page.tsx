@@ -1,16 +1,17 @@
-import { type ReactNode, useCallback, useState } from 'react'
+import { type ReactNode, use, useCallback, useRef, useState } from 'react'
 import { OnDemandBloc } from '../../domain/devices/on_demand_bloc'
 import { LiveViewUseCase } from '../../domain/live_view/live_view_use_case'
 import { camerasRoute } from '../../features/cameras/cameras_routes'
 import type { OpenPage } from '../../kernel/open_page'
-import { useBackHandler, useRouter } from '../../kernel/page_context'
+import { ScopeContext, useBackHandler, useRouter } from '../../kernel/page_context'
 import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
 import { MediaTokenExpiryScheduler } from '../../media/media_token_expiry_scheduler'
+import type { HomeTab } from '../../widgets/frames/home_tab'
 import { HomeBloc } from './home_bloc'
 import styles from './home_page.module.css'
 import { HomeTabBar } from './home_tab_bar'
-import { homeTabs } from './home_tabs'
+import { useHomeTabs } from './home_tabs'
 
 /** What nobody asks for, but must be there while someone is signed in. */
 export function binds(scope: Scope): void {
@@ -26,7 +27,8 @@ const toTabPath = (pages: readonly OpenPage[]) => pages[1]?.path
 export default function HomePage({ children }: { readonly children: ReactNode }) {
   const router = useRouter()
   const path = useValue(router.pages, toTabPath)
-  const place = homeTabs.findIndex(tab => tab.path === path)
+  const tabs = useHomeTabs()
+  const place = tabs.findIndex(tab => tab.path === path)
   const [shown, setShown] = useState({ place, from: 'nowhere' })
   if (shown.place !== place) setShown({ place, from: place > shown.place ? 'right' : 'left' })
   // On the first tab back leaves the app, on the others it leads there.
@@ -34,10 +36,20 @@ export default function HomePage({ children }: { readonly children: ReactNode })
     place > 0,
     useCallback(() => router.navigate(camerasRoute), [router]),
   )
+  const scope = use(ScopeContext)
+  const shownTab = useRef<HTMLDivElement>(null)
+  const choose = (tab: HomeTab) => {
+    if (!scope) return
+    if (tab.path !== path) return tab.open(scope.get)
+    // To open it anew would take away what the user has done there.
+    if (tab.tapAgain) tab.tapAgain(scope.get)
+    else scrollToTop(shownTab.current)
+  }
   return (
     <>
       <div
         key={path}
+        ref={shownTab}
         className={styles.tab}
         data-from={shown.from}
         onAnimationEnd={({ target, currentTarget }) => {
@@ -47,7 +59,17 @@ export default function HomePage({ children }: { readonly children: ReactNode })
       >
         {children}
       </div>
-      <HomeTabBar path={path} />
+      <HomeTabBar tabs={tabs} path={path} onChosen={choose} />
     </>
   )
+}
+
+/** Whatever has been scrolled down in there. From far below only the last part of the way is shown. */
+function scrollToTop(tab: HTMLElement | null): void {
+  const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
+  const scrolled = [...(tab?.querySelectorAll('*') ?? [])].filter(({ scrollTop }) => scrollTop > 0)
+  for (const each of scrolled) {
+    each.scrollTop = Math.min(each.scrollTop, each.clientHeight)
+    each.scrollTo({ top: 0, behavior: isCalm ? 'instant' : 'smooth' })
+  }
 }

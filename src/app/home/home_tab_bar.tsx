@@ -1,45 +1,56 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { BreadCrumbProvider, type EventsByDevice } from '../../domain/devices/bread_crumb_provider'
-import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
-import { galleryRoute } from '../../features/gallery/gallery_routes'
 import { marked } from '../../kernel/labels'
-import { useInstance, useRouter } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
+import { useInstance } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
+import type { HomeTab } from '../../widgets/frames/home_tab'
 import { Icon } from '../../widgets/icons/icon'
 import { DotWidget } from '../../widgets/touch/dot_widget'
 import styles from './home_page.module.css'
-import { type HomeTab, homeTabs, homeTexts } from './home_tabs'
 
-const hasNew = (events: EventsByDevice) => [...events.values()].some(active => active.includes('newPhotos'))
+interface HomeTabBarProps {
+  readonly tabs: readonly HomeTab[]
+  readonly path: string | undefined
+  readonly onChosen: (tab: HomeTab) => void
+}
 
-export function HomeTabBar({ path }: { readonly path: string | undefined }) {
-  const router = useRouter()
+export function HomeTabBar({ tabs, path, onChosen }: HomeTabBarProps) {
   const analytics = useInstance(AnalyticsUseCase)
-  const gallery = useInstance(GalleryBloc)
-  const hasNewPhotos = useValue(useInstance(BreadCrumbProvider).eventsByDevice, hasNew)
   const choose = (tab: HomeTab) => {
     if (tab.event) analytics.track(tab.event)
-    if (tab.path === path && path === galleryRoute.path) gallery.backToTop()
-    else tab.open(router)
+    onChosen(tab)
   }
   return (
     <nav className={styles.bar}>
-      {homeTabs.map(tab => (
-        <button
-          key={tab.path}
-          type="button"
-          className={`${styles.choice} ${text.labelSmall}`}
-          aria-current={tab.path === path ? 'page' : undefined}
-          onClick={() => choose(tab)}
-          {...marked(tab.mark)}
-        >
-          <DotWidget isShown={tab.path === galleryRoute.path && hasNewPhotos} label={homeTexts.newPhotos}>
-            <Icon of={tab.icon} />
-          </DotWidget>
-          {tab.label}
-        </button>
+      {tabs.map(tab => (
+        <Choice key={tab.path} tab={tab} isOpen={tab.path === path} onChosen={() => choose(tab)} />
       ))}
     </nav>
+  )
+}
+
+interface ChoiceProps {
+  readonly tab: HomeTab
+  readonly isOpen: boolean
+  readonly onChosen: () => void
+}
+
+const useNoDot = () => undefined
+
+function Choice({ tab, isOpen, onChosen }: ChoiceProps) {
+  const { useDot = useNoDot, icon, label, mark } = tab
+  const news = useDot(isOpen)
+  return (
+    <button
+      type="button"
+      className={`${styles.choice} ${text.labelSmall}`}
+      aria-current={isOpen ? 'page' : undefined}
+      onClick={onChosen}
+      {...marked(mark)}
+    >
+      <DotWidget isShown={news !== undefined} label={news ?? ''}>
+        <Icon of={icon} />
+      </DotWidget>
+      {label}
+    </button>
   )
 }

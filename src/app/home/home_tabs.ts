@@ -1,61 +1,16 @@
-import { CircleUserRound, Images, LayoutGrid, Map as MapIcon } from 'lucide-react'
-import { accountRoute } from '../../features/account/account_routes'
-import { camerasRoute } from '../../features/cameras/cameras_routes'
-import { galleryRoute } from '../../features/gallery/gallery_routes'
-import { mapRoute } from '../../features/map/map_routes'
-import type { Router } from '../../kernel/router'
-import { defineTexts } from '../../kernel/texts'
-import type { IconShape } from '../../widgets/icons/icon'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { type HomeTab, homeTabPlaces } from '../../widgets/frames/home_tab'
 
-export const homeTexts = defineTexts({
-  cameras: 'Cameras',
-  gallery: 'Gallery',
-  map: 'Map',
-  account: 'Account',
-  newPhotos: 'new photos',
-})
+const files = import.meta.glob<HomeTab>('../../features/*/home_tab.ts', { eager: true, import: 'homeTab' })
 
-export interface HomeTab {
-  readonly path: string
-  readonly mark: string
-  readonly label: string
-  readonly icon: IconShape
-  /** What the choice of the tab is called in reports. */
-  readonly event?: string
-  readonly open: (router: Router) => void
+const placeOf = ({ place }: HomeTab) => homeTabPlaces.indexOf(place)
+const tabs = Object.values(files).sort((a, b) => placeOf(a) - placeOf(b))
+
+/** Those that there are at present. */
+export function useHomeTabs(): readonly HomeTab[] {
+  const flags = useInstance(Gatekeeper)
+  useValue(flags.told)
+  return tabs.filter(({ isOffered }) => isOffered?.(flags) ?? true)
 }
-
-/** From left to right. */
-export const homeTabs: readonly HomeTab[] = [
-  {
-    path: camerasRoute.path,
-    mark: 'home_tab',
-    label: homeTexts.cameras,
-    icon: LayoutGrid,
-    open: router => router.navigate(camerasRoute),
-  },
-  {
-    path: galleryRoute.path,
-    mark: 'gallery_tab',
-    label: homeTexts.gallery,
-    icon: Images,
-    event: 'Gallery',
-    open: router => router.navigate(galleryRoute),
-  },
-  {
-    path: mapRoute.path,
-    mark: 'camera_map_tab',
-    label: homeTexts.map,
-    icon: MapIcon,
-    event: 'Map View',
-    open: router => router.navigate(mapRoute),
-  },
-  {
-    path: accountRoute.path,
-    mark: 'profile_tab',
-    label: homeTexts.account,
-    icon: CircleUserRound,
-    event: 'Profile',
-    open: router => router.navigate(accountRoute),
-  },
-]

@@ -14,7 +14,7 @@ export const checkPaymentStatus = () =>
 
 /** Charges what is owed. Nothing is owed afterwards, so that a second time costs nothing. */
 export const repayArrears = (paymentCardId: string) =>
-  operation('POST', '/api/v4/subscription-management/repay-arrears', { query: { paymentCardId } })
+  operation('POST', '/api/v4/subscription-management/repay-arrears', { query: { paymentCardId }, ifUnclear: 'repeat' })
 
 export const getBillingHistory = () =>
   operation('GET', `${user}/report/billing-history`, { answer: BillingHistoryModel })

@@ -4,7 +4,7 @@ import { BundlePaymentResultModel, SubscriptionPaymentResultModel } from '../../
 import { operation, path } from '../operation'
 
 // What changes a device's plan. Devices are named by their physical identifiers, also where a path speaks of the
-// subscription. Most of these charge the user's card.
+// subscription. What charges the user's card is never sent again by itself: `Purchases` finds out what became of it.
 
 const subscriptions = '/api/v1/subscription-management/camera-subscriptions'
 
@@ -61,33 +61,42 @@ export const removeFeatureSubscription = (device: string, featureId: number) =>
   operation(
     'DELETE',
     path`/api/v4/subscription-management/camera-subscriptions/${device}/feature-subscriptions/${featureId}`,
+    { ifUnclear: 'repeat' },
   )
 
 /** Pauses the plan for so many months from the end of what is paid; 0 ends it. */
 export const unsubscribeCameraPlan = (device: string, period = 0) =>
-  operation('DELETE', path`/api/v3/subscription-management/camera-subscriptions/${device}`, { query: { period } })
+  operation('DELETE', path`/api/v3/subscription-management/camera-subscriptions/${device}`, {
+    query: { period },
+    ifUnclear: 'repeat',
+  })
 
 /** Of a plan that is paused, or will be. */
 export const updateReactivationPeriod = (device: string, period: number) =>
   operation('PUT', path`/api/v3/subscription-management/camera-subscriptions/update-reactivation-period/${device}`, {
     query: { period },
+    ifUnclear: 'repeat',
   })
 
 /** What a paused plan goes on with. */
 export const updateReactivationPlan = (plan: AddCameraPlanModel) =>
   operation('PUT', '/api/v3/subscription-management/camera-subscriptions/update-reactivation-plan', {
     body: planBody(plan),
+    ifUnclear: 'repeat',
   })
 
+/** A plan that doesn't end has nothing to cancel. */
+const cancelling = { ifUnclear: 'repeat', doneAlready: ['InvalidSubscriptionAction'] } as const
+
 export const cancelUnsubscribing = (device: string) =>
-  operation('PUT', `${subscriptions}${path`/${device}/cancel-unsubscribing`}`)
+  operation('PUT', `${subscriptions}${path`/${device}/cancel-unsubscribing`}`, cancelling)
 
 export const cancelDowngrading = (device: string) =>
-  operation('PUT', `${subscriptions}${path`/${device}/cancel-downgrading`}`)
+  operation('PUT', `${subscriptions}${path`/${device}/cancel-downgrading`}`, cancelling)
 
 /** The body is the card's id alone. */
 export const changePaymentCardForCameraPlan = (device: string, cardId: string) =>
-  operation('PATCH', `${subscriptions}${path`/${device}/payment-card`}`, { body: cardId })
+  operation('PATCH', `${subscriptions}${path`/${device}/payment-card`}`, { body: cardId, ifUnclear: 'repeat' })
 
 export const transferCameraPlan = (newDevice: string, oldDevice: string) =>
   operation('POST', `${subscriptions}/transfer`, {
@@ -96,4 +105,6 @@ export const transferCameraPlan = (newDevice: string, oldDevice: string) =>
       NewDevicePhysicalIdentifier: newDevice,
       TriggerMediaTransfer: true,
     },
+    ifUnclear: 'repeat',
+    doneAlready: ['DeviceReplacementAlreadyCompleted'],
   })

@@ -19,6 +19,7 @@ export const validatePromoCode = ({ code, planId, duration }: PromoCodeQuestion,
       promoCode: code,
     },
     answer: PromoCodeModel,
+    isQuestion: true,
   })
 
 export const validateBundlePromoCode = ({ code, planId, duration }: PromoCodeQuestion, devices: readonly string[]) =>
@@ -29,6 +30,7 @@ export const validateBundlePromoCode = ({ code, planId, duration }: PromoCodeQue
       physicalDeviceIdentifiers: devices,
     },
     answer: PromoCodeModel,
+    isQuestion: true,
   })
 
 /** Redeems codes for the plan that the device is on. */
@@ -40,4 +42,5 @@ export const getEventParticipation = (device: string) =>
   operation('PUT', `${subscriptions}/events-participation`, {
     body: { physicalDeviceIdentifier: device },
     answer: answeredList(EventParticipationModel, 'promotion'),
+    isQuestion: true,
   })

@@ -107,7 +107,8 @@ export class DeviceOrderBloc {
 
   #tell(failure: AppFailure | undefined, refusal: string, event: string, typeOfView: string | undefined): boolean {
     if (!failure && typeOfView) this.analytics.track(event, { 'Type of View': typeOfView })
-    if (failure) this.feedback.showFailure(failure, refusal)
+    // Who has signed out meanwhile needn't hear of it. For the others the list is as it was, whatever the cloud has done.
+    if (failure && failure.kind !== 'cancelled') this.feedback.showMessage(refusal, { type: 'error' })
     return !failure
   }
 }

@@ -24,6 +24,7 @@ const refusals = {
   photoLimitReached: texts.photoLimitReached,
   videoLimitReached: texts.videoLimitReached,
   notSupported: texts.camerasOnDemandNotSupportedError,
+  unclear: texts.unclear,
   error: texts.camerasOnDemandError,
 } as const satisfies Record<OnDemandError, (name: string) => string>
 

@@ -8,5 +8,6 @@ export const onDemandTexts = defineTexts({
   photoLimitReached: (name: string) => `${name} has no photos left in its plan. Ask again when the plan renews.`,
   videoLimitReached: (name: string) => `${name} has no videos left in its plan. Ask again when the plan renews.`,
   camerasOnDemandNotSupportedError: (name: string) => `${name} takes no requests now. Try again after its next sync.`,
+  unclear: (name: string) => `No answer came. ${name} may have been asked all the same.`,
   camerasOnDemandError: (name: string) => `${name} wasn’t asked. Try again.`,
 })

@@ -13,8 +13,8 @@ import { isAwaited, isFollowed } from '../../models/camera/on_demand_offer'
 import { LifeCycle } from '../../platform/life_cycle'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
-/** Why a camera wasn't asked. */
-export type OnDemandError = 'error' | 'notSupported' | 'photoLimitReached' | 'videoLimitReached'
+/** Why a camera wasn't asked; with `unclear` it may have been. */
+export type OnDemandError = 'error' | 'unclear' | 'notSupported' | 'photoLimitReached' | 'videoLimitReached'
 
 const refusals: Readonly<Record<string, OnDemandError>> = {
   PhotoOnDemandSubscriptionLimit: 'photoLimitReached',
@@ -62,7 +62,8 @@ export class OnDemandUseCase {
       return 'taken'
     } catch (error) {
       AppLogger.d(`OnDemandPolling: Failed to request onDemand ${error}`)
-      return refusals[AppFailure.from(error).code ?? ''] ?? 'error'
+      const { kind, code } = AppFailure.from(error)
+      return refusals[code ?? ''] ?? (kind === 'unclear' ? 'unclear' : 'error')
     }
   }
 

@@ -15,7 +15,7 @@ import { mediaAnalyticsProperties } from './media_analytics_properties'
 /**
  * `pendingLimit`: the camera has enough to send already. `photoLimit`, `videoLimit`: its plan has no more of them.
  */
-export type HqOutcome = 'done' | 'pendingLimit' | 'photoLimit' | 'videoLimit' | 'failed'
+export type HqOutcome = 'done' | 'pendingLimit' | 'photoLimit' | 'videoLimit' | 'unclear' | 'failed'
 
 const limits: readonly (readonly [code: string, outcome: HqOutcome])[] = [
   ['MaxPendingHqImagesPerDeviceReached', 'pendingLimit'],
@@ -52,10 +52,10 @@ export class HqUseCase {
       return 'done'
     } catch (error) {
       if (!item.is4KSupported) this.#track(item, 'Download Error')
-      const { code = '', message } = AppFailure.from(error)
+      const { kind, code = '', message } = AppFailure.from(error)
       const outcome = limits.find(([limit]) => `${code} ${message}`.includes(limit))?.[1]
       if (!outcome) AppLogger.e(`HQ request of ${item.imageGuid} failed`, error)
-      return outcome ?? 'failed'
+      return outcome ?? (kind === 'unclear' ? 'unclear' : 'failed')
     }
   }
 

@@ -181,11 +181,8 @@ describe('however a live view ends, the camera is stopped once', () => {
     await view.wait(0)
     view.end()
     view.answers.stop = () => undefined
-    view.restart().stopForgotten()
-    await view.wait(0)
-    expect(view.count('stop')).toBe(2)
-    view.restart().stopForgotten()
-    await view.wait(0)
+    await view.restart().stopForgotten()
+    await view.restart().stopForgotten()
     expect(view.count('stop')).toBe(2)
   })
 

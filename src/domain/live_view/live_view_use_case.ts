@@ -1,5 +1,6 @@
 import * as z from 'zod/mini'
 import { CloudProvider } from '../../cloud/cloud_provider'
+import { getCameraStates } from '../../cloud/operations/devices'
 import { startLiveView, stopLiveView } from '../../cloud/operations/live_view'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { ageMs } from '../../kernel/clock'
@@ -34,7 +35,7 @@ interface Running {
 export class LiveViewUseCase {
   static readonly provided = inHome(get => {
     const liveViews = new LiveViewUseCase(get(CloudProvider), get(Choices))
-    liveViews.stopForgotten()
+    void liveViews.stopForgotten()
     return liveViews
   })
 
@@ -70,9 +71,16 @@ export class LiveViewUseCase {
     await this.#sendStop(cameraId, firstRetryMs)
   }
 
-  /** The app was closed in the middle, or before a stop had arrived. */
-  stopForgotten(): void {
-    for (const id of Object.keys(this.#started)) void this.#sendStop(id, firstRetryMs)
+  /** The app was closed in the middle, or before a stop had arrived: then the camera may still be sending. */
+  async stopForgotten(): Promise<void> {
+    const ids = Object.keys(this.#started)
+    if (ids.length === 0) return
+    const states = await this.cloud.send(getCameraStates(ids)).catch(() => undefined)
+    for (const id of ids) {
+      const state = states?.find(each => each.physicalDeviceIdentifiers === id)?.deviceState?.onDemandState
+      if (states && state !== 'streamRequested' && state !== 'streamStarted') this.#note(id, undefined)
+      else this.#sendStop(id, firstRetryMs).catch(error => AppLogger.w(`LiveView: no stop: ${error}`))
+    }
   }
 
   /** The live view that is open, for whoever has to end it before leading the user elsewhere. */

@@ -46,7 +46,4 @@ export const promoCodeErrorOf = (error: unknown): PromoCodeError | undefined => 
  * The cloud has said no, and nothing was charged. After anything else nobody knows: a line that broke, an answer that
  * didn't come and a gateway that speaks for the cloud may all hide a charge.
  */
-export function isClearNo(error: unknown): boolean {
-  const { kind, status = 500 } = AppFailure.from(error)
-  return kind === 'refused' && status < 500 && status !== 408
-}
+export const isClearNo = (error: unknown): boolean => AppFailure.from(error).kind === 'refused'

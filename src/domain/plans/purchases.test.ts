@@ -37,7 +37,7 @@ it('pays once however often the button is tapped', async () => {
 
 it.each([
   ['a line that breaks', lost],
-  ['a gateway that speaks for the cloud', new AppFailure('refused', 'a page', { status: 502, code: '<html>' })],
+  ['a gateway that speaks for the cloud', new AppFailure('outage', 'a page', { status: 502 })],
   ['no answer in time', new AppFailure('timedOut', 'nothing came')],
 ])('after %s it looks at the plan before anybody pays again', async (_, failure) => {
   const { send, present, pay } = setUp()

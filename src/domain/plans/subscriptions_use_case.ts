@@ -30,8 +30,12 @@ export class SubscriptionsUseCase {
     private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
   ) {}
 
-  getBasicCameraPlans(): Promise<readonly BasicCameraPlanModel[]> {
-    return this.#read(getBasicCameraPlans())
+  /** As it was last told, for those who can't wait for the next answer. */
+  lastCatalogue: readonly BasicCameraPlanModel[] | undefined
+
+  async getBasicCameraPlans(): Promise<readonly BasicCameraPlanModel[]> {
+    this.lastCatalogue = await this.#read(getBasicCameraPlans())
+    return this.lastCatalogue
   }
 
   getBasicCameraPlanById(id: number): Promise<BasicCameraPlanModel> {

@@ -19,7 +19,7 @@ import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { AuthUseCase } from './auth_use_case'
 import { OtherWindows } from './other_windows'
 import { SessionEvents } from './session_events'
-import { SignInErrorHandler } from './sign_in_error_handler'
+import { SessionRenewal } from './session_renewal'
 import { SpecialModeUseCase } from './special_mode_use_case'
 
 /** A cloud that knows one user, whose access token is the last one it gave out. */
@@ -100,7 +100,7 @@ function startApp(): void {
     .bind(Router, () => ({ currentRoutePath: '/' }) as Router)
   app.get(ClearCacheUseCase).register('test', clearUserData)
   app.get(SessionEvents).ended.subscribe(onSignedOut)
-  app.get(SignInErrorHandler)
+  app.get(SessionRenewal)
   cloud = app.get(CloudProvider)
   specialMode = app.get(SpecialModeUseCase)
   auth = app.get(AuthUseCase)

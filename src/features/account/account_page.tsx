@@ -1,4 +1,4 @@
-import { Info, ListTree, Trash2 } from 'lucide-react'
+import { Info, ListTree, Receipt, Trash2 } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { AuthUseCase } from '../../domain/session/auth_use_case'
@@ -19,6 +19,7 @@ import { LinkRow } from '../../widgets/setting_rows/link_row'
 import { Button } from '../../widgets/touch/button'
 import { trashRoute } from '../gallery/gallery_routes'
 import { myGroupsRoute } from '../groups/groups_routes'
+import { plansRoute } from '../plans/plans_routes'
 import styles from './account_page.module.css'
 import { accountTexts as texts } from './account_texts'
 
@@ -32,6 +33,10 @@ export default function AccountPage() {
   const gatekeeper = useInstance(Gatekeeper)
   const hasTrash = useValue(gatekeeper.told, () => gatekeeper.isOn('deletedMedia'))
 
+  const openPlans = () => {
+    analytics.track('Profile_Plan')
+    void router.push(plansRoute)
+  }
   const openGroups = () => {
     analytics.track('Profile_My Group')
     void router.push(myGroupsRoute)
@@ -49,6 +54,7 @@ export default function AccountPage() {
 
   return (
     <PageFrame title={texts.accountTitle} hasBack={false} banner={<ModeBanner />}>
+      <LinkRow icon={Receipt} name={texts.accountPlans} onOpen={openPlans} testId="account_plans" />
       <LinkRow icon={ListTree} name={texts.myGroupsTitle} onOpen={openGroups} testId="account_my_groups" />
       {hasTrash && (
         <LinkRow

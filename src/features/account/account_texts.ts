@@ -5,6 +5,7 @@ export const accountTexts = defineTexts({
   accountLogOut: 'Log out',
   accountLogOutQuestion: 'Log out?',
   accountLogOutDialog: 'Your cameras keep working, and your photos stay in your account.',
+  accountPlans: 'Plans',
   myGroupsTitle: 'My groups',
   galleryMenuDeletedMedia: 'Deleted photos',
   about: 'About',

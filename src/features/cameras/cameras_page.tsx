@@ -9,7 +9,7 @@ import type { CamerasPageCommandArg } from '../../domain/home/entry_step'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -22,7 +22,6 @@ import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PlaceholderWidget, ShaderProgressWidget, tryAgain } from '../../widgets/states/state_views'
 import { IconButton } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
-import { innerGalleryRoute } from '../gallery/gallery_routes'
 import { deviceAnalyticsProperties } from './actions/device_analytics_properties'
 import { CameraImageCacheManager } from './camera_image_cache_manager'
 import styles from './cameras_page.module.css'
@@ -107,7 +106,6 @@ function Devices({ container }: { container: GroupContainer }) {
   const feedback = useInstance(Feedback)
   const choices = useInstance(Choices)
   const closed = useValue(choices.of(closedGroups))
-  const router = useRouter()
   const { layout, isGrouped } = viewModeOf(useChoice(camerasViewMode)[0])
   const areGroupsMissing = useValue(bloc.areGroupsMissing)
   useEffect(() => {
@@ -116,12 +114,10 @@ function Devices({ container }: { container: GroupContainer }) {
   const rows = useMemo(() => toRows(container, isGrouped, closed), [container, isGrouped, closed])
   const scroller = useRef<HTMLDivElement>(null)
   const analytics = useInstance(AnalyticsUseCase)
-  const open = useCallback(
-    (camera: AppCameraModel) => {
-      analytics.track('Homepage_Device Selected', deviceAnalyticsProperties(camera, { isUserTypeRequired: true }))
-      void router.push(innerGalleryRoute, { camera })
-    },
-    [router, analytics],
+  const noteOpening = useCallback(
+    (camera: AppCameraModel) =>
+      analytics.track('Homepage_Device Selected', deviceAnalyticsProperties(camera, { isUserTypeRequired: true })),
+    [analytics],
   )
   const [invitesPx, setInvitesPx] = useState(0)
   const toggle = useCallback(
@@ -153,7 +149,7 @@ function Devices({ container }: { container: GroupContainer }) {
               hasAllGroups={container.selectedGroups.length === 0}
               invitesPx={invitesPx}
               place={place}
-              onOpen={open}
+              onOpen={noteOpening}
               onToggle={toggle}
               onImageExpired={refreshIfOld}
             />

@@ -7,6 +7,7 @@ export type FeedBackPageResult = 'success'
 
 export const camerasRoute = route<CamerasPageCommandArg | undefined>('/home/cameras', () => import('./cameras_page'), {
   enter: 'none',
+  tabOf: '/home',
 })
 
 /** These open by themselves, once the list is there. */

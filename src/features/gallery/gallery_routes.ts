@@ -8,6 +8,7 @@ export interface GalleryArgument {
 
 export const galleryRoute = route<GalleryArgument | undefined>('/home/gallery/', () => import('./gallery_page'), {
   enter: 'none',
+  tabOf: '/home',
 })
 
 /** What was deleted lately: to bring it back, or to delete it for good. */

@@ -1,5 +1,5 @@
-import { isFirmwareTooOldForLongerSessions } from '../../domain/live_view/firmware_rules'
 import type { LiveViewEnd } from '../../domain/live_view/live_view_bloc'
+import { isFirmwareTooOldForLongerSessions } from '../../domain/live_view/live_view_length'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { LiveViewPageResult } from './live_view_routes'
 

@@ -10,7 +10,7 @@ import { useValue } from '../../kernel/state'
 import { activeCriteriaCount, heatMapCalendarPeriod, heatMapFiltersShow } from '../../models/gallery/filter_kinds'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import text from '../../theme/text.module.css'
-import { BoundedDateRange, phoneToday } from '../../utils/periods'
+import { BoundedDateRange, calendarTypeOf, phoneToday } from '../../utils/periods'
 import { HeatmapFilterChipsWidget } from '../../widgets/filters/heatmap_filter_chips'
 import { FilledFlame } from '../../widgets/icons/filled_icons'
 import { IconButton } from '../../widgets/touch/button'
@@ -102,5 +102,5 @@ function periodOf(filter: FilterModel): HeatMapPeriod {
   const start = filter.startDate?.toPlainDate() ?? phoneToday()
   const range = new BoundedDateRange(start, filter.endDate?.toPlainDate() ?? start)
   const type = filter.type ?? heatMapCalendarPeriod('day', range.startsAt, range.endsAt)
-  return { type: type === 'day24h' ? 'day' : type, range }
+  return { type: calendarTypeOf(type), range }
 }

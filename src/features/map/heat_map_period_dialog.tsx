@@ -4,10 +4,11 @@ import { commonTexts } from '../../kernel/common_texts'
 import type { DialogProps } from '../../kernel/feedback'
 import text from '../../theme/text.module.css'
 import { selectionLabel } from '../../utils/period_labels'
-import { BoundedDateRange, type CalendarType, phoneToday } from '../../utils/periods'
+import { BoundedDateRange, type CalendarType, calendarTypeOf, phoneToday } from '../../utils/periods'
 import { DialogTextButton } from '../../widgets/frames/dialog_frames'
 import { CustomCalendarDatePicker } from '../../widgets/pickers/custom_calendar_date_picker'
 import frame from '../../widgets/pickers/picker_dialog.module.css'
+import { TrackerSelectorWidget } from '../../widgets/pickers/tracker_selector_widget'
 import styles from './heat_map_period_dialog.module.css'
 import { mapTexts as texts } from './map_texts'
 
@@ -16,7 +17,6 @@ export interface HeatMapPeriod {
   readonly range: BoundedDateRange
 }
 
-const types = ['day', 'week', 'month', 'quarter'] as const
 /** Nobody has had a camera for longer. */
 const yearsBack = 10
 
@@ -38,20 +38,12 @@ export default function HeatMapPeriodDialog({ argument, close }: DialogProps<Hea
             {selectionLabel(type, range)}
           </p>
         </div>
-        <div className={styles.types} role="radiogroup" aria-label={texts.heatMapPeriod}>
-          {types.map(each => (
-            // biome-ignore lint/a11y/useSemanticElements: parts of one pill, which a mark would only crowd
-            <button
-              key={each}
-              type="button"
-              role="radio"
-              aria-checked={each === type}
-              className={`${styles.type} ${text.labelLarge}`}
-              onClick={() => setType(each)}
-            >
-              {texts.periods[each]}
-            </button>
-          ))}
+        <div className={styles.types}>
+          <TrackerSelectorWidget
+            selected={type}
+            label={texts.heatMapPeriod}
+            onChanged={chosen => setType(calendarTypeOf(chosen))}
+          />
         </div>
         <CustomCalendarDatePicker calendarType={type} selectedDate={day} bounds={bounds} onDateChanged={setDay} />
       </div>

@@ -97,7 +97,6 @@ export const mapTexts = defineTexts({
   hideHeatMap: 'Show your devices',
   filterHeatMap: (count: number) => `Filter what is counted${count > 0 ? `, ${count} on` : ''}`,
   heatMapPeriod: 'Days to count',
-  periods: { day: 'Day', week: 'Week', month: 'Month', quarter: '3 months' },
   showPeriod: 'Show',
   detections: (count: string) => `${count} ${count === '1' ? 'photo' : 'photos'}`,
   mapUnableLoadHeatMapMessage: 'The heat map didn’t load. Try again.',

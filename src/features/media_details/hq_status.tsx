@@ -83,6 +83,7 @@ function useRequests(item: GalleryItemModel) {
     }
     if (outcome === 'done') return
     if (outcome === 'failed') feedback.showMessage(texts.hqRequestError, { type: 'error' })
+    else if (outcome === 'unclear') feedback.showMessage(commonTexts.unclearEndError, { type: 'error' })
     else void feedback.dialog(NoticeDialog, notices[outcome])
   }
   // Who has stopped waiting hears of it all the same.

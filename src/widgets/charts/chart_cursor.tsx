@@ -23,20 +23,31 @@ interface ChartCursorProps {
   readonly readingsAt: (place: number) => readonly Reading[]
 }
 
-/** So long a finger rests before it means the chart: one that scrolls the page has moved on by then. */
+/** So long a finger rests before it means the chart: one that scrolls or turns the page has moved on by then. */
 const restMs = 120
-/** So far a finger strays that means to stay, or to go another way. */
+/** So far a finger strays that means to stay. */
 const slop = 6
 
 /**
- * Shows the values at a place above the chart, where the finger doesn't cover them. The finger or the mouse draws it
- * along; with the keyboard the arrows do.
+ * Shows the values at a place above the chart, where the finger doesn't cover them. The mouse draws it along, and so
+ * does a finger that has rested first; with the keyboard the arrows do.
  */
 export function ChartCursor({ title, places, positions, readingsAt }: ChartCursorProps) {
   const [place, setPlace] = useState<number>()
+  const surface = useRef<HTMLDivElement>(null)
   const resting = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const isReading = useRef(false)
   const touchedAt = useRef({ x: 0, y: 0 })
   useEffect(() => () => clearTimeout(resting.current), [])
+  useEffect(() => {
+    // While a finger reads the chart the page under it keeps still. React's own listeners are too late to say so.
+    const hold = (event: TouchEvent) => {
+      if (isReading.current && event.cancelable) event.preventDefault()
+    }
+    const touched = surface.current
+    touched?.addEventListener('touchmove', hold, { passive: false })
+    return () => touched?.removeEventListener('touchmove', hold)
+  }, [])
 
   const last = places.length - 1
   const current = Math.min(place ?? last, last)
@@ -48,21 +59,23 @@ export function ChartCursor({ title, places, positions, readingsAt }: ChartCurso
   }
   const leave = () => {
     clearTimeout(resting.current)
+    isReading.current = false
     setPlace(undefined)
   }
   const press = (event: PointerEvent<HTMLElement>) => {
     event.currentTarget.setPointerCapture(event.pointerId)
     touchedAt.current = { x: event.clientX, y: event.clientY }
     const under = placeUnder(event)
-    if (event.pointerType === 'mouse') setPlace(under)
-    else resting.current = setTimeout(() => setPlace(under), restMs)
+    if (event.pointerType === 'mouse') return setPlace(under)
+    resting.current = setTimeout(() => {
+      isReading.current = true
+      setPlace(under)
+    }, restMs)
   }
   const move = (event: PointerEvent) => {
     const { x, y } = touchedAt.current
-    const goesAlong = Math.abs(event.clientX - x) > Math.max(slop, Math.abs(event.clientY - y))
-    if (event.pointerType !== 'mouse' && place === undefined && !goesAlong) return
-    clearTimeout(resting.current)
-    setPlace(placeUnder(event))
+    if (event.pointerType === 'mouse' || isReading.current) setPlace(placeUnder(event))
+    else if (Math.hypot(event.clientX - x, event.clientY - y) > slop) clearTimeout(resting.current)
   }
   const pressKey = (event: KeyboardEvent) => {
     const next = placeAfterKey(event.key, current, last)
@@ -73,6 +86,7 @@ export function ChartCursor({ title, places, positions, readingsAt }: ChartCurso
 
   return (
     <div
+      ref={surface}
       className={styles.surface}
       role="slider"
       tabIndex={0}

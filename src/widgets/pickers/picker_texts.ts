@@ -33,6 +33,8 @@ export const pickerTexts = defineTexts({
   previousYear: 'Previous year',
   nextYear: 'Next year',
   today: (date: string) => `${date}, today`,
+  period: 'Period',
+  periods: { day: 'Day', day24h: 'Day', week: 'Week', month: 'Month', quarter: '3 months' },
   older: 'Earlier',
   newer: 'Later',
   typeTime: 'Type the time',

@@ -1,18 +1,18 @@
 import { CircleArrowUp } from 'lucide-react'
 import { useState } from 'react'
 import { FirmwareUseCase } from '../../../domain/devices/firmware_use_case'
+import type { CardMoment } from '../../../domain/home/card_part'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
 import { type AppCameraModel, isBatteryLow } from '../../../models/camera/app_camera_model'
-import type { ChangedEvent } from '../../../models/camera/changed_event'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { Button } from '../../../widgets/touch/button'
 import { cardActionsTexts as texts } from './card_actions_texts'
 
-export const canUpdate = (camera: AppCameraModel, events: readonly ChangedEvent[]): boolean =>
+export const canUpdate = (camera: AppCameraModel, { events }: Pick<CardMoment, 'events'>): boolean =>
   events.includes('newFW') &&
   !events.includes('pendingFW') &&
   deviceTypeOf(camera.model) === 'camera' &&

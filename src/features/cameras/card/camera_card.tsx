@@ -2,8 +2,9 @@ import { ChevronDown, Share2 } from 'lucide-react'
 import { memo, useEffect, useState } from 'react'
 import { useChangedEvents } from '../../../domain/devices/use_changed_events'
 import { marked } from '../../../kernel/labels'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { deviceTypeOf } from '../../../models/camera/device_kind'
 import text from '../../../theme/text.module.css'
 import { groupThousands } from '../../../utils/text'
 import { Icon } from '../../../widgets/icons/icon'
@@ -15,6 +16,8 @@ import { camerasTexts as texts } from '../cameras_texts'
 import { CameraActivationWidget } from './camera_activation_widget'
 import styles from './camera_card.module.css'
 import { CardDetailsWidget, type CardLayout, detailsOf, shownDetails } from './card_details'
+import { CardPartsBloc } from './card_parts_bloc'
+import { ButtonOfCard, StripOfCard } from './card_parts_widget'
 import { activationNotice, lastSyncText, noticeOf } from './device_condition'
 import { LatestImageWidget } from './latest_image_widget'
 import { StatusWidget } from './status_widget'
@@ -23,8 +26,13 @@ import { weatherTexts } from './weather_texts'
 interface CameraCardProps {
   readonly camera: AppCameraModel
   readonly layout: CardLayout
+  /** What the user has chosen for all devices. */
+  readonly view: 'list' | 'item'
+  readonly widthPx: number
+  readonly textScale: number
   /** Whether it shows what the device can do. */
   readonly isExpanded: boolean
+  /** Told before the device opens. */
   readonly onOpen: (camera: AppCameraModel) => void
   readonly onExpand: (camera: AppCameraModel) => void
   readonly onImageExpired: () => void
@@ -32,14 +40,20 @@ interface CameraCardProps {
 
 /** One device of the list: a compact row, or a large picture with its condition below. */
 export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
-  const { camera, layout, isExpanded, onOpen, onExpand, onImageExpired } = props
+  const { camera, layout, view, widthPx, textScale, isExpanded, onOpen, onExpand, onImageExpired } = props
   const { id, name, newPhotoCounter = 0 } = camera
   const events = useChangedEvents(id)
-  const details = detailsOf(camera, events)
+  const parts = useInstance(CardPartsBloc)
+  useValue(parts.version)
+  const { above, below, button, tap, actions } = parts.of(camera, { events, view })
+  const details = detailsOf(camera, actions)
   const isExpandable = details !== undefined && (layout !== 'readings' || details.actions.length > 0)
   const activation = activationNotice(camera)
   return (
     <article className={styles.card} {...marked('deviceList_device_card', { value: name })}>
+      {above.map(part => (
+        <StripOfCard key={part.key} part={part} camera={camera} textScale={textScale} widthPx={widthPx} />
+      ))}
       <div className={styles.body} data-layout={layout === 'item' ? 'item' : 'list'} data-expandable={isExpandable}>
         <div className={styles.picture}>
           <LatestImageWidget
@@ -71,12 +85,15 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
             <Line camera={camera} />
           </>
         )}
-        {deviceTypeOf(camera.model) === 'camera' && (
+        {tap && (
           <button
             type="button"
             className={styles.open}
-            aria-label={texts.openGallery(name)}
-            onClick={() => onOpen(camera)}
+            aria-label={tap.label(name)}
+            onClick={() => {
+              onOpen(camera)
+              parts.open(camera, tap)
+            }}
           />
         )}
         {isExpandable && (
@@ -90,9 +107,13 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
           />
         )}
       </div>
+      {below.map(part => (
+        <StripOfCard key={part.key} part={part} camera={camera} textScale={textScale} widthPx={widthPx} />
+      ))}
       {details && (isExpanded || layout === 'readings') && (
         <CardDetailsWidget camera={camera} details={shownDetails(details, isExpanded, layout)} />
       )}
+      {button && <ButtonOfCard part={button} camera={camera} />}
     </article>
   )
 })

@@ -1,11 +1,18 @@
 import { expect, it } from 'vitest'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { cardParts } from '../card_parts'
 import { detailsOf } from './card_details'
+import { CardPartsBloc } from './card_parts_bloc'
 
+const never = () => {
+  throw new Error('not needed')
+}
+const parts = new CardPartsBloc(never, cardParts)
 const offered = (more: object) => {
   const device = { id: '608_1', model: 608, cloudId: 1, imei: '1', name: 'a', email: '' }
   const working = { activationState: 'active', simState: 'activated', isPlanKnown: true, hasSubscription: true }
-  return detailsOf(AppCameraModel.parse({ ...device, ...working, ...more }), [])
+  const camera = AppCameraModel.parse({ ...device, ...working, ...more })
+  return detailsOf(camera, parts.of(camera, { events: [], view: 'list' }).actions)
 }
 
 it.each([

@@ -1,26 +1,26 @@
+import type { ActionPart } from '../../../domain/home/card_part'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import type { ChangedEvent } from '../../../models/camera/changed_event'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { AppDeviceWeatherModel } from '../../../models/camera/device_weather'
-import { ActionsWidget, type CardAction, cardActions } from '../actions/card_actions'
+import { ActionsWidget } from '../actions/actions_widget'
 import { activationNotice } from './device_condition'
 import { RwsInfoWidget } from './rws_info_widget'
 
 /** What a card shows when it is opened. */
 interface CardDetails {
   readonly weather: AppDeviceWeatherModel | undefined
-  readonly actions: readonly CardAction[]
+  readonly actions: readonly ActionPart[]
 }
 
 const noReadings = AppDeviceWeatherModel.parse({})
 
 /** Undefined when there is nothing to open. */
-export function detailsOf(camera: AppCameraModel, events: readonly ChangedEvent[]): CardDetails | undefined {
+export function detailsOf(camera: AppCameraModel, offered: readonly ActionPart[]): CardDetails | undefined {
   const isAtWork = !activationNotice(camera)
   // What it hasn't told yet has its place: the card mustn't grow when the readings come.
   const weather =
     isAtWork && deviceTypeOf(camera.model) === 'weatherStation' ? (camera.weatherData ?? noReadings) : undefined
-  const actions = cardActions.filter(({ isForIdle, isOffered }) => (isAtWork || isForIdle) && isOffered(camera, events))
+  const actions = offered.filter(({ isForIdle }) => isAtWork || isForIdle)
   return weather || actions.length > 0 ? { weather, actions } : undefined
 }
 

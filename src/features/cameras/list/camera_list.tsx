@@ -15,6 +15,8 @@ import { sortingTexts } from '../../../widgets/sorting/sorting_texts'
 import { deviceAnalyticsProperties } from '../actions/device_analytics_properties'
 import { CameraCard } from '../card/camera_card'
 import { type CardLayout, detailsHeight, detailsOf, shownDetails } from '../card/card_details'
+import { CardPartsBloc } from '../card/card_parts_bloc'
+import { partsHeight } from '../card/card_parts_widget'
 import { activationNotice } from '../card/device_condition'
 import { CameraGroupHeader } from './camera_group_header'
 import styles from './camera_list.module.css'
@@ -60,29 +62,34 @@ export function CameraList(props: CameraListProps) {
   const analytics = useInstance(AnalyticsUseCase)
   const opened = useValue(choices.of(openedCards))
   const events = useValue(useInstance(BreadCrumbProvider).eventsByDevice)
+  const parts = useInstance(CardPartsBloc)
+  const partsVersion = useValue(parts.version)
   const list = useRef<HTMLDivElement>(null)
   const sort = useCameraSorting({ ...props, topPx, list, groupPx: groupPx * textScale })
   const { rows, heldKey, roomPx, sorting } = sort
 
+  const cardPx = Math.min(width, widestPx) - 2 * edgePx
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what the parts answer changes with their version
   const heightOf = useCallback(
     (index: number) => {
       const row = rows[index]
       if (row?.kind !== 'camera') return groupPx * textScale
-      const card = Math.min(width, widestPx) - 2 * edgePx
       const isLarge = textScale > largeTextScale
       const shape = layoutFor(row.camera, layout)
       const isOpen = opened.includes(row.camera.id)
-      const details =
-        isOpen || shape === 'readings' ? detailsOf(row.camera, events.get(row.camera.id) ?? []) : undefined
-      const more = details ? detailsHeight(shownDetails(details, isOpen, shape), textScale, card) : 0
+      const shown = parts.of(row.camera, { events: events.get(row.camera.id) ?? [], view: layout })
+      const details = isOpen || shape === 'readings' ? detailsOf(row.camera, shown.actions) : undefined
+      const more =
+        (details ? detailsHeight(shownDetails(details, isOpen, shape), textScale, cardPx) : 0) +
+        partsHeight(shown, textScale, cardPx)
       if (shape !== 'item') {
         // What keeps a device out of service is told in a whole sentence.
         const words = !isLarge ? 100 : activationNotice(row.camera) ? 148 : 128
-        return Math.max(Math.min(card / 3, tallestRowPx), words * textScale) + gapPx + more
+        return Math.max(Math.min(cardPx / 3, tallestRowPx), words * textScale) + gapPx + more
       }
-      return ((card - 24) * 9) / 16 + 112 * textScale + gapPx + more
+      return ((cardPx - 24) * 9) / 16 + 112 * textScale + gapPx + more
     },
-    [rows, layout, width, textScale, opened, events],
+    [rows, layout, cardPx, textScale, opened, events, parts, partsVersion],
   )
   const keyOf = useCallback((index: number) => rows[index]?.key ?? index, [rows])
   const virtualizer = useVirtualizer({
@@ -175,6 +182,9 @@ export function CameraList(props: CameraListProps) {
                 <CameraCard
                   camera={row.camera}
                   layout={layoutFor(row.camera, layout)}
+                  view={layout}
+                  widthPx={cardPx}
+                  textScale={textScale}
                   isExpanded={opened.includes(row.camera.id)}
                   onOpen={onOpen}
                   onExpand={expand}

@@ -14,10 +14,10 @@ const tokenStaysFreshMs = 60_000
  * Repairs requests that were refused: renews the token once for all of them and sends each again. Ends the session when
  * the cloud refuses that, and notes when there is no connection.
  */
-export class SignInErrorHandler implements Hook {
+export class SessionRenewal implements Hook {
   /** To be asked for once, at the start. */
   static readonly provided = inApp(get => {
-    const handler = new SignInErrorHandler(
+    const handler = new SessionRenewal(
       get(CloudProvider),
       get(SessionUseCase),
       get(TokenStorageUseCase),

@@ -1,0 +1,39 @@
+import type { Page } from '@playwright/test'
+import { expect, openKit, test } from './app'
+import { drag, middleOf, type Point } from './fingers'
+
+// Weather stations, feeders and trackers show their charts on such pages. Here each of them takes 1.2 seconds to come.
+
+const waiting = (page: Page) => page.locator('[role=progressbar]:not([inert] *)')
+
+test('charts of former months are there when a finger turns to them, every two seconds', async ({ page }) => {
+  await openKit(page, 'chart_pages')
+  const shown = page.getByRole('button', { name: /^\w+ \d{4}$/ })
+  const chart = page.getByRole('slider', { name: 'Temperature' }).first()
+  await chart.waitFor()
+  const middle = await middleOf(chart)
+  for (let turned = 0; turned < 4; turned++) {
+    await page.waitForTimeout(2000)
+    const month = await shown.innerText()
+    await drag(page, middle, [150, 5])
+    await expect(shown).not.toHaveText(month)
+    await expect(waiting(page)).toHaveCount(0, { timeout: 1 })
+  }
+})
+
+test('a finger that rests on a chart reads it, and the page keeps still', async ({ page }) => {
+  await openKit(page, 'chart_pages')
+  const chart = page.getByRole('slider', { name: 'Temperature' }).first()
+  const [x, y] = await middleOf(chart)
+  const browser = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', points: readonly Point[]) =>
+    browser.send('Input.dispatchTouchEvent', { type, touchPoints: points.map(([x, y]) => ({ x, y })) })
+  await touch('touchStart', [[x, y]])
+  const tip = page.locator('strong')
+  const first = await tip.innerText()
+  for (let step = 1; step <= 10; step++) await touch('touchMove', [[x + step * 12, y + step * 3]])
+  await expect(tip).not.toHaveText(first)
+  expect((await middleOf(chart))[0]).toBe(x)
+  await touch('touchEnd', [])
+  await expect(tip).toHaveCount(0)
+})

@@ -1,0 +1,21 @@
+import { accounts, expect, signIn, test } from './app'
+
+test('a second tap on a tab leads to its top, and takes nothing away', async ({ page }) => {
+  await signIn(page, accounts.ranch)
+  const list = page.getByTestId('camerasPage-list-container')
+  await list
+    .getByTestId(/^deviceList_device_card/)
+    .first()
+    .waitFor()
+  await list.evaluate(each => each.scrollTo({ top: 5000 }))
+  await page.getByTestId('home_tab').tap()
+  await expect.poll(() => list.evaluate(({ scrollTop }) => scrollTop)).toBe(0)
+
+  await page.getByTestId('camera_map_tab').tap()
+  const map = page.locator('canvas').first()
+  await map.waitFor()
+  await map.evaluate(each => each.setAttribute('data-seen', ''))
+  await page.getByTestId('camera_map_tab').tap()
+  await page.waitForTimeout(500)
+  await expect(map).toHaveAttribute('data-seen')
+})

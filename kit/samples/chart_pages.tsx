@@ -1,0 +1,74 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import { CalendarBloc } from '../../src/kernel/calendar_bloc'
+import { splitIntoPeriods } from '../../src/utils/intervals'
+import { type BoundedDateRange, phoneToday, type TrackerType } from '../../src/utils/periods'
+import { BarChart } from '../../src/widgets/charts/bar_chart'
+import { ChartCard } from '../../src/widgets/charts/chart_card'
+import { ChartPages } from '../../src/widgets/charts/chart_pages'
+import { type ChartPlace, chartPlaces } from '../../src/widgets/charts/chart_places'
+import { amountRange, percentRange, runningTotal } from '../../src/widgets/charts/chart_scale'
+import { LineChart } from '../../src/widgets/charts/line_chart'
+import { PeriodHeader } from '../../src/widgets/charts/period_header'
+import { PageController } from '../../src/widgets/drawn/page_controller'
+import { KitScope } from '../kit_scope'
+
+export const title = 'Pages of charts'
+
+interface Readings {
+  readonly places: readonly ChartPlace[]
+  readonly values: readonly number[]
+}
+
+const answerMs = 1200
+
+/** A station far away: each period takes a while. */
+async function measure(range: BoundedDateRange, type: TrackerType): Promise<Readings> {
+  await new Promise(resolve => setTimeout(resolve, answerMs))
+  const places = chartPlaces(type, splitIntoPeriods(type, range.start, 'rws'), { isRws: true })
+  const shift = range.start.month
+  return { places, values: places.map((_, at) => 50 + 30 * Math.sin(at / 4 + shift) + 10 * Math.sin(at * 0.9)) }
+}
+
+export default function PagesOfCharts() {
+  const [bloc] = useState(() => new CalendarBloc(measure, phoneToday().subtract({ years: 1 }), 'month'))
+  const [controller] = useState(() => new PageController())
+  useEffect(() => () => bloc.dispose(), [bloc])
+  return (
+    <KitScope>
+      <div style={{ marginInline: -16 }}>
+        <PeriodHeader bloc={bloc} controller={controller} />
+        <ChartPages bloc={bloc} controller={controller} charts={6} failed="The weather didn’t load">
+          {drawCharts}
+        </ChartPages>
+      </div>
+    </KitScope>
+  )
+}
+
+const lines = ['Temperature', 'Wind', 'Humidity', 'Air pressure'] as const
+const bars = ['Rain', 'Feed'] as const
+
+function drawCharts({ places, values }: Readings): ReactNode {
+  const axes = { places, format: (value: number) => value.toFixed(), unit: '%' }
+  return (
+    <>
+      {lines.map(name => (
+        <ChartCard key={name} title={name}>
+          <LineChart {...axes} title={name} series={[{ name, values }]} range={percentRange} />
+        </ChartCard>
+      ))}
+      {bars.map(name => (
+        <ChartCard key={name} title={name}>
+          <BarChart
+            {...axes}
+            title={name}
+            name="Day"
+            values={values}
+            line={{ name: 'Total', values: runningTotal(values) }}
+            range={amountRange(runningTotal(values))}
+          />
+        </ChartCard>
+      ))}
+    </>
+  )
+}

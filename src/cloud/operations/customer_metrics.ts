@@ -1,0 +1,12 @@
+import { operation } from '../operation'
+
+/** Why a user gives up a device or pauses it. */
+export interface OffboardingSurveyModel {
+  readonly userId: number
+  readonly physicalDeviceIdentifier: string
+  readonly actionType: 'DeviceRemoval' | 'DeviceSuspension'
+  readonly actionReason: number
+}
+
+export const sendCustomerMetrics = (answer: OffboardingSurveyModel) =>
+  operation('POST', '/api/v1/customer-metrics', { body: { deviceTypeId: null, ...answer }, outlivesPage: true })

@@ -1,0 +1,53 @@
+import { expect, it } from 'vitest'
+import { CameraPlanModel } from '../../models/camera/camera_plan_model'
+import { BasicCameraPlanModel } from '../../models/plans/basic_plan_model'
+import { cameraTierFor, firstChoice, isUpgrade, plansFor } from './plan_choice'
+
+const price = (duration: number, amount: number, more = {}) => ({
+  duration,
+  price: amount,
+  deviceSubscriptionType: ['SCOUT'],
+  ...more,
+})
+const basic = (id: number, prices: object[], more = {}) =>
+  BasicCameraPlanModel.parse({ id, name: `${id}`, displayName: `${id}`, prices, ...more })
+const on = (plan: BasicCameraPlanModel, duration: number, more = {}) =>
+  CameraPlanModel.parse({
+    basicPlan: plan,
+    finalPrice: 8,
+    cameraPlan: { basicSubscriptionId: plan.id, duration, ...more },
+  })
+
+const transitions = [
+  { subscriptionId: 5, duration: 1, transition: 'Downgrade' },
+  { subscriptionId: 6, duration: 12, transition: 'Update' },
+]
+const present = basic(4, [price(1, 8, { transitions })])
+const catalogue = [present, basic(5, [price(1, 5)]), basic(6, [price(12, 10)])]
+
+it('offers what the plan can be changed into, and to keep it', () => {
+  const plan = on(present, 1)
+  const cards = plansFor({ catalogue, category: 'SCOUT', present: plan, all: [] })
+  expect(cards.map(({ id }) => id).sort()).toEqual([4, 5, 6])
+  expect(firstChoice(cards, plan)).toMatchObject({ id: 4, currentPrice: 8 })
+  expect(cards.filter(card => isUpgrade(card, plan)).map(({ id }) => id)).toEqual([6])
+  expect(plansFor({ catalogue, category: 'SCOUT', present: on(basic(9, [price(1, 1)]), 1), all: [] })).toEqual([])
+})
+
+it('offers everything to a device without a plan', () => {
+  const cards = plansFor({ catalogue, category: 'SCOUT', all: [] })
+  expect(cards.map(({ id, duration }) => [id, duration])).toEqual([
+    [6, 'annual'],
+    [4, 'monthly'],
+    [5, 'monthly'],
+  ])
+})
+
+it('counts the devices on a plan that is sold under two numbers', () => {
+  const tiered = basic(1, [price(12, 8, { tiers: [{ cameraTier: 1, price: 8 }] })])
+  const other = basic(11, [price(12, 8)])
+  const all = [on(other, 12, { subscriptionUnixDatetime: 1 }), on(other, 12, { subscriptionUnixDatetime: 2 })]
+  const own = on(tiered, 12, { subscriptionUnixDatetime: 3 })
+  expect(cameraTierFor(tiered, 12, 'SCOUT', [...all, own], own)).toBe(3)
+  expect(cameraTierFor(other, 12, 'SCOUT', all)).toBeUndefined()
+})

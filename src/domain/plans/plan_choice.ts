@@ -1,0 +1,117 @@
+import { type CameraPlanModel, priceForPeriod } from '../../models/camera/camera_plan_model'
+import { type BasicCameraPlanModel, type PlanTransitionModel, pricesFor } from '../../models/plans/basic_plan_model'
+import {
+  buildPlanCardList,
+  buildPlanCardModel,
+  comparePlanCards,
+  displayPrice,
+  durationOf,
+  monthsOf,
+  type PlanCardModel,
+} from '../../models/plans/plan_card'
+
+// Which plans a device can be put on, and how they compare with the one that it has.
+
+export interface PlanOffer {
+  readonly catalogue: readonly BasicCameraPlanModel[]
+  readonly category: string
+  /** The plan to change. Without it the whole catalogue is offered. */
+  readonly present?: CameraPlanModel | undefined
+  /** Those of all the user's devices: the second one on a plan may cost less. */
+  readonly all: readonly CameraPlanModel[]
+}
+
+export function plansFor({ catalogue, category, present, all }: PlanOffer): readonly PlanCardModel[] {
+  const tierOf = (plan: BasicCameraPlanModel, months: number) => cameraTierFor(plan, months, category, all, present)
+  if (!present) return buildPlanCardList(catalogue, category, tierOf).sort(comparePlanCards)
+  const { basicPlan, cameraPlan: subscription } = present
+  const transitions = basicPlan?.prices.find(price => price.transitions?.length)?.transitions
+  const own = { subscriptionId: subscription?.basicSubscriptionId, duration: subscription?.duration }
+  const currentPrice = priceForPeriod(present)
+  if (!transitions && basicPlan?.prolongationId !== undefined) {
+    // A plan that isn't sold any more stands in the place of the one that goes on for it.
+    return buildPlanCardList(catalogue, category, tierOf)
+      .map(card => {
+        const isOwn = card.id === basicPlan.prolongationId && monthsOf[card.duration] === own.duration
+        const options = { currentPrice, cameraTier: card.cameraTier }
+        return (isOwn && buildPlanCardModel(basicPlan, category, own.duration, options)) || card
+      })
+      .sort(comparePlanCards)
+  }
+  if (!transitions || own.subscriptionId === undefined) return []
+  const isOwn = (target: Pick<PlanTransitionModel, 'subscriptionId' | 'duration'>) =>
+    target.subscriptionId === own.subscriptionId && target.duration === own.duration
+  // To keep the plan is always possible, and all that the user compares with.
+  const targets = transitions.some(isOwn)
+    ? transitions
+    : [...transitions, { ...own, subscriptionId: own.subscriptionId }]
+  return targets
+    .flatMap(target => {
+      const plan = catalogue.find(({ id }) => id === target.subscriptionId)
+      const cameraTier = plan && target.duration && tierOf(plan, target.duration)
+      const options = { cameraTier: cameraTier || undefined, currentPrice: isOwn(target) ? currentPrice : undefined }
+      return (plan && buildPlanCardModel(plan, category, target.duration, options)) || []
+    })
+    .sort(comparePlanCards)
+}
+
+/** Plans that count together for tiers, though they are sold under two numbers. */
+const samePlans = [
+  [1, 11],
+  [2, 12],
+  [3, 13],
+]
+
+/** Which of the user's devices on a plan this one is or would be; undefined where that makes no difference. */
+export function cameraTierFor(
+  plan: BasicCameraPlanModel,
+  months: number,
+  category: string,
+  all: readonly CameraPlanModel[],
+  present?: CameraPlanModel,
+): number | undefined {
+  if (!pricesFor(plan, months, category)[0]?.tiers?.length) return undefined
+  const others = all.filter(({ cameraPlan }) => {
+    const id = cameraPlan?.basicSubscriptionId
+    const isSame =
+      id === plan.id || samePlans.some(pair => id !== undefined && pair.includes(id) && pair.includes(plan.id))
+    return isSame && cameraPlan?.duration === months
+  })
+  const since = present?.basicPlan?.id === plan.id ? present.cameraPlan?.subscriptionUnixDatetime : undefined
+  if (since === undefined) return others.length + 1
+  return others.filter(({ cameraPlan }) => (cameraPlan?.subscriptionUnixDatetime ?? Date.now()) < since).length + 1
+}
+
+/** The card of the plan that the device is on. */
+export const isPresentPlan = (card: PlanCardModel, plan: CameraPlanModel | undefined): boolean =>
+  plan?.cameraPlan?.basicSubscriptionId === card.id && plan.cameraPlan.duration === monthsOf[card.duration]
+
+/** Whether a plan is more than the present one: then it begins at once, and live view may come with it. */
+export function isUpgrade(card: PlanCardModel, present: CameraPlanModel | undefined): boolean {
+  if (!present) return true
+  const months = present.cameraPlan?.duration
+  const transition = present.basicPlan?.prices
+    .find(({ transitions }) => transitions?.length)
+    ?.transitions?.find(
+      ({ subscriptionId, duration }) => subscriptionId === card.id && duration === monthsOf[card.duration],
+    )
+  if (transition) return !isPresentPlan(card, present) && transition.transition === 'update'
+  if (durationOf(months) !== card.duration) return card.duration === 'annual'
+  return card.price > (present.finalPrice ?? 0) * (months ?? 1)
+}
+
+/** What to choose at first: what the device has, else what most people take. */
+export const firstChoice = (
+  cards: readonly PlanCardModel[],
+  present: CameraPlanModel | undefined,
+): PlanCardModel | undefined =>
+  cards.find(card => isPresentPlan(card, present)) ?? cards.find(({ isDefault }) => isDefault) ?? cards[0]
+
+/** What a year saves against twelve months, in percent. */
+export function savingPercent(card: PlanCardModel): number {
+  const full = card.price + card.annualSavings
+  return full > 0 ? Math.round((card.annualSavings / full) * 100) : 0
+}
+
+/** A year's price as people compare it. */
+export const pricePerMonth = (card: PlanCardModel): number => displayPrice(card) / monthsOf[card.duration]

@@ -1,0 +1,41 @@
+import { type CameraPlanModel, presentPrice, priceForPeriod } from '../../models/camera/camera_plan_model'
+import { vatFactor } from '../../models/plans/plan_card'
+import { billingDay } from '../../utils/billing_days'
+
+// What a device's plan means for its owner.
+
+/** What a month or a year of it costs, with VAT. */
+export function periodPrice(plan: CameraPlanModel, category: string): number | undefined {
+  const price = priceForPeriod(plan)
+  const entry = presentPrice(plan, category)
+  return price === undefined ? undefined : price * (entry ? vatFactor(entry) : 1)
+}
+
+/**
+ * How it goes on: `runs` by itself; `changes` into another plan; `pauses` and comes back; `ends`; `paused` already; or it
+ * is `unpaid`. The day is when that happens.
+ */
+export interface PlanCourse {
+  readonly kind: 'runs' | 'changes' | 'pauses' | 'ends' | 'paused' | 'unpaid'
+  readonly day: Temporal.PlainDate | undefined
+  /** When a paused plan goes on. */
+  readonly resumesOn: Temporal.PlainDate | undefined
+}
+
+export function courseOf({ cameraPlan }: CameraPlanModel): PlanCourse {
+  const day = billingDay(cameraPlan?.expirationDate)
+  const resumesOn = billingDay(cameraPlan?.resumeOnDate)
+  switch (cameraPlan?.status) {
+    case 'activeNotPaid':
+      return { kind: 'unpaid', day, resumesOn: undefined }
+    case 'reactivation':
+      return { kind: 'paused', day: undefined, resumesOn: billingDay(cameraPlan.subscriptionUnixDatetime) }
+    case 'downgradingActive':
+      return { kind: 'changes', day, resumesOn: undefined }
+    case 'expiringActive':
+    case 'suspendingActive':
+      return { kind: resumesOn ? 'pauses' : 'ends', day, resumesOn }
+    default:
+      return { kind: 'runs', day: billingDay(cameraPlan?.nextBillingDate ?? cameraPlan?.expirationDate), resumesOn }
+  }
+}

@@ -1,0 +1,77 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { CameraPlanModel } from '../../models/camera/camera_plan_model'
+import { PlanFeatureModel } from '../../models/plans/basic_plan_model'
+import { SubscriptionPaymentSummaryModel } from '../../models/plans/payment_models'
+import { PromoCodeModel } from '../../models/plans/promo_code_model'
+import { liveViewReceipt, summaryReceipt } from './receipt'
+
+beforeEach(() => void vi.useFakeTimers({ now: Date.UTC(2024, 2, 1, 12) }))
+afterEach(() => void vi.useRealTimers())
+
+const summary = (detail: object, more = {}) =>
+  SubscriptionPaymentSummaryModel.parse({
+    details: [{ subscriptionType: 'CameraSubscription', amount: 8, discountAmount: 0, ...detail }],
+    ...more,
+  })
+
+it('tells a charge that comes later, once', () => {
+  const later = { regularAmount: 8, billingTrigger: 'Date', date: 1_690_070_400_000 }
+  const receipt = summaryReceipt(summary(later, { immediatelyPaymentAmount: 0 }))
+  expect(receipt).toMatchObject({ total: 0, nextBillingAmount: 8, scheduledFee: 8 })
+  expect(String(receipt.nextBillingDate)).toBe('2023-07-23')
+  expect(receipt.proratedFee).toBeUndefined()
+})
+
+it('tells what is charged at once, what it is less, and with which VAT', () => {
+  const amountVatPriceInfo = { netAmount: 7, vatRate: 20, vatAmount: 1.4, grossAmount: 8.4 }
+  const now = { amount: 7, amountVatPriceInfo, billingTrigger: 'Immediately', promoCodes: ['A'], promoCodeDiscount: 2 }
+  const code = PromoCodeModel.parse({
+    promoCodeId: 1,
+    code: 'A',
+    startDate: '',
+    expirationDate: '',
+    benefit: { benefitType: 'ValueDiscount', measure: 'Percents', value: 2 },
+  })
+  const more = { immediatelyPaymentAmount: 8.4, immediatelyPaymentVatAmount: 1.4, partialFeeDiscount: -1 }
+  expect(summaryReceipt(summary(now, more), code)).toMatchObject({
+    total: 8.4,
+    totalVatAmount: 1.4,
+    proratedFee: 8.4,
+    partialFeeDiscount: 1,
+    promoCodeAmount: 2,
+  })
+})
+
+const feature = PlanFeatureModel.parse({ featureId: 2, name: 'LiveView', price: 5, duration: '02:30:00' })
+const plan = (endsInDays: number) =>
+  CameraPlanModel.parse({
+    finalPrice: 8,
+    basicPlan: { id: 1, name: 'A', displayName: 'A' },
+    cameraPlan: { duration: 1, daysTillLimitReset: 10, expirationDate: Date.UTC(2024, 2, 1 + endsInDays) },
+  })
+
+it.each([
+  [20, 5, '2024-03-11', 'liveView'],
+  [9, 13, '2024-03-10', 'cameraPlanAndLiveView'],
+])('live view on a plan that ends in %i days costs %i next time', (days, amount, day, type) => {
+  const receipt = liveViewReceipt(summary({}, { immediatelyPaymentAmount: 5 }), plan(days), feature, 'SCOUT')
+  expect([receipt.nextBillingAmount, String(receipt.nextBillingDate), receipt.nextBillingPriceType]).toEqual([
+    amount,
+    day,
+    type,
+  ])
+})
+
+it('a free activation costs nothing where the price has VAT in it', () => {
+  const vatPriceInfo = { netAmount: 5, vatRate: 20, vatAmount: 1, grossAmount: 6 }
+  const code = PromoCodeModel.parse({
+    promoCodeId: 1,
+    startDate: '',
+    expirationDate: '',
+    lossValue: 5,
+    benefit: { benefitType: 'FreeOfChargeFeature', value: 2 },
+  })
+  const price = summary({}, { immediatelyPaymentAmount: 6, immediatelyPaymentVatAmount: 1 })
+  const receipt = liveViewReceipt(price, plan(20), { ...feature, vatPriceInfo }, 'SCOUT', code)
+  expect([receipt.total, receipt.totalVatAmount]).toEqual([0, undefined])
+})

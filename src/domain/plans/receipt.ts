@@ -1,0 +1,226 @@
+import {
+  type CameraPlanModel,
+  hasLiveViewFeature,
+  presentPrice,
+  priceForPeriod,
+} from '../../models/camera/camera_plan_model'
+import { liveViewFeature, type PlanFeatureModel } from '../../models/plans/basic_plan_model'
+import type {
+  DevicePaymentDetailsModel,
+  SubscriptionPaymentDetailModel,
+  SubscriptionPaymentSummaryModel,
+} from '../../models/plans/payment_models'
+import { featurePrice, vatFactor } from '../../models/plans/plan_card'
+import type { PromoCodeModel } from '../../models/plans/promo_code_model'
+import { billingDay, today } from '../../utils/billing_days'
+
+// From the cloud's answer about a price to what the user reads before paying. All amounts have their VAT in them.
+
+/** What the next regular charge is for. */
+export type NextBillingPriceType = 'cameraPlan' | 'cameraPlanAndLiveView' | 'liveView'
+
+export interface ReceiptData {
+  /** One purchase has one currency: the plan's. */
+  readonly currencyCode?: string | undefined
+  /** What is charged now. */
+  readonly total: number
+  readonly totalVatAmount?: number | undefined
+  readonly vatRate?: number | undefined
+  /** What a code takes off, and what is left of the plan so far; positive. */
+  readonly promoCodeAmount?: number | undefined
+  readonly partialFeeDiscount?: number | undefined
+  /** Of the plan alone, when it is charged now. */
+  readonly proratedFee?: number | undefined
+  readonly nextBillingDate?: Temporal.PlainDate | undefined
+  readonly nextBillingAmount?: number | undefined
+  readonly nextBillingPriceType?: NextBillingPriceType
+  /** Of the plan alone, when it is charged on a later day. */
+  readonly scheduledFee?: number | undefined
+  readonly scheduledFeeDate?: Temporal.PlainDate | undefined
+  readonly promoCode?: string | undefined
+  /** What each device of a bundle costs. */
+  readonly devicePaymentDetails?: readonly DevicePaymentDetailsModel[] | undefined
+  /** When live view is charged next, and what it costs a month. */
+  readonly featureNextTransactionDate?: Temporal.PlainDate | undefined
+  readonly liveViewPrice?: number | undefined
+  readonly freeMonths: number
+}
+
+export type ItemType = 'odPhoto' | 'odVideo' | 'hqPhoto' | 'hqVideo'
+
+const itemPrices = {
+  odPhoto: ['photoOnDemandPrice', 'photoOnDemandVatPriceInfo'],
+  odVideo: ['videoOnDemandPrice', 'videoOnDemandVatPriceInfo'],
+  hqPhoto: ['hdPhotoPrice', 'hdPhotoVatPriceInfo'],
+  hqVideo: ['hdVideoPrice', 'hdVideoVatPriceInfo'],
+} as const
+
+/** One photo or video beyond the plan. The plan itself says what it costs. */
+export function itemReceipt(plan: CameraPlanModel | undefined, category: string, item: ItemType): ReceiptData {
+  const price = plan && presentPrice(plan, category)
+  const [plain, withVat] = itemPrices[item]
+  const vat = price?.[withVat]
+  return { total: vat?.grossAmount ?? price?.[plain] ?? 0, totalVatAmount: vat?.vatAmount, freeMonths: 0 }
+}
+
+const positive = (amount: number | undefined): number | undefined => (amount ? Math.abs(amount) : undefined)
+const aboveZero = (amount: number | undefined): number | undefined =>
+  amount !== undefined && amount > 0 ? amount : undefined
+
+const isPlan = ({ subscriptionType }: SubscriptionPaymentDetailModel): boolean =>
+  subscriptionType === 'cameraSubscription' || subscriptionType === 'cameraSubscriptionBundle'
+
+interface LiveViewCharge {
+  readonly price: number
+  /** When the minutes of the device begin anew. */
+  readonly date?: Temporal.PlainDate | undefined
+}
+
+/** For a plan or a bundle, and whatever else the cloud has summed up. */
+export function summaryReceipt(
+  summary: SubscriptionPaymentSummaryModel,
+  promoCode?: PromoCodeModel,
+  liveView?: LiveViewCharge,
+): ReceiptData {
+  const plan = summary.details.find(isPlan)
+  const feature = summary.details.find(({ subscriptionType }) => subscriptionType === 'cameraFeature')
+  const common = {
+    total: summary.immediatelyPaymentAmount ?? 0,
+    totalVatAmount: summary.immediatelyPaymentVatAmount,
+    vatRate: summary.nextTransactionVatPriceInfo?.vatRate,
+    partialFeeDiscount: positive(summary.partialFeeDiscount),
+    featureNextTransactionDate: billingDay(feature?.nextTransactionDate),
+    liveViewPrice: liveView?.price,
+    freeMonths: 0,
+  }
+  const isKnownTrigger = plan?.billingTrigger === 'immediately' || plan?.billingTrigger === 'date'
+  if (!plan || !isKnownTrigger) return common
+  const fee = planFee(plan)
+  return {
+    ...common,
+    ...nextCharge(summary, plan, liveView),
+    promoCode: promoCode?.code,
+    promoCodeAmount: promoCode && promoCodeAmount(promoCode, summary, plan),
+    devicePaymentDetails: plan.devicePaymentDetails,
+    ...(plan.billingTrigger === 'immediately'
+      ? { proratedFee: fee }
+      : fee && { scheduledFee: fee, scheduledFeeDate: billingDay(plan.date) }),
+  }
+}
+
+/** What the plan itself costs this time. */
+function planFee(plan: SubscriptionPaymentDetailModel): number | undefined {
+  const amount = plan.amountVatPriceInfo?.grossAmount ?? plan.amount
+  const discount = plan.discountVatPriceInfo?.grossAmount ?? plan.discountAmount
+  return positive(plan.billingTrigger === 'immediately' ? amount : amount + discount)
+}
+
+function nextCharge(
+  summary: SubscriptionPaymentSummaryModel,
+  plan: SubscriptionPaymentDetailModel,
+  liveView: LiveViewCharge | undefined,
+) {
+  const amount =
+    summary.nextTransaction ?? summary.nextTransactionVatPriceInfo?.grossAmount ?? aboveZero(plan.regularAmount)
+  const date = billingDay(plan.nextTransactionDate ?? summary.nextTransactionDate ?? plan.date)
+  if (!liveView)
+    return { nextBillingPriceType: 'cameraPlan', nextBillingAmount: amount, nextBillingDate: date } as const
+  const comesFirst = liveView.date && !(date && Temporal.PlainDate.compare(liveView.date, date) >= 0)
+  if (comesFirst) {
+    return {
+      nextBillingPriceType: 'liveView',
+      nextBillingAmount: liveView.price,
+      nextBillingDate: liveView.date,
+    } as const
+  }
+  return {
+    nextBillingPriceType: 'cameraPlanAndLiveView',
+    nextBillingAmount: summary.nextTransaction ?? liveView.price + (amount ?? 0),
+    nextBillingDate: date,
+  } as const
+}
+
+/** What the code is worth, once the cloud counts it in. */
+function promoCodeAmount(
+  { code, benefit }: PromoCodeModel,
+  summary: SubscriptionPaymentSummaryModel,
+  plan: SubscriptionPaymentDetailModel,
+): number | undefined {
+  if (code === undefined || !plan.promoCodes?.includes(code)) return undefined
+  const discount = aboveZero(plan.promoCodeDiscount)
+  const isDiscount = benefit.benefitType === 'percentageDiscount' || benefit.benefitType === 'valueDiscount'
+  if (plan.billingTrigger === 'immediately' || isDiscount) return discount
+  const regular = aboveZero(plan.regularAmount)
+  return benefit.benefitType === 'freeOfCharge' ? (regular ?? aboveZero(summary.nextTransaction)) : regular
+}
+
+/** Live view for a device that has a plan: the plan's next charge may come first and take both along. */
+export function liveViewReceipt(
+  summary: SubscriptionPaymentSummaryModel,
+  plan: CameraPlanModel,
+  feature: PlanFeatureModel,
+  category: string,
+  freeCode?: PromoCodeModel,
+): ReceiptData {
+  // The code's worth is told without VAT, the amount with it.
+  const free = (freeCode?.lossValue ?? 0) * vatFactor(feature)
+  const total = Math.max(0, (summary.immediatelyPaymentAmount ?? 0) - free)
+  return {
+    total,
+    totalVatAmount: total > 0 ? summary.immediatelyPaymentVatAmount : undefined,
+    promoCodeAmount: positive(free),
+    ...chargeAfterLiveView(plan, featurePrice(feature), category),
+    liveViewPrice: featurePrice(feature),
+    freeMonths: 0,
+  }
+}
+
+/** Live view that is bought together with a change of the plan. */
+export function featureReceipt(
+  summary: SubscriptionPaymentSummaryModel,
+  present: CameraPlanModel | undefined,
+  category: string,
+  promoCode?: PromoCodeModel,
+): ReceiptData {
+  const bought = summary.details.find(({ subscriptionType }) => subscriptionType === 'cameraFeature')
+  const price = bought && (bought.amountVatPriceInfo?.grossAmount ?? bought.amount) + bought.discountAmount
+  const feature = liveViewFeature(present?.basicPlan)
+  if (summary.details.some(isPlan) || !present || !feature) {
+    return summaryReceipt(summary, promoCode, price === undefined ? undefined : { price })
+  }
+  const isFree = promoCode?.benefit.benefitType === 'freeOfCharge' && promoCode.benefit.measure === 'months'
+  return {
+    ...summaryReceipt(summary, promoCode),
+    ...chargeAfterLiveView(present, featurePrice(feature), category),
+    promoCode: promoCode?.code,
+    liveViewPrice: featurePrice(feature),
+    freeMonths: isFree ? Math.trunc(promoCode.benefit.value) : 0,
+  }
+}
+
+function chargeAfterLiveView(plan: CameraPlanModel, liveViewPrice: number, category: string) {
+  const date = liveViewRenewalDay(plan)
+  const end = billingDay(plan.cameraPlan?.expirationDate)
+  if (date && !(end && Temporal.PlainDate.compare(date, end) >= 0)) {
+    return { nextBillingPriceType: 'liveView', nextBillingDate: date, nextBillingAmount: liveViewPrice } as const
+  }
+  const entry = presentPrice(plan, category)
+  const period = (priceForPeriod(plan) ?? 0) * (entry ? vatFactor(entry) : 1)
+  return {
+    nextBillingPriceType: 'cameraPlanAndLiveView',
+    nextBillingDate: end,
+    nextBillingAmount: liveViewPrice + period,
+  } as const
+}
+
+/** When the device's minutes begin anew, and are charged. */
+export function liveViewRenewalDay(plan: CameraPlanModel): Temporal.PlainDate | undefined {
+  const days = plan.cameraPlan?.daysTillLimitReset
+  return days === undefined ? undefined : today().add({ days })
+}
+
+/** Live view that the device has by now goes on with the next plan. */
+export function liveViewThatStays(plan: CameraPlanModel | undefined, next: PlanFeatureModel | undefined) {
+  if (!plan || !next || !hasLiveViewFeature(plan)) return undefined
+  return { price: featurePrice(next), date: liveViewRenewalDay(plan) }
+}

@@ -1,0 +1,19 @@
+import type { ActionPart } from '../../../domain/home/card_part'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import styles from './card_actions.module.css'
+
+interface ActionsProps {
+  readonly camera: AppCameraModel
+  readonly actions: readonly ActionPart[]
+}
+
+/** What an opened card offers, two in a row. */
+export function ActionsWidget({ camera, actions }: ActionsProps) {
+  return (
+    <div className={styles.actions}>
+      {actions.map(({ key, Content }) => (
+        <Content key={key} camera={camera} />
+      ))}
+    </div>
+  )
+}

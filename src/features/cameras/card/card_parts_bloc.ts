@@ -1,0 +1,68 @@
+import { BehaviorSubject, merge } from 'rxjs'
+import {
+  type ActionPart,
+  actionRanks,
+  type ButtonPart,
+  type CardMoment,
+  type CardPart,
+  type StripPart,
+  type TapPart,
+} from '../../../domain/home/card_part'
+import { Disposables } from '../../../kernel/disposables'
+import { type Get, inHome } from '../../../kernel/scope'
+import type { Value } from '../../../kernel/state'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+
+const files = import.meta.glob<readonly CardPart[]>('../../*/card_parts.{ts,tsx}', { eager: true, import: 'cardParts' })
+
+const rankOf = ({ rank }: ActionPart) => actionRanks.indexOf(rank)
+
+/** What the card of one device has at present. */
+export interface ShownParts {
+  readonly above: readonly StripPart[]
+  readonly below: readonly StripPart[]
+  readonly button: ButtonPart | undefined
+  readonly actions: readonly ActionPart[]
+  readonly tap: TapPart | undefined
+}
+
+/** Knows what all features have on the cards, for the cards themselves and for the list, which reckons their heights. */
+export class CardPartsBloc {
+  static readonly provided = inHome(get => new CardPartsBloc(get, Object.values(files).flat()))
+
+  readonly #version = new BehaviorSubject(0)
+  readonly #opened = new Disposables()
+
+  constructor(
+    private readonly get: Get,
+    private readonly parts: readonly CardPart[],
+  ) {
+    const changes = merge(...parts.flatMap(part => part.changes?.(get) ?? []))
+    this.#opened.add(changes.subscribe(() => this.#version.next(this.#version.value + 1)))
+  }
+
+  /** Another one whenever `of` may answer otherwise. */
+  get version(): Value<number> {
+    return this.#version
+  }
+
+  of(camera: AppCameraModel, { events, view }: Omit<CardMoment, 'get'>): ShownParts {
+    const moment = { get: this.get, events, view }
+    const shown = this.parts.filter(part => part.isShown(camera, moment))
+    return {
+      above: shown.filter((part): part is StripPart => part.place === 'above'),
+      below: shown.filter((part): part is StripPart => part.place === 'below'),
+      button: shown.find(part => part.place === 'button'),
+      actions: shown.filter(part => part.place === 'action').sort((a, b) => rankOf(a) - rankOf(b)),
+      tap: shown.find(part => part.place === 'tap'),
+    }
+  }
+
+  open(camera: AppCameraModel, { open }: TapPart): void {
+    open(this.get, camera)
+  }
+
+  dispose(): void {
+    this.#opened.dispose()
+  }
+}

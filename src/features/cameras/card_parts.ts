@@ -1,0 +1,48 @@
+import type { CardPart } from '../../domain/home/card_part'
+import { Router } from '../../kernel/router'
+import { hasPermission } from '../../models/camera/access_rights'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { deviceTypeOf, supportsLiveView } from '../../models/camera/device_kind'
+import { isLiveViewAvailable } from '../../models/camera/live_view_button_state'
+import { isAskable } from '../../models/camera/on_demand_offer'
+import { innerGalleryRoute } from '../gallery/gallery_routes'
+import { canUpdate, FirmwareButton } from './actions/firmware_button'
+import { LiveViewButton } from './actions/live_view_button'
+import { OnDemandButton } from './actions/on_demand_button'
+import { RemoveSharedButton } from './actions/remove_shared_button'
+import { SettingsButton } from './actions/settings_button'
+import { camerasTexts } from './cameras_texts'
+
+/** Keeps its place until the plan is there that decides about it: an open card mustn't grow under the finger. */
+const mayHaveLiveView = (camera: AppCameraModel) =>
+  isLiveViewAvailable(camera) || (!camera.isPlanKnown && !camera.isForeign && supportsLiveView(camera.model))
+
+const place = 'action'
+
+export const cardParts: readonly CardPart[] = [
+  { place, key: 'liveView', rank: 'first', isShown: mayHaveLiveView, Content: LiveViewButton },
+  { place, key: 'onDemand', rank: 'first', isShown: isAskable, Content: OnDemandButton },
+  {
+    place,
+    key: 'settings',
+    rank: 'usual',
+    isShown: camera => hasPermission(camera, 'changeSettings'),
+    Content: SettingsButton,
+  },
+  { place, key: 'firmware', rank: 'last', isShown: canUpdate, Content: FirmwareButton },
+  {
+    place,
+    key: 'removeShared',
+    rank: 'last',
+    isShown: ({ isForeign }) => isForeign,
+    Content: RemoveSharedButton,
+    isForIdle: true,
+  },
+  {
+    place: 'tap',
+    key: 'photos',
+    isShown: ({ model }) => deviceTypeOf(model) === 'camera',
+    label: camerasTexts.openGallery,
+    open: (get, camera) => void get(Router).push(innerGalleryRoute, { camera }),
+  },
+]

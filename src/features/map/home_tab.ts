@@ -1,0 +1,17 @@
+import { Map as MapIcon } from 'lucide-react'
+import { Router } from '../../kernel/router'
+import { defineTexts } from '../../kernel/texts'
+import type { HomeTab } from '../../widgets/frames/home_tab'
+import { mapRoute } from './map_routes'
+
+const texts = defineTexts({ map: 'Map' })
+
+export const homeTab: HomeTab = {
+  place: 'map',
+  path: mapRoute.path,
+  mark: 'camera_map_tab',
+  label: texts.map,
+  icon: MapIcon,
+  event: 'Map View',
+  open: get => get(Router).navigate(mapRoute),
+}

@@ -1,0 +1,112 @@
+import { BehaviorSubject } from 'rxjs'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { DevicePlans } from '../../../domain/plans/device_plans'
+import { firstChoice, plansFor } from '../../../domain/plans/plan_choice'
+import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
+import { AppFailure } from '../../../kernel/failure'
+import type { Get } from '../../../kernel/scope'
+import { failed, type Loadable, loading, ready, type Value } from '../../../kernel/state'
+import { hasPermission } from '../../../models/camera/access_rights'
+import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
+import type { BasicCameraPlanModel } from '../../../models/plans/basic_plan_model'
+import { isSameCard, type PlanCardModel, type PlanDuration } from '../../../models/plans/plan_card'
+import type { AvailablePlansPageArguments } from '../plans_routes'
+
+export interface PlanChoiceState {
+  readonly cards: Loadable<readonly PlanCardModel[]>
+  readonly shown: PlanDuration
+  /** One for each duration: who looks at the other one finds their choice again. */
+  readonly chosen: Readonly<Partial<Record<PlanDuration, PlanCardModel>>>
+}
+
+/** The plans that a device can take, and which of them the user has chosen. */
+export class AvailablePlansBloc {
+  readonly #state = new BehaviorSubject<PlanChoiceState>({ cards: { status: 'loading' }, shown: 'monthly', chosen: {} })
+
+  readonly #closed = new AbortController()
+
+  constructor(
+    private readonly get: Get,
+    private readonly args: AvailablePlansPageArguments,
+  ) {
+    const { lastCatalogue } = get(SubscriptionsUseCase)
+    if (lastCatalogue) this.#show(lastCatalogue, this.#knownPlans, 'loading')
+    void this.load()
+  }
+
+  get state(): Value<PlanChoiceState> {
+    return this.#state
+  }
+
+  async load(): Promise<void> {
+    this.#change({ cards: loading(this.#state.value.cards) })
+    try {
+      const [catalogue, all] = await Promise.all([
+        this.get(SubscriptionsUseCase).getBasicCameraPlans(),
+        this.#loadPlans(),
+      ])
+      this.#show(catalogue, all, 'ready')
+    } catch (error) {
+      this.#change({ cards: failed(AppFailure.from(error), this.#state.value.cards) })
+    }
+  }
+
+  show(shown: PlanDuration): void {
+    const { cards, chosen } = this.#state.value
+    const first = cards.data?.find(({ duration }) => duration === shown)
+    this.#change({ shown, chosen: { ...chosen, [shown]: chosen[shown] ?? first } })
+  }
+
+  choose(card: PlanCardModel): void {
+    this.#change({ chosen: { ...this.#state.value.chosen, [card.duration]: card } })
+  }
+
+  dispose(): void {
+    this.#closed.abort()
+  }
+
+  get #devices(): readonly string[] {
+    const cameras = this.get(LocalCamerasUseCase).cameras.records.value ?? []
+    return cameras.filter(camera => hasPermission(camera, 'viewSubscription')).map(({ id }) => id)
+  }
+
+  get #knownPlans(): readonly CameraPlanModel[] {
+    return this.#devices.flatMap(id => this.get(DevicePlans).of(id).data?.plan ?? [])
+  }
+
+  /** They only tell which of the user's cameras this would be: not worth an error. */
+  async #loadPlans(): Promise<readonly CameraPlanModel[]> {
+    try {
+      return await this.get(DevicePlans).loadAll(this.#devices, this.#closed.signal)
+    } catch (error) {
+      AppLogger.e('The devices’ plans can’t be counted', error)
+      return this.#knownPlans
+    }
+  }
+
+  #show(
+    catalogue: readonly BasicCameraPlanModel[],
+    all: readonly CameraPlanModel[],
+    status: 'loading' | 'ready',
+  ): void {
+    const { activeCameraPlan: present, camera } = this.args
+    const data = plansFor({ catalogue, category: camera.modelName ?? '', present, all })
+    const { shown, chosen } = this.#state.value
+    const first = firstChoice(data, present)
+    // What was chosen stays, with its present price.
+    const again = (card: PlanCardModel | undefined) => data.find(each => isSameCard(each, card))
+    const isChosen = chosen[shown] !== undefined
+    this.#change({
+      cards: status === 'ready' ? ready(data) : { status, data },
+      shown: isChosen ? shown : (first?.duration ?? shown),
+      chosen: isChosen
+        ? { monthly: again(chosen.monthly), annual: again(chosen.annual) }
+        : first && { [first.duration]: first },
+    })
+  }
+
+  #change(change: Partial<PlanChoiceState>): void {
+    this.#state.next({ ...this.#state.value, ...change })
+  }
+}

@@ -1,0 +1,139 @@
+import { Camera } from 'lucide-react'
+import { useCallback, useEffect, useState } from 'react'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { DevicePlans } from '../../../domain/plans/device_plans'
+import { AppFailure } from '../../../kernel/failure'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import { failed, type Loadable, loading, ready } from '../../../kernel/state'
+import { hasPermission } from '../../../models/camera/access_rights'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
+import text from '../../../theme/text.module.css'
+import { formatMoney } from '../../../utils/money'
+import { CheckRow } from '../../../widgets/fields/option_row'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { NoticeDialog } from '../../../widgets/frames/question_dialog'
+import { LoadableView } from '../../../widgets/states/loadable_view'
+import { ShaderProgressWidget } from '../../../widgets/states/state_views'
+import { Button } from '../../../widgets/touch/button'
+import { type BundleConfigPageArguments, type PurchaseResult, subscriptionReceiptRoute } from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+import styles from './choice.module.css'
+
+interface Candidate {
+  readonly camera: AppCameraModel
+  readonly plan: CameraPlanModel | undefined
+}
+
+/** Unpaid devices can't change their plan. */
+const canJoin = ({ plan }: Candidate): boolean => plan?.cameraPlan?.status !== 'activeNotPaid'
+
+/** Chooses the devices that share a bundle with the one that it was opened for. */
+export default function BundleConfigPage({
+  argument: { plan, camera: own },
+}: PageProps<BundleConfigPageArguments, PurchaseResult>) {
+  const router = useRouter()
+  const feedback = useInstance(Feedback)
+  const { candidates, load } = useCandidates(plan.entry.deviceSubscriptionType)
+  const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set())
+
+  const offered = (candidates.data ?? []).filter(({ camera }) => camera.id !== own.id)
+  const isOwnOffered = candidates.data?.some(({ camera }) => camera.id === own.id) ?? false
+  const size = plan.plan.bundleInfo?.bundlePrice?.basicCountOfCameraSubscriptionInBundle ?? 0
+  const needed = Math.max(0, size - (isOwnOffered ? 1 : 0))
+  // Who isn't offered any more doesn't count, though they were chosen.
+  const members = offered.filter(candidate => canJoin(candidate) && chosen.has(candidate.camera.id))
+  const selectable = offered.filter(canJoin)
+
+  const toggle = (id: string, isOn: boolean) =>
+    setChosen(former => new Set(isOn ? [...former, id] : [...former].filter(each => each !== id)))
+  const goOn = async () => {
+    await feedback.dialog(NoticeDialog, texts.recalculation)
+    const cameras = [...(isOwnOffered ? [own] : []), ...members.map(({ camera }) => camera)]
+    void router.push(subscriptionReceiptRoute, { kind: 'plan', plan, cameras, cameraPlanAction: 'update' })
+  }
+  return (
+    <PageFrame
+      title={plan.displayName}
+      isName
+      bottom={
+        <Button
+          look="filled"
+          disabled={candidates.status !== 'ready' || members.length < needed}
+          onClick={() => void goOn()}
+        >
+          {texts.actionNext}
+        </Button>
+      }
+    >
+      <LoadableView
+        value={candidates}
+        failed={texts.devicesFailed}
+        failedIcon={Camera}
+        onRetry={load}
+        skeleton={
+          <ShaderProgressWidget>
+            <div className={styles.block} />
+            <div className={styles.block} />
+          </ShaderProgressWidget>
+        }
+      >
+        {() => (
+          <>
+            <p className={`${styles.tip} ${text.bodyMedium}`}>
+              {texts.bundleTip(needed, formatMoney(plan.addCameraToBundlePrice ?? 0, plan.currencyCode))}
+            </p>
+            {isOwnOffered && <CheckRow label={own.name} isOn isDisabled onChange={() => {}} />}
+            {selectable.length > 1 && (
+              <CheckRow
+                label={texts.selectAll}
+                second={texts.selectedCount(members.length)}
+                isStrong
+                isOn={members.length === selectable.length}
+                isPartly={members.length > 0 && members.length < selectable.length}
+                onChange={isOn => setChosen(new Set(isOn ? selectable.map(({ camera }) => camera.id) : []))}
+              />
+            )}
+            {offered.map(candidate => (
+              <CheckRow
+                key={candidate.camera.id}
+                label={candidate.camera.name}
+                second={canJoin(candidate) ? candidate.plan?.basicPlan?.displayName : texts.unpaid}
+                isOn={members.includes(candidate)}
+                isDisabled={!canJoin(candidate)}
+                onChange={isOn => toggle(candidate.camera.id, isOn)}
+              />
+            ))}
+          </>
+        )}
+      </LoadableView>
+    </PageFrame>
+  )
+}
+
+/** Devices of the plan's kind that have none, or one that is paid by the month. */
+function useCandidates(categories: readonly string[]) {
+  const local = useInstance(LocalCamerasUseCase)
+  const plans = useInstance(DevicePlans)
+  const [candidates, setCandidates] = useState<Loadable<readonly Candidate[]>>({ status: 'loading' })
+  const load = useCallback(async () => {
+    setCandidates(loading)
+    const cameras = (local.cameras.records.value ?? []).filter(
+      camera => hasPermission(camera, 'changeSubscription') && categories.includes(camera.modelName ?? ''),
+    )
+    try {
+      const known = await plans.loadAll(cameras.map(({ id }) => id))
+      const all = cameras.map(camera => ({
+        camera,
+        plan: known.find(({ cameraPlan }) => cameraPlan?.physicalDeviceIdentifier === camera.id),
+      }))
+      setCandidates(ready(all.filter(({ plan }) => !plan || plan.cameraPlan?.duration === 1)))
+    } catch (error) {
+      setCandidates(former => failed(AppFailure.from(error), former))
+    }
+  }, [local, plans, categories])
+  useEffect(() => void load(), [load])
+  return { candidates, load: () => void load() }
+}

@@ -1,0 +1,70 @@
+import { useId } from 'react'
+import { pricePerMonth } from '../../../domain/plans/plan_choice'
+import { displayPrice, type PlanCardModel, vatAmountOf, vatFactor } from '../../../models/plans/plan_card'
+import text from '../../../theme/text.module.css'
+import { formatMoney } from '../../../utils/money'
+import marks from '../../../widgets/fields/marks.module.css'
+import { plansTexts as texts } from '../plans_texts'
+import styles from './choice.module.css'
+
+interface PlanCardProps {
+  readonly card: PlanCardModel
+  readonly isChosen: boolean
+  readonly isPresent: boolean
+  readonly onChoose: () => void
+}
+
+/** What sets plans apart stands large: how many photos, and the price. */
+export function PlanCard({ card, isChosen, isPresent, onChoose }: PlanCardProps) {
+  const id = useId()
+  const { plan, duration, currencyCode, displayName } = card
+  const price = displayPrice(card)
+  const vat = vatAmountOf(card)
+  const money = (amount: number) => formatMoney(amount, currencyCode)
+  const period = duration === 'annual' ? texts.perYear : texts.perMonth
+  const badge = isPresent ? texts.presentPlan : card.isDefault ? texts.mostChosen : undefined
+  return (
+    <label htmlFor={id} className={styles.card} data-chosen={isChosen} data-testid={`plan_${plan.id}_${duration}`}>
+      <span className={styles.what}>
+        <span className={text.titleLarge}>{photosOf(card)}</span>
+        {!isSaid(photosOf(card), displayName) && <span className={text.bodyMedium}>{displayName}</span>}
+        {noteOf(card) && <span className={text.bodyMedium}>{noteOf(card)}</span>}
+        {badge && (
+          <span className={`${styles.badge} ${text.labelMedium}`} data-present={isPresent}>
+            {badge}
+          </span>
+        )}
+      </span>
+      <span className={styles.price}>
+        <span className={text.titleLarge}>{price === 0 ? texts.free : money(price)}</span>
+        <span className={text.bodyMedium}>{period}</span>
+        {duration === 'annual' && <span className={text.bodyMedium}>{texts.aMonth(money(pricePerMonth(card)))}</span>}
+        {vat !== undefined && <span className={text.bodySmall}>{texts.vatIncluded(money(vat))}</span>}
+      </span>
+      <input id={id} type="radio" name="plan" className={marks.radio} checked={isChosen} onChange={onChoose} />
+    </label>
+  )
+}
+
+/** "1,000 photos" and "1000 Photos" are one word too many. */
+const isSaid = (photos: string, name: string): boolean =>
+  photos.replace(/\W/g, '').toLowerCase() === name.replace(/\W/g, '').toLowerCase()
+
+function photosOf({ plan: { basicImageLimit: limit }, displayName }: PlanCardModel): string {
+  if (limit === undefined) return texts.unlimitedPhotos
+  // Feeders and weather stations take none.
+  return limit > 0 ? texts.photoCount(limit.toLocaleString('en-US')) : displayName
+}
+
+function noteOf({ plan, entry, currencyCode }: PlanCardModel): string | undefined {
+  const { bundleInfo: bundle } = plan
+  if (bundle) {
+    const inside = bundle.numberDevicesInBundle ?? 0
+    if (inside > 0) return texts.bundleHas(inside)
+    return texts.bundleNeeds(bundle.bundlePrice?.basicCountOfCameraSubscriptionInBundle ?? 0)
+  }
+  const tiers = entry.tiers ?? []
+  const at = tiers.findIndex(({ price }) => price === entry.price)
+  const following = tiers[at + 1]
+  return following && texts.secondCamera(formatMoney(following.price * vatFactor(entry), currencyCode))
+}

@@ -1,0 +1,119 @@
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { addFeatureSubscription, removeFeatureSubscription } from '../../../cloud/operations/plan_changes'
+import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { DevicePlans } from '../../../domain/plans/device_plans'
+import { type LiveViewAction, liveViewOffer } from '../../../domain/plans/live_view_offer'
+import { commonTexts } from '../../../kernel/common_texts'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import { hasPermission } from '../../../models/camera/access_rights'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
+import { supportsLiveView } from '../../../models/camera/device_kind'
+import { liveViewFeature } from '../../../models/plans/basic_plan_model'
+import { featurePrice } from '../../../models/plans/plan_card'
+import text from '../../../theme/text.module.css'
+import { formatMoney } from '../../../utils/money'
+import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { Button } from '../../../widgets/touch/button'
+import { subscriptionReceiptRoute } from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+import styles from './device_plan.module.css'
+import { Meter } from './plan_usage'
+
+interface LiveViewPlanProps {
+  readonly camera: AppCameraModel
+  readonly plan: CameraPlanModel
+}
+
+/** The live minutes of the month, and what can be done about them. */
+export function LiveViewPlan({ camera, plan }: LiveViewPlanProps) {
+  const act = useLiveViewActions(camera, plan)
+  const offer = liveViewOffer(plan, hasPermission(camera, 'changeSubscription'))
+  if (!offer || !supportsLiveView(camera.model)) return null
+  const feature = liveViewFeature(plan.basicPlan)
+  const all = plan.liveViewDuration ?? 0
+  const { secondsLeft, isGivenUp, actions } = offer
+  const isUnpaid = plan.cameraPlan?.status === 'activeNotPaid'
+  return (
+    <section className={styles.section}>
+      {secondsLeft !== undefined ? (
+        <Meter
+          label={
+            feature && !isGivenUp
+              ? texts.liveMinutesFor(formatMoney(featurePrice(feature), plan.currencyCode))
+              : texts.liveMinutesLeft
+          }
+          value={texts.leftOf(Math.floor(secondsLeft / 60), Math.floor(all / 60))}
+          share={all > 0 ? secondsLeft / all : 1}
+        />
+      ) : (
+        <p className={styles.words}>
+          <span className={text.bodyLarge}>{isGivenUp ? texts.liveViewGivenUp : texts.noLiveView}</span>
+          {feature && (
+            <span className={`${styles.second} ${text.bodyMedium}`}>
+              {texts.liveViewPrice(
+                formatMoney(featurePrice(feature), plan.currencyCode),
+                Math.floor((feature.duration ?? 0) / 60),
+              )}
+            </span>
+          )}
+        </p>
+      )}
+      <div className={styles.actions}>
+        {actions.map(action => (
+          <Button
+            key={action}
+            look={action === 'remove' ? 'text' : 'outlined'}
+            disabled={isUnpaid}
+            onClick={() => void act(action)}
+          >
+            {texts.liveViewActions[action]}
+          </Button>
+        ))}
+      </div>
+    </section>
+  )
+}
+
+function useLiveViewActions(camera: AppCameraModel, plan: CameraPlanModel) {
+  const router = useRouter()
+  const feedback = useInstance(Feedback)
+  const cloud = useInstance(CloudProvider)
+  const plans = useInstance(DevicePlans)
+  const cameras = useInstance(CamerasBloc)
+  const feature = liveViewFeature(plan.basicPlan)
+
+  const change = async (isOn: boolean) => {
+    if (!feature) return
+    const operation = isOn ? addFeatureSubscription : removeFeatureSubscription
+    try {
+      await feedback.whileLoading(cloud.send(operation(camera.id, feature.featureId)))
+      const said = isOn ? texts.liveViewBought : texts.liveViewRemoved
+      feedback.showMessage(said(camera.name), { type: 'successful' })
+    } catch (error) {
+      feedback.showFailure(error, commonTexts.somethingWentWrongError)
+    }
+    void plans.load(camera.id, 'after')
+    void cameras.refreshItem(camera.id)
+  }
+  return async (action: LiveViewAction) => {
+    switch (action) {
+      case 'resume':
+        return change(true)
+      case 'remove':
+        if (await feedback.dialog(QuestionDialog, texts.removeLiveView)) await change(false)
+        return
+      case 'add':
+      case 'renew': {
+        const liveViewAction = action === 'add' ? 'activation' : 'renewWhenLeft10minutes'
+        await router.push(subscriptionReceiptRoute, {
+          kind: 'liveView',
+          camera,
+          liveViewAction,
+          openingSource: 'planInfo',
+        })
+      }
+    }
+  }
+}

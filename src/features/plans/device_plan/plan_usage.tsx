@@ -1,0 +1,75 @@
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { type CameraPlanModel, transmissionFor } from '../../../models/camera/camera_plan_model'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
+import text from '../../../theme/text.module.css'
+import { plansTexts as texts } from '../plans_texts'
+import styles from './device_plan.module.css'
+
+interface PlanUsageProps {
+  readonly camera: AppCameraModel
+  readonly plan: CameraPlanModel
+}
+
+/** What the camera has sent this month, and what it may still send. A paused plan counts nothing. */
+export function PlanUsage({ camera, plan }: PlanUsageProps) {
+  if (deviceTypeOf(camera.model) !== 'camera' || plan.cameraPlan?.status === 'reactivation') return null
+  const used = (['image', 'photoOnDemand', 'hdPhoto'] as const).map(counter => transmissionFor(plan, counter)?.used)
+  const photos = used.includes(undefined) ? undefined : used.reduce<number>((sum, each = 0) => sum + each, 0)
+  const photosLeft = transmissionFor(plan, 'image')?.leftLimit
+  const extra = transmissionFor(plan, 'videoPackage')
+  const hdVideo = transmissionFor(plan, 'hdVideo')
+  const extraLeft = extra?.leftLimit ?? 0
+  const videos = hdVideo && {
+    left: (hdVideo.leftLimit ?? 0) - extraLeft,
+    all: (hdVideo.leftLimit ?? 0) + (hdVideo.used ?? 0) - extraLeft,
+  }
+  const packages = extra && { left: extraLeft, all: extraLeft + (extra.used ?? 0) }
+  return (
+    <>
+      {photos !== undefined && (
+        <Meter
+          label={texts.photosSent}
+          value={photosLeft === undefined ? texts.number(photos) : texts.usedOf(photos, photos + photosLeft)}
+          share={photosLeft === undefined ? undefined : photos / Math.max(1, photos + photosLeft)}
+        />
+      )}
+      {videos && videos.all > 0 && (
+        <Meter
+          label={texts.hdVideosLeft}
+          value={texts.leftOf(videos.left, videos.all)}
+          share={videos.left / videos.all}
+        />
+      )}
+      {packages && packages.all > 0 && (
+        <Meter
+          label={texts.packageVideosLeft}
+          value={texts.leftOf(packages.left, packages.all)}
+          share={packages.left / packages.all}
+        />
+      )}
+    </>
+  )
+}
+
+interface MeterProps {
+  readonly label: string
+  readonly value: string
+  /** From 0 to 1; none where there is no end. */
+  readonly share: number | undefined
+}
+
+export function Meter({ label, value, share }: MeterProps) {
+  return (
+    <div className={styles.meter}>
+      <p>
+        <span className={text.bodyLarge}>{value}</span>
+        <span className={`${styles.second} ${text.bodyMedium}`}>{label}</span>
+      </p>
+      {share !== undefined && (
+        <span className={styles.track} aria-hidden="true">
+          <span className={styles.share} style={{ width: `${Math.min(1, Math.max(0, share)) * 100}%` }} />
+        </span>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,111 @@
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { cancelUnsubscribing, changePaymentCardForCameraPlan } from '../../../cloud/operations/plan_changes'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { CardsUseCase } from '../../../domain/plans/cards_use_case'
+import { DevicePlans } from '../../../domain/plans/device_plans'
+import { commonTexts } from '../../../kernel/common_texts'
+import { Feedback } from '../../../kernel/feedback'
+import { Router } from '../../../kernel/router'
+import type { Get } from '../../../kernel/scope'
+import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
+import type { CardModel } from '../../../models/plans/card_model'
+import { withCard } from '../cards/ask_for_card'
+import {
+  availablePlansRoute,
+  type CameraPlanActionsPageArgs,
+  type PurchaseResult,
+  subscriptionReceiptRoute,
+} from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+
+/** From a wish to the page that carries it out, or to its end where there is nothing to choose. */
+export class CameraPlanActionsBloc {
+  #isClosed = false
+  #running: Promise<void> | undefined
+
+  constructor(
+    private readonly get: Get,
+    private readonly args: CameraPlanActionsPageArgs,
+    private readonly close: (result?: PurchaseResult) => void,
+  ) {}
+
+  /** Once, also when the page wakes up again. */
+  begin(): void {
+    this.#running ??= this.#run()
+  }
+
+  dispose(): void {
+    this.#isClosed = true
+  }
+
+  async #run(): Promise<void> {
+    try {
+      // Where the way goes on to another page, that closes it.
+      const end = await this.#act()
+      if (end !== 'goesOn') this.close(end)
+    } catch (error) {
+      AppLogger.e(`The plan action ${this.args.action} failed`, error)
+      this.get(Feedback).showFailure(error, commonTexts.somethingWentWrongError)
+      this.close()
+    }
+  }
+
+  async #act(): Promise<PurchaseResult | 'goesOn' | undefined> {
+    const { camera, action, planCard } = this.args
+    const found = await withCard(this.get, () => this.#waitFor(this.#findCard()))
+    if (!found || this.#isClosed) return undefined
+    const router = this.get(Router)
+    switch (action) {
+      case 'checkCard':
+        return 'done'
+      case 'renew':
+        return this.#renew(found.plan, found.card)
+      default: {
+        // A paused plan isn't changed but begun again, with any there is.
+        const present = found.plan?.cameraPlan?.status === 'reactivation' ? undefined : found.plan
+        if (planCard) {
+          const receipt = {
+            kind: 'plan',
+            plan: planCard,
+            cameras: [camera],
+            cameraPlanAction: action,
+            present,
+          } as const
+          router.replace(subscriptionReceiptRoute, receipt)
+        } else router.replace(availablePlansRoute, { camera, action, activeCameraPlan: present })
+        return 'goesOn'
+      }
+    }
+  }
+
+  /** What the phone knows of the plan is enough to begin with: a purchase asks for its price anew. */
+  async #findCard(): Promise<{ readonly plan: CameraPlanModel | undefined; readonly card: CardModel }> {
+    const plans = this.get(DevicePlans)
+    const { id } = this.args.camera
+    const known = plans.of(id)
+    const plan = known.status === 'ready' ? known.data.plan : await plans.present(id)
+    return { plan, card: await this.get(CardsUseCase).resolvePaymentCard(plan) }
+  }
+
+  /** The plan goes on as it was. A card that can't be charged next time gives way to the one that can. */
+  async #renew(plan: CameraPlanModel | undefined, card: CardModel): Promise<PurchaseResult> {
+    const { id, name } = this.args.camera
+    const cloud = this.get(CloudProvider)
+    await this.#waitFor(
+      (async () => {
+        const own = plan?.cameraPlan?.cardInfo
+        if (own?.cardId !== card.cardId) await cloud.send(changePaymentCardForCameraPlan(id, card.cardId))
+        await cloud.send(cancelUnsubscribing(id))
+      })(),
+    )
+    void this.get(DevicePlans).load(id, 'after')
+    void this.get(CamerasBloc).refreshItem(id)
+    this.get(Feedback).showMessage(texts.renewed(name), { type: 'successful' })
+    return 'done'
+  }
+
+  #waitFor<T>(work: Promise<T>): Promise<T> {
+    return this.get(Feedback).whileLoading(work)
+  }
+}

@@ -1,0 +1,15 @@
+import { useEffect } from 'react'
+import { useOwn } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import type { CameraPlanActionsPageArgs, PurchaseResult } from '../plans_routes'
+import { CameraPlanActionsBloc } from './camera_plan_actions_bloc'
+
+/** Shows nothing but its questions: the page below stays in sight. */
+export default function CameraPlanActionsPage({
+  argument,
+  close,
+}: PageProps<CameraPlanActionsPageArgs, PurchaseResult>) {
+  const bloc = useOwn(get => new CameraPlanActionsBloc(get, argument, close))
+  useEffect(() => bloc.begin(), [bloc])
+  return null
+}

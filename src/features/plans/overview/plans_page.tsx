@@ -1,0 +1,133 @@
+import { CalendarDays, Camera } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { CardsUseCase, defaultCard } from '../../../domain/plans/cards_use_case'
+import { DevicePlans, type KnownPlan } from '../../../domain/plans/device_plans'
+import { courseOf, periodPrice } from '../../../domain/plans/plan_summary'
+import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import { hasPermission } from '../../../models/camera/access_rights'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { isLiveViewTimeLow } from '../../../models/camera/camera_subscription'
+import text from '../../../theme/text.module.css'
+import { daysUntil, formatBillingDay } from '../../../utils/billing_days'
+import { ModeBanner } from '../../../widgets/frames/mode_banner'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { Icon } from '../../../widgets/icons/icon'
+import { LinkRow } from '../../../widgets/setting_rows/link_row'
+import { ErrorBar } from '../../../widgets/states/loadable_view'
+import { LoadingView, PlaceholderWidget, tryAgain } from '../../../widgets/states/state_views'
+import { planPriceText } from '../device_plan/plan_words'
+import { cameraPlanInfoRoute } from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+import styles from './plans_page.module.css'
+
+/** What the user pays for each device, and when the next charge is. */
+export default function PlansPage() {
+  const router = useRouter()
+  const { records } = useInstance(LocalCamerasUseCase).cameras
+  const bloc = useInstance(CamerasBloc)
+  const plans = useInstance(DevicePlans)
+  const all = useValue(records)
+  const known = useValue(plans.known)
+  const hasListFailed = useValue(bloc.container, ({ status }) => status === 'failed')
+  const cameras = all?.filter(camera => hasPermission(camera, 'viewSubscription'))
+  const ids = cameras?.map(({ id }) => id).join()
+  const [hasFailed, setHasFailed] = useState(false)
+  const [attempt, setAttempt] = useState(0)
+
+  useEffect(() => {
+    const abort = new AbortController()
+    // A new attempt asks anew, and so does who comes back from a device's plan.
+    if (ids && attempt >= 0) {
+      plans.loadAll(ids.split(','), abort.signal).then(
+        () => setHasFailed(false),
+        error => {
+          if (abort.signal.aborted) return
+          AppLogger.d(`Failed to get camera plan list ${error}`)
+          setHasFailed(true)
+        },
+      )
+    }
+    return () => abort.abort()
+  }, [plans, ids, attempt])
+
+  if (!cameras) {
+    return (
+      <PageFrame title={texts.plansTitle} banner={<ModeBanner />}>
+        {hasListFailed ? (
+          <PlaceholderWidget title={texts.devicesFailed} image={Camera} action={tryAgain(() => void bloc.refresh())} />
+        ) : (
+          <LoadingView />
+        )}
+      </PageFrame>
+    )
+  }
+  return (
+    <PageFrame title={texts.plansTitle} banner={<ModeBanner />}>
+      {cameras.length === 0 ? (
+        <PlaceholderWidget title={texts.noDevices} message={texts.noDevicesHint} image={Camera} ignoreConnectivity />
+      ) : (
+        <>
+          {hasFailed && <ErrorBar message={`${texts.plansFailed}.`} onRetry={() => setAttempt(attempt + 1)} />}
+          <NextCharge />
+          {cameras.map(camera => (
+            <LinkRow
+              key={camera.id}
+              name={wordsOf(known.get(camera.id), camera)}
+              value={camera.name}
+              hint={isLiveViewTimeLow(camera.subscription) ? texts.fewLiveMinutes : undefined}
+              onOpen={() => void router.push(cameraPlanInfoRoute, { camera })}
+              testId={`plans_${camera.name}`}
+            />
+          ))}
+        </>
+      )}
+    </PageFrame>
+  )
+}
+
+/** "Unlimited + · $15 a month", and what will become of it when it doesn't just go on. */
+function wordsOf(known: KnownPlan | undefined, camera: AppCameraModel): string {
+  const plan = known?.data?.plan
+  if (!plan) return known?.data ? texts.noPlan : (camera.subscriptionName ?? texts.planLoading)
+  const { kind, day, resumesOn } = courseOf(plan)
+  const price = periodPrice(plan, camera.modelName ?? '')
+  const name = plan.basicPlan?.displayName ?? ''
+  if (kind === 'unpaid') return `${name} · ${texts.unpaidShort}`
+  if (kind === 'paused') return `${name} · ${resumesOn ? texts.pausedUntil(formatBillingDay(resumesOn)) : texts.paused}`
+  if ((kind === 'ends' || kind === 'pauses') && day) {
+    return `${name} · ${texts[kind === 'ends' ? 'endsOn' : 'pausesOn'](formatBillingDay(day))}`
+  }
+  return price === undefined ? name : `${name} · ${planPriceText(plan, price)}`
+}
+
+/** Of the card that pays by default. It is missing rather than wrong. */
+function NextCharge() {
+  const cards = useInstance(CardsUseCase)
+  const subscriptions = useInstance(SubscriptionsUseCase)
+  const [day, setDay] = useState<Temporal.PlainDate>()
+  useEffect(() => {
+    const abort = new AbortController()
+    const load = async () => {
+      const next = await subscriptions.getNextPaymentDay(defaultCard(await cards.getCards(abort.signal))?.cardId)
+      if (!abort.signal.aborted) setDay(next)
+    }
+    load().catch(error => AppLogger.d(`Failed to load next billing date: ${error}`))
+    return () => abort.abort()
+  }, [cards, subscriptions])
+  if (!day) return null
+  const days = daysUntil(day)
+  return (
+    <div className={styles.next}>
+      <Icon of={CalendarDays} />
+      <p>
+        <span className={text.bodyLarge}>{texts.nextCharge(formatBillingDay(day))}</span>
+        {days >= 0 && <span className={text.bodyMedium}>{texts.inDays(days)}</span>}
+      </p>
+    </div>
+  )
+}

@@ -1,0 +1,128 @@
+import { useState } from 'react'
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { unsubscribeCameraPlan, updateReactivationPeriod } from '../../../cloud/operations/plan_changes'
+import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { DevicePlans } from '../../../domain/plans/device_plans'
+import { commonTexts } from '../../../kernel/common_texts'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import text from '../../../theme/text.module.css'
+import { formatBillingDay } from '../../../utils/billing_days'
+import { RadioRow } from '../../../widgets/fields/option_row'
+import { ModeBanner } from '../../../widgets/frames/mode_banner'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { Button } from '../../../widgets/touch/button'
+import { offboardingSurveyRoute, type SuspendPageArgs } from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+import { type Pause, pauseOf, presentOption, resumeDay, type SuspensionOption, suspensionOptions } from './pause_rules'
+import styles from './suspend_page.module.css'
+
+/** Pauses a plan between seasons. It runs until its paid time is over; then nothing is charged until it goes on. */
+export default function SuspendPage({ argument: { camera, plan }, close }: PageProps<SuspendPageArgs, 'paused'>) {
+  const router = useRouter()
+  const feedback = useInstance(Feedback)
+  const cloud = useInstance(CloudProvider)
+  const plans = useInstance(DevicePlans)
+  const cameras = useInstance(CamerasBloc)
+  const pause = pauseOf(plan)
+  const present = pause && presentOption(pause)
+  const [chosen, setChosen] = useState<SuspensionOption | undefined>(
+    pause?.kind === 'running' ? undefined : (present ?? 6),
+  )
+  const [isSending, setIsSending] = useState(false)
+
+  const confirm = async () => {
+    if (chosen === undefined || !pause) return
+    const isSure =
+      pause.kind === 'planned' ||
+      (pause.kind === 'running' && chosen > 0) ||
+      (await feedback.dialog(QuestionDialog, {
+        title: texts.pauseQuestion(camera.name),
+        message: pause.kind === 'running' ? texts.pauseWithoutEnd : texts.pauseFromDay(formatBillingDay(pause.from)),
+        action: texts.actionPause,
+      }))
+    if (!isSure) return
+    setIsSending(true)
+    try {
+      const change = pause.kind === 'new' ? unsubscribeCameraPlan : updateReactivationPeriod
+      await cloud.send(change(camera.id, chosen))
+    } catch (error) {
+      feedback.showFailure(error, commonTexts.somethingWentWrongError)
+      setIsSending(false)
+      return
+    }
+    void plans.load(camera.id, 'after')
+    void cameras.refreshItem(camera.id)
+    // The reason is worth knowing, but nobody has to tell it.
+    if (chosen === 0) await router.push(offboardingSurveyRoute, { camera, action: 'deviceSuspension' })
+    feedback.showMessage(texts.pauseSaved, { type: 'successful' })
+    close('paused')
+  }
+  return (
+    <PageFrame
+      title={texts.pauseTitle}
+      banner={<ModeBanner />}
+      bottom={
+        pause && (
+          <Button
+            look="filled"
+            disabled={chosen === undefined || (pause.kind === 'planned' && chosen === present)}
+            isWorking={isSending}
+            onClick={() => void confirm()}
+          >
+            {pause.kind === 'new' ? texts.actionPause : texts.actionSavePause}
+          </Button>
+        )
+      }
+    >
+      {pause ? (
+        <>
+          <p className={`${styles.about} ${text.bodyMedium}`}>{texts.pauseAbout}</p>
+          <div role="radiogroup" aria-label={texts.pauseTitle}>
+            {suspensionOptions.map(option => (
+              <RadioRow
+                key={option}
+                name="pause"
+                label={texts.pauseOption(option)}
+                second={option === 6 ? texts.mostChosen : undefined}
+                isOn={option === chosen}
+                onChoose={() => setChosen(option)}
+                testId={`suspend_${option}`}
+              />
+            ))}
+          </div>
+          {chosen !== undefined && <Days pause={pause} months={chosen} isPresent={chosen === present} />}
+        </>
+      ) : (
+        <p className={`${styles.about} ${text.bodyLarge}`}>{texts.cannotPause}</p>
+      )}
+    </PageFrame>
+  )
+}
+
+interface DaysProps {
+  readonly pause: Pause
+  readonly months: SuspensionOption
+  readonly isPresent: boolean
+}
+
+/** What the choice means, as days in the calendar. */
+function Days({ pause, months, isPresent }: DaysProps) {
+  const until = isPresent ? pause.until : resumeDay(pause, months)
+  return (
+    <dl className={styles.days} aria-live="polite">
+      {pause.kind !== 'running' && (
+        <div>
+          <dt className={text.bodyLarge}>{texts.pausesFrom}</dt>
+          <dd className={text.bodyLarge}>{formatBillingDay(pause.from)}</dd>
+        </div>
+      )}
+      <div>
+        <dt className={text.bodyLarge}>{texts.goesOn}</dt>
+        <dd className={text.bodyLarge}>{until ? formatBillingDay(until) : texts.whenYouWant}</dd>
+      </div>
+    </dl>
+  )
+}

@@ -1,0 +1,67 @@
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { applyPromoCodes, validatePromoCode } from '../../../cloud/operations/promo_codes'
+import { DevicePlans } from '../../../domain/plans/device_plans'
+import { promoCodeErrorOf } from '../../../domain/plans/plan_refusals'
+import { commonTexts } from '../../../kernel/common_texts'
+import { Feedback } from '../../../kernel/feedback'
+import type { Get } from '../../../kernel/scope'
+import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
+import { NoticeDialog, QuestionDialog } from '../../../widgets/frames/question_dialog'
+import type { PromoCodeFlowPageArgs } from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+import { PromoCodeDialog } from '../receipt/promo_code_dialog'
+
+/** A code for the plan that a device is on: typed in, checked, agreed to, redeemed. */
+export class PromoCodeFlowBloc {
+  #running: Promise<void> | undefined
+
+  constructor(
+    private readonly get: Get,
+    private readonly args: PromoCodeFlowPageArgs,
+    private readonly close: () => void,
+  ) {}
+
+  /** Once, also when the page wakes up again. */
+  begin(): void {
+    this.#running ??= this.#run().finally(this.close)
+  }
+
+  dispose(): void {}
+
+  async #run(): Promise<void> {
+    const { camera, plan } = this.args
+    const { basicSubscriptionId: planId, duration } = plan.cameraPlan ?? {}
+    if (planId === undefined || duration === undefined) return
+    const feedback = this.get(Feedback)
+    const validate = (code: string) =>
+      this.get(CloudProvider).send(validatePromoCode({ code, planId, duration }, camera.id))
+    const answer = await feedback.dialog(PromoCodeDialog, { validate }, { closesOnTapBeside: false })
+    if (!answer) return
+    if ('later' in answer) return this.#redeem(answer.later)
+    const question = {
+      title: texts.redeemQuestion(camera.name),
+      message: benefitOf(answer.code),
+      action: texts.actionRedeem,
+    }
+    if (await feedback.dialog(QuestionDialog, question)) await this.#redeem(answer.code.code ?? '')
+  }
+
+  async #redeem(code: string): Promise<void> {
+    const { id } = this.args.camera
+    const feedback = this.get(Feedback)
+    try {
+      await feedback.whileLoading(this.get(CloudProvider).send(applyPromoCodes(id, [code])))
+      feedback.showMessage(texts.redeemed(code), { type: 'successful' })
+    } catch (error) {
+      const reason = promoCodeErrorOf(error)
+      if (reason === 'delayedApplying') await feedback.dialog(NoticeDialog, texts.promoCodeLater)
+      else feedback.showFailure(error, reason ? texts.promoCodeError[reason] : commonTexts.somethingWentWrongError)
+    }
+    void this.get(DevicePlans).load(id, 'after')
+  }
+}
+
+function benefitOf({ code = '', benefit: { benefitType, measure, value } }: PromoCodeModel): string {
+  if (measure === 'months') return texts.codeGives(code, texts.freeMonths(Math.trunc(value)))
+  return benefitType === 'percentageDiscount' ? texts.codeGives(code, texts.percentOff(value)) : texts.codeCounts(code)
+}

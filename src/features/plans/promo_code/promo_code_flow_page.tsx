@@ -1,0 +1,12 @@
+import { useEffect } from 'react'
+import { useOwn } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import type { PromoCodeFlowPageArgs } from '../plans_routes'
+import { PromoCodeFlowBloc } from './promo_code_flow_bloc'
+
+/** Shows nothing but its questions: the device's plan stays in sight. */
+export default function PromoCodeFlowPage({ argument, close }: PageProps<PromoCodeFlowPageArgs>) {
+  const bloc = useOwn(get => new PromoCodeFlowBloc(get, argument, close))
+  useEffect(() => bloc.begin(), [bloc])
+  return null
+}

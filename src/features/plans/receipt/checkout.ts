@@ -1,0 +1,251 @@
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import type { Operation } from '../../../cloud/operation'
+import {
+  addBundlePlan,
+  addCameraPlan,
+  addFeatureSubscription,
+  buyAdditionalPackage,
+  removeFeatureSubscription,
+} from '../../../cloud/operations/plan_changes'
+import { applyPromoCodes, getEventParticipation } from '../../../cloud/operations/promo_codes'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { DevicePlans } from '../../../domain/plans/device_plans'
+import { codesForPlan, freeLiveViewCode } from '../../../domain/plans/promotions'
+import type { Order } from '../../../domain/plans/purchases'
+import {
+  featureReceipt,
+  itemReceipt,
+  liveViewReceipt,
+  liveViewThatStays,
+  type ReceiptData,
+  summaryReceipt,
+} from '../../../domain/plans/receipt'
+import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
+import { AppFailure } from '../../../kernel/failure'
+import type { Get } from '../../../kernel/scope'
+import { type CameraPlanModel, hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
+import { liveViewFeature, liveViewRenewalFeature } from '../../../models/plans/basic_plan_model'
+import type { CardModel } from '../../../models/plans/card_model'
+import { monthsOf } from '../../../models/plans/plan_card'
+import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
+import type {
+  LiveViewReceiptArgumentsModel,
+  ReceiptArgumentsModel,
+  SubscriptionReceiptArgumentsModel,
+} from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+
+/** What the user has chosen on the receipt itself. */
+export interface Choice {
+  readonly card: CardModel | undefined
+  readonly planCode: PromoCodeModel | undefined
+  readonly liveViewCode: PromoCodeModel | undefined
+  readonly packageCount: number
+}
+
+export interface Payment {
+  readonly order: Order
+  readonly name: string
+  readonly operation: Operation<unknown>
+}
+
+/** How many videos are in a package. */
+export const packageSize = 30
+
+/**
+ * One kind of purchase: the codes that come with it, what it costs, and what is sent to buy it. All of it is asked anew
+ * each time, so that nobody pays another price than the one they see.
+ */
+export interface Checkout {
+  readonly codes: () => Promise<Pick<Choice, 'planCode' | 'liveViewCode'>>
+  readonly price: (choice: Choice) => Promise<ReceiptData>
+  /** Undefined where nothing is charged here. */
+  readonly payment: (choice: Choice, card: CardModel) => Promise<Payment | undefined>
+}
+
+export function checkoutOf(get: Get, args: ReceiptArgumentsModel): Checkout {
+  switch (args.kind) {
+    case 'plan':
+      return args.plan.plan.bundleInfo ? bundleCheckout(get, args) : planCheckout(get, args)
+    case 'liveView':
+      return liveViewCheckout(get, args)
+    case 'package':
+      return packageCheckout(get, args.camera.id)
+    case 'item':
+      return {
+        codes: noCodes,
+        price: async () => {
+          const plan = await get(DevicePlans).present(args.camera.id)
+          return {
+            ...itemReceipt(plan, args.camera.modelName ?? '', args.itemType),
+            currencyCode: plan?.currencyCode,
+          }
+        },
+        payment: async () => undefined,
+      }
+  }
+}
+
+const noCodes = async () => ({ planCode: undefined, liveViewCode: undefined })
+
+const codeTexts = (...codes: readonly (PromoCodeModel | undefined)[]): readonly string[] =>
+  codes.flatMap(code => code?.code ?? [])
+
+/** Codes are a gift: a purchase goes on without them. */
+async function participationsOf(get: Get, device: string) {
+  try {
+    return await get(CloudProvider).send(getEventParticipation(device))
+  } catch (error) {
+    AppLogger.d(`Cannot fetch promo codes: ${error}`)
+    return []
+  }
+}
+
+function planCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Checkout {
+  const { plan, cameras, present, featureExtensionAction } = args
+  const [camera] = cameras
+  const device = camera?.id ?? ''
+  const category = camera?.modelName ?? ''
+  const months = monthsOf[plan.duration]
+  const isWithLiveView = featureExtensionAction === 'enable' && plan.liveView !== undefined
+  const goesOnWithLiveView = featureExtensionAction !== 'suspend' && hasLiveViewFeature(present)
+  return {
+    codes: async () => {
+      const question = { planId: plan.id, months, featureId: plan.liveView?.featureId }
+      const codes = codesForPlan(await participationsOf(get, device), question)
+      const isWanted = isWithLiveView || goesOnWithLiveView
+      return { planCode: codes.plan, liveViewCode: isWanted ? codes.liveView : undefined }
+    },
+    price: async ({ card, planCode, liveViewCode }) => {
+      const summary = await get(SubscriptionsUseCase).getSubscriptionPrice({
+        device,
+        planId: plan.id,
+        months,
+        cardId: card?.cardId,
+        promoCodes: codeTexts(planCode, liveViewCode),
+        feature: isWithLiveView && !liveViewCode ? plan.liveView?.name : undefined,
+      })
+      const { currencyCode } = plan
+      if (isWithLiveView) return { ...featureReceipt(summary, present, category, planCode), currencyCode }
+      const stays = goesOnWithLiveView ? liveViewThatStays(present, plan.liveView) : undefined
+      return { ...summaryReceipt(summary, planCode, stays), currencyCode }
+    },
+    payment: async ({ planCode, liveViewCode }, { cardId }) => {
+      if (featureExtensionAction === 'suspend' && plan.liveView) {
+        // Paying for a plan with live view after all would be worse than not paying.
+        await get(CloudProvider).send(removeFeatureSubscription(device, plan.liveView.featureId))
+      }
+      return {
+        order: { devices: [device], planId: plan.id, months, ...(isWithLiveView && { hasLiveView: true }) },
+        name: texts.planFor(plan.displayName, camera?.name ?? ''),
+        operation: addCameraPlan({
+          basicSubscriptionId: plan.id,
+          physicalDeviceIdentifier: device,
+          paymentCardId: cardId,
+          duration: months,
+          promoCodes: codeTexts(planCode, liveViewCode),
+          liveViewSeconds: isWithLiveView && !liveViewCode ? plan.liveView?.duration : undefined,
+        }),
+      }
+    },
+  }
+}
+
+function bundleCheckout(get: Get, { plan, cameras }: SubscriptionReceiptArgumentsModel): Checkout {
+  const devices = cameras.map(({ id }) => id)
+  return {
+    codes: noCodes,
+    price: async ({ card, planCode }) => {
+      const summary = await get(SubscriptionsUseCase).getBundlePrice(devices, card?.cardId, codeTexts(planCode))
+      return { ...summaryReceipt(summary, planCode), currencyCode: plan.currencyCode }
+    },
+    payment: async ({ planCode }, { cardId }) => ({
+      order: { devices, planId: plan.id, months: 1 },
+      name: texts.planForDevices(plan.displayName, devices.length),
+      operation: addBundlePlan({
+        basicSubscriptionId: plan.id,
+        physicalDeviceIdentifiers: devices,
+        paymentCardId: cardId,
+        promoCodes: codeTexts(planCode),
+      }),
+    }),
+  }
+}
+
+function liveViewCheckout(get: Get, { camera, liveViewAction }: LiveViewReceiptArgumentsModel): Checkout {
+  const isRenewal = liveViewAction !== 'activation'
+  const planOf = async () => {
+    const plan = await get(DevicePlans).present(camera.id)
+    const feature = isRenewal ? liveViewRenewalFeature(plan?.basicPlan) : liveViewFeature(plan?.basicPlan)
+    const { basicSubscriptionId: planId, duration: months } = plan?.cameraPlan ?? {}
+    if (!plan || !feature || planId === undefined || months === undefined) {
+      throw new AppFailure('refused', 'The plan has no live view', { status: 400, code: 'NotSubscribed' })
+    }
+    return { plan, feature, planId, months }
+  }
+  return {
+    codes: async () => {
+      if (isRenewal) return noCodes()
+      const [participations, { feature }] = await Promise.all([participationsOf(get, camera.id), planOf()])
+      return { planCode: undefined, liveViewCode: freeLiveViewCode(participations, feature.featureId) }
+    },
+    price: async ({ card, liveViewCode }) => {
+      const { plan, feature, planId, months } = await planOf()
+      const question = { device: camera.id, planId, months, cardId: card?.cardId, feature: feature.name }
+      const summary = await get(SubscriptionsUseCase).getSubscriptionPrice(question)
+      const { currencyCode } = plan
+      return { ...liveViewReceipt(summary, plan, feature, camera.modelName ?? '', liveViewCode), currencyCode }
+    },
+    payment: async ({ liveViewCode }, { cardId }) => {
+      const { plan, feature, planId, months } = await planOf()
+      const seconds = feature.duration ?? 0
+      const name = texts.liveViewFor(camera.name)
+      const devices = [camera.id]
+      if (!isRenewal && liveViewCode?.code) {
+        const operation = applyPromoCodes(camera.id, [liveViewCode.code])
+        return { order: { devices, hasLiveView: true }, name, operation }
+      }
+      if (!isRenewal && plan.liveViewEnabled) {
+        const operation = addFeatureSubscription(camera.id, feature.featureId)
+        return { order: { devices, hasLiveView: true }, name, operation }
+      }
+      const liveViewSeconds = isRenewal ? heldSeconds(plan) + seconds : seconds
+      return {
+        order: { devices, liveViewSeconds, ...(!isRenewal && { hasLiveView: true }) },
+        name,
+        operation: addCameraPlan({
+          basicSubscriptionId: planId,
+          physicalDeviceIdentifier: camera.id,
+          paymentCardId: cardId,
+          duration: months,
+          liveViewSeconds,
+        }),
+      }
+    },
+  }
+}
+
+const heldSeconds = ({ liveViewDuration }: CameraPlanModel): number => {
+  // Without them the cloud would take what is bought for all there is.
+  if (liveViewDuration === undefined) throw new AppFailure('unreadable', 'The plan doesn’t tell its live minutes')
+  return liveViewDuration
+}
+
+function packageCheckout(get: Get, device: string): Checkout {
+  return {
+    codes: noCodes,
+    price: async ({ card, packageCount }) =>
+      summaryReceipt(
+        await get(SubscriptionsUseCase).getAdditionalVideoPackagePrice(device, card?.cardId, packageCount),
+      ),
+    payment: async ({ packageCount }, { cardId }) => {
+      const plan = await get(DevicePlans).present(device)
+      const count = packageCount * packageSize
+      return {
+        order: { devices: [device], transmissions: (plan?.additionalTransmissions ?? 0) + count },
+        name: texts.videos(count),
+        operation: buyAdditionalPackage(cardId, count),
+      }
+    },
+  }
+}

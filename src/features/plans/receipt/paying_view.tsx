@@ -1,0 +1,41 @@
+import { useEffect, useState } from 'react'
+import type { OpenPurchase } from '../../../domain/plans/purchases'
+import text from '../../../theme/text.module.css'
+import { Button } from '../../../widgets/touch/button'
+import { Ring } from '../../../widgets/touch/ring'
+import { plansTexts as texts } from '../plans_texts'
+import styles from './receipt.module.css'
+
+interface PayingViewProps {
+  readonly phase: 'paying' | 'asking'
+  readonly purchase: OpenPurchase | undefined
+  readonly onLeave: () => void
+}
+
+const longMs = 8000
+
+/** Nothing can be tapped while a payment is under way, until it takes so long that waiting here makes no sense. */
+export function PayingView({ phase, purchase, onLeave }: PayingViewProps) {
+  const [isLong, setIsLong] = useState(phase === 'asking')
+  useEffect(() => {
+    const timer = setTimeout(() => setIsLong(true), longMs)
+    return () => clearTimeout(timer)
+  }, [])
+  return (
+    <main className={styles.paying} role="status">
+      <Ring size={40} isAtOnce />
+      <h1 className={text.headlineSmall}>{phase === 'paying' ? texts.paying.title : texts.asking.title}</h1>
+      {isLong && (
+        <>
+          <p className={text.bodyLarge}>
+            {phase === 'asking' && purchase ? texts.asking.message(purchase.name) : texts.paying.long}
+          </p>
+          <p className={text.bodyMedium}>{texts.paying.leave}</p>
+          <Button look="outlined" onClick={onLeave}>
+            {texts.actionLeave}
+          </Button>
+        </>
+      )}
+    </main>
+  )
+}

@@ -1,0 +1,76 @@
+import { useState } from 'react'
+import { promoCodeErrorOf } from '../../../domain/plans/plan_refusals'
+import { commonTexts } from '../../../kernel/common_texts'
+import type { DialogProps } from '../../../kernel/feedback'
+import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
+import { TextField } from '../../../widgets/fields/text_field'
+import { PlainDialog } from '../../../widgets/frames/dialog_frames'
+import { Button } from '../../../widgets/touch/button'
+import { plansTexts as texts } from '../plans_texts'
+import styles from './promo_code_dialog.module.css'
+
+export interface PromoCodeQuestion {
+  /** Fails when the code doesn't count. */
+  readonly validate: (code: string) => Promise<PromoCodeModel>
+}
+
+/** A code that counts now, or the text of one that counts from a later charge on. */
+export type PromoCodeAnswer = { readonly code: PromoCodeModel } | { readonly later: string }
+
+/** Takes a code and checks it. One that doesn't count is told under the field, and can be corrected there. */
+export function PromoCodeDialog({ argument, close }: DialogProps<PromoCodeQuestion, PromoCodeAnswer>) {
+  const [typed, setTyped] = useState('')
+  const [error, setError] = useState<string>()
+  const [isChecking, setIsChecking] = useState(false)
+  const code = typed.trim()
+  const check = async () => {
+    if (!code || isChecking) return
+    setIsChecking(true)
+    try {
+      close({ code: await argument.validate(code) })
+    } catch (failure) {
+      const reason = promoCodeErrorOf(failure)
+      if (reason === 'delayedApplying') close({ later: code })
+      else setError(reason ? texts.promoCodeError[reason] : commonTexts.somethingWentWrongError)
+      setIsChecking(false)
+    }
+  }
+  return (
+    <form
+      className={styles.form}
+      onSubmit={event => {
+        event.preventDefault()
+        void check()
+      }}
+    >
+      <PlainDialog
+        title={texts.addPromoCode}
+        place="top"
+        actions={
+          <>
+            <Button onClick={() => close()}>{commonTexts.actionCancel}</Button>
+            <Button type="submit" disabled={!code} isWorking={isChecking}>
+              {texts.actionApply}
+            </Button>
+          </>
+        }
+      >
+        <TextField
+          label={texts.promoCode}
+          value={typed}
+          autoFocus
+          autoCapitalize="characters"
+          autoComplete="off"
+          spellCheck={false}
+          enterKeyHint="done"
+          readOnly={isChecking}
+          error={error}
+          onValue={value => {
+            setError(undefined)
+            setTyped(value.toUpperCase())
+          }}
+        />
+      </PlainDialog>
+    </form>
+  )
+}

@@ -1,0 +1,207 @@
+import { Gift, Minus, Plus } from 'lucide-react'
+import type { ReactNode } from 'react'
+import type { ReceiptData } from '../../../domain/plans/receipt'
+import { useValue } from '../../../kernel/state'
+import { type CardModel, cardName } from '../../../models/plans/card_model'
+import { displayPrice, includedVat } from '../../../models/plans/plan_card'
+import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
+import text from '../../../theme/text.module.css'
+import { formatBillingDay } from '../../../utils/billing_days'
+import { formatMoney, isSameMoney } from '../../../utils/money'
+import { Icon } from '../../../widgets/icons/icon'
+import { PaymentCard } from '../../../widgets/payment/payment_card'
+import { Button, IconButton } from '../../../widgets/touch/button'
+import type { ReceiptArgumentsModel, SubscriptionReceiptArgumentsModel } from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+import styles from './receipt.module.css'
+import type { ReceiptFlow } from './receipt_flow'
+import type { SubscriptionReceiptBloc } from './subscription_receipt_bloc'
+
+interface ReceiptContentProps {
+  readonly args: ReceiptArgumentsModel
+  readonly bloc: SubscriptionReceiptBloc
+  readonly flow: ReceiptFlow
+  readonly receipt: ReceiptData
+}
+
+/** What is bought; then today's amount, the next one and the card; then how the amounts come about. */
+export function ReceiptContent({ args, bloc, flow, receipt }: ReceiptContentProps) {
+  const { card, packageCount, planCode } = useValue(bloc.state)
+  const money = (amount: number) => formatMoney(amount, receipt.currencyCode)
+  const { total, totalVatAmount, vatRate, nextBillingAmount, nextBillingDate } = receipt
+  const vat = totalVatAmount || includedVat(total, vatRate)
+  return (
+    <>
+      <header className={styles.heading}>
+        <h2 className={text.headlineSmall}>{nameOf(args)}</h2>
+        <p className={text.bodyMedium}>{secondOf(args)}</p>
+      </header>
+      {args.kind === 'package' && (
+        <div className={styles.counter}>
+          <IconButton
+            icon={Minus}
+            aria-label={texts.fewer}
+            disabled={packageCount === 1}
+            onClick={() => bloc.setPackageCount(packageCount - 1)}
+          />
+          <output className={text.headlineSmall}>{packageCount}</output>
+          <IconButton
+            icon={Plus}
+            aria-label={texts.more}
+            disabled={packageCount === 10}
+            onClick={() => bloc.setPackageCount(packageCount + 1)}
+          />
+        </div>
+      )}
+      <dl className={styles.block} data-testid="subscriptionReceipt_summary">
+        <Row label={texts.today} isLarge second={vat ? texts.vatIncluded(money(vat)) : undefined}>
+          {money(total)}
+        </Row>
+        {nextBillingAmount !== undefined && nextBillingDate && (
+          <Row label={nextLabel(receipt, formatBillingDay(nextBillingDate))}>{money(nextBillingAmount)}</Row>
+        )}
+        <CardRow card={card} onChange={() => void flow.changeCard()} />
+      </dl>
+      <Details args={args} receipt={receipt} money={money} />
+      {args.kind === 'plan' && hasCodes(args) && (
+        <CodeRow code={planCode} onAdd={() => void flow.addCode()} onRemove={() => void bloc.setCode(undefined)} />
+      )}
+    </>
+  )
+}
+
+function nameOf(args: ReceiptArgumentsModel): string {
+  switch (args.kind) {
+    case 'plan':
+      return args.plan.displayName
+    case 'liveView':
+      return texts.liveViewFor(args.camera.name)
+    case 'package':
+      return texts.videoPackages
+    case 'item':
+      return texts.item[args.itemType]
+  }
+}
+
+function secondOf(args: ReceiptArgumentsModel): string {
+  if (args.kind === 'package') return texts.packagesAreForAll
+  if (args.kind !== 'plan') return args.camera.name
+  const names = args.cameras.map(({ name }) => name).join(', ')
+  return `${names} · ${args.plan.duration === 'annual' ? texts.byYear : texts.byMonth}`
+}
+
+function nextLabel({ nextBillingPriceType }: ReceiptData, date: string): string {
+  if (nextBillingPriceType === 'liveView') return texts.nextLiveView(date)
+  return nextBillingPriceType === 'cameraPlanAndLiveView' ? texts.nextAll(date) : texts.next(date)
+}
+
+interface RowProps {
+  readonly label: string
+  readonly second?: string | undefined
+  readonly isLarge?: boolean
+  readonly children: ReactNode
+}
+
+function Row({ label, second, isLarge = false, children }: RowProps) {
+  return (
+    <div className={styles.row}>
+      <dt className={text.bodyLarge}>{label}</dt>
+      <dd className={isLarge ? text.headlineSmall : text.bodyLarge}>
+        {children}
+        {second && <span className={`${styles.second} ${text.bodySmall}`}>{second}</span>}
+      </dd>
+    </div>
+  )
+}
+
+function CardRow({ card, onChange }: { readonly card: CardModel | undefined; readonly onChange: () => void }) {
+  return (
+    <div className={styles.row}>
+      <dt className={styles.hidden}>{texts.paysWith}</dt>
+      <dd className={styles.card}>
+        <PaymentCard card={card} />
+        <Button onClick={onChange} aria-label={card && `${texts.changeCard}: ${cardName(card)}`}>
+          {card ? texts.changeCard : texts.addCard}
+        </Button>
+      </dd>
+    </div>
+  )
+}
+
+interface DetailsProps {
+  readonly args: ReceiptArgumentsModel
+  readonly receipt: ReceiptData
+  readonly money: (amount: number) => string
+}
+
+/** Only what isn't told by the three lines above. */
+function Details({ args, receipt, money }: DetailsProps) {
+  const { partialFeeDiscount, promoCodeAmount, promoCode, liveViewPrice, scheduledFee, scheduledFeeDate } = receipt
+  const plan = args.kind === 'plan' ? args.plan : undefined
+  const isNextCharge =
+    scheduledFee !== undefined &&
+    isSameMoney(scheduledFee, receipt.nextBillingAmount ?? 0) &&
+    scheduledFeeDate?.equals(receipt.nextBillingDate ?? scheduledFeeDate)
+  const isFullPrice = plan && isSameMoney(displayPrice(plan), receipt.total)
+  const devices = receipt.devicePaymentDetails ?? []
+  const isLiveViewNew = args.kind === 'plan' && args.featureExtensionAction === 'enable'
+  const isSplit = plan !== undefined && receipt.proratedFee !== undefined && !isFullPrice
+  const rows: readonly (readonly [label: string, amount: number | undefined])[] = [
+    [plan?.displayName ?? '', isSplit ? displayPrice(plan) : undefined],
+    [texts.restOfPlan, partialFeeDiscount && -partialFeeDiscount],
+    [texts.promoCodeOf(promoCode ?? ''), promoCodeAmount && -promoCodeAmount],
+    [scheduledFeeDate ? texts.later(formatBillingDay(scheduledFeeDate)) : '', isNextCharge ? undefined : scheduledFee],
+    [texts.liveViewEachMonth, isLiveViewNew ? liveViewPrice : undefined],
+    [texts.perDevice, devices.length > 1 ? devices[0]?.amount : undefined],
+  ]
+  const known = rows.flatMap(([label, amount]) => (amount === undefined ? [] : [{ label, amount }]))
+  if (known.length === 0) return null
+  return (
+    <dl className={styles.details}>
+      {known.map(({ label, amount }) => (
+        <div key={label} className={styles.row}>
+          <dt className={text.bodyMedium}>{label}</dt>
+          <dd className={text.bodyMedium}>{money(amount)}</dd>
+        </div>
+      ))}
+    </dl>
+  )
+}
+
+/** Bundles take codes only while they have the size that their price is for. */
+function hasCodes({ plan, cameras }: SubscriptionReceiptArgumentsModel): boolean {
+  const bundle = plan.plan.bundleInfo
+  if (!bundle) return true
+  const size = bundle.bundlePrice?.basicCountOfCameraSubscriptionInBundle
+  const present = bundle.numberDevicesInGeneralBundle
+  return present === size || (present === 0 && cameras.length === size)
+}
+
+interface CodeRowProps {
+  readonly code: PromoCodeModel | undefined
+  readonly onAdd: () => void
+  readonly onRemove: () => void
+}
+
+function CodeRow({ code, onAdd, onRemove }: CodeRowProps) {
+  if (!code?.code) {
+    return (
+      <Button className={styles.addCode} icon={Gift} onClick={onAdd} data-testid="receiptContent_promo_code_add_btn">
+        {texts.addPromoCode}
+      </Button>
+    )
+  }
+  const { measure, value } = code.benefit
+  return (
+    <div className={styles.code}>
+      <Icon of={Gift} size={20} />
+      <span className={text.bodyLarge}>
+        {code.code}
+        {measure === 'months' && `, ${texts.freeMonths(Math.trunc(value))}`}
+      </span>
+      <Button onClick={onRemove} aria-label={`${texts.actionRemove} ${code.code}`}>
+        {texts.actionRemove}
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,193 @@
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { applyPromoCodes, validateBundlePromoCode, validatePromoCode } from '../../../cloud/operations/promo_codes'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { promoCodeErrorOf } from '../../../domain/plans/plan_refusals'
+import { commonTexts } from '../../../kernel/common_texts'
+import { AppFailure } from '../../../kernel/failure'
+import { Feedback } from '../../../kernel/feedback'
+import { Router } from '../../../kernel/router'
+import type { Get } from '../../../kernel/scope'
+import { cardName } from '../../../models/plans/card_model'
+import { monthsOf } from '../../../models/plans/plan_card'
+import { NoticeDialog, QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { camerasRoute } from '../../cameras/cameras_routes'
+import { askForCard } from '../cards/ask_for_card'
+import { addCardRoute, finishPurchase, type ReceiptArgumentsModel, subscriptionResultRoute } from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+import { packageSize } from './checkout'
+import { PromoCodeDialog } from './promo_code_dialog'
+import type { Confirmation, SubscriptionReceiptBloc } from './subscription_receipt_bloc'
+import { tellOfDouble, tellOfPurchase } from './tell_of_purchase'
+
+/** What happens around a payment: the questions before it, and where the user finds themselves afterwards. */
+export class ReceiptFlow {
+  /** Accepted, but for a later charge: redeemed once there is a plan that it can count for. */
+  #laterCode: string | undefined
+  #hasLeft = false
+
+  constructor(
+    private readonly get: Get,
+    private readonly args: ReceiptArgumentsModel,
+    private readonly bloc: SubscriptionReceiptBloc,
+  ) {}
+
+  /** A purchase whose end isn't known yet comes before a new one. */
+  async takeUp(): Promise<void> {
+    const open = this.bloc.openPurchase
+    if (!open || this.bloc.state.value.phase !== 'choosing') return
+    await this.#follow(await this.bloc.settle(open), open.name)
+  }
+
+  async confirm(): Promise<Confirmation | undefined> {
+    const name = this.#name
+    const end = await this.bloc.confirm()
+    if (end !== undefined) await this.#follow(end, name)
+    return end
+  }
+
+  readonly leave = (): void => {
+    this.#hasLeft = true
+    this.get(Router).pop()
+  }
+
+  async changeCard(): Promise<void> {
+    const cardId = this.bloc.state.value.card?.cardId
+    // Also after going back: the card may have been taken all the same.
+    await this.get(Router).push(addCardRoute, { cardId })
+    await this.#reloadCards()
+  }
+
+  async addCode(): Promise<void> {
+    const { args } = this
+    if (args.kind !== 'plan') return
+    const { plan, cameras } = args
+    const devices = cameras.map(({ id }) => id)
+    const question = (code: string) => ({ code, planId: plan.id, duration: monthsOf[plan.duration] })
+    const validate = (code: string) =>
+      this.get(CloudProvider).send(
+        plan.plan.bundleInfo
+          ? validateBundlePromoCode(question(code), devices)
+          : validatePromoCode(question(code), devices[0] ?? ''),
+      )
+    const answer = await this.get(Feedback).dialog(PromoCodeDialog, { validate }, { closesOnTapBeside: false })
+    if (!answer) return
+    if ('code' in answer) return this.bloc.setCode(answer.code)
+    this.#laterCode = answer.later
+    await this.get(Feedback).dialog(NoticeDialog, texts.promoCodeLater)
+  }
+
+  dispose(): void {
+    this.#hasLeft = true
+  }
+
+  get #name(): string {
+    const { args } = this
+    if (args.kind === 'plan') return texts.planFor(args.plan.displayName, args.cameras[0]?.name ?? '')
+    return args.kind === 'liveView' ? texts.liveViewFor(args.camera.name) : texts.videoPackages
+  }
+
+  async #follow(end: Confirmation, name: string): Promise<void> {
+    const feedback = this.get(Feedback)
+    if (this.#hasLeft) {
+      if (end === 'paid' || end === 'paidMore' || end === 'notPaid') tellOfPurchase(this.get, end, name)
+      else if (end === 'cardRefused' || typeof end === 'object') tellOfPurchase(this.get, 'notPaid', name)
+      return
+    }
+    switch (end) {
+      case 'notAgreed':
+        return
+      case 'noCard':
+        return this.#withNewCard(undefined)
+      case 'cardExpires':
+        return this.#withNewCard(this.bloc.state.value.card?.cardId)
+      case 'priceChanged':
+        return feedback.showMessage(texts.priceChanged, { type: 'error' })
+      case 'agreed':
+        return finishPurchase(this.get(Router))
+      case 'cardRefused':
+        return this.#offerOtherCard()
+      case 'notPaid':
+        return void (await feedback.dialog(NoticeDialog, texts.notPaid))
+      case 'paidMore':
+        await tellOfDouble(this.get)
+        return this.#finish()
+      case 'paid':
+        return this.#finish()
+      default:
+        return this.#tellRefusal(end.refusal)
+    }
+  }
+
+  /** With the card in its place the purchase goes on as it was confirmed. */
+  async #withNewCard(cardId: string | undefined): Promise<void> {
+    if (!(await askForCard(this.get, cardId))) return
+    await this.#reloadCards()
+    const { card, receipt } = this.bloc.state.value
+    // A card that is no better would ask for the next one for ever. Without one before, the user hasn't confirmed yet.
+    if (cardId !== undefined && card && !card.isNearlyExpired && receipt.status === 'ready') await this.confirm()
+  }
+
+  async #offerOtherCard(): Promise<void> {
+    const { card } = this.bloc.state.value
+    const { title, message, action } = texts.cardRefused
+    const question = { title, message: message(card ? cardName(card) : ''), action, decline: commonTexts.actionClose }
+    if (await this.get(Feedback).dialog(QuestionDialog, question)) await this.changeCard()
+  }
+
+  async #tellRefusal(error: unknown): Promise<void> {
+    const reason = promoCodeErrorOf(error)
+    if (AppFailure.from(error).kind === 'cancelled') return
+    AppLogger.w(`The purchase was refused: ${error}`)
+    if (reason && reason !== 'delayedApplying') {
+      return this.get(Feedback).showMessage(texts.promoCodeError[reason], { type: 'error' })
+    }
+    await this.get(Feedback).dialog(NoticeDialog, texts.paymentFailed)
+  }
+
+  async #finish(): Promise<void> {
+    const { args, bloc } = this
+    const router = this.get(Router)
+    const feedback = this.get(Feedback)
+    const { receipt, packageCount } = bloc.state.value
+    switch (args.kind) {
+      case 'plan': {
+        void this.#redeemLaterCode(args.cameras[0]?.id)
+        const { total = 0, nextBillingAmount: nextAmount, nextBillingDate: nextDate } = receipt.data ?? {}
+        return router.replace(subscriptionResultRoute, { receipt: args, amount: total, nextAmount, nextDate })
+      }
+      case 'liveView':
+        if (args.liveViewAction !== 'activation') {
+          feedback.showMessage(texts.minutesBought(args.camera.name), { type: 'successful' })
+          return finishPurchase(router)
+        }
+        // There it can be tried at once.
+        if (args.openingSource === 'planInfo') router.navigate(camerasRoute, 'showAfterLiveViewActivationPage')
+        else finishPurchase(router)
+        return feedback.showMessage(texts.liveViewBought(args.camera.name), { type: 'successful' })
+      case 'package':
+        feedback.showMessage(texts.packagesBought(packageCount * packageSize), { type: 'successful' })
+        return finishPurchase(router)
+      case 'item':
+        return finishPurchase(router)
+    }
+  }
+
+  async #redeemLaterCode(device: string | undefined): Promise<void> {
+    const code = this.#laterCode
+    if (!code || !device) return
+    try {
+      await this.get(CloudProvider).send(applyPromoCodes(device, [code]))
+    } catch (error) {
+      if (promoCodeErrorOf(error) !== 'delayedApplying') AppLogger.e('The promo code was not redeemed', error)
+    }
+  }
+
+  async #reloadCards(): Promise<void> {
+    try {
+      await this.get(Feedback).whileLoading(this.bloc.reloadCards())
+    } catch (error) {
+      AppLogger.d(`The cards can’t be read anew: ${error}`)
+      this.get(Feedback).showFailure(error, commonTexts.somethingWentWrongError)
+    }
+  }
+}

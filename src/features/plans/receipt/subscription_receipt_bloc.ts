@@ -1,0 +1,176 @@
+import { BehaviorSubject } from 'rxjs'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { CardsUseCase } from '../../../domain/plans/cards_use_case'
+import { promoCodeErrorOf, subscriptionsErrorOf } from '../../../domain/plans/plan_refusals'
+import { type OpenPurchase, type Outcome, Purchases } from '../../../domain/plans/purchases'
+import type { ReceiptData } from '../../../domain/plans/receipt'
+import { AppFailure } from '../../../kernel/failure'
+import type { Get } from '../../../kernel/scope'
+import { failed, type Loadable, loading, ready, type Value } from '../../../kernel/state'
+import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
+import { isSameMoney } from '../../../utils/money'
+import type { ReceiptArgumentsModel } from '../plans_routes'
+import { type Checkout, type Choice, checkoutOf } from './checkout'
+
+const mostPackages = 10
+const typingMs = 1000
+
+export interface ReceiptState extends Choice {
+  readonly receipt: Loadable<ReceiptData>
+  readonly hasAgreed: boolean
+  /** `asking`: it was sent, and nobody knows yet whether it was paid. */
+  readonly phase: 'choosing' | 'checking' | 'paying' | 'asking'
+}
+
+/** What came of a tap on the button that pays. */
+export type Confirmation =
+  | 'notAgreed'
+  | 'noCard'
+  | 'cardExpires'
+  | 'priceChanged'
+  | 'cardRefused'
+  /** Nothing was charged, for a reason that is told by the error. */
+  | { readonly refusal: unknown }
+  | Outcome
+  /** Nothing to charge here: the price is agreed to. */
+  | 'agreed'
+
+/** One purchase, from its price to its end. */
+export class SubscriptionReceiptBloc {
+  readonly #state = new BehaviorSubject<ReceiptState>({
+    receipt: { status: 'loading' },
+    card: undefined,
+    planCode: undefined,
+    liveViewCode: undefined,
+    packageCount: 1,
+    hasAgreed: false,
+    phase: 'choosing',
+  })
+  readonly #checkout: Checkout
+  readonly #devices: readonly string[]
+  #lastRequest = 0
+  #typing: ReturnType<typeof setTimeout> | undefined
+  isClosed = false
+
+  constructor(
+    private readonly get: Get,
+    args: ReceiptArgumentsModel,
+  ) {
+    this.#checkout = checkoutOf(get, args)
+    this.#devices = (args.kind === 'plan' ? args.cameras : [args.camera]).map(({ id }) => id)
+    void this.load()
+  }
+
+  get state(): Value<ReceiptState> {
+    return this.#state
+  }
+
+  /** One that was sent before, perhaps by an app that was closed meanwhile. Nothing is paid again until its end is known. */
+  get openPurchase(): OpenPurchase | undefined {
+    return this.get(Purchases).openFor(this.#devices)
+  }
+
+  /** Card, codes and price. Also the way to try again. */
+  async load(): Promise<void> {
+    this.#change({ receipt: loading(this.#state.value.receipt) })
+    try {
+      const [codes, cards] = await Promise.all([this.#checkout.codes(), this.get(CardsUseCase).getCards()])
+      this.#change({ ...codes, card: cards[0] })
+      await this.#ask()
+    } catch (error) {
+      this.#change({ receipt: failed(AppFailure.from(error), this.#state.value.receipt) })
+    }
+  }
+
+  agree(hasAgreed: boolean): void {
+    this.#change({ hasAgreed })
+  }
+
+  setCode(planCode: PromoCodeModel | undefined): Promise<void> {
+    this.#change({ planCode })
+    return this.#ask()
+  }
+
+  /** The counter answers at once; the price is asked for when it rests. */
+  setPackageCount(packageCount: number): void {
+    if (packageCount < 1 || packageCount > mostPackages) return
+    this.#change({ packageCount, receipt: loading(this.#state.value.receipt) })
+    clearTimeout(this.#typing)
+    this.#typing = setTimeout(() => void this.#ask(), typingMs)
+  }
+
+  /** After one was added: the newest is the one that pays. */
+  async reloadCards(): Promise<void> {
+    const [card] = await this.get(CardsUseCase).getCards()
+    this.#change({ card })
+    await this.#ask()
+  }
+
+  /** Pays, if nothing speaks against it. A second tap does nothing: undefined. */
+  async confirm(): Promise<Confirmation | undefined> {
+    const { hasAgreed, card, phase, receipt } = this.#state.value
+    if (phase !== 'choosing' || receipt.status !== 'ready') return undefined
+    if (!hasAgreed) return 'notAgreed'
+    if (!card) return 'noCard'
+    if (card.isNearlyExpired) return 'cardExpires'
+    this.#change({ phase: 'checking' })
+    try {
+      const present = await this.#checkout.price(this.#state.value)
+      if (!isSamePrice(receipt.data, present)) {
+        this.#change({ receipt: ready(present) })
+        return 'priceChanged'
+      }
+      const payment = await this.#checkout.payment(this.#state.value, card)
+      if (!payment) return 'agreed'
+      this.#change({ phase: 'paying' })
+      return (await this.get(Purchases).pay(payment.order, payment.name, payment.operation)).outcome
+    } catch (error) {
+      return confirmationOf(error)
+    } finally {
+      this.#change({ phase: 'choosing' })
+    }
+  }
+
+  async settle(open: OpenPurchase): Promise<Outcome> {
+    this.#change({ phase: 'asking' })
+    try {
+      return await this.get(Purchases).settle(open)
+    } finally {
+      this.#change({ phase: 'choosing' })
+    }
+  }
+
+  dispose(): void {
+    this.isClosed = true
+    clearTimeout(this.#typing)
+  }
+
+  /** Only the newest question counts: a late answer to an older one would show a price that isn't charged. */
+  async #ask(): Promise<void> {
+    const request = ++this.#lastRequest
+    const isNewest = () => request === this.#lastRequest
+    this.#change({ receipt: loading(this.#state.value.receipt) })
+    try {
+      const receipt = await this.#checkout.price(this.#state.value)
+      if (isNewest()) this.#change({ receipt: ready(receipt) })
+    } catch (error) {
+      AppLogger.d(`Failed to get payment summary ${error}`)
+      if (isNewest()) this.#change({ receipt: failed(AppFailure.from(error), this.#state.value.receipt) })
+    }
+  }
+
+  #change(change: Partial<ReceiptState>): void {
+    this.#state.next({ ...this.#state.value, ...change })
+  }
+}
+
+const isSamePrice = (shown: ReceiptData, present: ReceiptData): boolean =>
+  isSameMoney(shown.total, present.total) && isSameMoney(shown.nextBillingAmount ?? 0, present.nextBillingAmount ?? 0)
+
+function confirmationOf(error: unknown): Confirmation {
+  if (promoCodeErrorOf(error)) return { refusal: error }
+  const reason = subscriptionsErrorOf(error)
+  if (reason === 'paymentCardIsInvalid') return 'cardRefused'
+  if (reason === 'paymentCardNearlyExpired') return 'cardExpires'
+  return { refusal: error }
+}

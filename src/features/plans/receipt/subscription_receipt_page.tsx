@@ -1,0 +1,97 @@
+import { Receipt } from 'lucide-react'
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { subscriptionsErrorOf } from '../../../domain/plans/plan_refusals'
+import { useLeaveGuard, useOwn } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import { useValue } from '../../../kernel/state'
+import { formatMoney } from '../../../utils/money'
+import { ModeBanner } from '../../../widgets/frames/mode_banner'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { LoadableView } from '../../../widgets/states/loadable_view'
+import { PlaceholderWidget, ShaderProgressWidget } from '../../../widgets/states/state_views'
+import { Button } from '../../../widgets/touch/button'
+import type { PurchaseResult, ReceiptArgumentsModel } from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+import { PayingView } from './paying_view'
+import styles from './receipt.module.css'
+import { ReceiptContent } from './receipt_content'
+import { ReceiptFlow } from './receipt_flow'
+import { SubscriptionReceiptBloc } from './subscription_receipt_bloc'
+import { Terms } from './terms'
+
+/** The last look before paying: what it costs now and later, with which card, and the button that does it. */
+export default function SubscriptionReceiptPage({ argument }: PageProps<ReceiptArgumentsModel, PurchaseResult>) {
+  const bloc = useOwn(get => new SubscriptionReceiptBloc(get, argument))
+  const flow = useOwn(get => new ReceiptFlow(get, argument, bloc))
+  const { receipt, card, hasAgreed, phase } = useValue(bloc.state)
+  const terms = useRef<HTMLDivElement>(null)
+  const [isAskedToAgree, setIsAskedToAgree] = useState(false)
+  const isPaying = phase === 'paying' || phase === 'asking'
+  // Who leaves while a payment is under way does so by its own button, which says what that means.
+  useLeaveGuard(useCallback(() => !isPaying, [isPaying]))
+  useEffect(() => void flow.takeUp(), [flow])
+
+  const confirm = async () => {
+    if ((await flow.confirm()) !== 'notAgreed') return
+    setIsAskedToAgree(true)
+    terms.current?.scrollIntoView({ block: 'center', behavior: 'smooth' })
+    terms.current?.querySelector('input')?.focus({ preventScroll: true })
+  }
+  if (isPaying) return <PayingView phase={phase} purchase={bloc.openPurchase} onLeave={flow.leave} />
+
+  const isNotAllowed =
+    receipt.status === 'failed' && subscriptionsErrorOf(receipt.error) === 'notAllowedForUserSubscription'
+  const total = receipt.data?.total ?? 0
+  const amount = formatMoney(total, receipt.data?.currencyCode)
+  return (
+    <PageFrame
+      title={texts.receiptTitle}
+      banner={<ModeBanner />}
+      bottom={
+        receipt.data && (
+          <Button
+            look="filled"
+            disabled={receipt.status !== 'ready'}
+            isWorking={phase === 'checking'}
+            onClick={() => void confirm()}
+            data-testid="subscriptionReceipt_confirmSubscription"
+          >
+            {!card ? texts.addCardFirst : total > 0 ? texts.pay(amount) : texts.confirmFree}
+          </Button>
+        )
+      }
+    >
+      {isNotAllowed ? (
+        <PlaceholderWidget {...texts.notAllowed} image={Receipt} />
+      ) : (
+        <LoadableView
+          value={receipt}
+          failed={texts.receiptFailed}
+          failedIcon={Receipt}
+          onRetry={() => void bloc.load()}
+          skeleton={<Blocks />}
+        >
+          {data => (
+            <>
+              <ReceiptContent args={argument} bloc={bloc} receipt={data} flow={flow} />
+              <Terms
+                ref={terms}
+                hasAgreed={hasAgreed}
+                isMissing={isAskedToAgree && !hasAgreed}
+                onChange={isOn => bloc.agree(isOn)}
+              />
+            </>
+          )}
+        </LoadableView>
+      )}
+    </PageFrame>
+  )
+}
+
+const Blocks = () => (
+  <ShaderProgressWidget>
+    <div className={styles.heading} style={{ height: '3.5rem' }} />
+    <div className={styles.block} style={{ height: '13rem' }} />
+    <div className={styles.block} style={{ height: '3.5rem' }} />
+  </ShaderProgressWidget>
+)

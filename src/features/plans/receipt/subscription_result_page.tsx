@@ -1,0 +1,76 @@
+import { CircleCheck } from 'lucide-react'
+import { useCallback } from 'react'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
+import { commonTexts } from '../../../kernel/common_texts'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import { deviceTypeOf, hasInternalStorage } from '../../../models/camera/device_kind'
+import text from '../../../theme/text.module.css'
+import { formatBillingDay } from '../../../utils/billing_days'
+import { formatMoney } from '../../../utils/money'
+import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { Icon } from '../../../widgets/icons/icon'
+import { Button } from '../../../widgets/touch/button'
+import { finishPurchase, type PurchaseResult, type SubscriptionResultPageArguments } from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+import styles from './receipt.module.css'
+
+/** The plan is paid. A device that is new to it may begin with an empty memory. */
+export default function SubscriptionResultPage({
+  argument: { receipt, amount, nextAmount, nextDate },
+}: PageProps<SubscriptionResultPageArguments, PurchaseResult>) {
+  const router = useRouter()
+  const feedback = useInstance(Feedback)
+  const settings = useInstance(SettingsUseCase)
+  const { plan, cameras, present } = receipt
+  const [camera] = cameras
+  const money = (value: number) => formatMoney(value, plan.currencyCode)
+
+  const finish = useCallback(async () => {
+    const isNew = present === undefined && cameras.length === 1
+    if (isNew && camera && deviceTypeOf(camera.model) === 'camera') {
+      const question = texts.formatMemory[hasInternalStorage(camera.model) ? 'internal' : 'sdCard']
+      if (await feedback.dialog(QuestionDialog, question, { closesOnTapBeside: false })) {
+        try {
+          const former = await feedback.whileLoading(settings.load(camera))
+          await settings.update(camera, former, { sdFormatRequired: true })
+        } catch (error) {
+          AppLogger.d(`The memory won't be formatted: ${error}`)
+          feedback.showMessage(texts.notFormatted, { type: 'error' })
+        }
+      }
+    }
+    finishPurchase(router)
+  }, [camera, cameras.length, present, feedback, settings, router])
+  // To go back from here means that one is done, not that one wants to see the price again.
+  useLeaveGuard(
+    useCallback(() => {
+      void finish()
+      return false
+    }, [finish]),
+  )
+  return (
+    <main className={styles.result}>
+      <div>
+        <Icon of={CircleCheck} size={48} className={styles.done} />
+        <h1 className={text.headlineSmall}>{texts.resultTitle}</h1>
+        <p className={text.bodyLarge}>
+          {cameras.length === 1
+            ? texts.planFor(plan.displayName, camera?.name ?? '')
+            : texts.planForDevices(plan.displayName, cameras.length)}
+        </p>
+        <p className={text.bodyMedium}>
+          {amount > 0 ? texts.paidToday(money(amount)) : texts.paidNothing}
+          {nextAmount !== undefined &&
+            nextDate &&
+            ` ${texts.nextPayment(money(nextAmount), formatBillingDay(nextDate))}`}
+        </p>
+      </div>
+      <Button look="filled" onClick={() => void finish()} data-testid="yourPlanWasUpdatedFinishButton">
+        {commonTexts.actionDone}
+      </Button>
+    </main>
+  )
+}

@@ -1,0 +1,34 @@
+import type { Ref } from 'react'
+import { useRouter } from '../../../kernel/page_context'
+import text from '../../../theme/text.module.css'
+import { CheckBox } from '../../../widgets/fields/check_box'
+import { Button } from '../../../widgets/touch/button'
+import { licenseRoute } from '../../terms/terms_routes'
+import { plansTexts as texts } from '../plans_texts'
+import styles from './receipt.module.css'
+
+interface TermsProps {
+  readonly ref: Ref<HTMLDivElement>
+  readonly hasAgreed: boolean
+  /** The user wanted to pay without it. */
+  readonly isMissing: boolean
+  readonly onChange: (hasAgreed: boolean) => void
+}
+
+/** Who pays has agreed to the terms, and could read them. */
+export function Terms({ ref, hasAgreed, isMissing, onChange }: TermsProps) {
+  const router = useRouter()
+  return (
+    <div ref={ref} className={styles.terms} data-missing={isMissing}>
+      <div className={styles.agreement}>
+        <CheckBox label={texts.agreement} isOn={hasAgreed} onChange={onChange} />
+        <Button className={styles.link} onClick={() => void router.push(licenseRoute)}>
+          {texts.licenseTerms}
+        </Button>
+      </div>
+      <p className={text.bodyMedium} role="alert">
+        {isMissing && texts.agreeFirst}
+      </p>
+    </div>
+  )
+}

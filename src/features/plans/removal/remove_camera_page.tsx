@@ -1,0 +1,129 @@
+import { TriangleAlert } from 'lucide-react'
+import { useState } from 'react'
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { sendCustomerMetrics } from '../../../cloud/operations/customer_metrics'
+import { syncDevice } from '../../../cloud/operations/devices'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
+import { AppFailure } from '../../../kernel/failure'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
+import text from '../../../theme/text.module.css'
+import { CheckBox } from '../../../widgets/fields/check_box'
+import { ModeBanner } from '../../../widgets/frames/mode_banner'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { Icon } from '../../../widgets/icons/icon'
+import { Button } from '../../../widgets/touch/button'
+import { type CameraPlanInfoPageArgs, cameraPlanActionsRoute, offboardingSurveyRoute } from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+import styles from './remove_camera_page.module.css'
+
+/** Tells what goes with a device, offers what costs less than that, and removes it only on the user's clear word. */
+export default function RemoveCameraPage({
+  argument: { camera },
+  close,
+}: PageProps<CameraPlanInfoPageArgs, 'removed'>) {
+  const router = useRouter()
+  const analytics = useInstance(AnalyticsUseCase)
+  const removeDevice = useRemoval()
+  const [hasAgreed, setHasAgreed] = useState(false)
+  const [isRemoving, setIsRemoving] = useState(false)
+  const kind = deviceTypeOf(camera.model)
+  const words = texts.remove[kind]
+
+  const remove = async () => {
+    analytics.track('Device_Remove', { 'Device Model Name': camera.name })
+    const reason = await router.push(offboardingSurveyRoute, { camera, action: 'deviceRemoval' })
+    if (reason === undefined) return
+    setIsRemoving(true)
+    if (await removeDevice(camera, reason)) close('removed')
+    else setIsRemoving(false)
+  }
+  return (
+    <PageFrame
+      title={texts.removeDevice}
+      banner={<ModeBanner />}
+      bottom={
+        <>
+          <Button look="filled" disabled={isRemoving} onClick={() => close()}>
+            {words.keep}
+          </Button>
+          <Button
+            tone="danger"
+            disabled={!hasAgreed}
+            isWorking={isRemoving}
+            onClick={() => void remove()}
+            data-testid="removeCameraOffboardingConfirm"
+          >
+            {texts.actionRemoveDevice}
+          </Button>
+        </>
+      }
+    >
+      <section className={styles.part}>
+        <h2 className={text.titleMedium}>{texts.removeLosesTitle(camera.name)}</h2>
+        <ul className={text.bodyLarge}>
+          {Object.values(words.losses).map(loss => (
+            <li key={loss}>{loss}</li>
+          ))}
+        </ul>
+        <p className={`${styles.warning} ${text.bodyLarge}`}>
+          <Icon of={TriangleAlert} />
+          {texts.removeIsFinal}
+        </p>
+      </section>
+      {camera.hasSubscription && (
+        <section className={styles.part}>
+          <h2 className={text.titleMedium}>{texts.removeInsteadTitle}</h2>
+          <p className={text.bodyLarge}>{texts.removeInstead}</p>
+          <Button
+            look="outlined"
+            onClick={() => void router.push(cameraPlanActionsRoute, { camera, action: 'update' })}
+          >
+            {texts.changePlan}
+          </Button>
+        </section>
+      )}
+      <div className={styles.consent} data-testid="removeCameraCheckbox">
+        <CheckBox label={words.consent} isOn={hasAgreed} onChange={setHasAgreed} />
+      </div>
+    </PageFrame>
+  )
+}
+
+/** Says whether the device is gone. */
+function useRemoval() {
+  const cloud = useInstance(CloudProvider)
+  const cameras = useInstance(CamerasBloc)
+  const tokens = useInstance(TokenStorageUseCase)
+  const feedback = useInstance(Feedback)
+
+  const tellWhy = async (id: string, actionReason: number) => {
+    const userId = await tokens.getStoredUserId()
+    if (userId === undefined) return
+    await cloud.send(
+      sendCustomerMetrics({ userId, physicalDeviceIdentifier: id, actionType: 'DeviceRemoval', actionReason }),
+    )
+  }
+  return async ({ id, name }: CameraPlanInfoPageArgs['camera'], reason: number): Promise<boolean> => {
+    // The answer is a favour: what becomes of it doesn't hold up the removal.
+    tellWhy(id, reason).catch(error => AppLogger.d(`The reason was not sent: ${error}`))
+    try {
+      const action = { physicalDeviceIdentifier: id, actionHappenedMs: Date.now(), actionType: 'removed' } as const
+      const refused = await cloud.send(syncDevice([action]))
+      if (refused.length > 0) throw new AppFailure('refused', 'The device was not removed')
+      feedback.showMessage(texts.removed(name), { type: 'successful' })
+      return true
+    } catch (error) {
+      feedback.showFailure(error, texts.notRemoved(name))
+      return false
+    } finally {
+      // Whatever was said, the cloud knows whether it is still there.
+      void cameras.refreshItem(id)
+    }
+  }
+}

@@ -1,0 +1,22 @@
+import { AppConfig } from '../../kernel/app_config'
+import { settings } from '../../kernel/settings'
+import { defineTexts } from '../../kernel/texts'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { WebPageView } from '../../widgets/frames/web_page_view'
+
+const texts = defineTexts({
+  licenseTitle: 'Terms',
+  licenseFailed: 'The terms didn’t load',
+})
+
+export default function LicensePage() {
+  return (
+    <PageFrame title={texts.licenseTitle} content="fills">
+      <WebPageView
+        url={settings.termsUrls[AppConfig.userRegion]}
+        title={texts.licenseTitle}
+        failed={texts.licenseFailed}
+      />
+    </PageFrame>
+  )
+}

@@ -1,0 +1,4 @@
+import { route } from '../../kernel/route'
+
+/** What users agree to, as it holds in their region. */
+export const licenseRoute = route('/license', () => import('./license_page'))

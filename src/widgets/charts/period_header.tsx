@@ -1,0 +1,58 @@
+import type { CalendarBloc } from '../../kernel/calendar_bloc'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { periodTitle } from '../../utils/period_labels'
+import { calendarTypeOf, type TrackerType } from '../../utils/periods'
+import type { PageController } from '../drawn/page_controller'
+import { CalendarDateSelectorWidget } from '../pickers/calendar_date_selector_widget'
+import { showCustomDatePicker } from '../pickers/custom_date_picker_dialog'
+import { TrackerSelectorWidget } from '../pickers/tracker_selector_widget'
+import styles from './period_header.module.css'
+
+interface PeriodHeaderProps {
+  readonly bloc: Pick<CalendarBloc<unknown>, 'pages' | 'changeType' | 'selectDate'>
+  /** Of the `ChartPages` below. */
+  readonly controller: PageController
+  readonly onTypeChanged?: (type: TrackerType) => void
+  /** Hears nothing of a day when the user has left the calendar without one. */
+  readonly onDatePicked?: (day: Temporal.PlainDate | undefined) => void
+  readonly onBack?: () => void
+  readonly onForward?: () => void
+}
+
+/** Chooses how long a period the charts below show, and which one. */
+export function PeriodHeader({ bloc, controller, onTypeChanged, onDatePicked, onBack, onForward }: PeriodHeaderProps) {
+  const feedback = useInstance(Feedback)
+  const pages = useValue(bloc.pages)
+  const { type } = pages
+  const changeType = (chosen: TrackerType) => {
+    bloc.changeType(chosen)
+    controller.jumpTo(0)
+    onTypeChanged?.(chosen)
+  }
+  const pickDate = async () => {
+    const day = await showCustomDatePicker(feedback, {
+      bounds: pages.bounds,
+      initialDate: pages.range(controller.page).start,
+      calendarType: calendarTypeOf(type),
+    })
+    if (day) controller.jumpTo(bloc.selectDate(day))
+    onDatePicked?.(day)
+  }
+  return (
+    <div className={styles.header}>
+      <TrackerSelectorWidget selected={type} onChanged={changeType} />
+      <CalendarDateSelectorWidget
+        controller={controller}
+        labelForPage={page => periodTitle(type, pages.range(page))}
+        maxPage={pages.lastPage}
+        // Three months step by one, so that each month is the first of some page.
+        pageStep={type === 'quarter' ? 3 : 1}
+        onDateTap={() => void pickDate()}
+        {...(onBack && { onBack })}
+        {...(onForward && { onForward })}
+      />
+    </div>
+  )
+}
