@@ -30,7 +30,9 @@ export function olderPhones(): Plugin {
         const address = `/${built?.fileName ?? source}`
         // Written into the page while that is read, it runs before the app's own module.
         const load = `document.write('<script type="module" src="${address}"><\\/script>')`
-        return [{ tag: 'script', children: `if (!(${broughtAbilities.join(' && ')})) ${load}`, injectTo: 'head-prepend' }]
+        return [
+          { tag: 'script', children: `if (!(${broughtAbilities.join(' && ')})) ${load}`, injectTo: 'head-prepend' },
+        ]
       },
     },
   }
