@@ -2,13 +2,14 @@ import { readFileSync } from 'node:fs'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
 import { appFiles } from './scripts/app_files.ts'
+import { bringCode } from './scripts/bring_code.ts'
 import { firstVisitGroup } from './scripts/first_visit.ts'
 import { olderPhones, oldestBrowsers } from './scripts/older_phones.ts'
 
 const { version } = JSON.parse(readFileSync(new URL('package.json', import.meta.url), 'utf8')) as { version: string }
 
 export default defineConfig({
-  plugins: [react(), olderPhones(), appFiles()],
+  plugins: [react(), olderPhones(), bringCode(), appFiles()],
   define: {
     __APP_VERSION__: JSON.stringify(version),
     __BUILD_NUMBER__: JSON.stringify(process.env.BUILD_NUMBER ?? '1'),

@@ -6,6 +6,9 @@ import { accounts, expect, openApp, signIn, test } from './app'
 
 const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item/)
 
+// The checker looks at every element of every screen, twice.
+test.beforeEach(() => test.slow())
+
 async function closeDialog(page: Page): Promise<void> {
   await page.keyboard.press('Escape')
   await expect(page.getByRole('dialog')).toHaveCount(0)

@@ -29,7 +29,11 @@ function step(failure: string, run: () => void | Promise<void>): void {
 }
 
 function catchUncaughtErrors(root: Scope): void {
-  addEventListener('error', event => report(root, 'Uncaught error', event.error ?? event.message))
+  addEventListener('error', event => {
+    // The browser only says that it measures the rest with the next frame.
+    if (event.message?.startsWith('ResizeObserver loop')) return
+    report(root, 'Uncaught error', event.error ?? event.message)
+  })
   addEventListener('unhandledrejection', event => report(root, 'Uncaught error', event.reason))
   root.get(LifeCycle).state.subscribe(state => {
     if (state !== 'resumed') void AppLogger.logsStorage.flush()

@@ -29,12 +29,28 @@ export function usePageFocus(layer: RefObject<HTMLElement | null>, page: OpenPag
     const view = layer.current
     if (!isOnTop || isLoading || !view) return
     const content = view.querySelector<HTMLElement>('main') ?? view
-    const heading = content.querySelector<HTMLElement>('h1') ?? content
+    const findHeading = () => content.querySelector<HTMLElement>('h1') ?? content
+    let heading = findHeading()
     // The browser itself tells of what is there when the app opens.
     if (hasOpenedFirst && !content.contains(document.activeElement)) focusOn([left.current, heading])
     hasOpenedFirst = true
     left.current = undefined
-    return nameWindowAfter(heading)
+    let forget = nameWindowAfter(heading)
+
+    // A bar may take another one's place, as when photos are chosen. What had the focus has often gone with it.
+    const bars = new MutationObserver(() => {
+      const present = findHeading()
+      if (present === heading) return
+      heading = present
+      forget()
+      forget = nameWindowAfter(heading)
+      if (!content.contains(document.activeElement)) focusOn([heading])
+    })
+    bars.observe(content, { childList: true })
+    return () => {
+      bars.disconnect()
+      forget()
+    }
   }, [layer, page, isOnTop, isLoading])
 }
 

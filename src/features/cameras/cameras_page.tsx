@@ -1,5 +1,5 @@
 import { CameraOff } from 'lucide-react'
-import { lazy, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { filter, map, merge } from 'rxjs'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
@@ -9,6 +9,7 @@ import type { CamerasPageCommandArg } from '../../domain/home/entry_step'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
+import { loadLater } from '../../kernel/load_later'
 import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
@@ -34,7 +35,7 @@ import { ListPlace } from './list/list_place'
 import { camerasViewMode, closedGroups, viewModeOf } from './list/view_modes'
 import { useDeviceWatch } from './use_device_watch'
 
-const ViewModeSheet = lazy(() => import('./list/view_mode_sheet'))
+const ViewModeSheet = loadLater(() => import('./list/view_mode_sheet'))
 
 /** What the phone has kept is there within this time, or there is nothing. */
 const cachePatienceMs = 700

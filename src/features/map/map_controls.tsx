@@ -1,9 +1,9 @@
 import { Layers } from 'lucide-react'
-import { lazy } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
+import { loadLater } from '../../kernel/load_later'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import type { MapController } from '../../map_sdk/map_controller'
@@ -28,7 +28,7 @@ import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { hasCompass } from './phone_compass'
 
-const CameraMapDrawer = lazy(() => import('./camera_map_drawer'))
+const CameraMapDrawer = loadLater(() => import('./camera_map_drawer'))
 
 const locationIcons = {
   none: LocationDisabledIcon,

@@ -1,6 +1,7 @@
-import { lazy, useCallback } from 'react'
+import { useCallback } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Feedback } from '../../kernel/feedback'
+import { loadLater } from '../../kernel/load_later'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { HeatMapFactory } from '../../map_sdk/factories/heat_map_factory'
 import type { MapController } from '../../map_sdk/map_controller'
@@ -8,7 +9,7 @@ import { forHeatMap } from '../../models/gallery/filter_kinds'
 import { innerGalleryRoute } from '../gallery/gallery_routes'
 import { HeatMapBloc } from './heat_map_bloc'
 
-const HeatMapSheet = lazy(() => import('./heat_map_sheet'))
+const HeatMapSheet = loadLater(() => import('./heat_map_sheet'))
 
 /** A tapped point tells what its cameras have seen, and leads to their photos. */
 export function useHeatMapTaps(): (map: MapController) => void {

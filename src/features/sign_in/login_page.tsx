@@ -4,6 +4,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AuthError } from '../../domain/session/auth_error'
 import { AuthUseCase } from '../../domain/session/auth_use_case'
+import { NotificationQuestion } from '../../domain/session/notification_question'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
@@ -37,6 +38,7 @@ function whyFailed(error: unknown): keyof typeof failures {
 export default function LoginPage() {
   const auth = useInstance(AuthUseCase)
   const tokens = useInstance(TokenStorageUseCase)
+  const notifications = useInstance(NotificationQuestion)
   const analytics = useInstance(AnalyticsUseCase)
   const feedback = useInstance(Feedback)
   const router = useRouter()
@@ -59,6 +61,7 @@ export default function LoginPage() {
   const login = async (event: FormEvent) => {
     event.preventDefault()
     setIsRefused(false)
+    void notifications.ask()
     const waiting = new AbortController()
     try {
       await feedback.whileLoading(auth.login(email, password, rememberMe, waiting.signal))
