@@ -20,6 +20,7 @@ import { LifeCycle } from '../../platform/life_cycle'
 import { Choices, useChoice } from '../../storage/choices'
 import { Logo } from '../../widgets/frames/logo'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { SkipList } from '../../widgets/frames/skip_list'
 import { PlaceholderWidget, ShaderProgressWidget, tryAgain } from '../../widgets/states/state_views'
 import { IconButton } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
@@ -134,6 +135,7 @@ function Devices({ container }: { container: GroupContainer }) {
 
   return (
     <div className={styles.content}>
+      {container.cameras.length > 0 && <SkipList list={scroller} />}
       <div ref={scroller} className={styles.scroller} data-testid="camerasPage-list-container">
         <ShareInvites onHeight={setInvitesPx} />
         {container.cameras.length === 0 ? (

@@ -1,4 +1,5 @@
 import text from '../../theme/text.module.css'
+import byKeys from '../../widgets/frames/by_keys.module.css'
 import styles from './things_on_map.module.css'
 
 export interface ThingOnMap {
@@ -24,7 +25,7 @@ export function ThingsOnMap({ label, things, onChoose }: ThingsOnMapProps) {
         <li key={id}>
           <button
             type="button"
-            className={`${styles.thing} ${text.bodyMedium}`}
+            className={`${byKeys.control} ${text.bodyMedium}`}
             aria-expanded={isOpen}
             onClick={() => onChoose(id)}
           >
