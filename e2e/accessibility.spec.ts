@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility'
-import { accounts, expect, openApp, signIn, test } from './app'
+import { accounts, cloud, expect, openApp, signIn, test } from './app'
 
 // What a checker finds on the screens that there were first. Newer features call `expectAccessible` in their own journeys.
 
@@ -49,6 +49,7 @@ test('cameras, their groups and settings', async ({ page }) => {
 })
 
 test('gallery, filter, photo, video and deleted photos', async ({ page }) => {
+  await cloud.setFlag('deleted_media', true)
   await signIn(page, accounts.cabin)
   await page.getByTestId('gallery_tab').tap()
   await tiles(page).first().waitFor()

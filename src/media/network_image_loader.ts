@@ -5,7 +5,6 @@ import { Gatekeeper } from '../diagnostics/gatekeeper'
 import { describeUriForLog } from '../diagnostics/log_masker'
 import { AppFailure } from '../kernel/failure'
 import { inApp } from '../kernel/scope'
-import { isPageLeaving } from '../platform/leaving'
 import { cacheKey, isMediaHost } from './media_address'
 import { MediaTokenUseCase } from './media_token_use_case'
 import { PictureCache } from './picture_cache'
@@ -69,8 +68,7 @@ export class NetworkImageLoader {
       } catch (error) {
         if (signal.aborted) throw notWanted
         const failure = AppFailure.from(error)
-        const about = `_load failed url=${describeUriForLog(url)} retry=${retry}`
-        if (!isPageLeaving()) AppLogger.e(`[image_not_loading_issue] ${about}`, failure)
+        AppLogger.e(`[image_not_loading_issue] _load failed url=${describeUriForLog(url)} retry=${retry}`, failure)
         if (retry === mostRetries || !isWorthRetry(failure)) throw failure
         await new Promise(resolve => setTimeout(resolve, 1000 * 2 ** retry + Math.random() * 1000))
       }
