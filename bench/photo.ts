@@ -57,5 +57,9 @@ function watchNextPhoto(): void {
     if (picture && !isOther) await picture.decode()
     Object.assign(globalThis, { sharp: picture && !isOther ? { afterMs: performance.now() - releasedMs } : {} })
   }
-  addEventListener('touchend', () => void look(performance.now()), { capture: true, once: true })
+  // A touched element that goes while the finger is on it, as a video's does, still hears of its end, but the window
+  // doesn't.
+  const follow = ({ target }: Event) =>
+    target?.addEventListener('touchend', () => void look(performance.now()), { once: true })
+  addEventListener('touchstart', follow, { capture: true, once: true })
 }

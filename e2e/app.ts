@@ -113,8 +113,13 @@ export async function openApp(page: Page): Promise<void> {
 }
 
 /** Signs in by hand; ends when the home page is there. */
-export async function signIn(page: Page, { email }: { readonly email: string }): Promise<void> {
+export async function signIn(page: Page, account: { readonly email: string }): Promise<void> {
   await openApp(page)
+  await signInHere(page, account)
+}
+
+/** From the launch page, which is open. */
+export async function signInHere(page: Page, { email }: { readonly email: string }): Promise<void> {
   await page.getByTestId('login-button').click()
   await page.getByLabel('Email').fill(email)
   await page.getByLabel('Password', { exact: true }).fill(password)

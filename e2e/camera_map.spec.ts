@@ -51,7 +51,7 @@ test('a device is placed by its coordinates and turned, and the map shows what t
   await page.getByText('Go to 46.0935').click()
   const save = page.getByTestId('editLocationConfirmButton')
 
-  await cloud.break({ match: 'devices/sync', status: 500 })
+  await cloud.break({ match: 'devices/sync', status: 400 })
   await save.click()
   await expect(page.getByText('wasn’t saved')).toBeVisible()
   await cloud.mend()
@@ -94,9 +94,38 @@ test('a heat map that isn’t ready says so and leaves the devices; later it cou
   await expect(page.getByText('Today')).toBeHidden()
   await expect(heatMap).toHaveAttribute('aria-pressed', 'true')
 
-  const photos = page.getByRole('dialog').getByRole('button', { name: 'Cabin Trail' })
+  const photos = page.getByRole('dialog').getByRole('button', { name: /^Photos from/ })
   await tapUntil(page, photos)
   await photos.click()
   // They are those that were counted.
   await expect(page.getByRole('group', { name: 'Filters' }).getByRole('button')).toHaveCount(1)
+})
+
+test('from its settings a device is only placed or only turned; who cancels has changed nothing', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  const settings = page.getByTestId('deviceList_settings|Cabin Trail')
+  await page.getByTestId('deviceList_device_card|Cabin Trail').waitFor()
+  if (!(await settings.isVisible())) await page.getByTestId('deviceList_expand|Cabin Trail').tap()
+  await settings.tap()
+  const changes = async () => (await cloud.requests()).filter(request => request.includes('devices/sync')).length
+  await page.getByTestId('settings_place_on_map').tap()
+  await page.getByLabel('Place or coordinates').fill('46.0935, -89.6412')
+  await page.getByText('Go to 46.0935').click()
+  await page.getByRole('button', { name: 'Cancel' }).tap()
+
+  await page.getByTestId('settings_turn_on_map').tap()
+  await page.getByRole('slider', { name: 'Direction' }).waitFor()
+  expect(await changes()).toBe(0)
+  const north = setInterval(() => {
+    const turned = () =>
+      dispatchEvent(new DeviceOrientationEvent('deviceorientationabsolute', { alpha: 338, absolute: true }))
+    void page.evaluate(turned).catch(() => {})
+  }, 100)
+  await page.getByRole('button', { name: 'Use the phone’s compass' }).tap()
+  await expect(page.getByText('22° NNE')).toBeVisible()
+  clearInterval(north)
+  await page.getByTestId('editLocationConfirmButton').tap()
+  await expect(page.getByTestId('settings_direction')).toHaveValue('22')
+  await expect(page.getByTestId('settings_latitude')).not.toHaveValue('46.0935')
+  expect(await changes()).toBe(1)
 })

@@ -1,11 +1,11 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
 
 // Lines that die without a word, and answers that get lost: what the user reads is true, and nothing needs a restart.
 
 test.use({ expectedErrors: [/./] })
 
-const message = (page: Page) => page.getByRole('status')
+const failure = (page: Page) => page.getByText(/couldn’t|wasn’t/)
 
 async function openGroups(page: Page): Promise<void> {
   await page.getByTestId('profile_tab').tap()
@@ -20,17 +20,17 @@ for (const line of ['lost', 'silent', 'twice'] as const) {
     await cloud.break({ match: 'POST /api/v1/device-management/group', line, times: 1 })
     await page.getByLabel('New group').fill('Creek')
     await page.getByRole('button', { name: 'Add', exact: true }).tap()
-    await expect(message(page)).toContainText('“Creek” is now your last group')
+    await expect(page.getByText('“Creek” is now your last group')).toBeVisible()
     await cloud.break({ match: 'PATCH /api/v1/device-management/group', line, times: 1 })
     await page.getByRole('button', { name: 'Edit Creek' }).tap()
     await page.getByLabel('Group name').fill('Ridge')
-    await page.getByRole('button', { name: 'Back' }).tap()
+    await page.getByRole('button', { name: 'Back' }).last().tap()
     await expect(page.getByRole('button', { name: 'Edit Ridge' })).toBeVisible()
     await cloud.break({ match: 'DELETE /api/v1/device-management/group', line, times: 1 })
     await page.getByRole('button', { name: 'Delete Ridge' }).tap()
     await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).tap()
     await expect(page.getByRole('button', { name: 'Edit Ridge' })).toHaveCount(0)
-    await expect(message(page)).toBeEmpty()
+    await expect(failure(page)).toHaveCount(0)
   })
 }
 
@@ -42,10 +42,42 @@ test('who has waited for long enough goes on, and hears how it has ended', async
   await page.getByRole('button', { name: 'Edit Creek' }).tap()
   await cloud.break({ match: 'PATCH /api/v1/device-management/group', line: 'wait' })
   await page.getByLabel('Group name').fill('Ridge')
-  await page.getByRole('button', { name: 'Back' }).tap()
+  await page.getByRole('button', { name: 'Back' }).last().tap()
   await page.getByRole('button', { name: 'Stop waiting' }).tap()
   await page.getByRole('button', { name: 'Edit Creek' }).waitFor()
   await cloud.mend()
-  await expect(message(page)).toContainText('The group is now called “Ridge”')
+  await expect(page.getByText('The group is now called “Ridge”')).toBeVisible()
   await expect(page.getByRole('button', { name: 'Edit Ridge' })).toBeVisible()
 })
+
+const deadMs = 17_000
+const soonMs = 3000
+const card = (page: Page) => page.getByTestId(/deviceList_device_card/).first()
+const photo = (page: Page) => page.getByTestId(/^gallery_page_media_item/).first()
+
+const pages: Readonly<
+  Record<string, readonly [open: (page: Page) => Promise<unknown>, whole: (page: Page) => Locator]>
+> = {
+  'the list of cameras': [page => page.reload(), card],
+  'the gallery': [page => page.getByTestId('gallery_tab').tap(), photo],
+  'a camera’s settings': [
+    async page => {
+      await page.getByTestId('deviceList_expand|Pine Hollow').tap()
+      await page.getByTestId('deviceList_settings|Pine Hollow').tap()
+    },
+    page => page.getByTestId('settings-time-format'),
+  ],
+  'the groups': [openGroups, page => page.getByRole('button', { name: /^Edit / }).first()],
+  'the map': [page => page.getByTestId('camera_map_tab').tap(), page => page.getByTestId('cameraMap_layers_btn')],
+}
+for (const [name, [open, whole]] of Object.entries(pages)) {
+  test(`a line that dies without a word and comes back: ${name} is whole soon, without a touch`, async ({ page }) => {
+    await signIn(page, accounts.cabin)
+    await expect(card(page)).toBeVisible()
+    await cloud.break({ match: '', line: 'hang' })
+    await open(page)
+    await page.waitForTimeout(deadMs)
+    await cloud.mend()
+    await expect(whole(page)).toBeVisible({ timeout: soonMs })
+  })
+}

@@ -98,6 +98,12 @@ test('a group is made, filled, renamed and deleted', async ({ page }) => {
 
   await page.getByRole('button', { name: 'Choose devices' }).tap()
   await page.getByLabel('Beaver Pond').check()
+  await cloud.break({ match: 'POST /api/v1/device-management/group/', status: 400 })
+  await page.getByRole('button', { name: 'Save' }).tap()
+  // What was chosen is still there, for another try.
+  await expect(page.getByText('Try again')).toBeVisible()
+  await cloud.mend()
+  await expect(page.getByLabel('Beaver Pond')).toBeChecked()
   await page.getByRole('button', { name: 'Save' }).tap()
   await expect(page.getByRole('button', { name: 'Remove Beaver Pond' })).toBeVisible()
   await page.getByLabel('Group name').fill('Water')

@@ -1,6 +1,7 @@
 import { networkInterfaces } from 'node:os'
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
+import { drag, middleOf } from './fingers'
 
 // A real connection between the browser and a camera of the local cloud.
 
@@ -54,8 +55,14 @@ test('a short break of the line passes, a long one ends the view and says so', a
   await expect(page.getByText('Connecting again')).toBeHidden()
   await expect(picture(page)).toBeVisible()
 
+  await page.getByRole('button', { name: 'Record video' }).press('Enter')
+  await expect(page.getByRole('timer', { name: 'Recording' })).toContainText('0:02')
+  const video = page.waitForEvent('download')
+  const toldOfIt = page.getByText('Video saved').waitFor()
   await cloud.setLiveView({ isLineCut: true })
   await expect(page.getByText('The connection to the camera broke')).toBeVisible({ timeout: 30_000 })
+  expect((await video).suggestedFilename()).toMatch(/^recording_/)
+  await toldOfIt
   await expect.poll(async () => (await stops()).length).toBe(1)
 })
 
@@ -83,7 +90,12 @@ test('a camera that looks all around turns where it is told to, and keeps what t
   const wheel = page.getByRole('region', { name: 'Where the camera looks' })
   await wheel.getByRole('button', { name: 'Zone 3' }).press('Enter')
   await expect.poll(async () => (await cloud.liveView()).told).toContainEqual({ what: 'rotate', body: 'Zone3' })
+  // A finger that slides over the wheel picks the zone where it lets go.
+  await expect(wheel.locator('[data-look="active"]')).toHaveText('3')
+  const [from, to] = [await middleOf(wheel.getByLabel('Zone 1')), await middleOf(wheel.getByLabel('Zone 2'))]
+  await drag(page, from, [to[0] - from[0], to[1] - from[1]])
+  await expect.poll(async () => (await cloud.liveView()).told).toContainEqual({ what: 'rotate', body: 'Zone2' })
   await page.setViewportSize({ width: 844, height: 390 })
-  await expect(page.getByText('Zone 3', { exact: true })).toBeVisible()
+  await expect(page.getByText('Zone 2', { exact: true })).toBeVisible()
   await expect(picture(page)).toBeVisible()
 })

@@ -128,6 +128,16 @@ test('a value goes to other cameras, and the user learns which refuse it', async
 test('a camera goes into groups, and is shared with whom the owner wants', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await openSettings(page, 'Creek Crossing')
+  const keep = () =>
+    page
+      .getByRole('dialog', { name: /^Discard/ })
+      .getByRole('button', { name: 'Cancel' })
+      .tap()
+  // What can't be saved isn't thrown away without a word.
+  await page.getByTestId('settings_device_name').fill('')
+  await page.goBack()
+  await keep()
+  await page.getByTestId('settings_device_name').fill('CREEK CROSSING')
   await page.getByRole('tab', { name: 'Groups and sharing' }).tap()
   const feeders = page.getByRole('switch', { name: 'Feeders' })
   await feeders.tap()
@@ -139,12 +149,14 @@ test('a camera goes into groups, and is shared with whom the owner wants', async
   await page.getByTestId('settings_share_more').tap()
   await page.getByLabel('Email').fill('nadia@example.com')
   await page.getByLabel('Email').press('Enter')
+  await page.goBack()
+  await keep()
   await page.getByRole('button', { name: 'nadia@example.com: Can look' }).tap()
   await page.getByRole('menuitem', { name: 'Can change' }).tap()
   await page.getByLabel('Email').fill('Dale@example.com')
   await expect(page.getByText('They see it already.')).toBeVisible()
   await page.getByLabel('Email').fill('')
-  await cloud.break({ match: 'POST /api/v1/device-management/share/access/rights', status: 500 })
+  await cloud.break({ match: 'POST /api/v1/device-management/share/access/rights', status: 400 })
   await page.getByTestId('settings_share').tap()
   await expect(page.getByText('Not shared. Try again.')).toBeVisible()
   await cloud.mend()

@@ -76,6 +76,14 @@ test.describe('without any network', () => {
     // The app keeps its own files while nobody waits for anything.
     await expect.poll(() => page.evaluate(() => navigator.serviceWorker.controller !== null)).toBe(true)
     await expect.poll(() => page.evaluate(async () => Boolean(await caches.match('/complete')))).toBe(true)
+    // The map is large, and comes last of all.
+    const keptFiles = () =>
+      page.evaluate(async () => {
+        const names = await caches.keys()
+        const files = await Promise.all(names.map(async name => (await caches.open(name)).keys()))
+        return files.flat().map(({ url }) => url)
+      })
+    await expect.poll(keptFiles, { timeout: 90_000 }).toContainEqual(expect.stringMatching(/world.*tiles$/))
     await page.close()
     await context.setOffline(true)
     const later = await context.newPage()
@@ -83,5 +91,7 @@ test.describe('without any network', () => {
     await expect(later.getByTestId(/deviceList_device_card/)).toHaveCount(3)
     await later.getByTestId('gallery_tab').click()
     await expect(later.getByRole('heading', { name: 'Gallery' })).toBeVisible()
+    await later.getByTestId('camera_map_tab').click()
+    await expect(later.getByTestId('cameraMap_layers_btn')).toBeVisible()
   })
 })

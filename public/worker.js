@@ -25,7 +25,9 @@ self.addEventListener('install', event => {
 
 // The first video is wanted by a page that was there before the worker.
 self.addEventListener('activate', event => event.waitUntil(Promise.all([self.clients.claim(), dropOldVersions()])))
-self.addEventListener('message', event => event.waitUntil(self.clients.claim()))
+self.addEventListener('message', event => {
+  event.waitUntil(event.data === 'keep the rest' ? keepRest(self.appVersion) : self.clients.claim())
+})
 
 self.addEventListener('fetch', event => {
   const { request } = event
@@ -53,6 +55,17 @@ async function keepFiles({ name, files }) {
   await cache.put(doneMark, new Response(String(Date.now())))
 }
 
+/** What is large, such as the map: outdoors it is wanted for the first time where nothing can be fetched. */
+async function keepRest({ name, later } = { later: [] }) {
+  for (const file of later) {
+    const cache = await caches.open(cachePrefix + name)
+    if (await cache.match(file)) continue
+    // One after the other, and behind whatever the user waits for.
+    const answer = (await caches.match(file)) || (await fetch(file, { priority: 'low' }))
+    if (answer.ok) await cache.put(file, answer)
+  }
+}
+
 /** The complete ones, the newest first. */
 async function completeVersions() {
   const versions = []
@@ -71,13 +84,14 @@ async function dropOldVersions() {
   await Promise.all(names.map(name => caches.delete(name)))
 }
 
+/** Links into the app open it as well. */
 async function openApp(request) {
   const { pathname } = new URL(request.url)
-  const [newest] = pathname === '/' ? await completeVersions() : []
+  const [newest] = pathname === '/' || pathname.startsWith('/open-app') ? await completeVersions() : []
   return (await newest?.cache.match('/')) ?? fetch(request)
 }
 
-/** What is too large to be fetched ahead stays once it was needed. */
+/** What wasn't fetched ahead stays once it was needed. */
 async function findFile(request) {
   const known = await caches.match(request.url)
   if (known) return known

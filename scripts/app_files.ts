@@ -1,8 +1,10 @@
 import { createHash } from 'node:crypto'
 import type { Plugin } from 'vite'
 
-/** Larger ones wait until they are needed, unless the app begins with them. */
+/** Larger ones wait for a quiet moment on a good line, unless the app begins with them. */
 const mostBytes = 300_000
+/** Pictures, such as the flags of all countries, come when they are seen. */
+const whenNeeded = /\.(map|svg)$/
 
 /** Writes down which files the worker keeps for starts without a network, and the version that they make up. */
 export function appFiles(): Plugin {
@@ -22,16 +24,16 @@ export function appFiles(): Plugin {
 
       const version = createHash('sha256')
       const files = ['/', '/icon.svg', '/manifest.webmanifest']
+      const later: string[] = []
       for (const file of Object.values(bundle)) {
         const content = file.type === 'chunk' ? file.code : file.source
         const isKept = content.length <= mostBytes || firstFiles.has(file.fileName)
         if (file.fileName === 'index.html') version.update(content)
-        // Pictures, such as the flags of all countries, come when they are seen, and the converter when a video needs it.
-        else if (isKept && !/\.(map|svg)$|ffmpeg/.test(file.fileName)) files.push(`/${file.fileName}`)
+        else if (!whenNeeded.test(file.fileName)) (isKept ? files : later).push(`/${file.fileName}`)
       }
       // The page names the files that it begins with, and those name the others: it changes with any of them.
       const name = version.digest('hex').slice(0, 12)
-      const source = `self.appVersion = ${JSON.stringify({ name, files })}\n`
+      const source = `self.appVersion = ${JSON.stringify({ name, files, later })}\n`
       this.emitFile({ type: 'asset', fileName: 'files.js', source })
     },
   }

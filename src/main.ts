@@ -5,6 +5,7 @@ import '@fontsource/montserrat/latin-500.css'
 import '@fontsource/montserrat/latin-700.css'
 import './theme/base.css'
 import { AppWidget } from './app/app_widget'
+import { LinkOpener } from './app/link_opener'
 import { fetchFirstPage, openFirstPage } from './app/open_first_page'
 import { preparePages } from './app/prepare_pages'
 import { createRootScope } from './app/root_module'
@@ -21,6 +22,8 @@ const root = createRootScope()
 fetchFirstPage(root)
 startUp(root)
 followSession(root)
+// Before the back button writes into the history: what it adds keeps the address.
+root.get(LinkOpener).start()
 root.get(BackButton).connect(window)
 const { pages } = root.get(Router)
 const { overlays, progress } = root.get(Feedback)

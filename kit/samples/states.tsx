@@ -1,8 +1,10 @@
 import { Camera, CameraOff } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import { type Loadable, loading, ready } from '../../src/kernel/state'
 import { Icon } from '../../src/widgets/icons/icon'
 import { AnimatedImageWidget } from '../../src/widgets/states/animated_image_widget'
 import { RadialGradientErrorWidget } from '../../src/widgets/states/glow_views'
+import { LoadableRows } from '../../src/widgets/states/loadable_rows'
 import { CommonErrorWidget, ErrorBar } from '../../src/widgets/states/loadable_view'
 import { PopUpMessageWidget } from '../../src/widgets/states/pop_up_message_widget'
 import { MessageCenterLoadingWidget } from '../../src/widgets/states/skeletons'
@@ -27,6 +29,20 @@ function Screen({ children }: { readonly children: ReactNode }) {
   )
 }
 
+const Rows = ({ value }: { readonly value: Loadable<readonly string[]> }) => (
+  <div style={{ display: 'flex', flex: 1, flexDirection: 'column' }}>
+    <LoadableRows
+      value={value}
+      failed="Your cameras didn’t load"
+      image={Camera}
+      onRetry={() => {}}
+      empty={{ title: 'No cameras yet', action: { label: 'Add a camera', onTap: () => {} } }}
+    >
+      {all => all.join()}
+    </LoadableRows>
+  </div>
+)
+
 export default function States() {
   const [price, setPrice] = useState(0)
   return (
@@ -42,6 +58,14 @@ export default function States() {
           </Screen>
           <Screen>
             <PlaceholderWidget image={CameraOff} title="Your cameras didn’t load" action={again} />
+          </Screen>
+        </State>
+        <State name="rows of a page: on their way, none yet">
+          <Screen>
+            <Rows value={loading()} />
+          </Screen>
+          <Screen>
+            <Rows value={ready([])} />
           </Screen>
         </State>
         <State name="whole page">

@@ -5,7 +5,6 @@ import { deviceOf, devicesNamed } from './devices'
 
 const stateOf = ownState(() => ({
   settings: new Map<string, DeviceSettings>(),
-  hopperSizes: new Map<number, number>(),
   /** By their names. */
   refusing: new Set<string>(),
 }))
@@ -62,15 +61,6 @@ export default {
       const refuses = ({ name }: Device) => stateOf(call).refusing.has(name)
       for (const device of devices) if (!refuses(device)) leave(call, device, sent[device.key] as Sent)
       return ok(devices.filter(refuses).map(({ key }) => ({ physicalIdentifier: key })))
-    },
-    'GET /api/v1/feeder/calibration/:device': call => {
-      const { id, traits } = deviceOf(call)
-      const state = traits.has('not calibrated') ? 'NotCalibrated' : 'Calibrated'
-      return ok({ state, hopperSize: stateOf(call).hopperSizes.get(id) ?? 300 })
-    },
-    'PATCH /api/v1/feeder/calibration/:device/hopper-size/:pounds': call => {
-      stateOf(call).hopperSizes.set(deviceOf(call).id, Number(call.values.pounds))
-      return ok()
     },
   }),
 } satisfies Family

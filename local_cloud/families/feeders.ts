@@ -1,52 +1,122 @@
-import { forUsers, ok, Refusal, type UserCall } from '../family'
+import { type Family, forUsers, ok, Refusal, type UserCall } from '../family'
 import { batteryBar, type Device, healthOf } from '../world/device'
-import { devicesNamed } from './devices'
+import { daysLeftOf, feedersAtWork, letDaysPass, throwFeed, usageOf } from '../world/feeder'
+import { deviceOf, devicesNamed } from './devices'
 
-function feedersNamed(call: UserCall): Device[] {
+/** Those that the query names, else all. */
+export function feedersNamed(call: UserCall): readonly Device[] {
   const ids = call.query.getAll('deviceId[]')
   const feeders = devicesNamed(call).filter(({ model }) => model.code === '527')
-  return ids.length === 0 ? feeders : feeders.filter(({ id }) => ids.includes(String(id)))
+  const named = ids.length === 0 ? feeders : feeders.filter(({ id }) => ids.includes(String(id)))
+  return feedersAtWork(named, call.cloud.world.feederPrograms)
 }
 
-const toState = ({ id, feeder }: Device) => ({
+export function feederOf(call: UserCall): Device {
+  const device = deviceOf(call)
+  if (device.model.code !== '527') throw new Refusal(404, 'DeviceDoesNotExist')
+  feedersAtWork([device], call.cloud.world.feederPrograms)
+  return device
+}
+
+const onDemandStates: Readonly<Record<string, string>> = { Off: 'Disabled', OnDemandPending: 'Pending' }
+
+/** Only then it can be asked for something. */
+export function mustListen({ feeder, onDemandState }: Device): void {
+  if (feeder.state === 'Disconnected' || onDemandStates[onDemandState]) throw new Refusal(400, 'ODStateNotSupported')
+}
+
+const toState = ({ id, feeder, onDemandState }: Device) => ({
   deviceId: id,
   state: feeder.state,
   lastFeedStatus: feeder.lastFeedStatus,
-  onDemandState: 'Enabled',
+  onDemandState: onDemandStates[onDemandState] ?? 'Enabled',
 })
 
-const toStatus = (device: Device) => ({
-  ...healthOf(device),
-  deviceId: device.id,
-  meterBatteryLevel: 82,
-  meterBatteryBar: batteryBar(82),
-  errors: device.traits.has('motor jammed') ? ['MotorJam'] : [],
-  rawErrors: device.traits.has('motor jammed') ? 1 : 0,
-  feedLevel: device.feeder.feedLevel,
-  isCalibrated: !device.traits.has('not calibrated'),
-  isConnected: device.feeder.state !== 'Disconnected',
-})
+const toStatus = (device: Device) => {
+  const isCalibrated = !device.traits.has('not calibrated')
+  return {
+    ...healthOf(device),
+    deviceId: device.id,
+    meterBatteryLevel: 82,
+    meterBatteryBar: batteryBar(82),
+    errors: device.traits.has('motor jammed') ? ['MotorJam'] : [],
+    rawErrors: device.traits.has('motor jammed') ? 1 : 0,
+    feedLevel: isCalibrated ? Math.ceil(device.feeder.feedLevel) : null,
+    isCalibrated,
+    isConnected: device.feeder.state !== 'Disconnected',
+  }
+}
 
-export default forUsers({
-  'GET /api/v1/feeder/state': call => ok(feedersNamed(call).map(toState)),
-  'GET /api/v1/feeder/status': call => ok(feedersNamed(call).map(toStatus)),
-  'GET /api/v1/feeder/programs': () => ok([]),
-  'GET /api/v1/feeder/program/status': () => ok([]),
-  'POST /api/v1/feeder/feed': call => {
-    const device = feedersNamed(call).find(({ id }) => String(id) === call.query.get('deviceId'))
-    if (!device) throw new Refusal(404, 'DeviceDoesNotExist')
-    const { feeder, traits } = device
-    if (feeder.state === 'Disconnected') throw new Refusal(400, 'ODStateNotSupported')
-    feeder.state = 'FeedRequested'
-    call.cloud.later(() => {
-      feeder.state = 'Feeding'
-    })
-    call.cloud.later(() => {
-      const isFed = !traits.has('motor jammed') && feeder.feedLevel > 0
-      feeder.state = 'Connected'
-      feeder.lastFeedStatus = isFed ? 'Success' : 'Failed'
-      if (isFed) feeder.feedLevel--
-    }, 4)
+function feederCalled({ cloud: { world }, values }: Parameters<Family[string]>[0]): Device {
+  const device = world.devices.find(({ name }) => name === values.name)
+  if (device?.model.code !== '527') throw new Refusal(404, 'DeviceDoesNotExist')
+  return device
+}
+
+const control: Family = {
+  /** So many days pass for a feeder at once. */
+  'POST /control/feeders/:name/days': call => {
+    letDaysPass(feederCalled(call), call.cloud.world.feederPrograms, Number(call.body))
     return ok()
   },
-})
+  /**
+   * How it is from now on, as in {"feedLevel": 15, "isJammed": true, "state": "Disconnected"}, and how its next feedings
+   * and measurings end: {"feedings": ["TimedOut"], "measurings": ["GettingEmptyLevelTimedout"]}.
+   */
+  'PUT /control/feeders/:name': call => {
+    const { feeder, traits } = feederCalled(call)
+    const { feedLevel, state, isJammed, feedings = [], measurings = [] } = call.body as FeederSwitches
+    if (feedLevel !== undefined) feeder.feedLevel = feedLevel
+    if (state !== undefined) feeder.state = state
+    if (state === 'Connected') traits.delete('no signal')
+    if (isJammed) traits.add('motor jammed')
+    else if (isJammed === false) traits.delete('motor jammed')
+    feeder.nextFeedings.push(...feedings)
+    feeder.nextMeasurings.push(...measurings)
+    return ok()
+  },
+}
+
+export interface FeederSwitches {
+  readonly feedLevel?: number
+  readonly state?: string
+  readonly isJammed?: boolean
+  readonly feedings?: readonly string[]
+  readonly measurings?: readonly string[]
+}
+
+export default {
+  ...control,
+  ...forUsers({
+    'GET /api/v1/feeder/state': call => ok(feedersNamed(call).map(toState)),
+    'GET /api/v1/feeder/status': call => ok(feedersNamed(call).map(toStatus)),
+    'POST /api/v1/feeder/feed': call => {
+      const device = feedersNamed(call).find(({ id }) => String(id) === call.query.get('deviceId'))
+      if (!device) throw new Refusal(404, 'DeviceDoesNotExist')
+      mustListen(device)
+      const { feeder } = device
+      const [seconds, speed] = [Number(call.query.get('duration')), call.query.get('speed') ?? '']
+      feeder.state = 'FeedRequested'
+      call.cloud.later(() => {
+        feeder.state = 'Feeding'
+      })
+      call.cloud.later(() => {
+        feeder.lastFeedStatus = throwFeed(device, seconds, speed, { at: Date.now() })
+        feeder.state = 'GettingFeedLevel'
+      }, 3)
+      call.cloud.later(() => {
+        feeder.state = 'Connected'
+      }, 4)
+      return ok()
+    },
+    'GET /api/v1/feeder/analytics/:device/usage': call => {
+      const { query } = call
+      return ok({ feedUsages: usageOf(feederOf(call), query.get('range') ?? '', query.get('startDate') ?? '') })
+    },
+    'GET /api/v1/feeder/analytics/:device/days-left': call => {
+      const daysLeft = daysLeftOf(feederOf(call), call.cloud.world.feederPrograms, Date.now())
+      if (daysLeft === undefined) throw new Refusal(400, 'FeederProgramTimeSlotDoesntExist')
+      return ok({ daysLeft })
+    },
+  }),
+} satisfies Family

@@ -14,7 +14,8 @@ export default forUsers({
       public_lands: { url: 'mapbox://styles/plotvane/clar5gqfr004214pk3z9nszhh', query: query('padus') },
       private_lands: { url: `${land}/styles/parcels/`, query: query('parcel_tessend') },
     }
-    return ok({ maps, thirdParties: {} })
+    const thirdParties = { skyhall: { url: `http://${headers.host}/weather-gateway`, key: 'local-weather-key' } }
+    return ok({ maps, thirdParties })
   },
   /** It is asked for with a report of one of the user's devices, and wanted once. */
   'PUT /api/v1/user-feedback': call => {

@@ -2,6 +2,7 @@ import type { Site } from '../pictures/manifest'
 import { between, type Random } from '../pictures/random'
 import { dayMs, hourMs, isoIn, minuteMs } from './clock'
 import type { Place, Row, Trait } from './estates'
+import { type FeederLife, newFeederLife } from './feeder'
 import { type DeviceModel, modelOf } from './models'
 import { numberPlans, type Plan, planFor } from './plans'
 import { type User, userToJson } from './user'
@@ -42,7 +43,7 @@ export interface Device {
   newPhotos: number
   /** Events that don't follow from anything else here. */
   readonly reports: Set<string>
-  feeder: { state: string; lastFeedStatus: string; feedLevel: number }
+  feeder: FeederLife
 }
 
 interface Estate {
@@ -94,11 +95,7 @@ function makeDevice(row: Row, place: Place, id: number, estate: Omit<Estate, 'pl
     onDemandState: traits.has('on demand off') ? 'Off' : isSilent ? 'CameraDisconnected' : 'OnDemandEnabled',
     newPhotos: traits.has('busy') ? 1 + Math.floor(random() * 6) : 0,
     reports: new Set(),
-    feeder: {
-      state: traits.has('no signal') ? 'Disconnected' : 'Connected',
-      lastFeedStatus: traits.has('motor jammed') ? 'Failed' : 'Success',
-      feedLevel: traits.has('hopper empty') ? 0 : traits.has('hopper low') ? 12 : Math.floor(40 + random() * 55),
-    },
+    feeder: newFeederLife(traits, now, random),
   }
 }
 
@@ -237,6 +234,8 @@ export const healthOf = (device: Device) => ({
 /** What the app marks a device for. */
 export function eventsOf(device: Device): string[] {
   const { traits, battery, sdCardFreeSpace, firmware, model, newPhotos, plan, reports } = device
+  const { feedLevel } = device.feeder
+  const tellsLevel = model.code === '527' && !traits.has('not calibrated')
   const events: readonly (readonly [string, boolean])[] = [
     ['NewFWForFOTA', firmware !== model.newestFirmware && !reports.has('PendingFW')],
     ['RedOnBattery', battery < 15],
@@ -244,8 +243,8 @@ export function eventsOf(device: Device): string[] {
     ['SdCardAlmostFull', sdCardFreeSpace > 5 && sdCardFreeSpace <= 10],
     ['AtPlanLimit', plan?.photosLeft === 0],
     ['NewPhotos', newPhotos > 0],
-    ['LowFeedLevel', traits.has('hopper low')],
-    ['EmptyFeedLevel', model.code === '527' && device.feeder.feedLevel === 0],
+    ['LowFeedLevel', tellsLevel && feedLevel > 0 && feedLevel <= 20],
+    ['EmptyFeedLevel', tellsLevel && feedLevel === 0],
     ['FeederMotorJam', traits.has('motor jammed')],
   ]
   return [...events.filter(([, isActive]) => isActive).map(([event]) => event), ...reports]

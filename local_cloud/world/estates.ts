@@ -11,6 +11,7 @@ export type Trait =
   | 'nearly full card'
   | 'poor signal'
   | 'no signal'
+  | 'sends late'
   | 'silent for weeks'
   | 'old firmware'
   | 'on demand off'
@@ -71,7 +72,7 @@ export const ranch: readonly Place[] = [
       ['Cedar Knob', '540', 'trail', 'yearly plan'],
       ['Rock Wall', '309', 'ridge', 'solar', 'poor signal'],
       ['Two Mile Ridge', '308', 'gate', 'silent for weeks', 'low battery'],
-      ['Lightning Pine', '603', 'pines', 'busy'],
+      ['Lightning Pine', '603', 'pines', 'busy', 'sends late'],
       ['Turkey Roost', '404', 'ridge', 'old firmware'],
       ['Bear Den', '508', 'pines', 'plan used up'],
       ['Fire Tower Trail', '301', 'trail', 'quiet'],
@@ -182,7 +183,7 @@ export const cabin: readonly Place[] = [
     longitude: -89.6428,
     devices: [
       ['Cabin Trail', '608', 'trail', 'busy', 'solar'],
-      ['Pine Hollow', '503', 'pines', 'low battery'],
+      ['Pine Hollow', '503', 'pines', 'low battery', 'sends late'],
       ['Beaver Pond', '300', 'pond', 'poor signal', 'small plan'],
     ],
   },

@@ -59,11 +59,16 @@ export function takeMedia({ devices, scenes, count, now, random }: Order): Media
   for (const item of media.sort(newestFirst)) {
     if (item.takenAt >= before) item.takenAt = before - 1
     before = item.takenAt
+    if (isBacklog(item, now)) item.sendingMs = now - item.takenAt
     while (uploads.has(uploadedAt(item))) item.sendingMs++
     uploads.add(uploadedAt(item))
   }
   return media
 }
+
+/** Some cameras have no signal for weeks. The photos of that time come long after newer ones: only just now. */
+const isBacklog = ({ device, takenAt }: Media, now: number): boolean =>
+  device.traits.has('sends late') && takenAt < now - 60 * dayMs && takenAt > now - 120 * dayMs
 
 export const newestFirst = (one: Media, other: Media): number => other.takenAt - one.takenAt
 

@@ -5,6 +5,8 @@ import { dayMs } from './clock'
 import { deletedMedia } from './deleted_media'
 import { type Device, devicesOf, makeDevices } from './device'
 import { cabin, europe, neighbour, type Place, ranch } from './estates'
+import type { FeederProgram } from './feeder'
+import { firstPrograms } from './feeder_programs'
 import { type Media, newestFirst, takeMedia } from './media'
 import { type Scene, toScenes } from './scenes'
 import { newUser, type User } from './user'
@@ -14,6 +16,7 @@ export interface World {
   /** By e-mail. */
   readonly users: Map<string, User>
   readonly devices: Device[]
+  readonly feederPrograms: FeederProgram[]
   /** Newest first. */
   readonly media: Media[]
 }
@@ -74,6 +77,7 @@ export function createWorld(seed: string, now: number): World {
     scenes: album,
     users: new Map([walt, hannah, jonas, dale, locked, blocked].map(user => [user.email, user])),
     devices,
+    feederPrograms: firstPrograms(ranchDevices, now),
     // Made when first asked for: a journey that never opens the gallery needn't wait for it.
     get media() {
       media ??= [...takers.flatMap(takeMedia), ...takers.flatMap(deletedMedia)].sort(newestFirst)

@@ -28,7 +28,10 @@ export function preparePages(root: Scope): void {
   router.pages.subscribe(() => {
     const path = router.currentRoutePath
     const next = likelyNext.get(path)
-    if (next && likelyNext.delete(path)) void loadInTurn(next)
+    if (!next || !likelyNext.delete(path)) return
+    const loading = loadInTurn(next)
+    // By now whoever is at home has seen what they came for.
+    if (path === camerasRoute.path) void loading.then(() => root.get(AppWorker).keepRest())
   })
 }
 

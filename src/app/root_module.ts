@@ -1,3 +1,4 @@
+import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
 import { AppLogger } from '../diagnostics/app_logger'
 import { AttributionClient, RecordingAttributionClient } from '../diagnostics/attribution'
 import { CrashReporter, createCrashReporter } from '../diagnostics/crash_reporter'
@@ -45,7 +46,7 @@ export function createRootScope(): Scope {
     .bind(Feedback, get => {
       const situation = () => {
         if (get(SpecialModeUseCase).mode.value === 'demo') return 'demo'
-        return get(Network).isUp.value ? 'usual' : 'offline'
+        return get(ConnectivityUseCase).signal.value ? 'usual' : 'offline'
       }
       return new Feedback(get(BackButton), get(Router), situation)
     })

@@ -1,3 +1,4 @@
+import { AppLifeCycleTracker } from '../domain/session/app_life_cycle_tracker'
 import { OtherWindows } from '../domain/session/other_windows'
 import { SessionEvents } from '../domain/session/session_events'
 import { SessionRenewal } from '../domain/session/session_renewal'
@@ -13,6 +14,7 @@ const texts = defineTexts({ sessionEnded: 'You’ve been logged out. Log in agai
 export function followSession(root: Scope): void {
   root.get(SessionRenewal)
   root.get(OtherWindows)
+  root.get(AppLifeCycleTracker)
   root.get(SessionEvents).ended.subscribe(why => {
     root.get(Router).navigate(launchRoute)
     if (why === 'refused') root.get(Feedback).showMessage(texts.sessionEnded, { staticText: true })

@@ -65,19 +65,19 @@ export class CloudProvider {
     return this.#demo !== undefined
   }
 
+  /** The demo answers in place of the user's cloud. Other services answer for themselves. */
   async setDemoMode(isOn: boolean): Promise<void> {
     if (isOn === this.isDemoMode) return
+    const { hooks } = this.main
     if (!isOn) {
-      for (const { hooks } of [this.main, this.outside]) {
-        hooks.splice(0, hooks.length, ...hooks.filter(hook => hook !== this.#demo))
-      }
+      hooks.splice(0, hooks.length, ...hooks.filter(hook => hook !== this.#demo))
       this.#demo = undefined
       return
     }
     const { createDemoInterceptor } = await import('./demo/demo_interceptor')
     if (this.isDemoMode) return
     this.#demo = createDemoInterceptor()
-    for (const { hooks } of [this.main, this.outside]) hooks.push(this.#demo)
+    hooks.push(this.#demo)
   }
 
   /** Aborts when the user leaves. */

@@ -19,7 +19,7 @@ const pingLimitMs = 6000
 const doubtMs = 3000
 
 /**
- * Tells whether the cloud can be reached. A phone that says it has a network may still have none that leads anywhere:
+ * The one to ask about the connection. Tells whether the cloud can be reached. A phone that says it has a network may still have none that leads anywhere:
  * once a request has failed, only an answered ping brings the app back online.
  */
 export class ConnectivityUseCase implements Line {
@@ -46,8 +46,13 @@ export class ConnectivityUseCase implements Line {
     return this.#online.value
   }
 
+  /** Whether the phone has any network, also one that leads nowhere. Who has none is told so in place of other words. */
+  get signal(): Value<boolean> {
+    return this.network.isUp
+  }
+
   get hasNetwork(): boolean {
-    return this.network.isUp.value
+    return this.signal.value
   }
 
   /** For whoever saw a request fail without an answer. */

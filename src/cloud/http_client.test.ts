@@ -80,6 +80,13 @@ describe('a request', () => {
     })
   })
 
+  it('goes out in the demo when it isn’t for the user’s cloud', async () => {
+    await cloud.setDemoMode(true)
+    await cloud.send(operation('GET', '/places', { host: { baseUrl: () => 'https://places.example' } }))
+    await cloud.setDemoMode(false)
+    expect(lastRequest().address).toBe('/places')
+  })
+
   it('to the region lookup carries no token, but for the end of the account', async () => {
     cloud.main.accessToken = 'secret-token'
     await cloud.send(login('jo@x.com', 'pass'))

@@ -18,7 +18,7 @@ beforeEach(() => {
   readUser.mockReset().mockResolvedValue(user)
   service = new RecordingProductAnalytics()
   push = new RecordingPushChannel()
-  analytics = new AnalyticsUseCase(service, push, new Gatekeeper(), readUser)
+  analytics = new AnalyticsUseCase(service, push, new Gatekeeper(), readUser, async () => '123')
 })
 afterEach(() => {
   vi.useRealTimers()
@@ -46,10 +46,11 @@ it('tells nothing of EU users but their name at the push service', async () => {
   AppConfig.userRegion = 'eu'
   analytics.track('First')
   analytics.identify('123')
-  analytics.trackForPush('event_camera_suspend', '123')
+  void analytics.trackForPush('event_camera_suspend')
   await settle()
   expect([service.calls, readUser.mock.calls]).toEqual([[], []])
-  expect([push.namedUser, push.events[0]?.name]).toEqual(['eu_123', 'varnel_event_camera_suspend'])
+  expect(push.namedUser).toBe('eu_123')
+  expect(push.events).toMatchObject([{ name: 'varnel_event_camera_suspend', properties: { named_user_id: 'eu_123' } }])
 })
 
 it('forgets who has signed out, also when their profile arrives only then', async () => {

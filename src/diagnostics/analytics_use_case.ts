@@ -16,8 +16,12 @@ const userStaysFreshMs = 300_000
 export class AnalyticsUseCase {
   static readonly provided = inApp(
     get =>
-      new AnalyticsUseCase(get(ProductAnalytics), get(PushChannel), get(Gatekeeper), () =>
-        get(CurrentUser).forAnalytics(),
+      new AnalyticsUseCase(
+        get(ProductAnalytics),
+        get(PushChannel),
+        get(Gatekeeper),
+        () => get(CurrentUser).forAnalytics(),
+        () => get(CurrentUser).getId(),
       ),
   )
 
@@ -25,6 +29,7 @@ export class AnalyticsUseCase {
   readonly #waiting = new Set<Promise<void>>()
   #user: { properties: Properties; hasCameras: boolean; readAt: number } | undefined
   #reading: Promise<AnalyticsUser | undefined> | undefined
+  #userId: string | undefined
 
   constructor(
     private readonly service: ProductAnalytics,
@@ -32,6 +37,7 @@ export class AnalyticsUseCase {
     private readonly gatekeeper: Gatekeeper,
     /** Gives nobody while no one is signed in. */
     private readonly readUser: () => Promise<AnalyticsUser | undefined>,
+    private readonly readUserId: () => Promise<string | undefined>,
   ) {}
 
   get isEnabled(): boolean {
@@ -49,13 +55,15 @@ export class AnalyticsUseCase {
     this.#waiting.add(sending)
   }
 
-  /** Events that push messages are decided by go out in every region. */
-  trackForPush(name: string, userId: string | undefined, properties: Properties = {}): void {
+  /** Events that push messages are decided by go out in every region. They are the signed-in user's. */
+  async trackForPush(name: string, properties: Properties = {}): Promise<void> {
+    const userId = this.#userId ?? (await this.readUserId().catch(() => undefined))
     const user = userId === undefined ? {} : { named_user_id: namedUser(userId) }
     this.pushChannel.track(`${namespace}_${name}`, { ...properties, ...user })
   }
 
   identify(userId: string): void {
+    this.#userId = userId
     if (this.isEnabled) this.service.identify(userId)
     this.pushChannel.setNamedUser(namedUser(userId))
   }
@@ -77,6 +85,7 @@ export class AnalyticsUseCase {
   /** What the user has done so far still counts as theirs. */
   async reset(): Promise<void> {
     await Promise.all(this.#waiting)
+    this.#userId = undefined
     this.#user = undefined
     this.#reading = undefined
     this.service.reset()
@@ -121,15 +130,19 @@ function eventProperties(user: AnalyticsUser): Properties {
 
 function peopleProperties(user: AnalyticsUser | undefined): Properties {
   const signedUpAt = user?.signedUpAtSeconds
-  const textScale = Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / 16
   return known({
     $name: user?.firstName,
     $last_name: user?.lastName,
     $email: user?.email,
     $sign_up_date: signedUpAt === undefined ? undefined : utcDateText(signedUpAt),
-    $system_text_scale: Math.round(textScale * 100) / 100,
-    $is_large_text_enabled: textScale > 1,
+    ...textProperties(),
   })
+}
+
+/** How large the user reads. */
+export function textProperties(): Properties {
+  const textScale = Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / 16
+  return { $system_text_scale: Math.round(textScale * 100) / 100, $is_large_text_enabled: textScale > 1 }
 }
 
 function known(properties: Properties): Properties {

@@ -19,6 +19,8 @@ export interface AnalyticsUser {
 
 /** Who uses the app, as far as flags and reports may know. The session answers it. */
 export abstract class CurrentUser {
+  /** Also before the cloud has let them in again. */
+  abstract getId(): Promise<string | undefined>
   abstract forFlags(): Promise<FlagUser | undefined>
   /** Nobody while no one is signed in. */
   abstract forAnalytics(): Promise<AnalyticsUser | undefined>

@@ -60,5 +60,9 @@ it('reports refusals of the sign-in alone', () => {
 })
 
 it('names the feature by the last known part of the path', () => {
-  expect([featureOf('/home/cameras/settings'), featureOf('/nowhere')]).toEqual(['settings', 'unknown'])
+  expect([featureOf('/home/cameras/settings'), featureOf('/home/map'), featureOf('/nowhere')]).toEqual([
+    'settings',
+    'camera_map',
+    'unknown',
+  ])
 })

@@ -10,6 +10,7 @@ import { Gatekeeper } from './gatekeeper'
 const features: Readonly<Record<string, string>> = {
   gallery: 'gallery',
   camera_map: 'camera_map',
+  map: 'camera_map',
   cameras: 'cameras',
   live_view: 'live_view',
   onboard: 'onboarding',
@@ -34,7 +35,10 @@ const loginPath = '/api/v1/location-lookup/login'
 const harmless: readonly ((error: unknown, text: string) => boolean)[] = [
   error => error === 'stopLoadMoreEvent',
   error => error instanceof AppFailure && error.kind !== 'unexpected',
-  (_, text) => /Failed to fetch|Load failed|NetworkError when attempting|network connection was lost/.test(text),
+  // Missing files of a release read nearly like a lost line, and must be heard of.
+  (_, text) => text.includes('dynamically imported module') && !navigator.onLine,
+  (_, text) =>
+    /Failed to fetch(?! dynamically)|Load failed|NetworkError when attempting|network connection was lost/.test(text),
   (_, text) => /\b(AuthError|CameraSharingError|CardsError)\b/.test(text),
 ]
 

@@ -84,6 +84,7 @@ it.each<[Situation, MessageOptions, string]>([
   ['offline', { type: 'successful' }, 'Saved'],
   ['demo', { force: true }, commonTexts.notSupportedInDemoModeError],
   ['demo', { staticText: true }, 'Saved'],
+  ['demo', { type: 'successful' }, 'Saved'],
 ])('while %s with %o says the right thing', (situation, options, expected) => {
   const { feedback } = make(situation)
   feedback.showMessage('Saved', options)

@@ -181,9 +181,11 @@ export class Feedback {
 
   /** Says that something didn't work, in the feature's words. Who has left before it ended needn't hear of it. */
   showFailure(error: unknown, refusal: string): void {
-    const { kind } = AppFailure.from(error)
+    const { kind, code } = AppFailure.from(error)
+    // What the demo can do may fail there as well, and for another reason than that it is the demo.
+    const staticText = this.situation() === 'demo' && code !== 'NotSupportedInDemoMode'
     if (kind === 'unclear') this.showMessage(commonTexts.unclearEndError, { type: 'error', force: true })
-    else if (kind !== 'cancelled') this.showMessage(refusal, { type: 'error' })
+    else if (kind !== 'cancelled') this.showMessage(refusal, { type: 'error', staticText })
   }
 
   /** For what makes no sense without a connection: tells a user who has none, instead of letting them wait. */
@@ -208,10 +210,10 @@ export class Feedback {
 
   #fitting(text: string, type: MessageType, force: boolean): { text: string; type: MessageType } {
     const situation = this.situation()
+    // What has worked has worked, also in the demo, or when the signal is gone by now.
+    if (type === 'successful') return { text, type }
     if (situation === 'demo') return { text: commonTexts.notSupportedInDemoModeError, type: 'info' }
-    // What has worked has worked, also when the signal is gone by now.
-    if (situation === 'offline' && !force && type !== 'successful')
-      return { text: commonTexts.noInternetConnectionError, type: 'info' }
+    if (situation === 'offline' && !force) return { text: commonTexts.noInternetConnectionError, type: 'info' }
     return { text, type }
   }
 

@@ -50,6 +50,10 @@ export const settings = {
   errorTrackingDsn: env.VITE_ERROR_TRACKING_DSN ?? '',
   /** Files of signed links on this storage host lose their query in logs. */
   signedStorageHost: env.VITE_SIGNED_STORAGE_HOST ?? 'amazonaws.com',
+  /** How the phone knows this app; links may begin with it. */
+  appId: env.VITE_APP_ID ?? 'com.quarrow.cam',
+  /** Short links of the attribution service, which opens them itself. */
+  attributionLinkHost: env.VITE_ATTRIBUTION_LINK_HOST ?? 'links.quarrow.example',
   storeUrl: env.VITE_STORE_URL ?? 'market://details?id=com.quarrow.cam',
   /** For people, where no store opens by itself. */
   storeWebUrl: env.VITE_STORE_WEB_URL ?? 'https://quarrow.example/app',

@@ -140,6 +140,12 @@ export class MapView {
     if (camera) this.#map.jumpTo(camera)
   }
 
+  /** Goes out until the map is at least that wide. */
+  showAtLeast(widthM: number): void {
+    const missing = widthM / (this.size.width * this.metersPerPixel)
+    if (missing > 1) this.moveCamera({ zoom: this.cameraState.value.zoom - Math.log2(missing), isAnimated: true })
+  }
+
   /** The zoom at which a point is just seen together with its nearest neighbour. */
   zoomToShowNearest(point: LocationCoordinates, others: readonly LocationCoordinates[]): number | undefined {
     const metresTo = (other: LocationCoordinates) => distance(positionOf(point), positionOf(other))

@@ -68,6 +68,7 @@ export class NetworkImageLoader {
       } catch (error) {
         if (signal.aborted) throw notWanted
         const failure = AppFailure.from(error)
+        if (failure.kind === 'cancelled') throw failure
         AppLogger.e(`[image_not_loading_issue] _load failed url=${describeUriForLog(url)} retry=${retry}`, failure)
         if (retry === mostRetries || !isWorthRetry(failure)) throw failure
         await new Promise(resolve => setTimeout(resolve, 1000 * 2 ** retry + Math.random() * 1000))

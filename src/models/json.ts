@@ -154,3 +154,18 @@ export function wireEnum<const Names extends Readonly<Record<string, string | nu
       ),
   }
 }
+
+/** For a record that makes no sense without one of the members that this app knows. */
+export function requiredMember<Member extends string>(kind: {
+  readonly fromWire: (wire: unknown) => Member | undefined
+}) {
+  return z.pipe(
+    z.unknown(),
+    z.transform((wire, context): Member => {
+      const member = kind.fromWire(wire)
+      if (member !== undefined) return member
+      context.issues.push({ code: 'custom', message: 'unknown member', input: wire })
+      return z.NEVER
+    }),
+  )
+}

@@ -1,2 +1,2 @@
-/** Whether the app runs without its cloud: on canned answers, or on what it has kept. */
-export type SpecialModeTypeModel = 'demo' | 'offline' | 'none'
+/** Whether the app runs on canned answers in place of its cloud's. */
+export type SpecialModeTypeModel = 'demo' | 'none'

@@ -2,5 +2,9 @@
 export const galleryModes = ['instant', 'triggeredzone', 'panoramic', 'smooth'] as const
 export type GalleryModes = (typeof galleryModes)[number]
 
+/** How the user wants to see the list of devices. */
+export const camerasViewModes = ['list', 'listByGroup', 'item', 'itemByGroup'] as const
+export type CamerasViewMode = (typeof camerasViewModes)[number]
+
 export const measurementUnits = ['imperial', 'metric'] as const
 export type MeasurementUnit = (typeof measurementUnits)[number]

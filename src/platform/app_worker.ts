@@ -4,6 +4,19 @@ import { inApp } from '../kernel/scope'
 /** A page that was there before the worker is taken over within moments, or not at all. */
 const takeOverLimitMs = 3000
 
+interface Connection extends EventTarget {
+  readonly saveData?: boolean
+  readonly effectiveType?: string
+}
+
+/** Browsers that don't tell of their line are taken for having a good one. */
+async function goodLine(): Promise<void> {
+  const { connection } = navigator as { readonly connection?: Connection }
+  const isGood = () => !connection?.saveData && (connection?.effectiveType ?? '4g') === '4g'
+  while (connection && !isGood())
+    await new Promise(resolve => connection.addEventListener('change', resolve, { once: true }))
+}
+
 /** The one service worker: it keeps the app's own files, and helps to play videos. Some web views have none. */
 export class AppWorker {
   static readonly provided = inApp(() => new AppWorker())
@@ -14,6 +27,13 @@ export class AppWorker {
   start(): Promise<boolean> {
     this.#started ??= this.#start()
     return this.#started
+  }
+
+  /** Has it fetch the app's large files as well, as soon as the line is good. */
+  async keepRest(): Promise<void> {
+    if (!(await this.start())) return
+    await goodLine()
+    navigator.serviceWorker.controller?.postMessage('keep the rest')
   }
 
   async #start(): Promise<boolean> {

@@ -1,7 +1,10 @@
 import { BehaviorSubject } from 'rxjs'
 import type { Value } from '../kernel/state'
 
-/** What the phone itself says about its connection, and the way to prove that the internet answers. */
+/**
+ * What the phone itself says about its connection, and the way to prove that the internet answers. For the
+ * `ConnectivityUseCase` alone, which all others ask.
+ */
 export abstract class Network {
   /** True as soon as there is any network, also one that leads nowhere. */
   abstract readonly isUp: Value<boolean>

@@ -1,8 +1,9 @@
 import * as z from 'zod/mini'
-import { galleryModes, measurementUnits } from '../models/view_choices'
+import { camerasViewModes, galleryModes, measurementUnits } from '../models/view_choices'
 import { phoneChoice } from './choices'
 
 // Choices of taste that several features read. Those of one feature stand in its own folder.
 
+export const camerasViewMode = phoneChoice('cameras_view_mode', z.enum(camerasViewModes), 'list')
 export const measurementUnit = phoneChoice('gallery_measurementUnit', z.enum(measurementUnits), 'imperial')
 export const galleryMode = phoneChoice('gallery_modes', z.enum(galleryModes), 'instant')

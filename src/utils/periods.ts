@@ -103,6 +103,19 @@ export function startOfWeek(day: Temporal.PlainDate): Temporal.PlainDate {
   return day.subtract({ days: day.dayOfWeek - 1 })
 }
 
+/** Which day a week begins with where the phone's language is spoken: 1 is Monday, 7 is Sunday. */
+export function firstDayOfWeek(): number {
+  const locale: Intl.Locale & { weekInfo?: { firstDay: number }; getWeekInfo?: () => { firstDay: number } } =
+    new Intl.Locale(new Intl.DateTimeFormat().resolvedOptions().locale)
+  return (locale.getWeekInfo?.() ?? locale.weekInfo)?.firstDay ?? 1
+}
+
+/** The seven days of a calendar's row that a day stands in. */
+export function weekOf(day: Temporal.PlainDate, firstDay = firstDayOfWeek()): readonly Temporal.PlainDate[] {
+  const start = day.subtract({ days: (day.dayOfWeek - firstDay + 7) % 7 })
+  return Array.from({ length: 7 }, (_, days) => start.add({ days }))
+}
+
 export function isInCurrentWeek(day: Temporal.PlainDate, today = phoneToday()): boolean {
   return startOfWeek(day).equals(startOfWeek(today))
 }

@@ -21,11 +21,31 @@ export function phoneCountries(): readonly PhoneCountry[] {
   return list
 }
 
+/** What else people call a country. */
+const otherNames: Readonly<Partial<Record<CountryCode, string>>> = {
+  AE: 'UAE Emirates',
+  CD: 'DRC Zaire',
+  CI: 'Ivory Coast',
+  CV: 'Cape Verde',
+  CZ: 'Czech Republic',
+  GB: 'UK Great Britain England Scotland Wales',
+  MK: 'FYROM',
+  MM: 'Burma',
+  NL: 'Holland',
+  SZ: 'Swaziland',
+  TL: 'East Timor',
+  TR: 'Turkey',
+  US: 'USA America',
+}
+
+/** Nobody types accents to find a country. */
+const plain = (text: string): string => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
+
 /** By name, nationality or dialling code, as someone types it. */
 export function findCountries(query: string): readonly PhoneCountry[] {
-  const wanted = query.trim().toLowerCase()
-  return phoneCountries().filter(({ name, nationality, dialCode }) =>
-    [name.toLowerCase(), nationality.toLowerCase(), dialCode].some(each => each.includes(wanted)),
+  const wanted = plain(query.trim())
+  return phoneCountries().filter(({ code, name, nationality, dialCode }) =>
+    [name, otherNames[code] ?? '', nationality, dialCode].some(each => plain(each).includes(wanted)),
   )
 }
 

@@ -33,13 +33,17 @@ export async function bringGroups(
 export class CamerasGroupUseCase {
   static readonly provided = inHome(get => new CamerasGroupUseCase(get(CloudProvider), get(LocalCamerasUseCase)))
 
+  /** Names of groups that were just made. */
+  readonly #made = new Set<string>()
+
   constructor(
     private readonly cloud: CloudProvider,
     private readonly local: LocalCamerasUseCase,
   ) {}
 
-  getGroups(): Promise<void> {
-    return bringGroups(this.cloud, this.local)
+  async getGroups(): Promise<void> {
+    await bringGroups(this.cloud, this.local)
+    await this.#removeTwins()
   }
 
   /**
@@ -48,7 +52,9 @@ export class CamerasGroupUseCase {
    */
   async createGroup(name: string): Promise<void> {
     await this.getGroups()
-    if (!this.#named(name)) await this.#send('add group', createGroup(name))
+    if (this.#named(name)) return
+    await this.#send('add group', createGroup(name))
+    this.#made.add(name)
   }
 
   async renameGroup(id: number, name: string): Promise<void> {
@@ -109,6 +115,18 @@ export class CamerasGroupUseCase {
 
   setGroupsOrder(ids: readonly number[]): Promise<void> {
     return this.#send('set order groups', setGroupsOrder(ids))
+  }
+
+  /** Browsers send again by themselves what breaks off before its answer: then a new group is there twice. */
+  async #removeTwins(): Promise<void> {
+    const made = [...this.#made]
+    this.#made.clear()
+    for (const name of made) {
+      const [, ...twins] = this.local.groups.records.value?.filter(group => group.name === name) ?? []
+      for (const { id, devices } of twins) {
+        if (devices.length === 0) await this.deleteGroup(id).catch(error => AppLogger.d(`A twin stays: ${error}`))
+      }
+    }
   }
 
   #named(name: string): CameraGroupModel | undefined {

@@ -139,14 +139,17 @@ it('has kept what the cloud told for the next start, also what was changed since
   next.dispose()
 })
 
-it('asks for the onboarding dates that are missing; a device that is new among known ones waits', async () => {
-  answers[paths.devices] = [device(1), device(2), device(3)]
+it('asks when a device was set up only for who wants to know, and once', async () => {
+  answers[paths.devices] = [device(2)]
   answers['/api/v1/device-management/device/2/onboard-date'] = '2024-05-01T10:30:00-05:00'
-  start([1, { onboardingDate: '2023-01-01T00:00:00+00:00' }], [2, {}])
   await cameras.load()
   await settled()
+  expect(askedFor('onboard-date')).toHaveLength(0)
+  for (let times = 0; times < 2; times++) {
+    const [camera] = shown() ?? []
+    expect(camera && (await cameras.loadOnboardingDate(camera))?.slice(0, 4)).toBe('2024')
+  }
   expect(askedFor('onboard-date')).toHaveLength(1)
-  expect(shown()?.map(camera => camera.onboardingDate?.slice(0, 4))).toEqual(['2023', '2024', undefined])
 })
 
 it('asks for one device as for the list; one that is new comes last, one that is gone leaves', async () => {

@@ -3,6 +3,7 @@ import { getCameraById, getCameras, getOnboardDate } from '../../cloud/operation
 import { getFeederStates } from '../../cloud/operations/feeders'
 import { getLatest } from '../../cloud/operations/gallery'
 import { getCamerasPlan } from '../../cloud/operations/plans'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { inHome } from '../../kernel/scope'
@@ -22,6 +23,7 @@ import {
 import { DeviceStatusesUseCase } from './device_statuses_use_case'
 import { latestPicture, noPicture } from './latest_picture'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
+import { peopleProperties } from './people_properties'
 
 type Fields = ReadonlyMap<string, Partial<AppCameraModel>>
 
@@ -37,7 +39,13 @@ const idOf = (device: CameraModel) => device.physicalDeviceIdentifier
 export class CamerasUseCase {
   static readonly provided = inHome(
     get =>
-      new CamerasUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(DeviceStatusesUseCase), get(Gatekeeper)),
+      new CamerasUseCase(
+        get(CloudProvider),
+        get(LocalCamerasUseCase),
+        get(DeviceStatusesUseCase),
+        get(Gatekeeper),
+        get(AnalyticsUseCase),
+      ),
   )
 
   constructor(
@@ -45,6 +53,7 @@ export class CamerasUseCase {
     private readonly local: LocalCamerasUseCase,
     private readonly statuses: DeviceStatusesUseCase,
     private readonly gatekeeper: Gatekeeper,
+    private readonly analytics?: Pick<AnalyticsUseCase, 'updateUserProperties'>,
   ) {}
 
   /** Ends when the devices are there. Fails when they don't come; then the list stays as it is. */
@@ -55,14 +64,15 @@ export class CamerasUseCase {
     // Else a device that the phone knows would begin without its status.
     await this.local.restored
     signal?.throwIfAborted()
-    const known = new Set(this.local.cameras.records.value?.map(({ id }) => id))
     const byId = new Map(devices.map(device => [idOf(device), device]))
     answer.putAll([...byId.keys()], (id, former) => merge(byId.get(id) as CameraModel, former))
 
     const join = (fields: Fields) => signal?.aborted || answer.join(fields)
     const details = this.#detailsOf(devices, latest, signal).map(detail => detail.then(join))
-    const undated = known.size === 0 ? devices : devices.filter(device => known.has(idOf(device)))
-    void Promise.all(details).then(() => this.#askForOnboardingDates(undated, signal))
+    void Promise.all(details).then(() => {
+      if (signal?.aborted) return
+      void this.analytics?.updateUserProperties(peopleProperties(this.local.cameras.records.value))
+    })
   }
 
   /** One device with all its details. One that the user doesn't have any more leaves the list. */
@@ -79,6 +89,21 @@ export class CamerasUseCase {
     const fields = Object.assign({}, ...details.map(detail => detail.get(id)))
     answer.put(id, known => ({ ...merge(device, known), ...fields }))
     return 'found'
+  }
+
+  /**
+   * Since when a device can have anything to tell, as ISO text by its own clock. Undefined when nobody knows. The list
+   * doesn't show it and each device has a request of its own, so it is asked for by whoever needs it, once.
+   */
+  async loadOnboardingDate({ id, cloudId }: AppCameraModel): Promise<string | undefined> {
+    const known = this.local.cameras.find(id)?.onboardingDate
+    if (known) return known
+    const onboardingDate = await this.#orNothing(
+      `onboarding date for ${cloudId}`,
+      this.cloud.send(getOnboardDate(cloudId)),
+    )
+    if (onboardingDate) this.local.cameras.change(id, () => ({ onboardingDate }))
+    return onboardingDate
   }
 
   /** Each ends when its answer is there, or empty when it doesn't come: none of them is worth waiting for another. */
@@ -165,21 +190,6 @@ export class CamerasUseCase {
     } catch (error) {
       AppLogger.d(`No ${what}: ${error}`)
       return undefined
-    }
-  }
-
-  /**
-   * There is a request for each device, and no card shows the date. So nobody waits for them, and they go one after the
-   * other to leave the line to pictures. A device that is new among known ones has its turn at the next load.
-   */
-  async #askForOnboardingDates(devices: readonly CameraModel[], signal: AbortSignal | undefined): Promise<void> {
-    for (const device of devices) {
-      const id = idOf(device)
-      if (signal?.aborted) return
-      if (this.local.cameras.find(id)?.onboardingDate) continue
-      const asked = this.cloud.send(getOnboardDate(device.deviceId), { signal })
-      const onboardingDate = await this.#orNothing(`onboarding date for ${device.deviceId}`, asked)
-      if (onboardingDate) this.local.cameras.change(id, () => ({ onboardingDate }))
     }
   }
 }

@@ -29,6 +29,16 @@ export function toContainer(
   return { cameras, allGroups, selectedGroups }
 }
 
+/** As they stand one below the other in a list by groups. Those that are in none come last. */
+export function inOrderOfGroups(
+  cameras: readonly AppCameraModel[],
+  groups: readonly CameraGroupModel[],
+): readonly AppCameraModel[] {
+  const order = [...new Set(groups.flatMap(({ devices }) => devices))]
+  const placeOf = ({ id }: AppCameraModel) => (order.includes(id) ? order.indexOf(id) : order.length)
+  return cameras.toSorted((one, other) => placeOf(one) - placeOf(other))
+}
+
 /** Picks a group or gives it up; without a group, or with the last one that was missing, all are shown again. */
 export function withToggledGroup(container: GroupContainer, group: CameraGroupModel | undefined): GroupContainer {
   const { allGroups, selectedGroups } = container

@@ -173,8 +173,6 @@ it('asks a camera once, also when the user tries again right after it gave no an
 })
 
 it.each([
-  ['PhotoOnDemandSubscriptionLimit', 'no photos left'],
-  ['VideoOnDemandSubscriptionLimit', 'no videos left'],
   ['ODStateNotSupported', 'takes no requests now'],
   ['photoOnDemandSubscriptionLimit', 'wasn’t asked'],
 ])('says in words why a camera wasn’t asked: %s', async (code, words) => {
@@ -182,6 +180,15 @@ it.each([
   await ask()
   expect(said()).toEqual([expect.stringContaining(words)])
   expect(local.cameras.find(asked.id)?.onDemandState).toBe('onDemandEnabled')
+})
+
+it.each([
+  ['PhotoOnDemandSubscriptionLimit', 'photoLimitReached'],
+  ['VideoOnDemandSubscriptionLimit', 'videoLimitReached'],
+])('leaves it to the caller what to do about a used-up plan: %s', async (code, limit) => {
+  refusal = new AppFailure('refused', 'on purpose', { status: 400, code })
+  expect(await ask()).toBe(limit)
+  expect(said()).toEqual([])
 })
 
 it('lets a camera take requests again, and sends nothing when that is already under way', async () => {

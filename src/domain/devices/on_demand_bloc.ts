@@ -9,11 +9,12 @@ import { isLowBatteryError, isVideoRequest, type OnDemandState, type OnDemandTyp
 import { isAwaited, isTimeout } from '../../models/camera/on_demand_offer'
 import { Choices, userChoice } from '../../storage/choices'
 import { GalleryBloc } from '../gallery/gallery_bloc'
+import { buysWithoutAsking } from '../plans/beyond_plan'
 import { BreadCrumbProvider } from './bread_crumb_provider'
 import { CamerasBloc } from './cameras_bloc'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 import { onDemandTexts as texts } from './on_demand_texts'
-import { type OnDemandError, OnDemandUseCase } from './on_demand_use_case'
+import { type OnDemandError, type OnDemandLimit, OnDemandUseCase } from './on_demand_use_case'
 
 /** What the app itself knows of a request besides the camera's state. */
 export type RequestMoment = 'sending' | 'timedOut'
@@ -21,12 +22,10 @@ export type RequestMoment = 'sending' | 'timedOut'
 const timeoutShownMs = 10_000
 
 const refusals = {
-  photoLimitReached: texts.photoLimitReached,
-  videoLimitReached: texts.videoLimitReached,
   notSupported: texts.camerasOnDemandNotSupportedError,
   unclear: texts.unclear,
   error: texts.camerasOnDemandError,
-} as const satisfies Record<OnDemandError, (name: string) => string>
+} as const satisfies Record<Exclude<OnDemandError, OnDemandLimit>, (name: string) => string>
 
 /** What was asked for and hasn't been told of yet, by camera, and the picture that the camera showed then. */
 const askedRequests = userChoice(
@@ -78,17 +77,29 @@ export class OnDemandBloc {
     return this.#moments
   }
 
-  /** Never fails: the user hears why a camera wasn't asked. */
-  async ask({ id, name, imagePaths }: AppCameraModel, type: OnDemandType): Promise<void> {
-    if (this.#moments.value.get(id) === 'sending') return
+  /**
+   * Never fails: the user hears why a camera wasn't asked. A used-up plan is told to the caller, who can offer more. With
+   * `force` a video is bought then.
+   */
+  async ask(
+    { id, name, imagePaths }: AppCameraModel,
+    type: OnDemandType,
+    force = this.choices.of(buysWithoutAsking).value,
+  ): Promise<OnDemandLimit | undefined> {
+    if (this.#moments.value.get(id) === 'sending') return undefined
     this.#setMoment(id, 'sending')
     this.feedback.forgetMessage()
-    const outcome = await this.requests.requestOnDemand(id, type)
-    if (this.#opened.isClosed) return
+    const outcome = await this.requests.requestOnDemand(id, type, force)
+    if (this.#opened.isClosed) return undefined
     this.#setMoment(id, undefined)
-    if (outcome !== 'taken') return this.feedback.showMessage(refusals[outcome](name), { type: 'error' })
+    if (outcome === 'photoLimitReached' || outcome === 'videoLimitReached') return outcome
+    if (outcome !== 'taken') {
+      this.feedback.showMessage(refusals[outcome](name), { type: 'error' })
+      return undefined
+    }
     const request = { isVideo: isVideoRequest(type), former: addressOf(imagePaths) }
     this.choices.change(askedRequests, asked => ({ ...asked, [id]: request }))
+    return undefined
   }
 
   dispose(): void {

@@ -5,8 +5,6 @@ export const onDemandTexts = defineTexts({
   camerasODTimeout: (name: string) => `${name} didn’t answer. It may have no signal. Try again later.`,
   camerasODLowBattery: (name: string) => `${name} has too little battery for this. Charge or replace it first.`,
 
-  photoLimitReached: (name: string) => `${name} has no photos left in its plan. Ask again when the plan renews.`,
-  videoLimitReached: (name: string) => `${name} has no videos left in its plan. Ask again when the plan renews.`,
   camerasOnDemandNotSupportedError: (name: string) => `${name} takes no requests now. Try again after its next sync.`,
   unclear: (name: string) => `No answer came. ${name} may have been asked all the same.`,
   camerasOnDemandError: (name: string) => `${name} wasn’t asked. Try again.`,

@@ -14,7 +14,10 @@ import { LifeCycle } from '../../platform/life_cycle'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
 /** Why a camera wasn't asked; with `unclear` it may have been. */
-export type OnDemandError = 'error' | 'unclear' | 'notSupported' | 'photoLimitReached' | 'videoLimitReached'
+export type OnDemandError = 'error' | 'unclear' | 'notSupported' | OnDemandLimit
+
+/** Its plan has nothing left for it. */
+export type OnDemandLimit = 'photoLimitReached' | 'videoLimitReached'
 
 const refusals: Readonly<Record<string, OnDemandError>> = {
   PhotoOnDemandSubscriptionLimit: 'photoLimitReached',
@@ -54,10 +57,13 @@ export class OnDemandUseCase {
     return () => this.#watchers.next(this.#watchers.value - 1)
   }
 
-  /** Ends when the cloud has taken the request or refused it; the camera's own state tells what follows. */
-  async requestOnDemand(id: string, type: OnDemandType): Promise<'taken' | OnDemandError> {
+  /**
+   * Ends when the cloud has taken the request or refused it; the camera's own state tells what follows. With `force` a
+   * video is bought when the plan has none left.
+   */
+  async requestOnDemand(id: string, type: OnDemandType, force: boolean): Promise<'taken' | OnDemandError> {
     try {
-      await this.cloud.send(requestOnDemand(id, type, false))
+      await this.cloud.send(requestOnDemand(id, type, force))
       this.local.cameras.change(id, () => ({ onDemandState: 'photoRequested' }))
       return 'taken'
     } catch (error) {

@@ -41,6 +41,8 @@ class FakeCloud {
   /** Answers wait for these, in the order of the requests. */
   readonly gates: Promise<void>[] = []
 
+  lastUpload = () => this.photos.reduce((last, each) => (each.uploadedTime > last.uploadedTime ? each : last), photo(0))
+
   readonly fetch = vi.fn(async (address: URL | string, init: RequestInit = {}) => {
     const { pathname } = new URL(address)
     if (pathname.endsWith('/images/count')) return Response.json(this.photos.length)
@@ -52,6 +54,7 @@ class FakeCloud {
     }
     if (/\/images(-list)?$/.test(pathname)) {
       const request = JSON.parse(String(init.body))
+      if (request.imagesOrderField === 'UploadedTime') return Response.json({ images: [this.lastUpload()] })
       this.listRequests.push(request)
       const { skipCount, takeCount } = request
       const images = this.photos.slice(skipCount ?? 0, (skipCount ?? 0) + takeCount)
@@ -156,6 +159,21 @@ it('reaches the oldest photo also when new ones arrive meanwhile', async () => {
   while (gallery.paging.value !== 'complete') await gallery.loadMore()
   expect(guids(gallery)).toHaveLength(100)
   expect(guids(gallery).at(-1)).toBe('photo1')
+})
+
+it.each([
+  ['that a camera has delivered late', photo(3), true],
+  ['that has come between the two answers', photo(121), false],
+])('takes a photo %s for known, or not', async (_, late, isKnown) => {
+  const uploadedTime = new Date(Date.UTC(2024, 4, 9)).toISOString()
+  cloud.photos = cloud.photos.map(each => (each.imageGuid === late.imageGuid ? { ...each, uploadedTime } : each))
+  cloud.lastUpload = () => ({ ...late, uploadedTime })
+  const gallery = openGallery()
+  await gallery.refresh()
+  gallery.selection.toggleAll()
+  const until = isKnown ? uploadedTime : photo(120).uploadedTime
+  await vi.waitFor(() => expect(gallery.selection.chosen.value?.allUntil).toBe(until))
+  expect(gallery.imageLists.value.data?.loadedUntil).toBe(until)
 })
 
 it('lets the user stay at a photo that a new first page doesn’t reach any more', async () => {

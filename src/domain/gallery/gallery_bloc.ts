@@ -18,7 +18,7 @@ import { galleryDomainTexts as texts } from './gallery_domain_texts'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
 import { after, GalleryList, type ImageLists } from './gallery_list'
 import { GalleryNewMediaUseCase, type LastSeen } from './gallery_new_media_use_case'
-import { GallerySelection } from './gallery_selection'
+import { GallerySelection, isLater } from './gallery_selection'
 
 /** How far the list reaches: whether more items follow the last one. */
 export type Paging = 'idle' | 'loading' | 'failed' | 'complete'
@@ -53,6 +53,16 @@ export class GalleryBloc {
       filter,
     )
 
+  /** A list of a single item, for who has come by a link to it. */
+  static readonly ofItem = (item: GalleryItemModel) => (get: Get) => {
+    const gallery = GalleryBloc.of(initialFilter)(get)
+    gallery.#isOfOne = true
+    gallery.#list.show(datedItems([item]), { lastSeen: undefined })
+    gallery.#list.count(1)
+    gallery.#paging.next('complete')
+    return gallery
+  }
+
   readonly #opened = new Disposables()
   readonly #list: GalleryList
   /** What the user has chosen to do something with. */
@@ -63,6 +73,7 @@ export class GalleryBloc {
   /** Whatever belongs to the present list. A new list aborts it, so that a late answer changes nothing. */
   #run = new AbortController()
   #hasStarted = false
+  #isOfOne = false
   #loadedAt = Number.NEGATIVE_INFINITY
   /** How often the cloud's list has changed in ways that nobody can follow here, now and when it was loaded. */
   #upheavals = 0
@@ -182,6 +193,7 @@ export class GalleryBloc {
     void this.#count(filter, isPull, signal)
     const lastSeen = this.newMedia.getLastSeen()
     const stored = this.imageLists.value.data ? undefined : this.#showStoredPage(filter, lastSeen, signal)
+    const lastUpload = this.#findLastUpload(filter, signal)
     try {
       const page = await this.cloud.loadItems(filter, { takeCount: pageSize }, signal)
       const lists = await this.#reachToItemInUse(this.#list.asKnown(page), filter, signal)
@@ -191,6 +203,7 @@ export class GalleryBloc {
       this.#loadedUpheavals = upheavals
       this.#list.show(lists, { lastSeen, loadedUntil: latestUpload(page) ?? askedAt })
       this.#paging.next(page.length === 0 ? 'complete' : 'idle')
+      void lastUpload.then(last => last && !signal.aborted && this.#reachTo(last))
       void this.#keep(this.items.slice(0, pageSize), filter, signal)
     } catch (error) {
       // Without a network a request fails sooner than the phone has read what it kept.
@@ -317,7 +330,9 @@ export class GalleryBloc {
    * An item's address has run out. Its neighbours' have too, so a whole page of them gets new ones; the list keeps its
    * length and its place.
    */
-  async renewAddresses({ imageGuid }: GalleryItemModel): Promise<void> {
+  async renewAddresses(item: GalleryItemModel): Promise<void> {
+    if (this.#isOfOne) return void (await this.reloadItem(item))
+    const { imageGuid } = item
     const start = Math.floor(this.indexOf(imageGuid) / pageSize) * pageSize
     const before = this.itemAt(start - 1)
     const isRenewed = ageMs(this.#renewedAt.get(start) ?? 0) < freshForMs
@@ -337,6 +352,27 @@ export class GalleryBloc {
   dispose(): void {
     this.#opened.dispose()
     this.#topWanted.complete()
+  }
+
+  /** A camera can deliver days late: then the last upload lies far down the list. Not worth an error. */
+  async #findLastUpload(filter: FilterModel, signal: AbortSignal): Promise<GalleryItemModel | undefined> {
+    if (this.cloud.isDemoMode) return undefined
+    try {
+      return (await this.cloud.loadItems(filter, { takeCount: 1, imageOrder: 'uploadedTime' }, signal))[0]
+    } catch (error) {
+      if (!signal.aborted) AppLogger.i(`Gallery: the last upload isn't known. ${error}`)
+      return undefined
+    }
+  }
+
+  /** The list has all that was uploaded until then, unless that is a new photo which has just missed the first page. */
+  #reachTo(last: GalleryItemModel): void {
+    const { loadedUntil } = this.imageLists.value.data ?? {}
+    const lowest = this.items[pageSize - 1]
+    const isMissing = this.indexOf(last.imageGuid) < 0 && !(lowest && timeOf(last) < timeOf(lowest))
+    if (!loadedUntil || !last.uploadedTime || isMissing || !isLater(last, loadedUntil)) return
+    this.#list.reachTo(last.uploadedTime)
+    this.selection.reachTo(last.uploadedTime, loadedUntil)
   }
 
   get #isOutdated(): boolean {
@@ -418,7 +454,8 @@ export class GalleryBloc {
   #drop(guids: ReadonlySet<string>): void {
     const hadItems = this.items.length > 0
     this.#list.drop(guids)
-    if (this.total.value !== undefined) this.firstPages.setPageCount(this.total.value, this.#filter.value)
+    if (this.total.value !== undefined && !this.#isOfOne)
+      this.firstPages.setPageCount(this.total.value, this.#filter.value)
     // There may be more in the cloud: it would look as if everything had gone.
     if (hadItems && this.items.length === 0 && this.#paging.value !== 'complete') void this.refresh()
   }

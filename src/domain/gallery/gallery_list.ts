@@ -135,6 +135,11 @@ export class GalleryList {
     this.#change(() => ({ lastSeen }))
   }
 
+  /** The list has all that was uploaded until then. */
+  reachTo(loadedUntil: string): void {
+    this.#change(() => ({ loadedUntil }))
+  }
+
   /** What was chosen for the item last, and whether the cloud knows it. */
   favoriteOf(guid: string): { readonly isFavorite: boolean; readonly isSaved: boolean } | undefined {
     return this.#favorites.get(guid)

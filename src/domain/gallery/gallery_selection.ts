@@ -84,4 +84,10 @@ export class GallerySelection {
     const isAll = allUntil !== undefined && others.size === 0
     this.#chosen.next(isAll ? nothing : { allUntil: this.list.lists.value.data?.loadedUntil, others: new Set() })
   }
+
+  /** Who has chosen all already meant these, too. */
+  reachTo(until: string, former: string): void {
+    const chosen = this.#chosen.value
+    if (chosen?.allUntil === former) this.#chosen.next({ ...chosen, allUntil: until })
+  }
 }

@@ -9,7 +9,9 @@ import { hasPermission } from '../../models/camera/access_rights'
 import { modelFromCode } from '../../models/camera/camera_type'
 import { supportsHqRequest } from '../../models/camera/device_kind'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { Choices } from '../../storage/choices'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
+import { buysWithoutAsking } from '../plans/beyond_plan'
 import { mediaAnalyticsProperties } from './media_analytics_properties'
 
 /**
@@ -27,7 +29,8 @@ const limits: readonly (readonly [code: string, outcome: HqOutcome])[] = [
 /** Cameras send small versions first. This asks them for the better one, and takes that back. */
 export class HqUseCase {
   static readonly provided = inHome(
-    get => new HqUseCase(get(CloudProvider), get(Gatekeeper), get(LocalCamerasUseCase), get(AnalyticsUseCase)),
+    get =>
+      new HqUseCase(get(CloudProvider), get(Gatekeeper), get(LocalCamerasUseCase), get(AnalyticsUseCase), get(Choices)),
   )
 
   constructor(
@@ -35,6 +38,7 @@ export class HqUseCase {
     private readonly gatekeeper: Gatekeeper,
     private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
     private readonly analytics: AnalyticsUseCase,
+    private readonly choices: Choices,
   ) {}
 
   /** Whether the item's camera can send one, and the user may ask for it. */
@@ -43,8 +47,8 @@ export class HqUseCase {
     return supportsHqRequest(modelFromCode(device.deviceType?.model)) && hasPermission(device, 'hqRequest')
   }
 
-  /** Never throws. With `force` a video is bought beyond the plan. */
-  async request(item: GalleryItemModel, { force = false } = {}): Promise<HqOutcome> {
+  /** Never throws. With `force` a video is bought when the plan has none left. */
+  async request(item: GalleryItemModel, force = this.choices.of(buysWithoutAsking).value): Promise<HqOutcome> {
     const isVideo = item.type === 'animatedThumbnails'
     this.#track(item, 'Request')
     try {

@@ -11,6 +11,8 @@ export interface CardMoment {
   readonly events: readonly ChangedEvent[]
   /** How the user likes to see their devices: as short rows, or with large photos. */
   readonly view: 'list' | 'item'
+  /** Whether the user has opened the card. */
+  readonly isOpen: boolean
 }
 
 interface Part {

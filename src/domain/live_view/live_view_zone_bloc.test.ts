@@ -26,7 +26,11 @@ function setUp({ isRefusing = false } = {}) {
   let errors = 0
   bloc.rotationErrors.subscribe(() => errors++)
   poller.start()
-  return { bloc, turns, errors: () => errors, end: () => [bloc.dispose(), poller.dispose()] }
+  const turnFromElsewhere = (to: number) => {
+    target = to
+    setTimeout(() => ([zone, target] = [to, undefined]), 6000)
+  }
+  return { bloc, turns, turnFromElsewhere, errors: () => errors, end: () => [bloc.dispose(), poller.dispose()] }
 }
 
 beforeEach(() => void vi.useFakeTimers())
@@ -44,6 +48,18 @@ it('turns once for several swipes, to where they led', async () => {
   expect(turns).toEqual(['Zone6', 'Zone4'])
   expect(bloc.zoneState.value).toEqual({ isEnabled: true, progress: 0, activeZoneIndex: 3 })
   expect(errors()).toBe(0)
+  end()
+})
+
+it('stays where somebody else has turned it', async () => {
+  const { bloc, turns, turnFromElsewhere, errors, end } = setUp()
+  await vi.advanceTimersByTimeAsync(1000)
+  turnFromElsewhere(4)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(bloc.zoneState.value).toMatchObject({ isEnabled: false, activeZoneIndex: 3 })
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(bloc.zoneState.value).toMatchObject({ isEnabled: true, activeZoneIndex: 3 })
+  expect([turns, errors(), bloc.selectedZone.value]).toEqual([[], 0, 3])
   end()
 })
 

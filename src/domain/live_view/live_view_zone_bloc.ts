@@ -116,6 +116,8 @@ export class LiveViewZoneBloc {
     const zone = target ?? currentZone
     const index = zone === undefined ? state.activeZoneIndex : zone - 1
     if (target !== undefined) {
+      // Somebody else turns it, unless a swipe has led elsewhere in the meantime: that one still counts.
+      if (this.#wanted.value === state.activeZoneIndex) this.#wanted.next(index)
       this.#state.next({ ...state, activeZoneIndex: index, isEnabled: false })
       return
     }

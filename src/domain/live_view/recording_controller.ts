@@ -1,4 +1,4 @@
-import { BehaviorSubject } from 'rxjs'
+import { BehaviorSubject, type Observable, Subject } from 'rxjs'
 import type { Value } from '../../kernel/state'
 import type { ShareSheet } from '../../platform/share_sheet'
 import type { LiveViewLogger } from './live_view_logger'
@@ -21,15 +21,16 @@ interface Recording {
   readonly saved: Promise<void>
 }
 
-/** "2024-05-01T12-30-05": colons can't stand in the names of files. */
+/** "2024-05-01T12-30-05.123": colons can't stand in the names of files, and a quick finger takes two photos a second. */
 const nameTime = (date: Date): string =>
-  new Date(date.getTime() - date.getTimezoneOffset() * 60_000).toISOString().slice(0, 19).replaceAll(':', '-')
+  new Date(date.getTime() - date.getTimezoneOffset() * 60_000).toISOString().slice(0, 23).replaceAll(':', '-')
 
 /** Keeps what the user wants to keep of a live view: photos of the picture, and videos with sound. */
 export class LiveViewRecordingController {
   /** Counts while it records. */
   readonly timer = new VideoTimer()
   readonly #isRecording = new BehaviorSubject(false)
+  readonly #cutShort = new Subject<Promise<void>>()
   #recording: Recording | undefined
 
   constructor(
@@ -46,6 +47,11 @@ export class LiveViewRecordingController {
     return this.#isRecording
   }
 
+  /** The camera's stream has ended under a recording. Gives the saving of what there was until then. */
+  get cutShort(): Observable<Promise<void>> {
+    return this.#cutShort
+  }
+
   /** Fails when this phone can't record, or there is nothing to see. */
   start(): void {
     const stream = this.picture.stream.value
@@ -55,7 +61,6 @@ export class LiveViewRecordingController {
     const parts: Blob[] = []
     recorder.ondataavailable = ({ data }) => parts.push(data)
     const saved = new Promise<void>((resolve, reject) => {
-      // Also when the camera's stream ends under it: what has been recorded until then is kept.
       recorder.onstop = () => {
         const type = recorder.mimeType.split(';')[0] ?? ''
         if (parts.every(({ size }) => size === 0)) return reject(new Error('The recording is empty'))
@@ -65,6 +70,11 @@ export class LiveViewRecordingController {
       }
     })
     saved.catch(() => {})
+    recorder.addEventListener('stop', () => {
+      if (this.#recording?.recorder !== recorder) return
+      this.#finish()
+      this.#cutShort.next(saved)
+    })
     recorder.start(1000)
     this.logger.log(`start record: ${recorder.mimeType}`, 'recording')
     this.#recording = { recorder, saved, startedAt: performance.now() }
@@ -76,14 +86,18 @@ export class LiveViewRecordingController {
   async stop(): Promise<void> {
     const recording = this.#recording
     if (!recording) return
-    this.#recording = undefined
-    this.#isRecording.next(false)
-    this.timer.reset()
-    this.logger.log('stop record', 'recording')
+    this.#finish()
     const missingMs = shortestMs - (performance.now() - recording.startedAt)
     if (missingMs > 0) await new Promise(resolve => setTimeout(resolve, missingMs))
     if (recording.recorder.state !== 'inactive') recording.recorder.stop()
     await recording.saved
+  }
+
+  #finish(): void {
+    this.#recording = undefined
+    this.#isRecording.next(false)
+    this.timer.reset()
+    this.logger.log('stop record', 'recording')
   }
 
   async takePhoto(video: HTMLVideoElement): Promise<void> {

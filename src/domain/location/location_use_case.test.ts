@@ -33,6 +33,24 @@ test('follows only while the app is looked at, and tells of moves that matter', 
   expect(location.location.value).toEqual(at(34.00063))
 })
 
+test('forgets where the phone was when it may not tell any more', async () => {
+  const { sensor, positions, state, location } = phone()
+  const back = vi.fn()
+  location.allowedOnReturn.subscribe(back)
+  location.follow('nearby').subscribe()
+  await vi.waitFor(() => expect(positions.observed).toBe(true))
+  positions.next(at(34))
+  state.next('paused')
+  vi.spyOn(sensor, 'isAllowed').mockResolvedValue(false)
+  state.next('resumed')
+  await vi.waitFor(() => expect(location.location.value).toBeUndefined())
+  expect(back).not.toHaveBeenCalled()
+  vi.spyOn(sensor, 'isAllowed').mockResolvedValue(true)
+  state.next('paused')
+  state.next('resumed')
+  await vi.waitFor(() => expect(back).toHaveBeenCalledOnce())
+})
+
 test('never asks by itself, and says how the question ended when the user wanted it', async () => {
   const { sensor, location, track } = phone({ isAllowed: false })
   location.follow('exact').subscribe()

@@ -3,8 +3,10 @@ import {
   combineLatest,
   distinctUntilChanged,
   EMPTY,
+  filter,
   from,
   type Observable,
+  skip,
   switchMap,
   tap,
 } from 'rxjs'
@@ -35,14 +37,25 @@ export class LocationUseCase {
   readonly #location = new BehaviorSubject<PhonePosition | undefined>(undefined)
   /** How the last question for the position ended. */
   readonly status: Value<LocationStatus | undefined> = this.#status
-  /** The last one known in this run of the app. */
+  /** The last one known in this run of the app, as long as the phone may tell it. */
   readonly location: Value<PhonePosition | undefined> = this.#location
+
+  #isAllowed = false
+  /** The user comes back to the app, and the phone may tell its position now. */
+  readonly allowedOnReturn: Observable<boolean>
 
   constructor(
     private readonly sensor: PositionSensor,
     private readonly lifeCycle: LifeCycle,
     private readonly analytics?: Pick<AnalyticsUseCase, 'track'>,
-  ) {}
+  ) {
+    this.allowedOnReturn = lifeCycle.state.pipe(
+      skip(1),
+      filter(state => state === 'resumed'),
+      switchMap(() => sensor.isAllowed()),
+      filter(isAllowed => isAllowed),
+    )
+  }
 
   /** For what the user has just asked for: may ask for their leave. Undefined when the phone doesn't tell. */
   async getCurrentLocation(timeoutMs?: number): Promise<PhonePosition | undefined> {
@@ -75,7 +88,15 @@ export class LocationUseCase {
   follow(precision: 'nearby' | 'exact'): Observable<PhonePosition> {
     const isExact = precision === 'exact'
     const stepMeters = isExact ? exactMeters : nearbyMeters
-    const watchIfAllowed = async () => ((await this.sensor.isAllowed()) ? this.sensor.watch({ isExact }) : EMPTY)
+    const forget = () => this.#location.next(undefined)
+    const watchIfAllowed = async () => {
+      const wasAllowed = this.#isAllowed
+      this.#isAllowed = await this.sensor.isAllowed()
+      // It ends by itself when the user takes their leave back.
+      if (this.#isAllowed) return this.sensor.watch({ isExact }).pipe(tap({ complete: forget }))
+      if (wasAllowed) forget()
+      return EMPTY
+    }
     // An answer of the user may have changed whether it is allowed.
     const changes = combineLatest([this.lifeCycle.state.pipe(), this.#status.pipe(distinctUntilChanged())])
     return changes.pipe(

@@ -100,6 +100,15 @@ export function isUpgrade(card: PlanCardModel, present: CameraPlanModel | undefi
   return card.price > (present.finalPrice ?? 0) * (months ?? 1)
 }
 
+/** The smallest plan that is more than the present one, paid as often. */
+export const nextPlan = (
+  cards: readonly PlanCardModel[],
+  present: CameraPlanModel | undefined,
+): PlanCardModel | undefined =>
+  cards
+    .filter(card => isUpgrade(card, present) && (!present || monthsOf[card.duration] === present.cameraPlan?.duration))
+    .sort((one, other) => one.price - other.price)[0]
+
 /** What to choose at first: what the device has, else what most people take. */
 export const firstChoice = (
   cards: readonly PlanCardModel[],

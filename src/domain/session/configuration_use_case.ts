@@ -28,8 +28,10 @@ export class ConfigurationUseCase {
     await this.tokens.write({ hostUrl, userRegion: region })
   }
 
+  /** From then on money, dates and what is told of the user are as after a first start. */
   async forget(): Promise<void> {
     await this.tokens.write({ hostUrl: undefined, userRegion: undefined })
+    await this.apply('us', undefined)
   }
 
   async apply(region: UserRegion, hostUrl: string | undefined): Promise<void> {

@@ -96,7 +96,11 @@ function startApp(): void {
     .bind(CrashReporter, () => new RecordingCrashReporter())
     .bind(ProductAnalytics, () => analytics)
     .bind(PushChannel, () => push)
-    .bind(CurrentUser, () => ({ forFlags: async () => undefined, forAnalytics: async () => undefined }))
+    .bind(CurrentUser, () => ({
+      getId: async () => undefined,
+      forFlags: async () => undefined,
+      forAnalytics: async () => undefined,
+    }))
     .bind(Router, () => ({ currentRoutePath: '/' }) as Router)
   app.get(ClearCacheUseCase).register('test', clearUserData)
   app.get(SessionEvents).ended.subscribe(onSignedOut)
@@ -218,6 +222,8 @@ describe('signing in', () => {
     expect([AppConfig.currency, store.texts.get('user_region')]).toEqual(['EUR', 'eu'])
     expect(preferences.get('gallery_measurementUnit')).toBe('"metric"')
     expect(analytics.calls).toEqual([])
+    await auth.signOut()
+    expect([AppConfig.userRegion, AppConfig.currency, AppConfig.numberLocale]).toEqual(['us', 'USD', 'en-US'])
   })
 
   it('with a region that the app doesn’t know leaves no trace of a session', async () => {

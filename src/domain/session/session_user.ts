@@ -15,6 +15,10 @@ export class SessionUser extends CurrentUser {
     super()
   }
 
+  getId(): Promise<string | undefined> {
+    return this.get(TokenStorageUseCase).read('userId')
+  }
+
   async forFlags(): Promise<FlagUser | undefined> {
     const tokens = this.get(TokenStorageUseCase)
     const id = await tokens.getStoredUserId()

@@ -1,26 +1,21 @@
 import { BehaviorSubject } from 'rxjs'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { inApp } from '../../kernel/scope'
 import type { Value } from '../../kernel/state'
 import type { SpecialModeTypeModel } from '../../models/special_mode'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { SessionEvents } from './session_events'
 
-export type SpecialModeResult = 'success' | 'noConnection'
-
-/** Holds whether the app is as usual, shows the demo, or works from what it has stored. */
+/** Holds whether the app is as usual or shows the demo. */
 export class SpecialModeUseCase {
   static readonly provided = inApp(
-    get =>
-      new SpecialModeUseCase(get(CloudProvider), get(ConnectivityUseCase), get(ClearCacheUseCase), get(SessionEvents)),
+    get => new SpecialModeUseCase(get(CloudProvider), get(ClearCacheUseCase), get(SessionEvents)),
   )
 
   readonly #mode = new BehaviorSubject<SpecialModeTypeModel>('none')
 
   constructor(
     private readonly cloud: CloudProvider,
-    private readonly connectivity: ConnectivityUseCase,
     private readonly clearCache: ClearCacheUseCase,
     private readonly events: SessionEvents,
   ) {}
@@ -46,12 +41,5 @@ export class SpecialModeUseCase {
     await this.clearCache.clearAll()
     await this.cloud.setDemoMode(false)
     this.#mode.next('none')
-  }
-
-  /** What the button of the mode's banner does. */
-  async executeSpecialModeAction(): Promise<SpecialModeResult> {
-    if (this.#mode.value === 'demo') await this.exitDemoMode()
-    if (this.#mode.value === 'offline') return this.connectivity.isOnline ? 'success' : 'noConnection'
-    return 'success'
   }
 }

@@ -9,7 +9,8 @@ import { NetworkImageLoader } from '../../media/network_image_loader'
 import type { RequestPriority } from '../../media/request_priority'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { Choices } from '../../storage/choices'
-import { camerasViewMode, viewModeOf } from './list/view_modes'
+import { camerasViewMode } from '../../storage/view_choices'
+import { viewModeOf } from './list/view_modes'
 
 /** The list changes several times while it loads. */
 const quietMs = 1000

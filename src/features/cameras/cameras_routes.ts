@@ -1,11 +1,12 @@
 import type { LowRemainingPhotoModel } from '../../cloud/operations/low_photos'
 import type { CamerasPageCommandArg } from '../../domain/home/entry_step'
+import { camerasPath } from '../../domain/home/quiet_moment'
 import { route } from '../../kernel/route'
 
 /** Nothing when the user has gone back without a word. */
 export type FeedBackPageResult = 'success'
 
-export const camerasRoute = route<CamerasPageCommandArg | undefined>('/home/cameras', () => import('./cameras_page'), {
+export const camerasRoute = route<CamerasPageCommandArg | undefined>(camerasPath, () => import('./cameras_page'), {
   enter: 'none',
   tabOf: '/home',
 })

@@ -15,6 +15,7 @@ export const galleryTexts = defineTexts({
   galleryLoadMoreError: 'Older photos didn’t load.',
   emptyTitle: 'No photos yet',
   emptyHint: 'They show up here when a camera sees something.',
+  linkedCameraMissing: 'This camera isn’t in your account.',
   addTags: 'Add tags',
   taggingNeedsFewer: 'Not all of these photos are loaded yet. Select fewer to tag them.',
   taggingLimit: (most: number) => `You can tag up to ${most} photos at once.`,

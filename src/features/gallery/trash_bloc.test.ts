@@ -39,7 +39,7 @@ beforeEach(() => {
       return Response.json({ images: images.map(item => ({ ...item, deviceId: 7, imageUrls: [item.imageGuid] })) })
     }
     asked.push(pathname.endsWith('/all') ? (body.exceptGuids ?? null) : body.length)
-    if (failAt?.call === asked.length) return new Response('{}', { status: failAt.status })
+    if (failAt?.call === asked.length) return Response.json({ errors: [{ code: 'NotNow' }] }, { status: failAt.status })
     const named = new Set(pathname.endsWith('/all') ? [] : body.map(item => item.imageGuid))
     const isGone = (guid: string) => (named.size > 0 ? named.has(guid) : !body.exceptGuids?.includes(guid))
     photos = photos.filter(({ imageGuid }) => !isGone(imageGuid))
@@ -64,9 +64,9 @@ const itemsOf = (trash: TrashBloc) => trash.lists.value.data?.items ?? []
 it('restores in steps; what is done stays done when a later step fails, and the rest can be tried again', async () => {
   const trash = await openTrash(250)
   for (const item of itemsOf(trash).slice(0, 250)) trash.selection.toggle(item)
-  failAt = { call: 2, status: 500 }
+  failAt = { call: 2, status: 400 }
   const operation = new ContinualOperation(trash.selection.count)
-  await expect(trash.run('restore', operation)).rejects.toMatchObject({ status: 500 })
+  await expect(trash.run('restore', operation)).rejects.toMatchObject({ status: 400 })
   expect([operation.status.value.processed, trash.selection.count, trash.total.value]).toEqual([100, 150, 160])
   failAt = undefined
   await trash.run('restore', new ContinualOperation(150))
@@ -83,8 +83,8 @@ it('keeps what was left out also when the cloud failed and the list was loaded a
   if (!kept) throw new Error('no items')
   trash.selection.toggleAll()
   trash.selection.toggle(kept)
-  failAt = { call: 1, status: 500 }
-  await expect(trash.run('remove', new ContinualOperation(259))).rejects.toMatchObject({ status: 500 })
+  failAt = { call: 1, status: 400 }
+  await expect(trash.run('remove', new ContinualOperation(259))).rejects.toMatchObject({ status: 400 })
   expect([itemsOf(trash).length, trash.selection.count]).toEqual([50, 259])
   await trash.run('remove', new ContinualOperation(259))
   expect(photos).toEqual([{ imageGuid: kept.imageGuid }])

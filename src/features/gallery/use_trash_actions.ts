@@ -72,12 +72,10 @@ export function useTrashActions(trash: TrashBloc) {
     return async (action: keyof typeof words) => {
       const { event, title, message, action: verb, tone } = words[action]
       const mode = selection.chosen.value?.allUntil === undefined ? 'Select' : 'Select All'
-      const track = (step: string) =>
-        analytics.track(`Deleted Media_${mode}_${event}${step}`, {
-          'Media Count in Trash Can': trash.total.value ?? 0,
-        })
-      track('')
       const { count } = selection
+      const track = (step: string) =>
+        analytics.track(`Deleted Media_${mode}_${event}${step}`, { 'Media Count in Trash Can': count })
+      track('')
       const question = { title: title(count), message: message(count), action: verb, tone }
       const isWanted = await feedback.dialog(QuestionDialog, question)
       track(isWanted ? '_Confirm' : '_Cancel')

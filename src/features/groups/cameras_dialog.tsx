@@ -12,11 +12,13 @@ interface Candidates {
   readonly groupName: string
   readonly cameras: readonly AppCameraModel[]
   readonly selected: readonly string[]
+  /** Gets their ids, in the order of the devices. None is an answer too. Says whether it is done. */
+  readonly save: (chosen: readonly string[]) => Promise<boolean>
 }
 
-/** Asks which devices belong to a group. Gives their ids, in the order of the devices. None is an answer too. */
-export function CamerasDialog({ argument, close }: DialogProps<Candidates, readonly string[]>) {
-  const { groupName, cameras, selected } = argument
+/** Asks which devices belong to a group. It stays until that is saved: a choice among sixty isn't made twice. */
+export function CamerasDialog({ argument, close }: DialogProps<Candidates>) {
+  const { groupName, cameras, selected, save } = argument
   const analytics = useInstance(AnalyticsUseCase)
   const all = cameras.map(({ id }) => id)
   const initial = all.filter(id => selected.includes(id))
@@ -31,7 +33,7 @@ export function CamerasDialog({ argument, close }: DialogProps<Candidates, reado
       title={texts.cameraEditGroupAddTo(groupName)}
       canSave={isChanged}
       onCancel={cancel}
-      onSave={() => close(all.filter(id => chosen.includes(id)))}
+      onSave={() => void save(all.filter(id => chosen.includes(id))).then(isDone => isDone && close())}
     >
       <fieldset className={styles.cameras} aria-label={texts.cameraEditGroupAddTo(groupName)}>
         <CheckRow

@@ -46,7 +46,7 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
   const wanted = name.trim()
   const isRenamed = !fault && wanted !== group.name
   const leave = useCallback(async () => {
-    analytics.track(`${event}_Back`)
+    analytics.track('Profile_My Group_Edit_Back')
     const words = { done: texts.renamed(wanted), failed: errors.canNotUpdate }
     if (isRenamed) await attempt(useCase.renameGroup(group.id, wanted), words)
     close()
@@ -56,14 +56,15 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
 
   const choose = async (cameras: readonly AppCameraModel[]) => {
     analytics.track(`${event}_Add Device`)
-    const candidates = { groupName: group.name, cameras, selected: group.devices }
-    const chosen = await feedback.dialog(CamerasDialog, candidates, { closesOnTapBeside: false })
-    if (!chosen) return
-    const names = cameras.filter(({ id }) => chosen.includes(id)).map(camera => camera.name)
-    analytics.track(`${event}_Add Device_Save`, { 'Device Model Name': names.join(', ') })
-    const offered = cameras.map(({ id }) => id)
-    const words = { done: texts.chosen(group.name), failed: errors.canNotAddCamerasToGroup }
-    await attempt(useCase.updateCameras(group.id, chosen, offered), words)
+    const save = (chosen: readonly string[]) => {
+      const names = cameras.filter(({ id }) => chosen.includes(id)).map(camera => camera.name)
+      analytics.track(`${event}_Add Device_Save`, { 'Device Model Name': names.join(', ') })
+      const offered = cameras.map(({ id }) => id)
+      const words = { done: texts.chosen(group.name), failed: errors.canNotAddCamerasToGroup }
+      return attempt(useCase.updateCameras(group.id, chosen, offered), words)
+    }
+    const candidates = { groupName: group.name, cameras, selected: group.devices, save }
+    await feedback.dialog(CamerasDialog, candidates, { closesOnTapBeside: false })
   }
   const remove = async (camera: AppCameraModel) => {
     const about = { 'Device Model Name': camera.name }

@@ -12,9 +12,7 @@ import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { SortableRows } from '../../widgets/sorting/sortable_rows'
-import { LoadableView } from '../../widgets/states/loadable_view'
-import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
-import { PlaceholderWidget } from '../../widgets/states/state_views'
+import { LoadableRows } from '../../widgets/states/loadable_rows'
 import { EditCameraCellWidget } from './group_row'
 import { editGroupRoute } from './groups_routes'
 import { groupsTexts as texts } from './groups_texts'
@@ -42,28 +40,16 @@ export default function MyGroupsPage({ close }: PageProps<void, boolean>) {
 
   return (
     <PageFrame title={texts.cameraMyGroups} scroller={scroller}>
-      <LoadableView
+      <LoadableRows
         value={groups}
-        skeleton={<RowsSkeleton />}
         failed={texts.cameraGroupUnableToLoadCameraGroupsTitle}
-        failedIcon={ListTree}
+        image={ListTree}
         onRetry={load}
+        empty={{ title: texts.cameraGroupNoGroupsMessage.title, message: texts.cameraGroupNoGroupsMessage.subtitle }}
+        head={all => <NewGroupField groups={all} />}
       >
-        {all => (
-          <>
-            <NewGroupField groups={all} />
-            {all.length === 0 ? (
-              <PlaceholderWidget
-                image={ListTree}
-                title={texts.cameraGroupNoGroupsMessage.title}
-                message={texts.cameraGroupNoGroupsMessage.subtitle}
-              />
-            ) : (
-              <Groups all={all} scroller={scroller} />
-            )}
-          </>
-        )}
-      </LoadableView>
+        {all => <Groups all={all} scroller={scroller} />}
+      </LoadableRows>
     </PageFrame>
   )
 }

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react'
 import { useCallback, useEffect, useRef } from 'react'
-import { throttleTime } from 'rxjs'
+import { filter, firstValueFrom, throttleTime } from 'rxjs'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
@@ -79,6 +79,8 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewArgu
       return false
     }, [bloc, leave]),
   )
+  // First of all: what ends the view closes the page.
+  useUnfinishedRecording(save)
   useSession(argument, close, leave)
 
   return (
@@ -153,6 +155,25 @@ function useSession(
     })
     return () => errors.unsubscribe()
   }, [bloc, zones, feedback])
+}
+
+/** Nothing of a recording is lost when the view ends under it, and the user hears so once they know why it ended. */
+function useUnfinishedRecording(save: Save): void {
+  const bloc = useInstance(LiveViewBloc)
+  const recording = useInstance(LiveViewRecordingController)
+  const { message } = useInstance(Feedback)
+  useEffect(() => {
+    const keep = (saving: Promise<void>) => {
+      const isSilent = () => firstValueFrom(message.pipe(filter(shown => shown === undefined)))
+      void save(saving.finally(isSilent), texts.liveViewMessages.recordingSuccess)
+    }
+    const cuts = recording.cutShort.subscribe(keep)
+    const end = bloc.ended.subscribe(reason => reason && recording.isRecording && keep(recording.stop()))
+    return () => {
+      cuts.unsubscribe()
+      end.unsubscribe()
+    }
+  }, [bloc, recording, message, save])
 }
 
 export type Save = (work: Promise<void>, success: string) => Promise<void>

@@ -24,15 +24,7 @@ export const liveViewTexts = defineTexts({
     notAvailable: 'No signal',
     unknown: 'Signal unknown',
   },
-  battery: {
-    level75: 'Battery 100%',
-    level55: 'Battery 75%',
-    level45: 'Battery 55%',
-    level25: 'Battery 25%',
-    level15: 'Battery 5%',
-    level5: 'Battery 5%',
-    unknown: 'Battery unknown',
-  },
+  battery: (level: string) => `Battery ${level}`,
 
   zone: (number: number) => `Zone ${number}`,
   zones: 'Where the camera looks',

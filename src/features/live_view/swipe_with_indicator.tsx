@@ -98,7 +98,7 @@ function Indicator({ side, distance, isBusy }: IndicatorProps) {
       aria-hidden="true"
     >
       {isBusy ? (
-        <Ring />
+        <Ring isAtOnce />
       ) : (
         <>
           {isPrevious && <Icon of={ChevronLeft} size={16} />}

@@ -1,4 +1,5 @@
-import { BehaviorSubject, distinctUntilChanged, map } from 'rxjs'
+import { BehaviorSubject, combineLatest, distinctUntilChanged, map } from 'rxjs'
+import { inOrderOfGroups } from '../../domain/devices/group_container'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { Disposables } from '../../kernel/disposables'
@@ -7,11 +8,17 @@ import type { Value } from '../../kernel/state'
 import type { CameraStateModel } from '../../map_sdk/map_view'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { deviceTypeOf } from '../../models/camera/device_kind'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import { defaultPlace, isOnEarth, isSameAs, type LocationCoordinates } from '../../models/location_coordinates'
+import { Choices } from '../../storage/choices'
+import { camerasViewMode } from '../../storage/view_choices'
 
 /** Whether the map stands where the user is, or also turns with the phone. */
 export type CompassState = 'none' | 'currentLocation' | 'compass'
+
+/** What the user does with the map beside looking at their devices. One thing at a time. */
+export type MapObjectMode = 'none' | 'windDirection' | 'weatherTime'
 
 /** All that decides what stands on the map, what takes taps and which controls there are. */
 export interface CameraMapState {
@@ -19,16 +26,25 @@ export interface CameraMapState {
   readonly cameras: readonly AppCameraModel[]
   /** The one whose card is open. */
   readonly selectedId: string | undefined
+  readonly mode: MapObjectMode
   readonly compass: CompassState
   readonly hasRuler: boolean
   readonly isLocating: boolean
 }
 
-const nothingOpen = { selectedId: undefined, compass: 'none', hasRuler: false, isLocating: false } as const
+const nothingOpen = {
+  selectedId: undefined,
+  mode: 'none',
+  compass: 'none',
+  hasRuler: false,
+  isLocating: false,
+} as const
 
 /** The state of the map's page. What the user does changes it, and the map and its controls follow. */
 export class CameraMapBloc {
-  static readonly provided = inHome(get => new CameraMapBloc(get(LocalCamerasUseCase), get(LocationUseCase)))
+  static readonly provided = inHome(
+    get => new CameraMapBloc(get(LocalCamerasUseCase), get(LocationUseCase), get(Choices)),
+  )
 
   /** Where the map was left: the page isn't kept while another tab shows. */
   lastView: CameraStateModel | undefined
@@ -41,11 +57,19 @@ export class CameraMapBloc {
   #located: LocationCoordinates | undefined
 
   constructor(
-    { cameras }: Pick<LocalCamerasUseCase, 'cameras'>,
+    { cameras, groups }: Pick<LocalCamerasUseCase, 'cameras' | 'groups'>,
     private readonly location: Pick<LocationUseCase, 'getCurrentLocation' | 'location' | 'status'>,
+    choices: Pick<Choices, 'of'>,
   ) {
-    const mine = cameras.records.pipe(
-      map((all = []) => all.filter(camera => hasPermission(camera, 'changeSettings'))),
+    const mine = combineLatest([
+      cameras.records.pipe(),
+      groups.records.pipe(),
+      choices.of(camerasViewMode).pipe(),
+    ]).pipe(
+      map(([all = [], groups = [], mode]) => {
+        const own = all.filter(camera => hasPermission(camera, 'changeSettings'))
+        return mode === 'listByGroup' || mode === 'itemByGroup' ? inOrderOfGroups(own, groups) : own
+      }),
       distinctUntilChanged((a, b) => a.length === b.length && a.every((camera, at) => camera === b[at])),
     )
     this.#opened.add(mine.subscribe(cameras => this.#change({ cameras })))
@@ -58,7 +82,11 @@ export class CameraMapBloc {
   }
 
   select(selectedId: string | undefined): void {
-    this.#change({ selectedId })
+    this.#change({ selectedId, ...(selectedId !== undefined && { mode: 'none' }) })
+  }
+
+  setMode(mode: MapObjectMode): void {
+    this.#change({ mode, selectedId: undefined })
   }
 
   /** A tap on the device whose card is open closes it. */
@@ -83,7 +111,7 @@ export class CameraMapBloc {
   }
 
   turnWithPhone(): void {
-    this.#change({ compass: 'compass', hasRuler: true, selectedId: undefined })
+    this.#change({ compass: 'compass', hasRuler: true, selectedId: undefined, mode: 'none' })
   }
 
   /** North is up again, and the user still in the middle. */
@@ -106,6 +134,12 @@ export class CameraMapBloc {
   dispose(): void {
     this.#opened.dispose()
   }
+}
+
+/** What lies over the land is for who has a camera of their own, and a plan for one. */
+export function canUseMapObjects(cameras: readonly AppCameraModel[]): boolean {
+  const real = cameras.filter(({ model }) => deviceTypeOf(model) === 'camera')
+  return real.some(({ hasSubscription }) => hasSubscription) && real.some(({ isForeign }) => !isForeign)
 }
 
 /** Devices that nobody has placed stand together at one far place, where the user can pick them up. */

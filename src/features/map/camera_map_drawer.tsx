@@ -1,4 +1,4 @@
-import { ChevronLeft, ChevronRight, Layers } from 'lucide-react'
+import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { AppConfig } from '../../kernel/app_config'
@@ -11,6 +11,7 @@ import text from '../../theme/text.module.css'
 import { monthName } from '../../utils/date_formats'
 import { Switch } from '../../widgets/fields/switch'
 import { useDialogName } from '../../widgets/frames/dialog_name'
+import { Contour } from '../../widgets/icons/assets/map'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { IconButton } from '../../widgets/touch/button'
 import styles from './camera_map_drawer.module.css'
@@ -18,23 +19,13 @@ import { latestSatelliteMonth, type MapStyle, type MapWeatherType, offeredStyles
 import type { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { styleSamples } from './style_samples'
+import { weatherLayerIcons } from './weather_layer_icons'
 
 interface DrawerArgument {
   readonly bloc: MapStyleBloc
   /** Where a device is placed, nothing lies over the land. */
   readonly hasOverlays: boolean
-}
-
-/** The name of a style in reports. */
-const reportedStyles: Readonly<Record<MapStyle, string>> = {
-  satellite: 'Satellite',
-  hybrid: 'Hybrid',
-  light: 'Street',
-  hunting: 'Hunting Lands',
-  public: 'Public Lands',
-  private: 'Private Lands',
-  monthlySatellite: 'MonthlySatellite',
-  lidar: 'Lidar',
+  readonly onStyleChosen: (style: MapStyle) => void
 }
 
 const reportedWeather: Readonly<Record<MapWeatherType, string>> = {
@@ -48,7 +39,8 @@ const reportedWeather: Readonly<Record<MapWeatherType, string>> = {
 }
 
 /** Chooses the map, and what lies over it. The map behind it follows at once. */
-export default function CameraMapDrawer({ argument: { bloc, hasOverlays } }: DialogProps<DrawerArgument>) {
+export default function CameraMapDrawer({ argument }: DialogProps<DrawerArgument>) {
+  const { bloc, hasOverlays, onStyleChosen } = argument
   const gatekeeper = useInstance(Gatekeeper)
   const analytics = useInstance(AnalyticsUseCase)
   useDialogName(texts.mapLayers)
@@ -56,6 +48,8 @@ export default function CameraMapDrawer({ argument: { bloc, hasOverlays } }: Dia
   const { style, hasContours, weather } = useValue(bloc.layers)
   const hasPlan = useValue(bloc.hasPlan)
   const isRegionFeatureOn = (key: string) => gatekeeper.isRegionFeatureOn(key)
+  const hasContourLines = isRegionFeatureOn('map_countour_lines_overlay')
+  const weatherLayers = offeredWeather(isRegionFeatureOn)
   const offered = offeredStyles({
     hasPlan,
     region: AppConfig.userRegion,
@@ -65,8 +59,7 @@ export default function CameraMapDrawer({ argument: { bloc, hasOverlays } }: Dia
   const choose = (chosen: MapStyle) => {
     bloc.selectStyle(chosen)
     if (chosen === 'monthlySatellite') analytics.track('Map Monthly_Satellite')
-    const event = hasOverlays ? 'Map Layers_Base_Change' : 'Map_Camera_Edit Location_Map Layers_Change'
-    analytics.track(event, { Base: reportedStyles[chosen] })
+    onStyleChosen(chosen)
   }
   const report = (overlay: string, isOn: boolean) =>
     analytics.track(`Map Layers_Overlays_${overlay}`, { Status: isOn ? 'Active' : 'Inactive' })
@@ -93,12 +86,13 @@ export default function CameraMapDrawer({ argument: { bloc, hasOverlays } }: Dia
       </div>
       {style === 'monthlySatellite' && <MonthRow bloc={bloc} />}
       {hasOverlays && !hasPlan && <p className={`${styles.hint} ${text.bodyMedium}`}>{texts.withPlan}</p>}
-      {hasOverlays && hasPlan && (
+      {hasOverlays && hasPlan && (hasContourLines || weatherLayers.length > 0) && (
         <>
           <h2 className={text.titleMedium}>{texts.mapLayersOverlays}</h2>
-          {isRegionFeatureOn('map_countour_lines_overlay') && (
+          {hasContourLines && (
             <OverlayRow
               name={texts.contours}
+              icon={Contour}
               isOn={hasContours}
               onChange={isOn => {
                 bloc.setContours(isOn)
@@ -106,9 +100,10 @@ export default function CameraMapDrawer({ argument: { bloc, hasOverlays } }: Dia
               }}
             />
           )}
-          {offeredWeather(isRegionFeatureOn).map(type => (
+          {weatherLayers.map(type => (
             <OverlayRow
               key={type}
+              icon={weatherLayerIcons[type]}
               name={texts.mapOverlay[type]}
               isOn={weather.includes(type)}
               onChange={isOn => {
@@ -125,12 +120,12 @@ export default function CameraMapDrawer({ argument: { bloc, hasOverlays } }: Dia
 
 interface OverlayRowProps {
   readonly name: string
-  readonly icon?: IconShape
+  readonly icon: IconShape
   readonly isOn: boolean
   readonly onChange: (isOn: boolean) => void
 }
 
-function OverlayRow({ name, icon = Layers, isOn, onChange }: OverlayRowProps) {
+function OverlayRow({ name, icon, isOn, onChange }: OverlayRowProps) {
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the switch is the control
     <label className={`${styles.row} ${text.bodyLarge}`}>

@@ -1,7 +1,15 @@
 /** Of the open card at 100 % text. */
-export const cardHeightPx = 232
+export const cardHeightPx = 256
 
-/** What it covers of the map for this reader, whose text may be larger. */
-export function cardHeight(): number {
-  return (cardHeightPx / 16) * Number.parseFloat(getComputedStyle(document.documentElement).fontSize)
-}
+/** For this reader, whose text may be larger. */
+const inReadersSize = (px: number): number =>
+  (px / 16) * Number.parseFloat(getComputedStyle(document.documentElement).fontSize)
+
+/** What the open card covers of the map. */
+export const cardHeight = (): number => inReadersSize(cardHeightPx)
+
+/** What a sheet with the cameras of a tapped point covers of it. */
+export const heatSheetHeight = (): number => inReadersSize(300)
+
+/** Where there is room under the row that tells what is counted. */
+export const belowChips = (): number => 24 + inReadersSize(48)

@@ -1,4 +1,4 @@
-import { Images, MapPin, Settings2 } from 'lucide-react'
+import { CalendarClock, ChartLine, Images, MapPin, Settings2 } from 'lucide-react'
 import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { marked } from '../../kernel/labels'
@@ -15,14 +15,19 @@ import { FlexibleBottomSheet } from '../../widgets/frames/flexible_bottom_sheet'
 import { SheetHeader } from '../../widgets/frames/sheet_header'
 import { Icon } from '../../widgets/icons/icon'
 import { Button } from '../../widgets/touch/button'
+import { stationTexts } from '../../widgets/weather/station_texts'
+import { feederPlannerRoute } from '../feeders/feeders_routes'
 import { innerGalleryRoute } from '../gallery/gallery_routes'
 import { settingsRoute } from '../settings/settings_routes'
+import { rwsDetailsRoute } from '../weather_station/weather_station_routes'
 import { CameraMapBloc, isPlaced, placeOf } from './camera_map_bloc'
 import { cardHeightPx } from './card_height'
 import { deviceIcons } from './device_icons'
 import styles from './device_sheet.module.css'
+import { DeviceWeatherButton } from './device_weather_button'
 import { editLocationRoute } from './map_routes'
 import { mapTexts as texts } from './map_texts'
+import { mapWeatherTexts as weatherTexts } from './map_weather_texts'
 
 /** The cards of all devices at the foot of the map, open at the selected one. Swiping them selects others. */
 export function DeviceSheet() {
@@ -36,6 +41,14 @@ export function DeviceSheet() {
   useBackHandler(selectedId !== undefined, close)
   const place = useRef<HTMLDivElement>(null)
   useCardFocus(place, selectedId === undefined ? undefined : sheet.opened, close)
+
+  const reported = useRef(0)
+  const opened = cameras.find(({ id }) => id === selectedId)
+  useEffect(() => {
+    if (!opened || reported.current === sheet.opened) return
+    reported.current = sheet.opened
+    analytics.track('Map_Camera', detailsOf(opened))
+  }, [opened, sheet.opened, analytics])
 
   const at = cameras.findIndex(({ id }) => id === selectedId)
   if (at < 0) return null
@@ -58,7 +71,7 @@ export function DeviceSheet() {
           isFixed: true,
           hasPageIndicator: true,
           // The others come when their turn is near.
-          content: () => (Math.abs(index - at) <= 1 ? <DeviceCard camera={camera} /> : null),
+          content: () => (Math.abs(index - at) <= 1 ? <DeviceCard camera={camera} isOpen={index === at} /> : null),
         }))}
         onPageChanged={turnTo}
         onClosed={close}
@@ -89,7 +102,13 @@ const detailsOf = ({ imei, model }: AppCameraModel) => ({ 'IMEI Number': imei, '
 
 const priority: RequestPriority = { group: 'home', order: 0 }
 
-function DeviceCard({ camera }: { readonly camera: AppCameraModel }) {
+interface DeviceCardProps {
+  readonly camera: AppCameraModel
+  /** The others stand beside it and wait for a swipe. */
+  readonly isOpen: boolean
+}
+
+function DeviceCard({ camera, isOpen }: DeviceCardProps) {
   const { id, name, isForeign, imagePaths = [], thumbnailPaths = imagePaths } = camera
   const router = useRouter()
   const analytics = useInstance(AnalyticsUseCase)
@@ -107,6 +126,7 @@ function DeviceCard({ camera }: { readonly camera: AppCameraModel }) {
       mode: 'editLocationAndDirection',
       currentPosition: placeOf(camera),
       rotateAngle: camera.rotateAngle,
+      imei: camera.imei,
     })
   }
   return (
@@ -122,12 +142,33 @@ function DeviceCard({ camera }: { readonly camera: AppCameraModel }) {
         <div className={styles.words}>
           <h2 className={text.titleMedium}>{name}</h2>
           <p className={text.bodyMedium}>{standingOf(camera)}</p>
+          {isOpen && isPlaced(placeOf(camera)) && <DeviceWeatherButton camera={camera} />}
         </div>
       </div>
       <div className={styles.actions}>
         {type === 'camera' && (
           <Button look="outlined" icon={Images} aria-label={texts.openPhotos(name)} onClick={openPhotos}>
             {texts.photos}
+          </Button>
+        )}
+        {type === 'feeder' && (
+          <Button
+            look="outlined"
+            icon={CalendarClock}
+            aria-label={texts.openFeeding(name)}
+            onClick={() => void router.push(feederPlannerRoute, { camera })}
+          >
+            {texts.feeding}
+          </Button>
+        )}
+        {type === 'weatherStation' && (
+          <Button
+            look="outlined"
+            icon={ChartLine}
+            aria-label={stationTexts.openDetails(name)}
+            onClick={() => void router.push(rwsDetailsRoute, camera)}
+          >
+            {weatherTexts.readings}
           </Button>
         )}
         <Button look="outlined" icon={MapPin} aria-label={texts.openEditor(name)} onClick={openEditor}>

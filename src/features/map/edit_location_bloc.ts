@@ -31,6 +31,7 @@ export class EditLocationBloc {
   #turning: 'editDirectionManual' | 'editDirectionMagnetometer' = 'editDirectionManual'
   #compass: Subscription | undefined
   #snapped: number | undefined
+  #hasMoved = false
 
   constructor(
     private readonly argument: EditLocationArgumentsModel,
@@ -51,10 +52,16 @@ export class EditLocationBloc {
     return mode === 'onBoard' ? type !== 'feeder' : mode === 'editLocationAndDirection' && type === 'camera'
   }
 
+  /** A new place has been saved while the direction is still to come. */
+  get hasMoved(): boolean {
+    return this.#hasMoved
+  }
+
   /** Answers what the page ends with, or undefined when the direction is next. Fails when it couldn't be saved. */
   async confirmLocation(coordinates: LocationCoordinates): Promise<EditLocationResultModel | undefined> {
     await this.surroundings.places.save(this.argument.cameraId, { coordinates })
     if (!this.hasDirection) return { coordinates }
+    this.#hasMoved = true
     this.#enter(this.#turning)
     return undefined
   }

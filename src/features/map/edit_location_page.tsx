@@ -16,20 +16,24 @@ import { compassSensor } from '../../map_sdk/compass_sensor'
 import type { MapController } from '../../map_sdk/map_controller'
 import { MapWidget } from '../../map_sdk/map_widget'
 import { deviceTypeOf } from '../../models/camera/device_kind'
+import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
+import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import { defaultPlace, hasValidLocation, isSameAs } from '../../models/location_coordinates'
 import { Choices } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
-import { CompassWidget } from '../../widgets/drawn/compass_widget'
+import { CompassWidget, wholeDegrees } from '../../widgets/drawn/compass_widget'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { CameraInCircle, WeatherStationInCircle } from '../../widgets/icons/assets/common'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { DevicePin } from './device_pin'
 import { EditLocationBloc } from './edit_location_bloc'
 import styles from './edit_location_page.module.css'
+import { EditLocationReports } from './edit_location_reports'
 import { LocationDialog } from './location_dialog'
 import { MapConfiguratorUseCase } from './map_configurator_use_case'
 import controls from './map_controls.module.css'
+import type { MapStyle } from './map_layers'
 import type { EditLocationArgumentsModel, EditLocationResultModel } from './map_routes'
 import { drawLayers } from './map_scene'
 import { MapStyleBloc } from './map_style_bloc'
@@ -50,6 +54,7 @@ export default function EditLocationPage({
   const { deviceModel, mode } = argument
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
+  const [reports] = useState(() => new EditLocationReports(analytics, argument))
   const bloc = useOwn(
     get => new EditLocationBloc(argument, { places: get(DevicePlaceUseCase), bearings: compassSensor.bearings, tick }),
   )
@@ -58,14 +63,17 @@ export default function EditLocationPage({
   const [map, setMap] = useState<MapController>()
   const [isSaving, setIsSaving] = useState(false)
   const isPlacing = step === 'editLocation'
-  const isFromMap = mode === 'editLocationAndDirection'
   const type = deviceTypeOf(deviceModel)
 
+  useEffect(() => reports.opened(), [reports])
   useLeaveGuard(
     useCallback(() => {
-      if (isFromMap) analytics.track('Map_Camera_Edit Location_Back')
-      return !bloc.back()
-    }, [bloc, analytics, isFromMap]),
+      reports.step('back')
+      if (bloc.back()) return false
+      // Halfway through, the place is a new one already.
+      if (bloc.hasMoved) feedback.showMessage(texts.placeSaved, { type: 'successful' })
+      return true
+    }, [bloc, reports, feedback]),
   )
 
   /** Stays where it is when the cloud doesn't take it. */
@@ -74,9 +82,11 @@ export default function EditLocationPage({
     setIsSaving(true)
     try {
       const result = await work(map)
+      reports.saved(true)
       if (result) close(result)
-    } catch {
-      feedback.showMessage(texts.placeNotSaved, { type: 'error' })
+    } catch (error) {
+      reports.saved(false)
+      feedback.showFailure(error, texts.placeNotSaved)
     }
     setIsSaving(false)
   }
@@ -84,9 +94,15 @@ export default function EditLocationPage({
     save(({ view }) => {
       const { center } = view.cameraState.value
       if (!isPlacing) return bloc.confirmDirection(center)
-      if (isFromMap) analytics.track('Map_Camera_Edit Location_Next')
+      reports.step('next')
       return bloc.confirmLocation(center)
     })
+  const openLayers = async () => {
+    reports.step('openLayers')
+    const onStyleChosen = (style: MapStyle) => reports.styleChosen(style)
+    await feedback.sheet(CameraMapDrawer, { bloc: styleBloc, hasOverlays: false, onStyleChosen })
+    reports.step('closeLayers')
+  }
   const closeWithoutDirection = () => close({ coordinates: map?.view.cameraState.value.center })
 
   return (
@@ -121,13 +137,9 @@ export default function EditLocationPage({
         )}
         {isPlacing && map && <PlaceSearch map={map} />}
         {isPlacing && map && (
-          <div className={controls.column} style={{ bottom: 16 }}>
-            <IconButton
-              icon={Layers}
-              aria-label={texts.layers}
-              onClick={() => void feedback.sheet(CameraMapDrawer, { bloc: styleBloc, hasOverlays: false })}
-            />
-            <LocateButton map={map} />
+          <div className={controls.column}>
+            <IconButton icon={Layers} aria-label={texts.layers} onClick={() => void openLayers()} />
+            <LocateButton map={map} onTap={() => reports.step('locate')} />
           </div>
         )}
         <p className={`${styles.hint} ${text.bodyMedium}`} data-step={step}>
@@ -184,18 +196,22 @@ function EditorMap({ argument: { currentPosition }, styleBloc, onMap }: EditorMa
   return <MapWidget configuration={configuration} onMapReady={open} />
 }
 
-function LocateButton({ map }: { readonly map: MapController }) {
+function LocateButton({ map, onTap }: { readonly map: MapController; readonly onTap: () => void }) {
   const location = useInstance(LocationUseCase)
   const feedback = useInstance(Feedback)
-  const locate = async () => {
+  const locate = async (): Promise<void> => {
     const point = await location.getCurrentLocation()
     const status = location.status.value
     if (point) map.view.moveCamera({ point, zoom: closeZoom })
-    else if (status === 'permissionDenied' || status === 'locationDisable')
-      await feedback.dialog(LocationDialog, status)
-    else feedback.showMessage(texts.noPosition, { type: 'error', staticText: true })
+    else if (status === 'permissionDenied' || status === 'locationDisable') {
+      if (await feedback.dialog(LocationDialog, status)) await locate()
+    } else feedback.showMessage(texts.noPosition, { type: 'error', staticText: true })
   }
-  return <IconButton icon={Locate} aria-label={texts.location.none} onClick={() => void locate()} />
+  const tap = () => {
+    onTap()
+    void locate()
+  }
+  return <IconButton icon={Locate} aria-label={texts.location.none} onClick={tap} />
 }
 
 interface DialProps {
@@ -224,6 +240,11 @@ function Dial({ bloc, map, icon }: DialProps) {
         onChange={direction => bloc.turnTo(direction)}
         icon={icon}
       />
+      {isLive && (
+        <output className={`${styles.heading} ${text.titleMedium}`} aria-live="off">
+          {texts.heading(wholeDegrees(heading))} <span>{compassTexts[windDirectionFromDegrees(heading)].short}</span>
+        </output>
+      )}
       <Button className={styles.toggle ?? ''} icon={isLive ? Hand : Compass} onClick={() => void toggle()}>
         {isLive ? texts.editDirectionUseManualCompass : texts.editDirectionUseActiveCompass}
       </Button>

@@ -56,7 +56,7 @@ function heatMap() {
   const bloc = new HeatMapBloc(
     { send: send as unknown as CloudProvider['send'] },
     { cameras } as unknown as LocalCamerasUseCase,
-    { appliedFilter } as unknown as FilterBloc,
+    { appliedFilter, clearFilters: () => appliedFilter.next({ filter: initialFilter }) } as unknown as FilterBloc,
     { showMessage },
     { lastHeatMap: undefined },
   )
@@ -76,6 +76,25 @@ test('of two filters answered in the wrong order the second one counts', async (
   expect(bloc.state.value.data?.map(({ cones }) => cones[0]?.value)).toEqual([2])
   bloc.toggle()
   expect(bloc.state.value).toEqual({ isOn: false, isLoading: false, data: undefined })
+})
+
+test('cameras and groups together mean what is in both; the map goes there once, and a new start forgets them', async () => {
+  const { bloc, answers, appliedFilter, send } = heatMap()
+  bloc.toggle()
+  answers[0]?.resolve(counted(1))
+  await soon()
+  expect(bloc.takeNewPlaces()).toEqual([])
+  const group = { id: 4, name: 'Plots', devices: [creek.id] }
+  appliedFilter.next({ filter: { ...initialFilter, groups: [group] } })
+  answers[1]?.resolve(counted(2))
+  await soon()
+  expect([bloc.takeNewPlaces(), bloc.takeNewPlaces()].map(({ length }) => length)).toEqual([1, 0])
+  appliedFilter.next({ filter: { ...initialFilter, groups: [group], cameras: [{ ...creek, id: '608_2' }] } })
+  expect(bloc.state.value.data).toEqual([])
+  expect(send).toHaveBeenCalledTimes(2)
+  bloc.toggle()
+  bloc.toggle()
+  expect(appliedFilter.value.filter).toEqual(initialFilter)
 })
 
 test('one that isn’t ready switches itself off, says so, and can be asked for again', async () => {

@@ -19,7 +19,7 @@ import type { Feedback } from '../../kernel/feedback'
 import { isShallowEqual, type Value } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { forHeatMap } from '../../models/gallery/filter_kinds'
-import { type FilterModel, filterDeviceIds } from '../../models/gallery/filter_model'
+import type { FilterModel } from '../../models/gallery/filter_model'
 import { toFilterRequest } from '../../models/gallery/filter_request_model'
 import { phoneToday } from '../../utils/periods'
 import type { CameraMapBloc } from './camera_map_bloc'
@@ -40,6 +40,10 @@ export class HeatMapBloc {
   readonly #state = new BehaviorSubject(off)
   readonly state: Value<HeatMapState> = this.#state
   readonly #opened = new Disposables()
+  /** The cameras and groups of the last question, and whether they were others before. */
+  #named = ''
+  #isElsewhere = false
+  #isDone = false
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -52,6 +56,7 @@ export class HeatMapBloc {
     if (left.lastHeatMap) {
       filters.applyFilter(left.lastHeatMap)
       filters.resetDateFilter()
+      this.#named = namedBy(left.lastHeatMap)
       this.toggle()
     }
     const own = cameras.records.pipe(
@@ -74,16 +79,28 @@ export class HeatMapBloc {
     this.#opened.add(answers.subscribe(data => this.#change({ data, isLoading: false })))
   }
 
+  /** After the user has switched it off, it begins anew with all cameras and today. */
   toggle(): boolean {
     const isOn = !this.#state.value.isOn
+    if (isOn && this.#isDone) this.filters.clearFilters()
+    this.#isDone = !isOn
     this.#state.next({ ...off, isOn })
     return isOn
   }
 
+  /** What the filter names now and the map hasn't gone to yet. */
+  takeNewPlaces(): readonly HeatMapDataModel[] {
+    const { data = [], isLoading } = this.#state.value
+    if (!this.#isElsewhere || isLoading || data.length === 0) return []
+    this.#isElsewhere = false
+    return data
+  }
+
   #load(filter: FilterModel, own: readonly AppCameraModel[]): Observable<readonly HeatMapDataModel[]> {
-    const named = filterDeviceIds(filter)
-    const isOfAll = filter.cameras.length === 0 && filter.groups.length === 0
-    const wanted = isOfAll ? own : own.filter(({ id }) => named.includes(id))
+    const wanted = own.filter(({ id }) => isNamed(filter, id))
+    const named = namedBy(filter)
+    if (named !== this.#named) this.#isElsewhere = named !== ''
+    this.#named = named
     if (wanted.length === 0) {
       this.feedback.showMessage(texts.mapHeatMapFilterNotDataMessage)
       return of([])
@@ -119,6 +136,14 @@ export class HeatMapBloc {
     this.#opened.dispose()
   }
 }
+
+/** Where both cameras and groups are named, only what is in both is meant. */
+function isNamed({ cameras, groups }: FilterModel, id: string): boolean {
+  const isInCameras = cameras.length === 0 || cameras.some(camera => camera.id === id)
+  return isInCameras && (groups.length === 0 || groups.some(({ devices }) => devices.includes(id)))
+}
+
+const namedBy = ({ cameras, groups }: FilterModel): string => [...cameras, ...groups].map(({ id }) => id).join()
 
 function withoutToday(filter: FilterModel): FilterModel {
   const isToday = filter.type === 'day' && filter.startDate?.toPlainDate().equals(phoneToday())

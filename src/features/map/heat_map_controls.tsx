@@ -1,4 +1,4 @@
-import { Flame, SlidersHorizontal } from 'lucide-react'
+import { CalendarDays, Flame, SlidersHorizontal } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { UserSettingsUseCase } from '../../domain/session/user_settings_use_case'
@@ -32,6 +32,7 @@ export function HeatMapButtons() {
   const map = useInstance(CameraMapBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const router = useRouter()
+  const choosePeriod = usePeriodChoice('Heat Map_Calendar')
   const gatekeeper = useInstance(Gatekeeper)
   useValue(gatekeeper.told)
   const settings = useValue(useInstance(UserSettingsUseCase).settings)
@@ -43,7 +44,7 @@ export function HeatMapButtons() {
   if (!hasCamera || !settings?.isHeatMapAvailable || !gatekeeper.isOn('heatMap')) return null
   const toggle = () => {
     map.select(undefined)
-    bloc.toggle()
+    analytics.track('Heat Map', { heatMapEnable: bloc.toggle() ? 'On' : 'Off' })
   }
   const openFilter = () => {
     analytics.track('Heat Map_Filter')
@@ -72,6 +73,14 @@ export function HeatMapButtons() {
           )}
         </span>
       )}
+      {isOn && (
+        <IconButton
+          icon={CalendarDays}
+          aria-label={texts.heatMapPeriod}
+          onClick={() => void choosePeriod()}
+          {...marked('cameraMap_heatmap_calendar_btn')}
+        />
+      )}
     </>
   )
 }
@@ -79,23 +88,29 @@ export function HeatMapButtons() {
 /** Over the map, as long as it shows what was seen. */
 export function HeatMapChips() {
   const { filters, state } = useInstance(HeatMapBloc)
-  const analytics = useInstance(AnalyticsUseCase)
-  const feedback = useInstance(Feedback)
+  const choosePeriod = usePeriodChoice('Heat Map_Duration')
   const isOn = useValue(state, ({ isOn }) => isOn)
   if (!isOn) return null
-  const choosePeriod = async () => {
-    analytics.track('Heat Map_Duration')
+  return (
+    <div className={styles.chips}>
+      <HeatmapFilterChipsWidget filters={filters} onDateTap={() => void choosePeriod()} />
+    </div>
+  )
+}
+
+/** Asks for the days to count. */
+function usePeriodChoice(event: 'Heat Map_Duration' | 'Heat Map_Calendar'): () => Promise<void> {
+  const { filters } = useInstance(HeatMapBloc)
+  const analytics = useInstance(AnalyticsUseCase)
+  const feedback = useInstance(Feedback)
+  return async () => {
+    analytics.track(event)
     const chosen = await feedback.dialog(HeatMapPeriodDialog, periodOf(filters.appliedFilter.value.filter))
     if (!chosen) return
     const { type, range } = chosen
     const { filter } = filters.appliedFilter.value
     filters.applyFilter({ ...filter, type, startDate: range.startsAt, endDate: range.endsAt })
   }
-  return (
-    <div className={styles.chips}>
-      <HeatmapFilterChipsWidget filters={filters} onDateTap={() => void choosePeriod()} />
-    </div>
-  )
 }
 
 function periodOf(filter: FilterModel): HeatMapPeriod {

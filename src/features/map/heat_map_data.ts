@@ -9,6 +9,9 @@ import { placeOf } from './camera_map_bloc'
 /** What one camera has seen, as the map draws it and the sheet tells it. */
 export interface HeatMapDataModel extends HeatMapModel {
   readonly name: string
+  /** The maker's words for it. */
+  readonly modelName: string
+  readonly typeName: string
   /** The most frequent ones, with how often. */
   readonly tags: readonly { readonly value: string; readonly count: number }[]
 }
@@ -16,8 +19,7 @@ export interface HeatMapDataModel extends HeatMapModel {
 type Counts = HeatMapAggregationModel['trackerInfos']
 
 const mostTags = 4
-/** As far as a camera sees, in feet. */
-const reachFeet = 80
+const usualReachFeet = 80
 
 /** Of the six lenses, by what the cloud calls the directions. One that it doesn't know counts as north. */
 const lenses: readonly (readonly string[])[] = [
@@ -85,9 +87,11 @@ export function buildHeatMapData(
   return cameras.map(camera => ({
     id: camera.id,
     name: camera.name,
+    modelName: camera.modelName ?? '',
+    typeName: camera.typeName ?? '',
     ...placeOf(camera),
     cones: conesOf(camera, countsOf(camera.id, 'direction')),
-    radius: reachFeet,
+    radius: settingFactoryOf(camera.model).reachFeet ?? usualReachFeet,
     tags: countsOf(camera.id, 'tags')
       .slice(0, mostTags)
       .flatMap(({ value, count }) => (value ? [{ value, count }] : []))

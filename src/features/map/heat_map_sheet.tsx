@@ -1,41 +1,78 @@
-import { Images } from 'lucide-react'
+import { ChevronLeft, Images } from 'lucide-react'
+import { useState } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { DialogProps } from '../../kernel/feedback'
+import { useBackHandler, useInstance } from '../../kernel/page_context'
 import { totalOf } from '../../map_sdk/factories/heat_map_factory'
 import { tagLook } from '../../models/gallery/animal_tag'
 import text from '../../theme/text.module.css'
 import { groupThousands } from '../../utils/text'
 import { useDialogName } from '../../widgets/frames/dialog_name'
-import { IconButton } from '../../widgets/touch/button'
+import { Button, IconButton } from '../../widgets/touch/button'
 import type { HeatMapDataModel } from './heat_map_data'
 import styles from './heat_map_sheet.module.css'
 import { mapTexts as texts } from './map_texts'
 
-/** The cameras of a tapped point, the busiest first. Gives the one whose photos the user wants to see. */
+interface HeatMapSheetArgument {
+  /** The busiest first. */
+  readonly cameras: readonly HeatMapDataModel[]
+  /** Takes the map to one of them, or back to all. */
+  readonly onShown: (cameras: readonly HeatMapDataModel[]) => void
+}
+
+/** The cameras of a tapped point, together or one alone. Gives the one whose photos the user wants to see. */
 export default function HeatMapSheet({
-  argument: cameras,
+  argument: { cameras, onShown },
   close,
-}: DialogProps<readonly HeatMapDataModel[], HeatMapDataModel>) {
+}: DialogProps<HeatMapSheetArgument, HeatMapDataModel>) {
+  const [shown, setShown] = useState(cameras)
+  const analytics = useInstance(AnalyticsUseCase)
   useDialogName(texts.heatMap)
+  const show = (chosen: readonly HeatMapDataModel[]) => {
+    setShown(chosen)
+    onShown(chosen)
+  }
+  const choose = (camera: HeatMapDataModel) => {
+    analytics.track('Heat Map_Camera Group_Detail_Camera Name', { 'Camera Model': camera.modelName })
+    show([camera])
+  }
+  const isPart = shown.length < cameras.length
+  const backToAll = () => show(cameras)
+  useBackHandler(isPart, backToAll)
   return (
-    <ul className={styles.cameras}>
-      {cameras
-        .toSorted((one, other) => totalOf(other) - totalOf(one))
-        .map(camera => (
+    <>
+      {isPart && (
+        <Button icon={ChevronLeft} className={styles.back ?? ''} onClick={backToAll}>
+          {texts.backToCameras}
+        </Button>
+      )}
+      <ul className={styles.cameras}>
+        {shown.map(camera => (
           <li key={camera.id} className={styles.camera}>
-            <div>
-              <h2 className={text.titleMedium}>{camera.name}</h2>
-              <p className={text.bodyMedium}>{texts.detections(groupThousands(totalOf(camera)))}</p>
-              {camera.tags.length > 0 && (
-                <p className={text.bodyMedium}>
-                  {camera.tags
-                    .map(({ value, count }) => `${tagLook(value).label} ${groupThousands(count)}`)
-                    .join(' · ')}
-                </p>
-              )}
-            </div>
+            {shown.length > 1 ? (
+              <button type="button" className={styles.about} onClick={() => choose(camera)}>
+                <About camera={camera} />
+              </button>
+            ) : (
+              <div className={styles.about}>
+                <About camera={camera} />
+              </div>
+            )}
             <IconButton icon={Images} aria-label={texts.openPhotos(camera.name)} onClick={() => close(camera)} />
           </li>
         ))}
-    </ul>
+      </ul>
+    </>
+  )
+}
+
+function About({ camera }: { readonly camera: HeatMapDataModel }) {
+  const tags = camera.tags.map(({ value, count }) => `${tagLook(value).label} ${groupThousands(count)}`)
+  return (
+    <>
+      <span className={text.titleMedium}>{camera.name}</span>
+      <span className={text.bodyMedium}>{texts.detections(groupThousands(totalOf(camera)))}</span>
+      {tags.length > 0 && <span className={text.bodyMedium}>{tags.join(' · ')}</span>}
+    </>
   )
 }

@@ -2,6 +2,7 @@ import * as z from 'zod/mini'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { getMapConfiguration, type MapConfiguratorModel } from '../../cloud/operations/map_configuration'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { weatherGateway } from '../../domain/weather/weather_gateway'
 import { inHome } from '../../kernel/scope'
 import { settings } from '../../kernel/settings'
 import type { FeatureConfigModel, MapConfigModel } from '../../map_sdk/map_configuration'
@@ -16,6 +17,7 @@ const MapParameters = z.object({
   monthly_satellite: optional(Addresses),
   lidar: optional(Addresses),
 })
+const ThirdParties = z.object({ skyhall: optional(z.object({ url: optional(z.string()), key: optional(z.string()) })) })
 type MapParameters = Partial<z.infer<typeof MapParameters>>
 
 /** What the cloud said last: a map can't wait for it, and the next one has it. */
@@ -43,8 +45,10 @@ export class MapConfiguratorUseCase {
 
   async #load(): Promise<void> {
     try {
-      const { maps }: MapConfiguratorModel = await this.cloud.send(getMapConfiguration())
+      const { maps, thirdParties }: MapConfiguratorModel = await this.cloud.send(getMapConfiguration())
       this.choices.set(mapParameters, z.parse(MapParameters, maps ?? {}))
+      const { skyhall: weather } = z.parse(ThirdParties, thirdParties ?? {})
+      if (weather?.url) this.choices.set(weatherGateway, { url: weather.url, key: weather.key ?? '' })
     } catch (error) {
       this.#loading = undefined
       AppLogger.e('Failed to load cloud config for map', error)

@@ -21,12 +21,17 @@ import { IconButton } from '../../widgets/touch/button'
 import { Ring } from '../../widgets/touch/ring'
 import { CameraMapBloc } from './camera_map_bloc'
 import { cardHeightPx } from './card_height'
+import { CurrentWeatherIconWidget } from './current_weather_icon_widget'
+import { HeatMapBloc } from './heat_map_bloc'
 import { HeatMapButtons, HeatMapChips } from './heat_map_controls'
 import { LocationDialog } from './location_dialog'
 import styles from './map_controls.module.css'
+import type { MapStyle } from './map_layers'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
+import { MapWeatherControls, WindButton } from './map_weather_controls'
 import { hasCompass } from './phone_compass'
+import { reportedStyles } from './reported_styles'
 
 const CameraMapDrawer = loadLater(() => import('./camera_map_drawer'))
 
@@ -38,28 +43,41 @@ const locationIcons = {
 
 /** The buttons over the map. Which there are follows from the state of the page. */
 export function MapControls({ map }: { readonly map: MapController }) {
-  const { compass, selectedId, isLocating } = useValue(useInstance(CameraMapBloc).state)
+  const { compass, mode, selectedId, isLocating } = useValue(useInstance(CameraMapBloc).state)
   const analytics = useInstance(AnalyticsUseCase)
   const feedback = useInstance(Feedback)
   const styleBloc = useInstance(MapStyleBloc)
   const hasOverlays = useValue(styleBloc.layers, ({ hasContours, weather }) => hasContours || weather.length > 0)
   const changeLocation = useLocationButton()
 
-  const openLayers = () => {
+  const openLayers = async () => {
     analytics.track('Map Layers')
-    void feedback.sheet(CameraMapDrawer, { bloc: styleBloc, hasOverlays: true })
+    const onStyleChosen = (style: MapStyle) =>
+      analytics.track('Map Layers_Base_Change', { Base: reportedStyles[style] })
+    await feedback.sheet(CameraMapDrawer, { bloc: styleBloc, hasOverlays: true, onStyleChosen })
+    analytics.track('Map Layers_Close')
   }
   return (
     <>
       {compass === 'compass' ? <Walking map={map} /> : <HeatMapChips />}
-      <div className={styles.column} style={{ bottom: selectedId ? `calc(${cardHeightPx / 16}rem + 16px)` : 16 }}>
+      {compass !== 'compass' && (
+        <>
+          <CurrentWeatherIconWidget map={map} />
+          <MapWeatherControls map={map} />
+        </>
+      )}
+      <div
+        className={styles.column}
+        style={{ '--card': selectedId || mode !== 'none' ? `${cardHeightPx / 16}rem` : undefined }}
+      >
         {compass !== 'compass' && <HeatMapButtons />}
+        {compass !== 'compass' && <WindButton />}
         {compass !== 'compass' && (
           <IconButton
             icon={Layers}
             aria-label={texts.layers}
             data-on={hasOverlays}
-            onClick={openLayers}
+            onClick={() => void openLayers()}
             {...marked('cameraMap_layers_btn')}
           />
         )}
@@ -84,6 +102,15 @@ function useLocationButton(): () => Promise<void> {
   const location = useInstance(LocationUseCase)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
+  const heatMap = useInstance(HeatMapBloc)
+  const locate = async (): Promise<void> => {
+    if (await bloc.locate()) return
+    const status = location.status.value
+    if (status === 'permissionDenied' || status === 'locationDisable') {
+      // Where it tells what was seen, the map stays.
+      if ((await feedback.dialog(LocationDialog, status)) && !heatMap.state.value.isOn) await locate()
+    } else feedback.showMessage(texts.noPosition, { type: 'error', staticText: true })
+  }
   return async () => {
     analytics.track('Map_gps')
     const { compass, isLocating } = bloc.state.value
@@ -95,11 +122,7 @@ function useLocationButton(): () => Promise<void> {
       const looking = hasCompass()
       bloc.turnWithPhone()
       if (!(await looking)) feedback.showMessage(texts.mapCompassIsNotSupport, { type: 'error', staticText: true })
-    } else if (!(await bloc.locate())) {
-      const status = location.status.value
-      if (status === 'permissionDenied' || status === 'locationDisable') await feedback.dialog(LocationDialog, status)
-      else feedback.showMessage(texts.noPosition, { type: 'error', staticText: true })
-    }
+    } else await locate()
   }
 }
 

@@ -36,6 +36,8 @@ export interface MapLayers {
   readonly month: Temporal.PlainYearMonth
   readonly hasContours: boolean
   readonly weather: readonly MapWeatherType[]
+  /** Of the weather, in milliseconds; without one it's the present. */
+  readonly weatherTime?: number | undefined
 }
 
 /** A month's pictures are ready about a week after its end. */

@@ -21,6 +21,7 @@ import unseen from '../../theme/unseen.module.css'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PlaceholderWidget, tryAgain } from '../../widgets/states/state_views'
 import { CameraMapBloc } from './camera_map_bloc'
+import { CurrentWeatherIconBloc } from './current_weather_icon_bloc'
 import { DeviceSheet } from './device_sheet'
 import { HeardMap } from './heard_map'
 import { HeatMapBloc } from './heat_map_bloc'
@@ -51,7 +52,7 @@ export function binds(scope: Scope, argument: Argument): void {
     HeatMapBloc,
     get => new HeatMapBloc(get(CloudProvider), get(LocalCamerasUseCase), get(FilterBloc), get(Feedback), left),
   )
-  scope.get(AnalyticsUseCase).trackForPush('event_map', undefined)
+  void scope.get(AnalyticsUseCase).trackForPush('event_map')
   void scope.get(MapConfiguratorUseCase).loadConfiguration()
 }
 
@@ -63,6 +64,7 @@ export default function MapPage(_: PageProps<Argument>) {
   const choices = useInstance(Choices)
   const cameras = useInstance(CamerasBloc)
   const heatMap = useInstance(HeatMapBloc)
+  const weather = useInstance(CurrentWeatherIconBloc)
   const [configuration] = useState(useConfiguration(bloc, styleBloc))
   const [map, setMap] = useState<MapController>()
   const drawn = useRef<Disposables>(undefined)
@@ -73,14 +75,15 @@ export default function MapPage(_: PageProps<Argument>) {
     (opened: MapController) => {
       const scene = new Disposables()
       const unit = choices.of(measurementUnit)
-      scene.add(new MapScene(opened, bloc, location, heatMap.state, unit))
+      scene.add(new MapScene(opened, bloc, location, heatMap, unit))
+      scene.add(weather.follow(opened.view.cameraState))
       scene.add(drawLayers(opened, styleBloc.layers, unit))
       tellOfLand(opened)
       tellOfHeat(opened)
       drawn.current = scene
       setMap(opened)
     },
-    [bloc, styleBloc, location, choices, heatMap, tellOfLand, tellOfHeat],
+    [bloc, styleBloc, location, choices, heatMap, weather, tellOfLand, tellOfHeat],
   )
   // The map itself closes with the page, also while another one covers it.
   useEffect(() => {

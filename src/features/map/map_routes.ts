@@ -22,6 +22,8 @@ export interface EditLocationArgumentsModel {
   /** Where it stands now, if somebody has placed it. */
   readonly currentPosition?: LocationCoordinates | undefined
   readonly rotateAngle?: number | undefined
+  /** For reports. */
+  readonly imei?: string | undefined
 }
 
 /** What the cloud has taken, and the app's list of devices shows already. */

@@ -1,11 +1,13 @@
 import {
   combineLatest,
+  debounceTime,
   distinctUntilChanged,
   filter,
   map as mapTo,
   merge,
   type Observable,
   pairwise,
+  skip,
   startWith,
   switchMap,
   take,
@@ -22,16 +24,24 @@ import { WeatherOverlayFactory } from '../../map_sdk/factories/weather_overlay_f
 import type { MapController } from '../../map_sdk/map_controller'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { isSameAs, metersBetween } from '../../models/location_coordinates'
+import { isSameAs, type LocationCoordinates, metersBetween } from '../../models/location_coordinates'
 import type { MeasurementUnit } from '../../models/view_choices'
 import { type CameraMapBloc, type CompassState, isPlaced, placeOf } from './camera_map_bloc'
-import { cardHeight } from './card_height'
-import type { HeatMapState } from './heat_map_bloc'
+import { belowChips, cardHeight } from './card_height'
+import type { HeatMapBloc } from './heat_map_bloc'
 import { type MapLayers, weatherTypes } from './map_layers'
 
 const closeZoom = 15
+/** Leaves the outermost whole, and clear of what lies over the map. */
+const aroundPx = 72
+/** Here one sees which way a camera looks. */
+export const closestZoom = 20
 /** In compass mode the user stands this far above the foot of the map, over the dial. */
 const walkerPx = 354
+
+/** Some 200 miles. */
+const weatherWidthM = 322_000
+const hourRestMs = 1000
 
 /** Devices further from the first than this don't belong to the same piece of land. */
 const landMeters = 5000
@@ -44,18 +54,19 @@ export class MapScene {
     private readonly map: MapController,
     private readonly bloc: CameraMapBloc,
     private readonly location: Pick<LocationUseCase, 'location' | 'follow'>,
-    heatMap: Value<HeatMapState>,
+    heatMap: Pick<HeatMapBloc, 'state' | 'takeNewPlaces'>,
     unit: Value<MeasurementUnit>,
   ) {
     const { state } = bloc
     if (bloc.lastView) map.view.moveCamera({ point: bloc.lastView.center, zoom: bloc.lastView.zoom })
     else this.#opened.add(this.#arrive())
     // One of the two: until there is something to count, the pins stay.
-    const counted = part(heatMap, 'data')
+    const counted = part(heatMap.state, 'data')
     this.#follow(counted, data => map.getFeature(HeatMapFactory)?.setHeatMaps(data ?? []))
     this.#follow(combineLatest([part(state, 'cameras'), counted]), ([cameras, data]) =>
       this.#showCameras(data ? [] : cameras),
     )
+    this.#follow(heatMap.state, () => this.#look(heatMap.takeNewPlaces().filter(isPlaced)))
     this.#follow(part(state, 'selectedId').pipe(startWith(undefined), pairwise()), ([former, id]) =>
       this.#select(id, former),
     )
@@ -72,17 +83,32 @@ export class MapScene {
       distinctUntilChanged(),
     )
     this.#follow(precision.pipe(switchMap(precision => location.follow(precision))), () => {})
-    this.#follow(combineLatest([state.pipe(), unit.pipe()]), ([{ compass, hasRuler }, unit]) => {
+    const ornaments = combineLatest([state.pipe(), unit.pipe(), part(heatMap.state, 'isOn')])
+    this.#follow(ornaments, ([{ compass, hasRuler }, unit, isCounting]) => {
       const isTurning = compass === 'compass'
       map.ornaments.next({
-        compass: isTurning && hasRuler ? undefined : { top: 16, right: 16 },
+        compass: isTurning && hasRuler ? undefined : { top: isCounting ? belowChips() : 16, right: 16 },
         scaleBar: isTurning ? undefined : unit,
       })
     })
     this.#follow(map.view.cameraState, camera => bloc.moved(camera))
     const pins = map.getFeature(CameraFactory)
-    if (pins) pins.onCameraTap = ({ id }) => state.value.compass !== 'compass' && bloc.toggle(id)
-    map.onMapTap = () => bloc.select(undefined)
+    if (pins) {
+      pins.onCameraTap = camera => {
+        if (state.value.mode === 'windDirection') this.#lookAt(camera)
+        else if (state.value.compass !== 'compass') bloc.toggle(camera.id)
+      }
+    }
+    map.onMapTap = point => (state.value.mode === 'windDirection' ? this.#lookAt(point) : bloc.select(undefined))
+    this.#follow(part(state, 'mode').pipe(skip(1)), mode => {
+      // A card that takes the place of the hours needs the same room.
+      const isCovered = mode !== 'none' || state.value.selectedId !== undefined
+      map.view.moveCamera({ bottomPadding: isCovered ? cardHeight() : 0, isAnimated: true })
+    })
+  }
+
+  #lookAt(point: LocationCoordinates): void {
+    this.map.view.moveCamera({ point, isAnimated: true })
   }
 
   #follow<T>(source: Pick<Observable<T>, 'subscribe'>, draw: (value: T) => void): void {
@@ -105,9 +131,15 @@ export class MapScene {
         const [home] = places
         if (hasMoved || !home || this.bloc.state.value.selectedId) return
         const near = places.filter(place => metersBetween(home, place) < landMeters)
-        view.fitToPoints(near, 72)
+        view.fitToPoints(near, aroundPx)
         view.moveCamera({ zoom: Math.min(closeZoom, view.cameraState.value.zoom) })
       })
+  }
+
+  #look(places: readonly LocationCoordinates[]): void {
+    const [only, ...others] = places
+    if (others.length > 0) this.map.view.fitToPoints(places, aroundPx)
+    else if (only) this.map.view.moveCamera({ point: only, zoom: closestZoom })
   }
 
   #showCameras(cameras: readonly AppCameraModel[]): void {
@@ -130,8 +162,8 @@ export class MapScene {
     } else if (former !== undefined) {
       // Who has moved the map since keeps it as it is.
       const isStill = left && isSameAs(left, view.cameraState.value.center, 5)
-      const middle = view.pointAt({ x: view.size.width / 2, y: view.size.height / 2 })
-      view.moveCamera({ point: isStill ? left : middle, bottomPadding: 0, isAnimated: isStill === true })
+      if (isStill) view.moveCamera({ point: left, bottomPadding: 0, isAnimated: true })
+      else uncover(view)
     }
   }
 
@@ -158,6 +190,13 @@ export class MapScene {
   }
 }
 
+/** The sheet has gone: the map stays where it is, and what was under the sheet counts again. */
+export function uncover(view: MapController['view']): void {
+  const { width, height } = view.size
+  // The map may have gone with it.
+  if (width > 0) view.moveCamera({ point: view.pointAt({ x: width / 2, y: height / 2 }), bottomPadding: 0 })
+}
+
 /** Keeps what lies under everything else in step with what the drawer says. */
 export function drawLayers(map: MapController, layers: Value<MapLayers>, unit: Value<MeasurementUnit>): Disposables {
   const opened = new Disposables()
@@ -173,10 +212,24 @@ export function drawLayers(map: MapController, layers: Value<MapLayers>, unit: V
     }),
   )
   const weather = map.getFeature(WeatherOverlayFactory)
+  // The hours run by quickly under a finger.
+  const time = part(layers, 'weatherTime').pipe(debounceTime(hourRestMs), startWith(layers.value.weatherTime))
   opened.add(
-    part(layers, 'weather').subscribe(types =>
-      types.length > 0 ? weather?.setWeather(types.map(type => weatherTypes[type])) : weather?.hide(),
-    ),
+    combineLatest([part(layers, 'weather'), time.pipe(distinctUntilChanged())]).subscribe(([types, time]) => {
+      const minutes = time === undefined ? 0 : Math.round((time - Date.now()) / 60_000)
+      if (types.length === 0) weather?.hide()
+      else
+        weather?.setWeather(
+          types.map(type => weatherTypes[type]),
+          minutes,
+        )
+    }),
+  )
+  // At a stand the whole screen has the same weather.
+  opened.add(
+    part(layers, 'weather')
+      .pipe(pairwise())
+      .subscribe(([former, types]) => types.length > former.length && map.view.showAtLeast(weatherWidthM)),
   )
   return opened
 }

@@ -67,6 +67,10 @@ export class MapStyleBloc {
     this.#change(withWeather(this.#layers.value, type, isOn))
   }
 
+  setWeatherTime(weatherTime: number | undefined): void {
+    this.#change({ ...this.#layers.value, weatherTime })
+  }
+
   #change(layers: MapLayers): void {
     if (!this.ownStyle && layers.style !== this.choices.of(mapStyle).value) this.choices.set(mapStyle, layers.style)
     this.#layers.next(layers)

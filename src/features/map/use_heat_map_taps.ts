@@ -3,15 +3,18 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { loadLater } from '../../kernel/load_later'
 import { useInstance, useRouter } from '../../kernel/page_context'
-import { HeatMapFactory } from '../../map_sdk/factories/heat_map_factory'
+import { HeatMapFactory, totalOf } from '../../map_sdk/factories/heat_map_factory'
 import type { MapController } from '../../map_sdk/map_controller'
 import { forHeatMap } from '../../models/gallery/filter_kinds'
 import { innerGalleryRoute } from '../gallery/gallery_routes'
+import { heatSheetHeight } from './card_height'
 import { HeatMapBloc } from './heat_map_bloc'
+import type { HeatMapDataModel } from './heat_map_data'
+import { closestZoom, uncover } from './map_scene'
 
 const HeatMapSheet = loadLater(() => import('./heat_map_sheet'))
 
-/** A tapped point tells what its cameras have seen, and leads to their photos. */
+/** The map goes to a tapped point, which tells what its cameras have seen, and leads to their photos. */
 export function useHeatMapTaps(): (map: MapController) => void {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
@@ -21,15 +24,25 @@ export function useHeatMapTaps(): (map: MapController) => void {
     map => {
       const heatMap = map.getFeature(HeatMapFactory)
       if (!heatMap) return
+      const { view } = map
+      const show = ([busiest, ...others]: readonly HeatMapDataModel[]) => {
+        heatMap.select(others.length === 0 ? busiest?.id : undefined)
+        view.moveCamera({ point: busiest, zoom: closestZoom, bottomPadding: heatSheetHeight(), isAnimated: true })
+      }
       heatMap.onHeatMapTap = async tapped => {
         const ids = new Set(tapped.map(({ id }) => id))
-        const cameras = bloc.state.value.data?.filter(({ id }) => ids.has(id)) ?? []
-        const [only] = cameras
+        const cameras = (bloc.state.value.data ?? [])
+          .filter(({ id }) => ids.has(id))
+          .sort((one, other) => totalOf(other) - totalOf(one))
+        const [only, ...others] = cameras
         if (!only) return
-        analytics.track(cameras.length > 1 ? 'Heat Map_Camera Group_Detail' : 'Heat Map_Camera Detail')
-        heatMap.select(cameras.length === 1 ? only.id : undefined)
-        const chosen = await feedback.sheet(HeatMapSheet, cameras)
+        const about = { 'Camera Type': only.typeName, 'Camera Model': only.modelName }
+        if (others.length > 0) analytics.track('Heat Map_Camera Group_Detail')
+        else analytics.track('Heat Map_Camera Detail', about)
+        show(cameras)
+        const chosen = await feedback.sheet(HeatMapSheet, { cameras, onShown: show })
         heatMap.select(undefined)
+        uncover(view)
         if (!chosen) return
         void router.push(innerGalleryRoute, {
           camera: { id: chosen.id, name: chosen.name, isForeign: false },

@@ -13,13 +13,13 @@ const film = GalleryItemModel.parse({
   imageUrls: ['https://m/a.avi'],
 })
 
-it('loads the converter only for a video that is there, converts it once, and forgets it with the view', async () => {
+it('converts a video that is there, and only once, and forgets it with the view', async () => {
   const download = vi.fn(async () => new Blob(['old']))
   const convert = vi.fn(async () => new Blob(['new']))
   const bloc = own(new ConvertVideoBloc({ download }, new Gatekeeper(), convert))
   download.mockRejectedValueOnce(new AppFailure('unreachable', 'no signal'))
   expect(await bloc.convert(film)).toBe(false)
-  expect([convert.mock.calls.length, bloc.conversions.value.get('a')]).toEqual([0, { status: 'failed' }])
+  expect([convert.mock.calls.length, bloc.conversions.value.get('a')]).toEqual([0, { status: 'failed', cause: 'line' }])
 
   const [first, second] = [bloc.convert(film), bloc.convert(film)]
   expect([await first, await second, convert.mock.calls.length]).toEqual([true, false, 1])

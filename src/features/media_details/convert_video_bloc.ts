@@ -13,7 +13,8 @@ export type Conversion =
   | { readonly status: 'loading' }
   | { readonly status: 'converting'; readonly done: number }
   | { readonly status: 'converted'; readonly url: string; readonly file: Blob }
-  | { readonly status: 'failed' }
+  /** `cause`: it didn’t come, or nothing can be made of it. */
+  | { readonly status: 'failed'; readonly cause: 'line' | 'video' }
 
 /** The videos that this browser couldn't play as they are. What was made of them lasts until the view closes. */
 export class ConvertVideoBloc {
@@ -50,10 +51,11 @@ export class ConvertVideoBloc {
     if (former && former.status !== 'failed') return false
     const { signal } = this.#closed
     this.#set(imageGuid, { status: 'loading' })
+    let cause: 'line' | 'video' = 'line'
     try {
       const url = toFullImageUrl(this.gatekeeper.isOn('cloudFrontShortenURL'), videoUrl(item) ?? '')
-      // Before the converter, which is much larger: perhaps the video can't be had.
       const video = await this.loader.download(url, signal)
+      cause = 'video'
       const made = await this.convertFile(
         video,
         done => signal.aborted || this.#set(imageGuid, { status: 'converting', done }),
@@ -65,7 +67,7 @@ export class ConvertVideoBloc {
     } catch (error) {
       if (!signal.aborted) {
         AppLogger.e('Failed to convert video', error)
-        this.#set(imageGuid, { status: 'failed' })
+        this.#set(imageGuid, { status: 'failed', cause })
       }
       return false
     }

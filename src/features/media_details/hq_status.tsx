@@ -1,10 +1,11 @@
 import { X } from 'lucide-react'
 import { useEffect, useRef } from 'react'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { type HqOutcome, HqUseCase } from '../../domain/gallery/hq_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
-import { useInstance } from '../../kernel/page_context'
+import { useInstance, useRouter } from '../../kernel/page_context'
 import { Poller } from '../../kernel/poller'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isPanoramic } from '../../models/gallery/panorama'
@@ -12,6 +13,7 @@ import text from '../../theme/text.module.css'
 import { NoticeDialog } from '../../widgets/frames/question_dialog'
 import { Icon } from '../../widgets/icons/icon'
 import { Button } from '../../widgets/touch/button'
+import { askBeyondPlan } from '../plans/plans_routes'
 import styles from './hq_status.module.css'
 import { MediaActionsBloc } from './media_actions_bloc'
 import { mediaActionsTexts as texts } from './media_actions_texts'
@@ -73,27 +75,41 @@ export function HqStatus({ item }: { readonly item: GalleryItemModel }) {
 function useRequests(item: GalleryItemModel) {
   const actions = useInstance(MediaActionsBloc)
   const feedback = useInstance(Feedback)
+  const router = useRouter()
+  const { cameras } = useInstance(LocalCamerasUseCase)
+  const camera = cameras.find(item.device?.physicalDeviceIdentifier ?? '')
   const tell = (outcome: HqOutcome) => {
     const { limits } = texts
-    const camera = item.device?.name ?? limits.thisCamera
+    const name = item.device?.name ?? limits.thisCamera
     const notices = {
-      pendingLimit: { title: limits.pendingTitle, message: limits.pending(camera) },
-      photoLimit: { title: limits.photoTitle, message: limits.photo(camera) },
-      videoLimit: { title: limits.videoTitle, message: limits.video(camera) },
+      pendingLimit: { title: limits.pendingTitle, message: limits.pending(name) },
+      photoLimit: { title: limits.photoTitle, message: limits.photo(name) },
+      videoLimit: { title: limits.videoTitle, message: limits.video(name) },
     }
-    if (outcome === 'done') return
+    if (outcome === 'done' || (camera && isPlanLimit(outcome))) return
     if (outcome === 'failed') feedback.showMessage(texts.hqRequestError, { type: 'error' })
     else if (outcome === 'unclear') feedback.showMessage(commonTexts.unclearEndError, { type: 'error' })
     else void feedback.dialog(NoticeDialog, notices[outcome])
   }
   // Who has stopped waiting hears of it all the same.
-  const run = (work: () => Promise<HqOutcome>) =>
-    feedback.runIfConnected(() => feedback.whileLoading(work().then(tell)).catch(() => {}))
+  const run = async (work: () => Promise<HqOutcome>) => {
+    const end = work()
+    await feedback.whileLoading(end.then(tell)).catch(() => {})
+    return end
+  }
+  const request = async () => {
+    const isAtLimit = async (force?: boolean) => isPlanLimit(await run(() => actions.requestHq(item, force)))
+    const itemType = item.type === 'animatedThumbnails' ? 'hqVideo' : 'hqPhoto'
+    if (camera) await askBeyondPlan(router, { camera, itemType, source: 'mediaDetailsPage' }, isAtLimit)
+    else await isAtLimit()
+  }
   return {
-    request: () => void run(() => actions.requestHq(item)),
-    cancel: () => void run(() => actions.cancelHq(item)),
+    request: () => void feedback.runIfConnected(request),
+    cancel: () => void feedback.runIfConnected(() => void run(() => actions.cancelHq(item))),
   }
 }
+
+const isPlanLimit = (outcome: HqOutcome): boolean => outcome === 'photoLimit' || outcome === 'videoLimit'
 
 /** Cameras answer in their own time. Who waits for it sees it come. */
 function useFollowed(item: GalleryItemModel): void {

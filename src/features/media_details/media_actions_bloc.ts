@@ -108,8 +108,8 @@ export class MediaActionsBloc {
     if (await this.deletion.deleteItem(item)) this.details.letGo(item)
   }
 
-  async requestHq(item: GalleryItemModel): Promise<HqOutcome> {
-    const outcome = await this.hq.request(item)
+  async requestHq(item: GalleryItemModel, force?: boolean): Promise<HqOutcome> {
+    const outcome = await this.hq.request(item, force)
     if (outcome === 'done') this.showTaken(item, { hqPhotoStatus: 'pending' })
     else if (outcome === 'failed') void this.#isThere(item)
     return outcome

@@ -13,6 +13,15 @@ export const mediaDetailsRoute = route<MediaDetailsArgs>('./media_details', () =
   enter: 'fade',
 })
 
+/** One item by itself, from a link: it isn't in any list that the user has looked at. */
+export interface LinkedMediaArgs extends MediaDetailsArgs {
+  readonly item: GalleryItemModel
+}
+
+export const linkedMediaRoute = route<LinkedMediaArgs>('/home/linked_media', () => import('./linked_media_page'), {
+  enter: 'fade',
+})
+
 export interface PanoramicPageArgs {
   readonly item: GalleryItemModel
   readonly version: ColorizationType

@@ -39,7 +39,7 @@ export function MediaTags({ item }: { readonly item: GalleryItemModel }) {
   const router = useRouter()
   const mode = useValue(useInstance(SpecialModeUseCase).mode)
   const device = item.device ?? item.detachedDevice
-  const canManage = device !== undefined && hasPermission(device, 'tagManagement') && mode !== 'offline'
+  const canManage = device !== undefined && hasPermission(device, 'tagManagement')
   const names = [...new Set(item.imageTags.map(({ name }) => name))]
   if (!canManage && names.length === 0) return null
 

@@ -1,9 +1,8 @@
 import { defineTexts } from '../../kernel/texts'
 
 export const videoConversionTexts = defineTexts({
-  unknownKind: 'This phone can’t play the video as it is. The first conversion loads 30 MB.',
-  convert: 'Convert video',
-  preparing: 'Getting ready to convert',
-  converting: (percent: number) => `Converting: ${percent}%`,
-  failed: 'The video wasn’t converted. Try again.',
+  preparing: 'Loading the video',
+  converting: (percent: number) => `Preparing the video: ${percent}%`,
+  notPlayable: 'This phone can’t play the video. Share it to watch it elsewhere.',
+  share: 'Share video',
 })

@@ -3,7 +3,7 @@ import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
-import { isKnownKind } from '../../media/convert_video'
+import { isNeverPlayed } from '../../media/convert_video'
 import { VideoSource } from '../../media/video_source'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { videoUrl } from '../../models/gallery/media_url'
@@ -110,8 +110,8 @@ function useAddress(item: GalleryItemModel): FindAddress {
       const converted = conversion.urlOf(latest.current)
       if (converted) return converted
       const url = videoUrl(latest.current) ?? ''
-      // Nothing is gained by trying.
-      if (!isKnownKind(url)) return ''
+      // It is converted at once.
+      if (isNeverPlayed(url)) return ''
       if (!isRetry || !(await source.isExpired(url))) return url && source.open(url, signal)
       const fresh = await gallery.reloadItem(latest.current)
       return source.open(videoUrl(fresh ?? latest.current) ?? '', signal)

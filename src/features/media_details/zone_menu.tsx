@@ -5,18 +5,19 @@ import { OnDemandBloc } from '../../domain/devices/on_demand_bloc'
 import { OnDemandUseCase } from '../../domain/devices/on_demand_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
-import { useInstance } from '../../kernel/page_context'
+import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { hasPermission } from '../../models/camera/access_rights'
 import { modelFromCode } from '../../models/camera/camera_type'
 import { is360Camera, supportsOnDemand } from '../../models/camera/device_kind'
-import type { OnDemandType } from '../../models/camera/on_demand'
+import { isVideoRequest, type OnDemandType } from '../../models/camera/on_demand'
 import { isAwaited, takesRequests } from '../../models/camera/on_demand_offer'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isPanoramic } from '../../models/gallery/panorama'
 import { Menu, MenuItem } from '../../widgets/frames/menu'
 import { OndemandPhoto } from '../../widgets/icons/assets/common'
 import { Button } from '../../widgets/touch/button'
+import { askBeyondPlan } from '../plans/plans_routes'
 import styles from './hq_status.module.css'
 import { ZoneInView } from './zone_in_view'
 import { zoneMenuTexts as texts } from './zone_menu_texts'
@@ -50,6 +51,7 @@ function Requests({ item, id, seesAllAround }: RequestsProps) {
   const feedback = useInstance(Feedback)
   const following = useInstance(OnDemandUseCase)
   const requests = useInstance(OnDemandBloc)
+  const router = useRouter()
   const view = useInstance(ZoneInView)
   const camera = useValue(useInstance(LocalCamerasUseCase).cameras.records)?.find(record => record.id === id)
   const isSending = useValue(requests.moments).get(id) === 'sending'
@@ -62,7 +64,12 @@ function Requests({ item, id, seesAllAround }: RequestsProps) {
   const [photo, video] = zoneTypes[zone - 1] ?? zoneTypes[0]
   const ask = (type: OnDemandType) => {
     analytics.track('Gallery Media Detail_On Demand_Type', { 'On Demand Option Selected': type })
-    void feedback.runIfConnected(() => void (camera && requests.ask(camera, type)))
+    if (!camera) return
+    const itemType = isVideoRequest(type) ? 'odVideo' : 'odPhoto'
+    const isAtLimit = async (force?: boolean) => (await requests.ask(camera, type, force)) !== undefined
+    void feedback.runIfConnected(
+      () => void askBeyondPlan(router, { camera, itemType, source: 'mediaDetailsPage' }, isAtLimit),
+    )
   }
   return (
     <Menu

@@ -54,12 +54,52 @@ export const cameraPlanActionsRoute = route<CameraPlanActionsPageArgs, PurchaseR
   { enter: 'none', isSeeThrough: true, flow: purchaseFlow },
 )
 
+/** What a card is asked for, by which reports tell one card from another. */
+export interface CardNeed {
+  readonly action: CameraPlanActions | 'loginCardExpire'
+  readonly camera?: AppCameraModel | undefined
+  readonly source?: OnDemandPurchaseSource | undefined
+}
+
 export interface AddCardPageArgs {
   /** The card that the new one takes the place of. */
   readonly cardId?: string | undefined
+  readonly need?: CardNeed | undefined
 }
 
 export type AddCardResult = 'success' | 'cancel'
+
+export interface BeyondPlanPageArgs {
+  readonly camera: AppCameraModel
+  readonly itemType: ItemType
+  readonly source: OnDemandPurchaseSource
+}
+
+/** How to ask anew for what the plan had nothing left for. `forced` buys it. */
+export type BeyondPlanResult = 'again' | 'forced'
+
+/** For whoever wanted a photo or a video and heard that the plan's are used up. Offers more of them. */
+export const beyondPlanRoute = route<BeyondPlanPageArgs, BeyondPlanResult>(
+  '/beyond_plan',
+  () => import('./beyond_plan/beyond_plan_page'),
+  { enter: 'none', isSeeThrough: true },
+)
+
+/**
+ * Asks a camera for something, and again each time that the user has bought more of it. `ask` says whether the plan had
+ * nothing left; with `force` it buys what it asks for.
+ */
+export async function askBeyondPlan(
+  router: Router,
+  args: BeyondPlanPageArgs,
+  ask: (force?: boolean) => Promise<boolean>,
+): Promise<void> {
+  let isAtLimit = await ask()
+  while (isAtLimit) {
+    const end = await router.push(beyondPlanRoute, args)
+    isAtLimit = end !== undefined && (await ask(end === 'forced'))
+  }
+}
 
 /** The cloud's form for a payment card. Without a result the user has gone back. */
 export const addCardRoute = route<AddCardPageArgs, AddCardResult>('/addCard', () => import('./cards/add_card_page'))

@@ -1,7 +1,8 @@
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import { hasPermission } from '../../models/camera/access_rights'
-import { type AppCameraModel, isBatteryLow } from '../../models/camera/app_camera_model'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { hasBatteryForUpdate } from '../../models/camera/battery'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { formatEpochMilliseconds } from '../../utils/date_formats'
 import { unixMs } from '../../utils/unix_time'
@@ -45,7 +46,7 @@ function FirmwareRow() {
   const isAsked = device.settings.firmwareUploadRequired === true
 
   const update = async () => {
-    if (isBatteryLow(camera)) {
+    if (!hasBatteryForUpdate(camera)) {
       await feedback.dialog(NoticeDialog, { title: texts.batteryTooLow, message: texts.batteryTooLowMessage })
       return
     }

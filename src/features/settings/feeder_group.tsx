@@ -1,11 +1,14 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { hopperSizes } from '../../domain/devices/settings/setting_choices'
 import { feederChoiceProperties } from '../../domain/devices/settings/settings_analytics'
-import { useInstance } from '../../kernel/page_context'
+import { feedProperties } from '../../domain/feeders/feeder_analytics'
+import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
+import { LinkRow } from '../../widgets/setting_rows/link_row'
 import { NumberRow } from '../../widgets/setting_rows/number_row'
 import { ErrorBar } from '../../widgets/states/loadable_view'
+import { calibrationRoute } from '../feeders/feeders_routes'
 import { BatteryRow } from './battery_row'
 import { Group } from './setting_controls'
 import { SettingsBloc } from './settings_bloc'
@@ -27,7 +30,23 @@ export function FeederGroup() {
       <ChoiceRow {...feed} options={choices.feedingType ?? []} testId="settings-feeding-type" />
       <HopperRow />
       <BatteryRow />
+      <RecalibrationRow />
     </Group>
+  )
+}
+
+/** For a hopper of another size, or when the level looks wrong. One that was never calibrated begins on its card. */
+function RecalibrationRow() {
+  const router = useRouter()
+  const analytics = useInstance(AnalyticsUseCase)
+  const { camera, canChange } = useSettingsView()
+  if (!canChange || camera.isCalibrated === false) return null
+  const open = () => {
+    analytics.track('Settings_Recalibrate', feedProperties(camera))
+    void router.push(calibrationRoute, { camera, isRecalibration: true })
+  }
+  return (
+    <LinkRow name={texts.recalibrate} hint={texts.recalibrateHint} onOpen={open} testId="settings_recalibrate_feeder" />
   )
 }
 

@@ -16,14 +16,14 @@ const reasons: Readonly<Record<string, string>> = {
 export function NameField() {
   const bloc = useInstance(SettingsBloc)
   const { camera, device, canChange } = useSettingsView()
-  const { text, type, error, setError, save, isSaving } = useTyped(camera.name)
+  const { text, type, error, refuse, save, isSaving } = useTyped(camera.name)
   const { maxNameLength } = device.factory
 
   const leave = () => {
     const name = text.trim()
     if (name === camera.name) return type(camera.name)
     const reason = validateAll(['nonEmpty', 'cameraName'], name)
-    if (reason) return setError(reasons[reason])
+    if (reason) return refuse(reasons[reason])
     type(name)
     void save(bloc.rename(name))
   }

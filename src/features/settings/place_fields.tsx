@@ -32,8 +32,8 @@ export function PositionFields() {
   const leave = ({ currentTarget, relatedTarget }: FocusEvent) => {
     if (currentTarget.contains(relatedTarget)) return
     const isSound = isLatitude(latitude.text) && isLongitude(longitude.text)
-    if (!isLatitude(latitude.text)) latitude.setError(texts.latitudeRule)
-    if (!isLongitude(longitude.text)) longitude.setError(texts.longitudeRule)
+    if (!isLatitude(latitude.text)) latitude.refuse(texts.latitudeRule)
+    if (!isLongitude(longitude.text)) longitude.refuse(texts.longitudeRule)
     if (!isSound || (latitude.text === shownLatitude && longitude.text === shownLongitude)) return
     const coordinates = { lat: Number(latitude.text), lon: Number(longitude.text) }
     const moving = bloc.move({ coordinates })
@@ -81,11 +81,11 @@ export function DirectionField() {
   const byDefault = deviceTypeOf(camera.model) === 'weatherStation' ? 0 : undefined
   const { rotateAngle = byDefault } = camera
   const shown = rotateAngle === undefined ? '' : String(Math.trunc(rotateAngle))
-  const { text, type, error, setError, isSaving, save } = useTyped(shown)
+  const { text, type, error, refuse, isSaving, save } = useTyped(shown)
   const leave = () => {
     if (text === shown) return
     if (isDirection(text)) void save(bloc.move({ angle: Number(text) }))
-    else setError(texts.directionRule)
+    else refuse(texts.directionRule)
   }
   return (
     <div className={styles.field}>

@@ -30,6 +30,8 @@ const firstLookMs = 100
 
 /** One device and how it is set, as long as its settings page is open. */
 export class SettingsBloc {
+  /** Fields with something typed that can't be saved as it is. */
+  readonly refused = new Set<object>()
   readonly #camera: BehaviorSubject<AppCameraModel>
   readonly #settings: BehaviorSubject<Loadable<ShownSettings>>
   readonly #hopperSize = new BehaviorSubject<Loadable<number | undefined>>({ status: 'loading' })

@@ -1,4 +1,5 @@
 import { useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
+import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { DevicePlaceUseCase } from '../../domain/devices/device_place_use_case'
@@ -15,12 +16,12 @@ import { useValue } from '../../kernel/state'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { Network } from '../../platform/network'
 import text from '../../theme/text.module.css'
 import { sameValue } from '../../utils/same_value'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { PageTabs } from '../../widgets/frames/page_tabs'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { ErrorBar } from '../../widgets/states/loadable_view'
 import { ShaderProgressWidget } from '../../widgets/states/state_views'
 import { AboutGroup, IdentityGroup } from './about_group'
@@ -57,16 +58,18 @@ export const binds = (scope: Scope, { camera }: SettingsPageArgs) =>
 export default function SettingsPage({ close }: PageProps<SettingsPageArgs, SettingsResult>) {
   const bloc = useInstance(SettingsBloc)
   const local = useInstance(LocalCamerasUseCase)
+  const feedback = useInstance(Feedback)
   const [formerGroups] = useState(local.groups.records.value)
   useEffect(() => bloc.follow(), [bloc])
   useLeaveGuard(
-    useCallback(() => {
+    useCallback(async () => {
       // What was typed last is saved when its field is left.
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+      if (bloc.refused.size > 0 && !(await feedback.dialog(QuestionDialog, texts.discardTyped))) return false
       const groupsChanged = !sameValue(formerGroups, local.groups.records.value)
       close({ camera: bloc.camera.value, groupsChanged })
       return false
-    }, [bloc, local, formerGroups, close]),
+    }, [bloc, local, feedback, formerGroups, close]),
   )
   return (
     <PageFrame title={texts.title} banner={<ModeBanner />} content="fills">
@@ -80,7 +83,7 @@ function Content() {
   const bloc = useInstance(SettingsBloc)
   const camera = useValue(bloc.camera)
   const { data: shown } = useValue(bloc.settings)
-  const canChange = useValue(useInstance(Network).isUp)
+  const canChange = useValue(useInstance(ConnectivityUseCase).signal)
   const view = useMemo(() => {
     const device = settingDevice(camera, shown?.settings ?? {})
     const shows = (setting: Settings) => shown !== undefined && isSettingShown(setting, device)

@@ -1,3 +1,4 @@
+import { feedingTypeTexts } from '../../domain/devices/settings/feeding_type_texts'
 import { defineTexts, plural } from '../../kernel/texts'
 
 const notKnown = 'Not known to this app'
@@ -106,6 +107,8 @@ export const settingsTexts = defineTexts({
   feedingType: 'Feed',
   hopperSize: 'Hopper size',
   hopperSizeHint: 'How much your feeder holds when it is full.',
+  recalibrate: 'Calibrate again',
+  recalibrateHint: 'When the feed level looks wrong.',
   hopperSizeFailed: 'The hopper size didn’t load.',
   pounds: 'lb',
 
@@ -148,7 +151,14 @@ export const settingsTexts = defineTexts({
   operatingEnd: 'To',
   scheduled: (start: string, end: string) => `${start} to ${end}`,
   position: 'Position',
+  discardTyped: { title: 'Discard what you typed?', message: 'It can’t be saved as it is.', action: 'Discard' },
+  discardShare: {
+    title: 'Discard the addresses?',
+    message: 'Nothing has been shared with them yet.',
+    action: 'Discard',
+  },
   placeOnMap: 'Place it on the map',
+  turnOnMap: 'Turn it on the map',
   latitude: 'Latitude',
   longitude: 'Longitude',
   latitudeRule: 'From -90 to 90, not 0',
@@ -250,13 +260,7 @@ export const settingsTexts = defineTexts({
       none: 'None',
       undefined: notKnown,
     },
-    feedingType: {
-      crackedCorn: 'Cracked corn',
-      wholeCorn: 'Whole corn',
-      proteinPellets: 'Protein pellets',
-      blend: 'Blend',
-      undefined: notKnown,
-    },
+    feedingType: feedingTypeTexts,
     falseTrigger: { off: 'Off', lite: 'Some', smart: 'Most', undefined: notKnown },
     falseTriggerHint: {
       off: 'You get every photo.',

@@ -1,9 +1,9 @@
 import { X } from 'lucide-react'
-import { useState } from 'react'
+import { useCallback, useState } from 'react'
 import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useInstance, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import { AccessRightsType } from '../../models/camera/access_rights'
@@ -14,6 +14,7 @@ import { SuggestionField } from '../../widgets/fields/suggestion_field'
 import { Menu, MenuItem } from '../../widgets/frames/menu'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { Button, IconButton } from '../../widgets/touch/button'
 import type { ShareCameraArgs } from './settings_routes'
 import { settingsTexts as texts } from './settings_texts'
@@ -34,6 +35,14 @@ export default function ShareCameraPage({ argument, close }: PageProps<ShareCame
   const [isAsked, setIsAsked] = useState(false)
   const [isSharing, setIsSharing] = useState(false)
   const reason = refusalOf(typed.trim(), camera)
+
+  const isUnsent = (people.size > 0 || typed.trim() !== '') && !isSharing
+  useLeaveGuard(
+    useCallback(
+      async () => !isUnsent || (await feedback.dialog(QuestionDialog, texts.discardShare)) === true,
+      [isUnsent, feedback],
+    ),
+  )
 
   const add = (email: string, rights: AccessRightsType = 'viewOnly') => setPeople(new Map([...people, [email, rights]]))
   const remove = (email: string) => setPeople(new Map([...people].filter(([each]) => each !== email)))

@@ -34,8 +34,13 @@ export function TimeAndPlaceGroup() {
         all={['alwaysActive', 'day', 'night']}
       />
       <PositionFields />
-      <PlaceRow />
-      {deviceTypeOf(device.model) !== 'feeder' && <DirectionField />}
+      <EditorRow mode="editLocation" />
+      {deviceTypeOf(device.model) !== 'feeder' && (
+        <>
+          <DirectionField />
+          <EditorRow mode="editDirection" />
+        </>
+      )}
       <MemberChoice
         of="temperatureUnits"
         name={texts.temperatureUnits}
@@ -47,21 +52,34 @@ export function TimeAndPlaceGroup() {
   )
 }
 
-/** Who stands beside the device finds its place easier on a map than in figures. */
-function PlaceRow() {
+/** Who stands beside the device finds its place easier on a map than in figures, and can turn it with the phone. */
+function EditorRow({ mode }: { readonly mode: 'editLocation' | 'editDirection' }) {
   const router = useRouter()
   const analytics = useInstance(AnalyticsUseCase)
   const { camera, device, canChange } = useSettingsView()
   if (!canChange) return null
   const { id, imei, lat, lon, rotateAngle } = camera
   const currentPosition = lat === undefined || lon === undefined ? undefined : { lat, lon }
-  const about = { cameraId: id, deviceModel: device.model, currentPosition, rotateAngle }
+  const isPlacing = mode === 'editLocation'
   const open = () => {
-    void router.push(editLocationRoute, { ...about, mode: 'editLocationAndDirection' })
+    void router.push(editLocationRoute, {
+      cameraId: id,
+      deviceModel: device.model,
+      mode,
+      currentPosition,
+      rotateAngle,
+      imei,
+    })
     const details = { 'IMEI Number': imei, 'Device Type': deviceKindName(device.model) }
-    analytics.track('Device Settings_Device Location_Edit', details)
+    if (isPlacing) analytics.track('Device Settings_Device Location_Edit', details)
   }
-  return <LinkRow name={texts.placeOnMap} onOpen={open} testId="settings_place_on_map" />
+  return (
+    <LinkRow
+      name={isPlacing ? texts.placeOnMap : texts.turnOnMap}
+      onOpen={open}
+      testId={isPlacing ? 'settings_place_on_map' : 'settings_turn_on_map'}
+    />
+  )
 }
 
 /** Stands on the device's record, not among its settings. */

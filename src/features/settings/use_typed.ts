@@ -1,4 +1,6 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useInsertionEffect, useRef, useState } from 'react'
+import { useInstance } from '../../kernel/page_context'
+import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
 
 /** What stands in a field while the user types, until it is saved or refused; else what is known. */
@@ -7,6 +9,9 @@ export function useTyped(known: string) {
   const [error, setError] = useState<string>()
   const [isSaving, setIsSaving] = useState(false)
   const last = useRef(known)
+  const { refused } = useInstance(SettingsBloc)
+  const [field] = useState(() => ({}))
+  useInsertionEffect(() => () => void refused.delete(field), [field, refused])
   useEffect(() => {
     // An unfinished word stays, unless the value under it has changed.
     if (last.current !== known) setText(known)
@@ -14,8 +19,14 @@ export function useTyped(known: string) {
   }, [known])
 
   const type = (typed: string) => {
+    refused.delete(field)
     setError(undefined)
     setText(typed)
+  }
+  /** It stays as typed, for the user to mend. */
+  const refuse = (reason: string | undefined) => {
+    refused.add(field)
+    setError(reason)
   }
   const save = async (saving: Promise<void>) => {
     setIsSaving(true)
@@ -27,7 +38,7 @@ export function useTyped(known: string) {
     }
     setIsSaving(false)
   }
-  return { text, type, error, setError, isSaving, save }
+  return { text, type, error, refuse, isSaving, save }
 }
 
 /** The keyboard's own button ends the typing. */

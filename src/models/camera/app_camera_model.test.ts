@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { sameValue } from '../../utils/same_value'
 import { hasValidLocation } from '../location_coordinates'
 import { type AppCameraPermissions, hasPermission } from './access_rights'
-import { AppCameraModel, cameraToStore, deviceStateFields, isBatteryLow } from './app_camera_model'
+import { AppCameraModel, cameraToStore, deviceStateFields } from './app_camera_model'
 import { deviceInfoProperties } from './device_analytics'
 import { CameraStateModel } from './on_demand'
 
@@ -71,12 +71,3 @@ it.each<[AppCameraPermissions, boolean, boolean]>([
   expect(hasPermission({ isForeign: true }, permission)).toBe(false)
   expect(hasPermission({ isForeign: false }, permission)).toBe(true)
 })
-
-it.each([
-  ['level45', undefined, false],
-  ['level25', 'bar3', false],
-  ['level25', 'bar2', true],
-  ['unknown', undefined, true],
-])('a battery at %s with %s outside is low: %s', (battery, externalBatteryLevel, isLow) =>
-  expect(isBatteryLow(camera({ battery, externalBatteryLevel }))).toBe(isLow),
-)

@@ -135,12 +135,5 @@ export const deviceStateFields = ({ deviceState }: CameraStateModel): Partial<Ap
   ...(deviceState?.newPhotoCounter !== undefined && { newPhotoCounter: deviceState.newPhotoCounter }),
 })
 
-const enoughBattery: readonly BatteryLevel[] = ['level45', 'level55', 'level75']
-const enoughExternalBattery: readonly (ExternalBatteryLevel | undefined)[] = ['bar3', 'bar4']
-
-/** Too low for a firmware update, which must not break off halfway. */
-export const isBatteryLow = ({ battery, externalBatteryLevel }: AppCameraModel): boolean =>
-  !enoughBattery.includes(battery) && !enoughExternalBattery.includes(externalBatteryLevel)
-
 export const hasOwnCameraWithLowLiveViewTime = (cameras: readonly AppCameraModel[]): boolean =>
   cameras.some(camera => !camera.isForeign && isLiveViewTimeLow(camera.subscription))

@@ -11,6 +11,11 @@ export const FeederDeviceState = wireEnum({
 })
 export type FeederDeviceState = (typeof FeederDeviceState.members)[number]
 
+const atRest: readonly (FeederDeviceState | undefined)[] = ['connected', 'disconnected']
+
+/** Neither feeding nor about to. One that hasn't told yet may be. */
+export const isAtRest = (state: FeederDeviceState | undefined): boolean => atRest.includes(state)
+
 export const FeederOnDemandState = wireEnum({ disabled: 'Disabled', pending: 'Pending', enabled: 'Enabled' })
 export type FeederOnDemandState = (typeof FeederOnDemandState.members)[number]
 

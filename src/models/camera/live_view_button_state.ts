@@ -1,9 +1,9 @@
 import { compareBuilds } from '../../utils/versions'
 import { hasPermission } from './access_rights'
 import type { AppCameraModel } from './app_camera_model'
+import { hasBatteryForLiveView } from './battery'
 import { liveViewSecondsLeft } from './camera_subscription'
 import { supportsLiveView } from './device_kind'
-import type { BatteryLevel, ExternalBatteryLevel } from './device_status'
 import type { OnDemandState } from './on_demand'
 
 export type LiveViewButtonState =
@@ -44,9 +44,6 @@ const byOnDemandState = {
   streamStarted: 'liveViewIsAlreadyActive',
 } as const satisfies Record<OnDemandState, LiveViewButtonState>
 
-const lowBattery: readonly BatteryLevel[] = ['unknown', 'level5', 'level15']
-const lowExternalBattery: readonly (ExternalBatteryLevel | undefined)[] = [undefined, 'reserved', 'bar0', 'bar1']
-
 interface Circumstances {
   readonly isFirmwarePending?: boolean
   readonly isCameraNotReady?: boolean
@@ -64,9 +61,7 @@ export function liveViewButtonState(camera: AppCameraModel, circumstances: Circu
   const isInPlan = !subscription?.liveViewSupported || subscription.liveViewEnabled
   if (!isInPlan && hasPermission(camera, 'changeSubscription')) return 'upgradePlan'
   if (!hasLiveViewFirmware(camera)) return isFirmwarePending ? 'pendingFirmware' : 'needFirmware'
-  if (lowBattery.includes(camera.battery) && lowExternalBattery.includes(camera.externalBatteryLevel)) {
-    return 'lowBattery'
-  }
+  if (!hasBatteryForLiveView(camera)) return 'lowBattery'
   if (subscription && liveViewSecondsLeft(subscription) === 0 && !hasSubscriptionRenewed) return 'outOfMinutes'
   if (isCameraNotReady) return 'cameraNotReady'
   if (camera.isForeign || base !== 'active') return base

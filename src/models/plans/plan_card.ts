@@ -109,9 +109,10 @@ export const isSameCard = (one: CardKey | undefined, other: CardKey | undefined)
 /** What the user pays for a whole month or year, VAT included. */
 export function displayPrice({ entry, duration, currentPrice, price, plan }: PlanCardModel): number {
   const gross = entry.vatPriceInfo?.grossAmount
-  if (gross === undefined) return currentPrice ?? price
-  // VAT is told of one device's price; a new bundle has one of its own.
-  return plan.bundleInfo?.numberDevicesInBundle === 0 ? price * vatFactor(entry) : gross * monthsOf[duration]
+  // VAT is told of what the next device would pay; this one and a new bundle have prices of their own.
+  const hasOwnPrice = currentPrice !== undefined || plan.bundleInfo?.numberDevicesInBundle === 0
+  if (gross === undefined || hasOwnPrice) return (currentPrice ?? price) * vatFactor(entry)
+  return gross * monthsOf[duration]
 }
 
 /** How much of an amount is VAT. */

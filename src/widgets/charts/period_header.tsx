@@ -14,6 +14,8 @@ interface PeriodHeaderProps {
   readonly bloc: Pick<CalendarBloc<unknown>, 'pages' | 'changeType' | 'selectDate'>
   /** Of the `ChartPages` below. */
   readonly controller: PageController
+  /** Where the device stands, when that is another day than the phone's. */
+  readonly today?: Temporal.PlainDate
   readonly onTypeChanged?: (type: TrackerType) => void
   /** Hears nothing of a day when the user has left the calendar without one. */
   readonly onDatePicked?: (day: Temporal.PlainDate | undefined) => void
@@ -22,7 +24,8 @@ interface PeriodHeaderProps {
 }
 
 /** Chooses how long a period the charts below show, and which one. */
-export function PeriodHeader({ bloc, controller, onTypeChanged, onDatePicked, onBack, onForward }: PeriodHeaderProps) {
+export function PeriodHeader(props: PeriodHeaderProps) {
+  const { bloc, controller, today, onTypeChanged, onDatePicked, onBack, onForward } = props
   const feedback = useInstance(Feedback)
   const pages = useValue(bloc.pages)
   const { type } = pages
@@ -45,7 +48,7 @@ export function PeriodHeader({ bloc, controller, onTypeChanged, onDatePicked, on
       <TrackerSelectorWidget selected={type} onChanged={changeType} />
       <CalendarDateSelectorWidget
         controller={controller}
-        labelForPage={page => periodTitle(type, pages.range(page))}
+        labelForPage={page => periodTitle(type, pages.range(page), today)}
         maxPage={pages.lastPage}
         // Three months step by one, so that each month is the first of some page.
         pageStep={type === 'quarter' ? 3 : 1}

@@ -33,7 +33,9 @@ export function ChamomileWidget(props: FlowerProps) {
 
   const press = (event: PointerEvent) => {
     if (event.pointerId !== finger.current) return
-    setPressed(former => zoneAt(fromMiddle(event), labels.length) ?? former)
+    // Found now: the event no longer knows its element when React gets to the state.
+    const zone = zoneAt(fromMiddle(event), labels.length)
+    if (zone !== undefined) setPressed(zone)
   }
   const onPointerDown = (event: PointerEvent) => {
     finger.current = event.pointerId

@@ -12,6 +12,7 @@ import styles from './feedback_host.module.css'
 
 const fetchAheadAfterMs = 3000
 const messageStaysMs = 4000
+const gapPx = 8
 
 /**
  * Stands once above all pages. Progress and messages can be shown from the first moment on. The frames of dialogs and
@@ -104,8 +105,12 @@ function Messages() {
     const timer = setTimeout(() => feedback.hideMessage(message.id), messageStaysMs)
     return () => clearTimeout(timer)
   }, [feedback, message])
+  const place = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    if (message) place.current?.style.setProperty('--page-foot', `${pageFootPx()}px`)
+  }, [message])
   return createPortal(
-    <div className={styles.messages} role="status" aria-live="polite">
+    <div ref={place} className={styles.messages} role="status" aria-live="polite">
       {message && (
         <div key={message.id} className={`${styles.message} ${text.bodyMedium}`} data-type={message.type}>
           {message.text}
@@ -114,4 +119,11 @@ function Messages() {
     </div>,
     document.body,
   )
+}
+
+/** How high the buttons stand at the foot of the page in sight: the user may want them next. */
+function pageFootPx(): number {
+  const inSight = [...document.querySelectorAll('main > footer')].map(foot => foot.getBoundingClientRect())
+  const highest = Math.max(0, ...inSight.filter(({ height }) => height > 0).map(({ top }) => innerHeight - top))
+  return highest && highest + gapPx
 }

@@ -1,18 +1,22 @@
 import { Dialog } from '@base-ui/react/dialog'
 import { Drawer } from '@base-ui/react/drawer'
-import { type ReactNode, Suspense, useRef, useState } from 'react'
+import { type ReactNode, Suspense, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { Boundary } from '../../kernel/boundary'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback, type Overlay } from '../../kernel/feedback'
-import { PageScope, useInstance } from '../../kernel/page_context'
+import { PageScope, useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { DialogTextButton, PlainDialog } from '../frames/dialog_frames'
 import { DialogNameContext } from '../frames/dialog_name'
 import styles from './overlays.module.css'
 
-/** Draws the dialogs and sheets that are open, each with what its page holds. */
+/**
+ * Draws the dialogs and sheets that are open, each with what its page holds. While another page lies over theirs, one that
+ * has opened by itself, they wait with all that was typed in them.
+ */
 export default function Overlays() {
   const overlays = useValue(useInstance(Feedback).overlays)
+  const topPage = useValue(useRouter().pages).at(-1)
   const [drawn, setDrawn] = useState(overlays)
   // A closed one is drawn until it has left the screen.
   const missing = overlays.filter(overlay => !drawn.includes(overlay))
@@ -21,7 +25,8 @@ export default function Overlays() {
     <PageScope key={overlay.id} page={overlay.page}>
       <OverlayFrame
         overlay={overlay}
-        isOpen={overlays.includes(overlay)}
+        isOver={!overlays.includes(overlay)}
+        isCovered={overlay.page !== undefined && overlay.page !== topPage}
         onGone={() => setDrawn(rest => rest.filter(other => other !== overlay))}
       />
     </PageScope>
@@ -30,19 +35,25 @@ export default function Overlays() {
 
 interface FrameProps {
   readonly overlay: Overlay
-  readonly isOpen: boolean
+  readonly isOver: boolean
+  readonly isCovered: boolean
   readonly onGone: () => void
 }
 
-function OverlayFrame({ overlay, isOpen, onGone }: FrameProps) {
+function OverlayFrame({ overlay, isOver, isCovered, onGone }: FrameProps) {
   const { kind, frame, isClosable, closesOnTapBeside, Content, argument, close } = overlay
   const Frame = kind === 'dialog' ? DialogFrame : frame === 'own' ? ScreenFrame : SheetFrame
   const [name, setName] = useState<string>()
+  const [hasLeft, setHasLeft] = useState(false)
+  const gone = useEffectEvent(onGone)
+  useEffect(() => {
+    if (isOver && hasLeft) gone()
+  }, [isOver, hasLeft])
   return (
     <Frame
-      open={isOpen}
+      open={!isOver && !isCovered}
       onOpenChange={willOpen => !willOpen && isClosable && close()}
-      onOpenChangeComplete={hasOpened => !hasOpened && onGone()}
+      onOpenChangeComplete={hasOpened => setHasLeft(!hasOpened)}
       disablePointerDismissal={!closesOnTapBeside}
       name={name}
     >
@@ -81,7 +92,7 @@ function DialogFrame({ name, children, ...root }: RootProps) {
   const focus = useFirstFocus()
   return (
     <Dialog.Root {...root}>
-      <Dialog.Portal>
+      <Dialog.Portal keepMounted>
         <Dialog.Backdrop className={styles.barrier} />
         <Dialog.Viewport className={styles.place}>
           <Dialog.Popup {...focus} className={styles.dialog} aria-label={name}>
@@ -97,7 +108,7 @@ function SheetFrame({ name, children, ...root }: RootProps) {
   const focus = useFirstFocus()
   return (
     <Drawer.Root {...root}>
-      <Drawer.Portal>
+      <Drawer.Portal keepMounted>
         <Drawer.Backdrop className={styles.barrier} />
         <Drawer.Viewport className={styles.foot}>
           <Drawer.Popup {...focus} className={styles.sheet} aria-label={name}>
@@ -115,7 +126,7 @@ function ScreenFrame({ name, children, ...root }: RootProps) {
   const focus = useFirstFocus()
   return (
     <Dialog.Root {...root}>
-      <Dialog.Portal>
+      <Dialog.Portal keepMounted>
         <Dialog.Backdrop className={styles.barrier} />
         <Dialog.Popup {...focus} className={styles.screen} aria-label={name}>
           {children}

@@ -69,7 +69,8 @@ export const digitsOf = (text: string): string => text.replace(/\D/g, '')
 /** In the country's own grouping, without the digit that people dial before a number at home. */
 export function formatNational(digits: string, country: CountryCode): string {
   const { prefix, longest } = numberingOf(country)
-  const isHomePrefixed = prefix !== '' && digits.length > longest && digits.startsWith(prefix)
+  // Behind a dial code no number begins with a zero that is only dialled at home. Other prefixes may belong to it.
+  const isHomePrefixed = prefix !== '' && digits.startsWith(prefix) && (prefix === '0' || digits.length > longest)
   const national = digits.slice(isHomePrefixed ? prefix.length : 0).slice(0, longest)
   if (national === '') return ''
   const grouped = new AsYouType(country)

@@ -133,9 +133,13 @@ interface PagesProps {
 /** All pages stay as they are while the sheet moves; only the resting sheet lets them be swiped. */
 function Pages({ pages, index, isFullScreen, onTurn }: PagesProps) {
   const row = useRef<HTMLDivElement>(null)
-  const first = useRef(index)
+  const present = useRef(index)
   useLayoutEffect(() => {
-    if (row.current) row.current.scrollLeft = first.current * row.current.clientWidth
+    present.current = index
+  }, [index])
+  // At first, and when the page that the sheet lies on comes back into sight.
+  useLayoutEffect(() => {
+    if (row.current) row.current.scrollLeft = present.current * row.current.clientWidth
   }, [])
   const follow = () => {
     if (!row.current) return

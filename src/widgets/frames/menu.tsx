@@ -23,6 +23,8 @@ export function Menu({ button, onOpen, staysClosed = false, look = 'plain', chil
     isOpen,
     useCallback(() => setIsOpen(false), []),
   )
+  // A page that opens by itself covers the button.
+  useEffect(() => () => setIsOpen(false), [])
   // Turned by a quarter, the phone shows the button elsewhere. A keyboard changes only the height.
   useEffect(() => {
     if (!isOpen) return

@@ -1,12 +1,12 @@
 import { type KeyboardEvent, type MouseEvent, memo, useLayoutEffect, useRef, useState } from 'react'
 import text from '../../theme/text.module.css'
 import { weekdayNames } from '../../utils/format_texts'
-import type { BoundedDateRange } from '../../utils/periods'
+import { type BoundedDateRange, firstDayOfWeek } from '../../utils/periods'
 import type { PageController } from '../drawn/page_controller'
 import { Pages } from '../drawn/pages'
 import styles from './calendar_dates.module.css'
 import type { CalendarGrid } from './calendar_grid'
-import { type Cell, clampDate, firstDayOfWeek, selectionTypeOf } from './calendar_rules'
+import { type Cell, clampDate, selectionTypeOf } from './calendar_rules'
 import { pickerTexts } from './picker_texts'
 
 interface DatesProps {

@@ -4,10 +4,11 @@ import {
   type BoundedDateRange,
   type CalendarType,
   type DayBounds,
+  firstDayOfWeek,
   firstOfMonth,
   monthsBetween,
 } from '../../utils/periods'
-import { type Cell, daysOf, firstDayOfWeek, monthsOf, showsDays } from './calendar_rules'
+import { type Cell, daysOf, monthsOf, showsDays } from './calendar_rules'
 import { pickerTexts } from './picker_texts'
 
 /** What the calendar's pages hold: a month of days or a year of months. */

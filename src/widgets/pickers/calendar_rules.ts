@@ -84,10 +84,3 @@ const blanks = (count: number): undefined[] => new Array<undefined>(count).fill(
 function monthsBetween(year: number, first: number, last: number): Cell[] {
   return Array.from({ length: last - first + 1 }, (_, index) => `${year}-${twoDigits(first + index)}-01`)
 }
-
-/** Which day a week begins with where the phone's language is spoken: 1 is Monday, 7 is Sunday. */
-export function firstDayOfWeek(): number {
-  const locale: Intl.Locale & { weekInfo?: { firstDay: number }; getWeekInfo?: () => { firstDay: number } } =
-    new Intl.Locale(new Intl.DateTimeFormat().resolvedOptions().locale)
-  return (locale.getWeekInfo?.() ?? locale.weekInfo)?.firstDay ?? 1
-}

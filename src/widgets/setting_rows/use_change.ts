@@ -1,8 +1,8 @@
 import { useState } from 'react'
+import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AppFailure } from '../../kernel/failure'
 import { reportFault } from '../../kernel/faults'
 import { useInstance } from '../../kernel/page_context'
-import { Network } from '../../platform/network'
 import { settingTexts as texts } from './setting_texts'
 
 export interface Changing<T> {
@@ -23,7 +23,7 @@ export interface Change<T> {
 
 /** Shows a new value at once and takes it back when it is refused. One change at a time. */
 export function useChange<T>(value: T, { onChange, explain }: Changing<NonNullable<T>>): Change<T> {
-  const network = useInstance(Network)
+  const { signal } = useInstance(ConnectivityUseCase)
   const [chosen, setChosen] = useState<{ readonly value: T }>()
   const [refusal, setRefusal] = useState<string>()
 
@@ -31,7 +31,7 @@ export function useChange<T>(value: T, { onChange, explain }: Changing<NonNullab
     const failure = AppFailure.from(error)
     if (failure.kind === 'cancelled') return undefined
     if (failure.kind === 'unexpected') reportFault('a setting', error)
-    return explain?.(failure) ?? (network.isUp.value ? texts.notSaved : texts.notSavedOffline)
+    return explain?.(failure) ?? (signal.value ? texts.notSaved : texts.notSavedOffline)
   }
   const change = async (next: T) => {
     if (chosen || next === undefined || next === null) return

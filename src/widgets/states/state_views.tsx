@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
+import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
-import { Network } from '../../platform/network'
 import text from '../../theme/text.module.css'
 import { Icon, type IconShape } from '../icons/icon'
 import { Button } from '../touch/button'
@@ -126,6 +126,6 @@ export function GalleryShaderProgressWidget({ crossAxisCount, rows = 8 }: { cros
 }
 
 function useIsOffline(ignoreConnectivity: boolean): boolean {
-  const isUp = useValue(useInstance(Network).isUp)
-  return !isUp && !ignoreConnectivity
+  const hasSignal = useValue(useInstance(ConnectivityUseCase).signal)
+  return !hasSignal && !ignoreConnectivity
 }

@@ -26,6 +26,8 @@ export interface SettingFactory {
   readonly zones?: readonly number[]
   /** In seconds. */
   readonly photoDelay?: { readonly min: number; readonly max: number }
+  /** How far it sees. */
+  readonly reachFeet?: number
   /** Without one the name can't be changed. */
   readonly maxNameLength: number
   readonly hasZoneDetection: boolean
@@ -128,6 +130,7 @@ const factories: Readonly<Record<SettingFamily, Omit<SettingFactory, 'hasZoneDet
       { resolution: 'low', minFirmware: '00.96.00' },
     ],
     photoDelay: { min: 3, max: 3599 },
+    reachFeet: 100,
     maxNameLength: 13,
   },
   withLevels: {

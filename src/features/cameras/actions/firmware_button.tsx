@@ -6,7 +6,8 @@ import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
-import { type AppCameraModel, isBatteryLow } from '../../../models/camera/app_camera_model'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { hasBatteryForUpdate } from '../../../models/camera/battery'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { Button } from '../../../widgets/touch/button'
@@ -27,7 +28,7 @@ export function FirmwareButton({ camera }: { readonly camera: AppCameraModel }) 
   const { id, name } = camera
 
   const update = async () => {
-    if (isBatteryLow(camera)) return feedback.showMessage(texts.updateNeedsBattery(name), { type: 'error' })
+    if (!hasBatteryForUpdate(camera)) return feedback.showMessage(texts.updateNeedsBattery(name), { type: 'error' })
     const question = { title: texts.updateTitle, message: texts.updateMessage(name), action: texts.updateFirmware }
     if (!(await feedback.dialog(QuestionDialog, question))) return
     setIsWorking(true)

@@ -13,7 +13,8 @@ import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import { inHome } from '../../../kernel/scope'
 import { hasPermission } from '../../../models/camera/access_rights'
-import { type AppCameraModel, deviceStateFields, isBatteryLow } from '../../../models/camera/app_camera_model'
+import { type AppCameraModel, deviceStateFields } from '../../../models/camera/app_camera_model'
+import { hasBatteryForUpdate } from '../../../models/camera/battery'
 import { liveViewSecondsLeft } from '../../../models/camera/camera_subscription'
 import { hasInternalStorage } from '../../../models/camera/device_kind'
 import {
@@ -161,7 +162,7 @@ export class LiveViewFlow {
 
   async #open(camera: AppCameraModel): Promise<void> {
     this.analytics.track('Live View Homepage - Start', camera)
-    this.allAnalytics.trackForPush('live_view_started', undefined)
+    void this.allAnalytics.trackForPush('live_view_started')
     const isBatteryTooLow = this.#isBatteryTooLow(camera)
     const remainingSeconds = secondsLeftOf(camera)
     const result = await this.router.push(liveViewRoute, { camera, remainingSeconds, isBatteryTooLow })
@@ -261,7 +262,7 @@ export class LiveViewFlow {
       return this.#say(texts.liveViewFirmwareUpdateRequiredPopUp, 'error')
     }
     track('_Proceed')
-    if (isBatteryLow(camera)) {
+    if (!hasBatteryForUpdate(camera)) {
       this.analytics.track('AActivate Live View_Firmwareupdate_Proceed_LowBattery', camera)
       return this.#tell({ title: texts.settingsUpdateLimitationDialogTitle, message: texts.updateNeedsBattery })
     }

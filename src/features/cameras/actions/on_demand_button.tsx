@@ -5,13 +5,14 @@ import { OnDemandBloc, type RequestMoment } from '../../../domain/devices/on_dem
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
 import { loadLater } from '../../../kernel/load_later'
-import { useInstance } from '../../../kernel/page_context'
+import { useInstance, useRouter } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import type { OnDemandType } from '../../../models/camera/on_demand'
+import { isVideoRequest, type OnDemandType } from '../../../models/camera/on_demand'
 import { isAwaited, type OnDemandZones, onDemandZones, takesRequests } from '../../../models/camera/on_demand_offer'
 import { Menu, MenuItem } from '../../../widgets/frames/menu'
 import { Button } from '../../../widgets/touch/button'
+import { askBeyondPlan } from '../../plans/plans_routes'
 import { cardActionsTexts as texts } from './card_actions_texts'
 import { deviceAnalyticsProperties, onDemandEvent } from './device_analytics_properties'
 import { QuickConnectButton } from './quick_connect_button'
@@ -30,6 +31,7 @@ export function useRequestMoment(id: string): RequestMoment | undefined {
 /** Asks a camera for a photo or video now: from a menu, or by direction where it looks all around. */
 export function OnDemandButton({ camera }: { readonly camera: AppCameraModel }) {
   const onDemand = useInstance(OnDemandBloc)
+  const router = useRouter()
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const moment = useRequestMoment(camera.id)
@@ -39,7 +41,10 @@ export function OnDemandButton({ camera }: { readonly camera: AppCameraModel }) 
   const ask = (type: OnDemandType) => {
     const event = onDemandEvent(type)
     if (event) analytics.track(event, deviceAnalyticsProperties(camera, { type }))
-    void onDemand.ask(camera, type)
+    const itemType = isVideoRequest(type) ? 'odVideo' : 'odPhoto'
+    void askBeyondPlan(router, { camera, itemType, source: 'deviceCard' }, async force => {
+      return (await onDemand.ask(camera, type, force)) !== undefined
+    })
   }
   const chooseZone = async (zones: OnDemandZones) => {
     const type = await feedback.dialog(OnDemandZoneDialog, { ...zones, rotateAngle: camera.rotateAngle })

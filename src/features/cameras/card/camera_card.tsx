@@ -5,11 +5,14 @@ import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
 import text from '../../../theme/text.module.css'
 import { groupThousands } from '../../../utils/text'
+import { FeederLine } from '../../../widgets/feeders/feeder_line'
 import { Icon } from '../../../widgets/icons/icon'
 import { OnDemandWidget, onDemandStep } from '../../../widgets/states/on_demand_widget'
 import { IconButton } from '../../../widgets/touch/button'
+import { stationTexts } from '../../../widgets/weather/station_texts'
 import { cardActionsTexts } from '../actions/card_actions_texts'
 import { useRequestMoment } from '../actions/on_demand_button'
 import { camerasTexts as texts } from '../cameras_texts'
@@ -21,7 +24,6 @@ import { ButtonOfCard, StripOfCard } from './card_parts_widget'
 import { activationNotice, lastSyncText, noticeOf } from './device_condition'
 import { LatestImageWidget } from './latest_image_widget'
 import { StatusWidget } from './status_widget'
-import { weatherTexts } from './weather_texts'
 
 interface CameraCardProps {
   readonly camera: AppCameraModel
@@ -45,7 +47,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
   const events = useChangedEvents(id)
   const parts = useInstance(CardPartsBloc)
   useValue(parts.version)
-  const { above, below, button, tap, actions } = parts.of(camera, { events, view })
+  const { above, below, button, tap, actions } = parts.of(camera, { events, view, isOpen: isExpanded })
   const details = detailsOf(camera, actions)
   const isExpandable = details !== undefined && (layout !== 'readings' || details.actions.length > 0)
   const activation = activationNotice(camera)
@@ -103,7 +105,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
             aria-expanded={isExpanded}
             onClick={() => onExpand(camera)}
             {...marked('deviceList_expand', { value: name })}
-            aria-label={(details.weather && layout === 'list' ? weatherTexts : cardActionsTexts).expand(name)}
+            aria-label={(details.weather && layout === 'list' ? stationTexts : cardActionsTexts).expand(name)}
           />
         )}
       </div>
@@ -122,9 +124,11 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
 function Line({ camera }: { camera: AppCameraModel }) {
   const step = onDemandStep(camera.onDemandState, useRequestMoment(camera.id))
   const notice = noticeOf(camera)
+  const rest = notice?.text ?? <LastSync camera={camera} />
+  const isFeeder = deviceTypeOf(camera.model) === 'feeder'
   return (
     <span className={`${styles.notice} ${text.bodySmall}`} data-tone={step ? undefined : notice?.tone}>
-      {step ? <OnDemandWidget step={step} /> : (notice?.text ?? <LastSync camera={camera} />)}
+      {isFeeder ? <FeederLine feeder={camera}>{rest}</FeederLine> : step ? <OnDemandWidget step={step} /> : rest}
     </span>
   )
 }

@@ -12,7 +12,7 @@ const offered = (more: object) => {
   const device = { id: '608_1', model: 608, cloudId: 1, imei: '1', name: 'a', email: '' }
   const working = { activationState: 'active', simState: 'activated', isPlanKnown: true, hasSubscription: true }
   const camera = AppCameraModel.parse({ ...device, ...working, ...more })
-  return detailsOf(camera, parts.of(camera, { events: [], view: 'list' }).actions)
+  return detailsOf(camera, parts.of(camera, { events: [], view: 'list', isOpen: false }).actions)
 }
 
 it.each([

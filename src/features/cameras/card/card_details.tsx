@@ -2,9 +2,9 @@ import type { ActionPart } from '../../../domain/home/card_part'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { AppDeviceWeatherModel } from '../../../models/camera/device_weather'
+import { RwsInfoWidget } from '../../../widgets/weather/rws_info_widget'
 import { ActionsWidget } from '../actions/actions_widget'
 import { activationNotice } from './device_condition'
-import { RwsInfoWidget } from './rws_info_widget'
 
 /** What a card shows when it is opened. */
 interface CardDetails {

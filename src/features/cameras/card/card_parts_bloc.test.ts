@@ -27,7 +27,7 @@ it('gives a card what features have for it at present, with its height', () => {
   const device = { id: 'a', model: 608, cloudId: 1, imei: '1', name: 'a', email: '', simState: 'deactivated' }
   const camera = AppCameraModel.parse(device)
   const shown = (scale = 1) => {
-    const { above, below, button, actions, tap } = bloc.of(camera, { events: ['newFW'], view: 'list' })
+    const { above, below, button, actions, tap } = bloc.of(camera, { events: ['newFW'], view: 'list', isOpen: false })
     const keys = [...above, ...below, ...actions].map(({ key }) => key)
     return [keys, button?.key, partsHeight({ above, below, button, actions, tap }, scale, 358)]
   }

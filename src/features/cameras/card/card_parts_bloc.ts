@@ -46,8 +46,8 @@ export class CardPartsBloc {
     return this.#version
   }
 
-  of(camera: AppCameraModel, { events, view }: Omit<CardMoment, 'get'>): ShownParts {
-    const moment = { get: this.get, events, view }
+  of(camera: AppCameraModel, known: Omit<CardMoment, 'get'>): ShownParts {
+    const moment = { get: this.get, ...known }
     const shown = this.parts.filter(part => part.isShown(camera, moment))
     return {
       above: shown.filter((part): part is StripPart => part.place === 'above'),

@@ -1,7 +1,8 @@
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
-import type { BatteryLevel, ExternalBatteryLevel, SignalStrength } from '../../../models/camera/device_status'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
+import type { ExternalBatteryLevel, SignalStrength } from '../../../models/camera/device_status'
 import { formatRegionalDate } from '../../../utils/date_formats'
 import { unixMs } from '../../../utils/unix_time'
 import {
@@ -22,7 +23,6 @@ import {
   SdCardFull,
   SdCardPending,
 } from '../../../widgets/icons/assets/status'
-import { batteryIcons, isBatteryLow } from '../../../widgets/icons/battery_icons'
 import type { IconShape } from '../../../widgets/icons/icon'
 import { camerasTexts as texts } from '../cameras_texts'
 
@@ -44,22 +44,6 @@ export const signals = {
   notAvailable: { bars: 0, value: 'No Signal', says: texts.signal.none },
   unknown: { bars: 0, value: 'No Signal', says: texts.signal.none },
 } as const satisfies Record<SignalStrength, { bars: number; value: string; says: string }>
-
-const batteryValues: Readonly<Record<BatteryLevel, string>> = {
-  level75: '100%',
-  level55: '75%',
-  level45: '55%',
-  level25: '25%',
-  level15: '5%',
-  level5: '5%',
-  unknown: 'No Battery',
-}
-
-export const battery = (level: BatteryLevel): Indicator => ({
-  value: batteryValues[level],
-  icon: batteryIcons[level],
-  isLow: isBatteryLow(level),
-})
 
 /** A device without an external battery reports none, or a reserved word. */
 export const externalBatteries: Readonly<Partial<Record<ExternalBatteryLevel, string>>> = {
@@ -124,7 +108,9 @@ export function noticeOf(camera: AppCameraModel): Notice | undefined {
     if (!hasSubscription) return { text: texts.onboardSubscribeToPlanWarning, tone: 'calm' }
     if (subscription?.subscriptionStatus === 'activeNotPaid') return { text: texts.notPaid, tone: 'problem' }
   }
-  return isLimitReached ? { text: texts.camerasLimitReached, tone: 'problem' } : undefined
+  // A feeder sends no photos that could run out.
+  const isHindered = isLimitReached && deviceTypeOf(camera.model) !== 'feeder'
+  return isHindered ? { text: texts.camerasLimitReached, tone: 'problem' } : undefined
 }
 
 export interface ActivationNotice extends Notice {

@@ -6,50 +6,25 @@ import { isWeatherEmpty } from '../../../models/camera/device_weather'
 import { useChoice } from '../../../storage/choices'
 import { measurementUnit } from '../../../storage/view_choices'
 import text from '../../../theme/text.module.css'
+import { TodaysDots } from '../../../widgets/feeders/todays_dots'
 import { HopperPending } from '../../../widgets/icons/assets/status'
-import {
-  Clear,
-  Cloudy,
-  Flurries,
-  Hazy,
-  Mcloudy,
-  Pcloudy,
-  Pcloudyr,
-  Pcloudys,
-  Rain,
-  Sleet,
-  Snow,
-  Sunny,
-  Tstorm,
-} from '../../../widgets/icons/assets/weather'
-import { Icon, type IconShape } from '../../../widgets/icons/icon'
+import { Icon } from '../../../widgets/icons/icon'
+import { temperatureText } from '../../../widgets/weather/station_formats'
+import { weatherIconOf } from '../../../widgets/weather/weather_icons'
 import { hopperLevel } from './device_condition'
 import styles from './device_sign.module.css'
-import { temperatureText } from './weather_formats'
 
-const skies: Readonly<Record<string, IconShape>> = {
-  clear: Clear,
-  cloudy: Cloudy,
-  flurries: Flurries,
-  hazy: Hazy,
-  mcloudy: Mcloudy,
-  pcloudy: Pcloudy,
-  pcloudyr: Pcloudyr,
-  pcloudys: Pcloudys,
-  rain: Rain,
-  sleet: Sleet,
-  snow: Snow,
-  sunny: Sunny,
-  tstorm: Tstorm,
-}
-
-/** What a device without a lens shows in place of a photo: how full the hopper is, or what the weather is like. */
+/**
+ * What a device without a lens shows in place of a photo: how full the hopper is and what feeds today, or what the weather
+ * is like.
+ */
 export function FeederSign({ camera }: { readonly camera: AppCameraModel }) {
   const level = hopperLevel(camera.feedLevel)
   return (
     <span className={styles.sign} aria-hidden="true">
       <Icon of={level?.icon ?? HopperPending} size={48} />
       {level && <span className={text.titleLarge}>{level.value}</span>}
+      <TodaysDots feeder={camera} />
     </span>
   )
 }
@@ -57,10 +32,9 @@ export function FeederSign({ camera }: { readonly camera: AppCameraModel }) {
 export function WeatherSign({ weather }: { readonly weather: AppDeviceWeatherModel | undefined }) {
   const [unit] = useChoice(measurementUnit)
   if (!weather || isWeatherEmpty(weather)) return <Icon of={CloudSun} size={32} />
-  const [sky = ''] = (weather.weatherIcon ?? '').toLowerCase().split('.')
   return (
     <span className={styles.sign}>
-      <Icon of={skies[sky] ?? CloudSun} size={32} />
+      <Icon of={weatherIconOf(weather.weatherIcon) ?? CloudSun} size={32} />
       <span className={text.titleLarge} {...marked('rws_temperature')}>
         {temperatureText(weather.temperature, unit)}
       </span>

@@ -6,11 +6,13 @@ import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
 import { deviceTypeOf, firmwareDetects, hasDetection, hasInternalStorage } from '../../../models/camera/device_kind'
+import type { BatteryLevel } from '../../../models/camera/device_status'
 import { SystemUpgrade } from '../../../widgets/icons/assets/common'
-import { Aux100, AuxPending, BatteryNo, Hopper5, HopperPending } from '../../../widgets/icons/assets/status'
+import { Aux100, AuxPending, Hopper5, HopperPending } from '../../../widgets/icons/assets/status'
+import { batterySign } from '../../../widgets/icons/battery_sign'
 import { Icon } from '../../../widgets/icons/icon'
 import { camerasTexts as texts } from '../cameras_texts'
-import { battery, externalBatteries, hopperLevel, signals, storageLevel } from './device_condition'
+import { externalBatteries, hopperLevel, signals, storageLevel } from './device_condition'
 import styles from './status_widget.module.css'
 
 /** How a device is doing, in a row of small signs: signal and batteries, then its feed or its storage. */
@@ -69,12 +71,11 @@ function Signal({ camera }: { camera: AppCameraModel }) {
 }
 
 function MainBattery({ camera, events }: DeviceProps) {
-  const { value } = battery(camera.battery)
-  const { icon, isLow } = events?.includes('lowBattery') ? battery('level5') : battery(camera.battery)
-  const says = camera.battery === 'unknown' ? texts.batteryUnknown : texts.battery(value)
+  const { icon, isLow, says } = batterySign(camera.battery, events?.includes('lowBattery'))
+  const value = levelMark(camera.battery)
   return (
     <Sign
-      mark={marked('deviceList_main_battery', { device: camera.name, value, says })}
+      mark={marked('deviceList_main_battery', { device: camera.name, value, says: texts.battery(says) })}
       state={isLow ? 'low' : undefined}
     >
       <Icon of={icon} size={20} />
@@ -84,20 +85,20 @@ function MainBattery({ camera, events }: DeviceProps) {
 
 function FeedSensorBattery({ camera, events }: DeviceProps) {
   const { name, feederBattery } = camera
-  const level = feederBattery && battery(feederBattery)
-  const { icon, isLow } = events?.includes('feederLowMeterBattery')
-    ? battery('level5')
-    : (level ?? { icon: BatteryNo, isLow: false })
-  const says = !level || feederBattery === 'unknown' ? texts.meterBatteryUnknown : texts.meterBattery(level.value)
+  const { icon, isLow, says } = batterySign(feederBattery, events?.includes('feederLowMeterBattery'))
+  const value = feederBattery ? levelMark(feederBattery) : 'Pending'
   return (
     <Sign
-      mark={marked('deviceList_battery', { device: name, value: level?.value ?? 'Pending', says })}
-      state={isLow ? 'low' : level ? undefined : 'unknown'}
+      mark={marked('deviceList_battery', { device: name, value, says: texts.meterBattery(says) })}
+      state={isLow ? 'low' : feederBattery ? undefined : 'unknown'}
     >
       <Icon of={icon} size={20} className={styles.lying} />
     </Sign>
   )
 }
+
+/** What tests compare: the step that the device has named. */
+const levelMark = (level: BatteryLevel) => (level === 'unknown' ? 'No Battery' : batterySign(level).says)
 
 function ExternalBattery({ camera }: { camera: AppCameraModel }) {
   const value = camera.externalBatteryLevel && externalBatteries[camera.externalBatteryLevel]

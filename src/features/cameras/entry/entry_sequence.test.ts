@@ -1,12 +1,14 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { EntryStep } from '../../../domain/home/entry_step'
+import { Arrival } from '../../../domain/home/app_link'
+import { type EntryStep, entryPlaces } from '../../../domain/home/entry_step'
+import { QuietMoment } from '../../../domain/home/quiet_moment'
 import { Scope } from '../../../kernel/scope'
 import { MemoryPreferences } from '../../../platform/preferences'
 import { Choices } from '../../../storage/choices'
 import { ClearCacheUseCase } from '../../../storage/clear_cache_use_case'
 import { EntrySequence } from './entry_sequence'
-import { QuietMoment } from './quiet_moment'
+import { loadEntrySteps } from './entry_steps'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -37,13 +39,13 @@ function open() {
   const step = (name: string, afterMs = 0, place: EntryStep['place'] = 'owed') => ({ place, find: find(name, afterMs) })
   const store = new MemoryPreferences()
   const choices = new Choices(store, new ClearCacheUseCase(store))
-  const home = new Scope('home').bind(QuietMoment, () => quiet).bind(Choices, () => choices)
+  const home = new Scope('home', new Scope('app'), 'home').bind(QuietMoment, () => quiet).bind(Choices, () => choices)
   const begin = (...steps: EntryStep[]) => {
     const sequence = new EntrySequence(home.get, async () => steps)
     void sequence.begin()
     return sequence
   }
-  return { pages, overlays, touches, quiet, opened, closes, step, begin }
+  return { pages, overlays, touches, quiet, opened, closes, step, begin, home }
 }
 
 it('opens one after the other in their order, and leaves out what has nothing to tell, fails or takes too long', async () => {
@@ -67,6 +69,12 @@ it('opens one after the other in their order, and leaves out what has nothing to
   await sequence.begin()
   await vi.advanceTimersByTimeAsync(20_000)
   expect(opened).toHaveLength(3)
+})
+
+it('finds the steps of all features, in the one order of all', async () => {
+  const places = (await loadEntrySteps()).map(({ place }) => entryPlaces.indexOf(place))
+  expect(places.length).toBeGreaterThan(3)
+  expect(places).toEqual(places.toSorted((a, b) => a - b))
 })
 
 it('tells one thing a day that can wait', async () => {
@@ -107,6 +115,14 @@ it('waits while the user does something else, and until no finger has been on th
   expect(opened).toEqual([])
   await vi.advanceTimersByTimeAsync(800)
   expect(opened).toEqual(['a'])
+})
+
+it('opens nothing for who has come by a link, also when they are back at the list', async () => {
+  const { opened, step, begin, home } = open()
+  begin(step('a', 50))
+  home.get(Arrival).isByLink = true
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(opened).toEqual([])
 })
 
 it('opens nothing any more when the home has closed', async () => {

@@ -3,13 +3,13 @@ import * as z from 'zod/mini'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
+import { Arrival } from '../../../domain/home/app_link'
 import type { CamerasPageCommandArg, EntryStep } from '../../../domain/home/entry_step'
-import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
+import { QuietMoment } from '../../../domain/home/quiet_moment'
 import { type Get, inHome } from '../../../kernel/scope'
 import type { Value } from '../../../kernel/state'
 import { Choices, phoneChoice } from '../../../storage/choices'
 import { loadEntrySteps } from './entry_steps'
-import { QuietMoment } from './quiet_moment'
 
 /** What isn't known by then is told the next time: nobody wants to be stopped in the middle of something. */
 const patienceMs = 10_000
@@ -28,15 +28,16 @@ export class EntrySequence {
   static readonly provided = inHome(get => {
     // Who only looks around has nothing to be told.
     if (get(CloudProvider).isDemoMode) return new EntrySequence(get, async () => [])
-    const [tokens, analytics] = [get(TokenStorageUseCase), get(AnalyticsUseCase)]
+    const analytics = get(AnalyticsUseCase)
     // The push service keeps messages for this moment.
-    const callPush = async () => analytics.trackForPush('home_event', await tokens.read('userId'))
+    const callPush = () => analytics.trackForPush('home_event')
     return new EntrySequence(get, loadEntrySteps, callPush)
   })
 
   readonly #isOver = new BehaviorSubject(false)
   readonly #quiet: Pick<QuietMoment, 'next'>
   readonly #choices: Choices
+  readonly #arrival: Arrival
   #hasBegun = false
 
   constructor(
@@ -46,6 +47,7 @@ export class EntrySequence {
   ) {
     this.#quiet = get(QuietMoment)
     this.#choices = get(Choices)
+    this.#arrival = get(Arrival)
   }
 
   /** From then on other things may open by themselves. */
@@ -66,9 +68,11 @@ export class EntrySequence {
     let closedAt = Number.NEGATIVE_INFINITY
     for (const { step, whenKnown } of found) {
       const open = await whenKnown
+      // Who follows a link wants to see what it leads to.
+      if (this.#arrival.isByLink) return
       if (!open || !this.#isDue(step)) continue
       const isFollowing = performance.now() - closedAt < followsWithinMs
-      if (!(await this.#quiet.next(isFollowing ? 0 : undefined))) return
+      if (!(await this.#quiet.next(isFollowing ? 0 : undefined)) || this.#arrival.isByLink) return
       if (canWait(step)) this.#choices.set(lastNewsDay, today())
       await open().catch(noteFailure)
       closedAt = performance.now()

@@ -77,7 +77,7 @@ export function CameraList(props: CameraListProps) {
       const isLarge = textScale > largeTextScale
       const shape = layoutFor(row.camera, layout)
       const isOpen = opened.includes(row.camera.id)
-      const shown = parts.of(row.camera, { events: events.get(row.camera.id) ?? [], view: layout })
+      const shown = parts.of(row.camera, { events: events.get(row.camera.id) ?? [], view: layout, isOpen })
       const details = isOpen || shape === 'readings' ? detailsOf(row.camera, shown.actions) : undefined
       const more =
         (details ? detailsHeight(shownDetails(details, isOpen, shape), textScale, cardPx) : 0) +

@@ -1,11 +1,12 @@
 import { Check } from 'lucide-react'
 import type { DialogProps } from '../../../kernel/feedback'
+import type { CamerasViewMode } from '../../../models/view_choices'
 import text from '../../../theme/text.module.css'
 import { SheetMenu } from '../../../widgets/frames/sheet_menu'
 import { Icon } from '../../../widgets/icons/icon'
 import { camerasTexts as texts } from '../cameras_texts'
 import styles from './view_mode_sheet.module.css'
-import { type CamerasViewMode, viewModes } from './view_modes'
+import { viewModes } from './view_modes'
 
 /** Asks how the user wants to see the list. */
 export default function ViewModeSheet({ argument, close }: DialogProps<CamerasViewMode, CamerasViewMode>) {

@@ -1,13 +1,8 @@
 import { GalleryVertical, List, ListTree, Rows2 } from 'lucide-react'
 import * as z from 'zod/mini'
-import { phoneChoice, userChoice } from '../../../storage/choices'
+import type { CamerasViewMode } from '../../../models/view_choices'
+import { userChoice } from '../../../storage/choices'
 import type { IconShape } from '../../../widgets/icons/icon'
-
-const modes = ['list', 'listByGroup', 'item', 'itemByGroup'] as const
-export type CamerasViewMode = (typeof modes)[number]
-
-/** How the user wants to see the list. */
-export const camerasViewMode = phoneChoice('cameras_view_mode', z.enum(modes), 'list')
 
 /** The groups that the user has folded up. All are open at first. */
 export const closedGroups = userChoice('closed_groups', z.array(z.number()), [])

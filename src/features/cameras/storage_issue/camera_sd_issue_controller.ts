@@ -4,10 +4,10 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { BreadCrumbProvider, type EventsByDevice } from '../../../domain/devices/bread_crumb_provider'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { QuietMoment } from '../../../domain/home/quiet_moment'
 import { Feedback } from '../../../kernel/feedback'
 import { inHome } from '../../../kernel/scope'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
-import { QuietMoment } from '../entry/quiet_moment'
 
 const loadDialogs = () => import('./sd_issue_dialogs')
 type Dialogs = Awaited<ReturnType<typeof loadDialogs>>

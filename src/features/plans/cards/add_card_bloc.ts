@@ -9,7 +9,9 @@ import type { Get } from '../../../kernel/scope'
 import type { Value } from '../../../kernel/state'
 import { ChannelProvider } from '../../../platform/channel_provider'
 import type { FormEvent } from '../../../platform/framed_form'
-import type { AddCardResult } from '../plans_routes'
+import type { CardMoment } from '../analytics/card_events'
+import { PlanAnalytics } from '../analytics/plan_analytics'
+import type { AddCardPageArgs, AddCardResult } from '../plans_routes'
 
 const attempts = 20
 const everyMs = 1500
@@ -27,13 +29,16 @@ export class AddCardBloc {
   readonly #state = new BehaviorSubject<AddCardState>('loading')
   readonly #closed = new AbortController()
   readonly #former: Promise<ReadonlySet<string>>
+  readonly #analytics: PlanAnalytics
   #userId = ''
+  #hasEnded = false
 
   constructor(
     private readonly get: Get,
-    private readonly cardId: string | undefined,
+    private readonly args: AddCardPageArgs,
     private readonly close: (result: AddCardResult) => void,
   ) {
+    this.#analytics = get(PlanAnalytics)
     this.#former = this.#listCards()
     void this.open()
   }
@@ -52,7 +57,7 @@ export class AddCardBloc {
   /** Read at the last moment: each request may renew the token. */
   readonly entries = (): Readonly<Record<string, string>> => ({
     accessToken: this.get(SessionUseCase).accessToken ?? '',
-    cardId: this.cardId ?? '',
+    cardId: this.args.cardId ?? '',
     userId: this.#userId,
     appBackendUrl: AppConfig.hostUrl || AppConfig.cloudHost,
   })
@@ -70,12 +75,26 @@ export class AddCardBloc {
   readonly hear = (event: FormEvent): void => {
     AppLogger.i(`The card form says: ${event}`)
     if (event === 'success') void this.#finish()
-    else if (event === 'cancel') this.close('cancel')
-    else this.#state.next(event === 'error' ? 'failed' : 'ready')
+    else if (event === 'cancel') this.#end('Cancel', 'cancel')
+    else {
+      if (event === 'error' && this.#state.value !== 'failed') this.#track('Failed')
+      this.#state.next(event === 'error' ? 'failed' : 'ready')
+    }
   }
 
   dispose(): void {
+    if (!this.#hasEnded) this.#track('Back')
     this.#closed.abort()
+  }
+
+  #track(moment: CardMoment): void {
+    this.#analytics.trackCard(this.args.need, this.args.cardId, moment)
+  }
+
+  #end(moment: CardMoment, result: AddCardResult): void {
+    this.#hasEnded = true
+    this.#track(moment)
+    this.close(result)
   }
 
   get #isUnified(): boolean {
@@ -88,7 +107,7 @@ export class AddCardBloc {
     this.#state.next('saving')
     if (this.#isUnified) await this.#waitForChange()
     else await this.#pause(formerFormMs)
-    if (!this.#closed.signal.aborted) this.close('success')
+    if (!this.#closed.signal.aborted) this.#end('Success', 'success')
   }
 
   async #waitForChange(): Promise<void> {

@@ -15,12 +15,12 @@ import { AddCardBloc } from './add_card_bloc'
 import styles from './add_card_page.module.css'
 
 /** Adds a payment card, or puts one in the place of another. */
-export default function AddCardPage({ argument: { cardId }, close }: PageProps<AddCardPageArgs, AddCardResult>) {
-  const bloc = useOwn(get => new AddCardBloc(get, cardId, close))
+export default function AddCardPage({ argument, close }: PageProps<AddCardPageArgs, AddCardResult>) {
+  const bloc = useOwn(get => new AddCardBloc(get, argument, close))
   const state = useValue(bloc.state)
   return (
     <PageFrame
-      title={cardId === undefined ? texts.addCardTitle : texts.replaceCardTitle}
+      title={argument.cardId === undefined ? texts.addCardTitle : texts.replaceCardTitle}
       content="fills"
       banner={<ModeBanner />}
     >

@@ -56,7 +56,7 @@ function photosOf({ plan: { basicImageLimit: limit }, displayName }: PlanCardMod
   return limit > 0 ? texts.photoCount(limit.toLocaleString('en-US')) : displayName
 }
 
-function noteOf({ plan, entry, currencyCode }: PlanCardModel): string | undefined {
+function noteOf({ plan, entry, currencyCode, currentPrice = entry.price }: PlanCardModel): string | undefined {
   const { bundleInfo: bundle } = plan
   if (bundle) {
     const inside = bundle.numberDevicesInBundle ?? 0
@@ -64,7 +64,7 @@ function noteOf({ plan, entry, currencyCode }: PlanCardModel): string | undefine
     return texts.bundleNeeds(bundle.bundlePrice?.basicCountOfCameraSubscriptionInBundle ?? 0)
   }
   const tiers = entry.tiers ?? []
-  const at = tiers.findIndex(({ price }) => price === entry.price)
+  const at = tiers.findIndex(({ price }) => price === currentPrice)
   const following = tiers[at + 1]
   return following && texts.secondCamera(formatMoney(following.price * vatFactor(entry), currencyCode))
 }

@@ -35,7 +35,8 @@ export function PlanCardRow({ camera, plan }: PlanCardRowProps) {
     if (isGone && present[0]) await cloud.send(changePaymentCardForCameraPlan(camera.id, present[0].cardId))
   }
   const change = async () => {
-    if ((await router.push(addCardRoute, { cardId: card.cardId })) !== 'success') return
+    if ((await router.push(addCardRoute, { cardId: card.cardId, need: { action: 'update', camera } })) !== 'success')
+      return
     try {
       await feedback.whileLoading(attachNewest())
       feedback.showMessage(texts.cardChanged, { type: 'successful' })

@@ -7,6 +7,7 @@ import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
+import { isAtWork } from '../../../models/camera/activation_state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { type CameraPlanModel, transmissionFor } from '../../../models/camera/camera_plan_model'
 import type { BasicCameraPlanModel } from '../../../models/plans/basic_plan_model'
@@ -32,11 +33,11 @@ export function PlanHead({ camera, plan, upcoming }: PlanHeadProps) {
   const router = useRouter()
   const canChange = hasPermission(camera, 'changeSubscription')
   const act = (action: CameraPlanActions) => () => void router.push(cameraPlanActionsRoute, { camera, action })
-  const isAtWork = camera.activationState === 'active' && camera.simState === 'activated'
+  const canHavePlan = isAtWork(camera)
   if (!plan) {
     return (
-      <Head title={texts.noPlanTitle} about={isAtWork ? texts.noPlanAbout : texts.notActivated}>
-        {canChange && isAtWork && (
+      <Head title={texts.noPlanTitle} about={canHavePlan ? texts.noPlanAbout : texts.notActivated}>
+        {canChange && canHavePlan && (
           <Button look="filled" onClick={act('profileCameraSubscription')}>
             {texts.choosePlan}
           </Button>

@@ -52,8 +52,8 @@ export class CameraPlanActionsBloc {
   }
 
   async #act(): Promise<PurchaseResult | 'goesOn' | undefined> {
-    const { camera, action, planCard } = this.args
-    const found = await withCard(this.get, () => this.#waitFor(this.#findCard()))
+    const { camera, action, planCard, source } = this.args
+    const found = await withCard(this.get, { action, camera, source }, () => this.#waitFor(this.#findCard()))
     if (!found || this.#isClosed) return undefined
     const router = this.get(Router)
     switch (action) {

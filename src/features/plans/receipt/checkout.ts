@@ -9,6 +9,7 @@ import {
 } from '../../../cloud/operations/plan_changes'
 import { applyPromoCodes, getEventParticipation } from '../../../cloud/operations/promo_codes'
 import { AppLogger } from '../../../diagnostics/app_logger'
+import { packageSize } from '../../../domain/plans/beyond_plan'
 import { DevicePlans } from '../../../domain/plans/device_plans'
 import { codesForPlan, freeLiveViewCode } from '../../../domain/plans/promotions'
 import type { Order } from '../../../domain/plans/purchases'
@@ -48,9 +49,6 @@ export interface Payment {
   readonly name: string
   readonly operation: Operation<unknown>
 }
-
-/** How many videos are in a package. */
-export const packageSize = 30
 
 /**
  * One kind of purchase: the codes that come with it, what it costs, and what is sent to buy it. All of it is asked anew

@@ -1,6 +1,7 @@
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { applyPromoCodes, validateBundlePromoCode, validatePromoCode } from '../../../cloud/operations/promo_codes'
 import { AppLogger } from '../../../diagnostics/app_logger'
+import { packageSize } from '../../../domain/plans/beyond_plan'
 import { promoCodeErrorOf } from '../../../domain/plans/plan_refusals'
 import { commonTexts } from '../../../kernel/common_texts'
 import { AppFailure } from '../../../kernel/failure'
@@ -12,9 +13,14 @@ import { monthsOf } from '../../../models/plans/plan_card'
 import { NoticeDialog, QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { camerasRoute } from '../../cameras/cameras_routes'
 import { askForCard } from '../cards/ask_for_card'
-import { addCardRoute, finishPurchase, type ReceiptArgumentsModel, subscriptionResultRoute } from '../plans_routes'
+import {
+  addCardRoute,
+  type CardNeed,
+  finishPurchase,
+  type ReceiptArgumentsModel,
+  subscriptionResultRoute,
+} from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { packageSize } from './checkout'
 import { PromoCodeDialog } from './promo_code_dialog'
 import type { Confirmation, SubscriptionReceiptBloc } from './subscription_receipt_bloc'
 import { tellOfDouble, tellOfPurchase } from './tell_of_purchase'
@@ -53,7 +59,7 @@ export class ReceiptFlow {
   async changeCard(): Promise<void> {
     const cardId = this.bloc.state.value.card?.cardId
     // Also after going back: the card may have been taken all the same.
-    await this.get(Router).push(addCardRoute, { cardId })
+    await this.get(Router).push(addCardRoute, { cardId, need: this.#cardNeed })
     await this.#reloadCards()
   }
 
@@ -78,6 +84,13 @@ export class ReceiptFlow {
 
   dispose(): void {
     this.#hasLeft = true
+  }
+
+  get #cardNeed(): CardNeed {
+    const { args } = this
+    if (args.kind === 'plan') return { action: args.cameraPlanAction, camera: args.cameras[0] }
+    const source = args.kind === 'liveView' ? undefined : args.purchaseSource
+    return { action: 'checkCard', camera: args.camera, source }
   }
 
   get #name(): string {
@@ -120,7 +133,7 @@ export class ReceiptFlow {
 
   /** With the card in its place the purchase goes on as it was confirmed. */
   async #withNewCard(cardId: string | undefined): Promise<void> {
-    if (!(await askForCard(this.get, cardId))) return
+    if (!(await askForCard(this.get, this.#cardNeed, cardId))) return
     await this.#reloadCards()
     const { card, receipt } = this.bloc.state.value
     // A card that is no better would ask for the next one for ever. Without one before, the user hasn't confirmed yet.

@@ -1,0 +1,89 @@
+import type { Page } from '@playwright/test'
+import { accounts, cloud, expect, openApp, signInHere, test } from './app'
+
+/** The program around the web view, which hands links over. */
+interface Shell {
+  readonly onCall: (method: string, argument: string) => void
+}
+
+const follow = (page: Page, link: string) =>
+  page.evaluate(address => {
+    const { quarrowHost } = globalThis as unknown as { quarrowHost: Shell }
+    quarrowHost.onCall('handleDeepLink', address)
+  }, link)
+
+/** The message of a photo that has just been taken. */
+async function newPhoto(): Promise<string> {
+  const [guid] = await cloud.takePhotos(accounts.cabin, 1)
+  return `quarrowcam://media/1?imageGuid=${guid}`
+}
+
+const photo = (page: Page) => page.getByTestId('mediaDetails_pager').getByRole('img').first()
+
+test.beforeEach(({ page }) =>
+  page.addInitScript(() => Object.assign(globalThis, { quarrowHost: { invoke: async () => undefined } })),
+)
+
+test('a link to a photo opens it over whatever the user is doing, and nothing typed is lost', async ({ page }) => {
+  await openApp(page)
+  // Signed out it waits.
+  await follow(page, await newPhoto())
+  await signInHere(page, accounts.cabin)
+  await expect(photo(page)).toBeVisible()
+  await page.goBack()
+
+  await page.getByTestId('deviceList_expand|Cabin Trail').tap()
+  await page.getByTestId('deviceList_onDemand|Cabin Trail').tap()
+  await expect(page.getByRole('menu')).toBeVisible()
+  await follow(page, await newPhoto())
+  await expect(photo(page)).toBeVisible()
+  await expect(page.getByRole('menu')).toHaveCount(0)
+  await page.goBack()
+
+  await page.getByTestId('profile_tab').tap()
+  await page.getByTestId('account_my_groups').tap()
+  await page.getByLabel('New group').fill('Lake')
+  await follow(page, await newPhoto())
+  await expect(photo(page)).toBeVisible()
+  await page.goBack()
+  await expect(page.getByLabel('New group')).toHaveValue('Lake')
+  await page.getByRole('button', { name: 'Add', exact: true }).tap()
+
+  await page.getByRole('button', { name: 'Edit Lake' }).tap()
+  await page.getByRole('button', { name: 'Choose devices' }).tap()
+  await page.getByLabel('Beaver Pond').check()
+  await follow(page, await newPhoto())
+  await expect(photo(page)).toBeVisible()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await page.goBack()
+  await expect(page.getByLabel('Beaver Pond')).toBeChecked()
+  await page.getByRole('button', { name: 'Save' }).tap()
+
+  // A link that leads home leaves page by page, and each may save first.
+  await page.getByLabel('Group name').fill('Water')
+  await follow(page, 'com.quarrow.cam://home')
+  await expect(page.getByTestId('deviceList_view_mode')).toBeVisible()
+  await page.getByTestId('profile_tab').tap()
+  await page.getByTestId('account_my_groups').tap()
+  await expect(page.getByRole('button', { name: 'Edit Water' })).toContainText('1 device')
+})
+
+test.describe('without a network', () => {
+  test.use({ expectedErrors: [/no connection|Failed to fetch|Flagsmith/] })
+
+  test('a web link opens a camera’s photos', async ({ page, context }) => {
+    await page.goto('/open-app?id=Pine')
+    await expect(page).toHaveURL('/')
+    await signInHere(page, accounts.cabin)
+    await expect(page.getByText('This camera isn’t in your account.')).toBeVisible()
+    const answer = page.waitForResponse(response => response.url().endsWith('/device-management/devices'))
+    await page.reload()
+    const devices = (await (await answer).json()) as { deviceId: number; name: string }[]
+    const { deviceId } = devices.find(({ name }) => name === 'Pine Hollow') ?? {}
+    await expect.poll(() => page.evaluate(async () => Boolean(await caches.match('/complete')))).toBe(true)
+    await context.setOffline(true)
+    await page.goto(`/open-app?id=${deviceId}`)
+    await expect(page.getByTestId('gallery_tab')).toHaveAttribute('aria-current', 'page')
+    await expect(page.getByRole('button', { name: 'Remove the filter Pine Hollow' })).toBeVisible()
+  })
+})

@@ -1,0 +1,107 @@
+import * as z from 'zod/mini'
+import { type Call, type Family, ok, Refusal } from '../family'
+import { dayMs, hourMs, isoIn, wallClock } from '../world/clock'
+import { compassPoint, skyAt, sunAndMoonAt } from '../world/sky'
+
+const Question = z.object({
+  operationName: z.string(),
+  query: z.string(),
+  variables: z.object({
+    latitude: z.number(),
+    longitude: z.number(),
+    timestamp: z.optional(z.number()),
+    hours: z.optional(z.number()),
+    days: z.optional(z.number()),
+  }),
+})
+type Variables = z.infer<typeof Question>['variables']
+
+/** By the clock of the nearest device. */
+function placeOf({ cloud }: Call, { latitude, longitude }: Variables) {
+  const distance = (device: { latitude: number; longitude: number }) =>
+    Math.hypot(device.latitude - latitude, device.longitude - longitude)
+  const [nearest] = cloud.world.devices.toSorted((one, other) => distance(one) - distance(other))
+  const timezone = nearest?.timezone ?? 'UTC'
+  const [state, city] = timezone.startsWith('Europe') ? ['Niedersachsen', 'celle'] : ['ar', 'mena']
+  return { lat: latitude, lon: longitude, timezone, country: timezone.startsWith('Europe') ? 'de' : 'us', state, city }
+}
+
+function momentOf(at: number, zone: string, unit: 'MI' | 'Mi', inch: 'IN' | 'In') {
+  const sky = skyAt(at, zone)
+  return {
+    timestamp: Math.trunc(at / 1000),
+    datetime: isoIn(zone, at),
+    tempF: sky.temperature,
+    feelsLikeF: sky.temperature - sky.wind / 2,
+    windDirDeg: sky.windDirection,
+    windDir: compassPoint(sky.windDirection),
+    [`windSpeed${unit}`]: sky.wind,
+    [`windGust${unit}`]: sky.gust,
+    [`visibility${unit}`]: 10,
+    cloudCov: sky.cloud,
+    humidity: sky.humidity,
+    [`pressure${inch}`]: sky.pressure,
+    uvi: sky.uvi,
+    summary: sky.summary,
+    icon: sky.icon,
+  }
+}
+
+const answers: Readonly<Record<string, (call: Call, variables: Variables) => object>> = {
+  WeatherConditionsQuery: (call, variables) => {
+    const location = placeOf(call, variables)
+    const at = variables.timestamp === undefined ? Date.now() : variables.timestamp * 1000
+    return {
+      weatherConditions: {
+        __typename: 'WeatherConditionsResponse',
+        location,
+        ...momentOf(at, location.timezone, 'MI', 'IN'),
+        precipitationIN: skyAt(at, location.timezone).rainIn,
+        sunmoon: sunAndMoonAt(at, location.timezone),
+      },
+    }
+  },
+  HourlyForecastQuery: (call, variables) => {
+    const location = placeOf(call, variables)
+    const first = Math.floor(Date.now() / hourMs) * hourMs
+    const periods = Array.from({ length: variables.hours ?? 0 }, (_, hour) => {
+      const at = first + hour * hourMs
+      const { chance, rainIn, snowIn } = skyAt(at, location.timezone)
+      return { ...momentOf(at, location.timezone, 'Mi', 'In'), pop: chance, precipIn: rainIn, snowIn }
+    })
+    return { hourlyForecast: { __typename: 'HourlyForecastResponse', location, periods } }
+  },
+  DailyForecastQuery: (call, variables) => {
+    const location = placeOf(call, variables)
+    const zone = location.timezone
+    const sevenOClock = Date.now() - (wallClock(Date.now(), zone) % dayMs) + 7 * hourMs
+    const periods = Array.from({ length: variables.days ?? 0 }, (_, day) => {
+      const at = sevenOClock + day * dayMs
+      const noon = skyAt(at + 5 * hourMs, zone)
+      return {
+        ...momentOf(at, zone, 'MI', 'IN'),
+        maxTempF: noon.highest,
+        minTempF: noon.lowest,
+        pop: noon.chance,
+        precipIN: noon.rainIn,
+        summary: noon.summary,
+        icon: noon.icon,
+        sunmoon: sunAndMoonAt(at, zone),
+      }
+    })
+    return { dailyForecast: { __typename: 'DailyForecastResponse', location, periods } }
+  },
+}
+
+/** The weather gateway. Like the real one it refuses a question for what it doesn't know. */
+export default {
+  'POST /weather-gateway/api': call => {
+    if (call.headers['x-api-key'] !== 'local-weather-key') throw new Refusal(403, 'Forbidden')
+    const { operationName, query, variables } = z.parse(Question, call.body)
+    const answer = answers[operationName]
+    if (!answer || !query.includes('feature: RZ_WEATHER_VIEW_MOBILE')) {
+      return ok({ errors: [{ message: `Unknown operation ${operationName}` }] })
+    }
+    return ok({ data: answer(call, variables) })
+  },
+} satisfies Family

@@ -1,0 +1,86 @@
+import { dayMs, hourMs, instantAt, isoIn, moonPhaseAt, wallClock } from './clock'
+import { moonPhases, weatherAt } from './media_json'
+
+const round = (value: number, digits = 0) => Number(value.toFixed(digits))
+const within = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
+
+/** The weather at any moment, past or to come, in the units of the weather gateway. Photos and stations tell the same. */
+export function skyAt(at: number, zone: string) {
+  const { wind, windDirection, pressure, pressureTendency } = weatherAt(at)
+  const hour = (wallClock(at, zone) % dayMs) / hourMs
+  const sun = Math.max(0, Math.sin(((hour - 6.5) / 12) * Math.PI))
+  const yearPart = (((at / dayMs - 10) % 365.25) / 365.25) * 2 * Math.PI
+  const coldest = 56 - 18 * Math.cos(yearPart)
+  const cloud = round(within(45 + (29.95 - pressure) * 170, 4, 100))
+  const chance = round(within((cloud - 48) * 1.8, 0, 95))
+  const isFreezing = coldest + sun * 17 < 33
+  const rainIn = chance > 60 ? round((chance - 60) / 400, 2) : 0
+  const isNight = sun === 0
+  const [icon, summary] =
+    chance > 85
+      ? ['tstorm', 'Thunderstorms']
+      : chance > 60
+        ? isFreezing
+          ? ['snow', 'Snow']
+          : ['rain', 'Rain']
+        : cloud > 65
+          ? ['mcloudy', 'Mostly cloudy']
+          : cloud > 35
+            ? ['pcloudy', 'Partly cloudy']
+            : [isNight ? 'clear' : 'sunny', 'Clear']
+  return {
+    wind,
+    gust: round(wind * 1.6, 1),
+    windDirection,
+    pressure,
+    pressureTendency,
+    temperature: round(coldest + sun * 17, 1),
+    highest: round(coldest + 17, 1),
+    lowest: round(coldest, 1),
+    humidity: round(88 - sun * 40),
+    sun,
+    uvi: round(sun * 4, 1),
+    cloud,
+    chance,
+    rainIn,
+    snowIn: isFreezing ? rainIn * 10 : 0,
+    icon: `${icon}.png`,
+    summary,
+  }
+}
+
+const points = 'N NNE NE ENE E ESE SE SSE S SSW SW WSW W WNW NW NNW'.split(' ')
+export const compassPoint = (degrees: number) => points[Math.round(degrees / 22.5) % 16]
+
+/** Sun and moon of the day that a moment lies in, by the clock of the place. */
+export function sunAndMoonAt(at: number, zone: string) {
+  const wall = wallClock(at, zone)
+  const midnight = wall - (wall % dayMs)
+  const season = Math.cos((((at / dayMs + 10) % 365.25) / 365.25) * 2 * Math.PI)
+  const halfDay = 6 - 1.2 * season
+  const time = (hour: number) => isoIn(zone, instantAt(midnight + (((hour % 24) + 24) % 24) * hourMs, zone))
+  const phase = moonPhaseAt(at)
+  const overhead = 12 + phase * 3
+  const words = (moonPhases[phase] ?? '').replace(/(?<=[a-z])(?=[A-Z])/, ' ')
+  return {
+    sunrise: time(12.4 - halfDay),
+    sunset: time(12.4 + halfDay),
+    moonrise: time(overhead - 6.2),
+    moonset: time(overhead + 6.2),
+    moonOverhead: time(overhead),
+    moonUnderfoot: time(overhead + 12.4),
+    moonPhase: words,
+    moonIllumination: round((1 - Math.cos((phase / 8) * 2 * Math.PI)) * 50),
+    moonAge: round(phase * 3.69, 1),
+    peakActivity: {
+      amMinorL: time(6),
+      amMinorU: time(7),
+      pmMinorL: time(17),
+      pmMinorU: time(18),
+      amMajorL: time(9),
+      amMajorU: time(11),
+      pmMajorL: time(21),
+      pmMajorU: time(23),
+    },
+  }
+}

@@ -1,0 +1,96 @@
+import { BehaviorSubject, combineLatest } from 'rxjs'
+import { AppLogger } from '../diagnostics/app_logger'
+import { type AppLink, Arrival, openAppPath } from '../domain/home/app_link'
+import { Feedback } from '../kernel/feedback'
+import { Router } from '../kernel/router'
+import { inApp, type Scope } from '../kernel/scope'
+import { settings } from '../kernel/settings'
+import { defineTexts } from '../kernel/texts'
+import { ChannelProvider } from '../platform/channel_provider'
+import { LifeCycle } from '../platform/life_cycle'
+import { homeShell } from './home/home_shell'
+
+const files = import.meta.glob<readonly AppLink[]>('../features/*/app_links.ts', { import: 'appLinks' })
+
+const texts = defineTexts({
+  linkUnknown: 'This link leads nowhere in this app.',
+  linkFailed: 'The link didn’t open. Try it again.',
+})
+
+/**
+ * Opens the links that lead into the app. The newest is kept until the home is open and the app in front: also while its
+ * user signs in.
+ */
+export class LinkOpener {
+  static readonly provided = inApp(
+    get => new LinkOpener(get(Router), get(Feedback), get(LifeCycle), get(ChannelProvider)),
+  )
+
+  readonly #newest = new BehaviorSubject<string | undefined>(undefined)
+  #isOpening = false
+
+  constructor(
+    private readonly router: Pick<Router, 'pages'>,
+    private readonly feedback: Pick<Feedback, 'showMessage' | 'showFailure'>,
+    private readonly lifeCycle: Pick<LifeCycle, 'state'>,
+    private readonly channel: Pick<ChannelProvider, 'addHandler' | 'checkInitialDeepLink' | 'clearDeepLink'>,
+    private readonly loadLinks = loadAppLinks,
+  ) {}
+
+  /** From the address that the app was opened with, which is then as usual, and from the program around the web view. */
+  start(): void {
+    const { pathname, href } = location
+    if (pathname.startsWith(openAppPath)) {
+      // The number in the state belongs to the back button.
+      history.replaceState(history.state, '', '/')
+      this.follow(href)
+    }
+    this.channel.addHandler({ method: 'handleDeepLink', handle: link => link && this.follow(link) })
+    this.channel.checkInitialDeepLink().catch(error => AppLogger.w(`No word of a first link: ${error}`))
+    combineLatest([this.#newest, this.router.pages.pipe(), this.lifeCycle.state.pipe()]).subscribe(() => this.#look())
+  }
+
+  follow(link: string): void {
+    AppLogger.i('Deep Link received')
+    this.#newest.next(link)
+  }
+
+  #look(): void {
+    const home = this.router.pages.value.find(({ route }) => route === homeShell)
+    const isReady = home && this.lifeCycle.state.value === 'resumed' && !this.#isOpening
+    if (!isReady || this.#newest.value === undefined) return
+    this.#isOpening = true
+    void home.scope.then(async scope => {
+      const link = this.#newest.value
+      this.#newest.next(undefined)
+      if (link) await this.#open(link, scope)
+      this.#isOpening = false
+      this.#look()
+    })
+  }
+
+  async #open(link: string, home: Scope): Promise<void> {
+    const url = URL.canParse(link) ? new URL(link) : undefined
+    // It opens its own links, and sends ours after that.
+    if (url?.hostname === settings.attributionLinkHost) return
+    home.get(Arrival).isByLink = true
+    try {
+      const known = url ? await this.loadLinks() : []
+      for (const each of known) {
+        const found = url && each.find(url)
+        if (found !== undefined) return await each.open(home.get, found)
+      }
+      AppLogger.e('Deep link parsing failed')
+      this.feedback.showMessage(texts.linkUnknown, { type: 'error' })
+    } catch (error) {
+      AppLogger.w(`A link didn't open: ${error}`)
+      this.feedback.showFailure(error, texts.linkFailed)
+    } finally {
+      this.channel.clearDeepLink().catch(error => AppLogger.w(`The link stays with the phone: ${error}`))
+    }
+  }
+}
+
+async function loadAppLinks(): Promise<readonly AppLink[]> {
+  return (await Promise.all(Object.values(files).map(load => load()))).flat()
+}

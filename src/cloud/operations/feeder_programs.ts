@@ -1,0 +1,100 @@
+import {
+  FeederProgramModel,
+  FeederProgramStatus,
+  type FeederProgramTimeSlot,
+  timeSlotToJson,
+} from '../../models/feeders/feeder_program'
+import { answeredList, optional } from '../../models/json'
+import { operation, path } from '../operation'
+
+// Feeders are named by their cloud ids.
+
+/** All programs of the user, whichever feeders they run on. */
+export const getFeederPrograms = () =>
+  operation('GET', '/api/v1/feeder/programs', { answer: answeredList(FeederProgramModel, 'feeding program') })
+
+export type TimeSlotPeriod = 'Day' | 'Week' | 'Month'
+
+/** What came of the programs in the period that holds a moment of the feeders' own clock. Weeks begin on Monday. */
+export const getFeederProgramStatuses = (
+  feederIds: readonly number[],
+  range: TimeSlotPeriod,
+  date: Temporal.PlainDateTime,
+) =>
+  operation('GET', '/api/v1/feeder/program/status', {
+    query: { 'deviceId[]': feederIds.map(String), range, date: date.toString({ fractionalSecondDigits: 3 }) },
+    answer: answeredList(FeederProgramStatus, 'feeding status'),
+  })
+
+interface NewProgram {
+  readonly name: string
+  readonly timeSlots: readonly FeederProgramTimeSlot[]
+  readonly feederIds: readonly number[]
+}
+
+/** Answers the program, unless its answer got lost. `known` are the programs that there were before. */
+export const createFeederProgram = ({ name, timeSlots, feederIds }: NewProgram, known: readonly FeederProgramModel[]) =>
+  operation('PUT', '/api/v1/feeder/program', {
+    body: { name, timeSlots: timeSlots.map(timeSlotToJson), feederIds },
+    answer: optional(FeederProgramModel),
+    ifUnclear: async ask => newProgram(await ask(getFeederPrograms()), name, known) !== undefined,
+  })
+
+export const newProgram = (
+  programs: readonly FeederProgramModel[],
+  wanted: string,
+  known: readonly FeederProgramModel[],
+): FeederProgramModel | undefined =>
+  programs.find(({ id, name }) => name === wanted && !known.some(each => each.id === id))
+
+export const renameFeederProgram = (programId: number, name: string) =>
+  operation('PATCH', path`/api/v1/feeder/program/${programId}`, {
+    body: { name },
+    outlivesPage: true,
+    ifUnclear: 'repeat',
+  })
+
+export const deleteFeederProgram = (programId: number) =>
+  operation('DELETE', path`/api/v1/feeder/program/${programId}`, {
+    ifUnclear: async ask => !(await ask(getFeederPrograms())).some(({ id }) => id === programId),
+  })
+
+export const assignFeederProgram = (feederId: number, programId: number) =>
+  operation('PUT', path`/api/v1/feeder/${feederId}/program/${programId}`, { ifUnclear: 'repeat' })
+
+/** The program goes from this feeder; it stays for the others. */
+export const deleteDeviceFeederProgram = (feederId: number, programId: number) =>
+  operation('DELETE', path`/api/v1/feeder/${feederId}/program/${programId}`, { ifUnclear: 'repeat' })
+
+export const activateFeederProgram = (feederId: number, programId: number, isActive: boolean) =>
+  operation('PATCH', path`/api/v1/feeder/${feederId}/program/${programId}/activate`, {
+    query: { isActive },
+    ifUnclear: 'repeat',
+  })
+
+export const addTimeSlot = ({ id, timeSlots }: FeederProgramModel, slot: FeederProgramTimeSlot) =>
+  operation('PUT', path`/api/v1/feeder/program/${id}/timeslot`, {
+    body: timeSlotToJson(slot),
+    ifUnclear: async ask => {
+      const program = (await ask(getFeederPrograms())).find(each => each.id === id)
+      return program?.timeSlots.some(each => !timeSlots.some(known => known.id === each.id)) ?? false
+    },
+  })
+
+export const updateTimeSlot = (programId: number, slotId: string, slot: FeederProgramTimeSlot) =>
+  operation('PATCH', path`/api/v1/feeder/program/${programId}/timeslot/${slotId}`, {
+    body: timeSlotToJson(slot),
+    ifUnclear: 'repeat',
+  })
+
+export const enableTimeSlot = (programId: number, slotId: string, enable: boolean) =>
+  operation('PATCH', path`/api/v1/feeder/program/${programId}/timeslot/${slotId}/enable`, {
+    query: { enable },
+    ifUnclear: 'repeat',
+  })
+
+export const deleteTimeSlot = (programId: number, slotId: string) =>
+  operation('DELETE', path`/api/v1/feeder/program/${programId}/timeslot/${slotId}`, {
+    ifUnclear: 'repeat',
+    doneAlready: ['FeederProgramTimeSlotDoesntExist'],
+  })

@@ -1,0 +1,60 @@
+import { isAtRest } from '../../models/camera/feeder_state'
+import { FeedAnalyticsDto, FeedDaysLeftModel } from '../../models/feeders/feed_usage'
+import { FeederCalibrationStateModel, isMeasuring } from '../../models/feeders/feeder_calibration'
+import { FeedingSpeed } from '../../models/feeders/feeder_program'
+import { type CameraTime, toIso8601 } from '../../utils/camera_time'
+import { operation, path } from '../operation'
+import { getFeederStates } from './feeders'
+
+// Feeders are named by their cloud ids.
+
+/** Lets a feeder feed at once. Never to be sent again by itself: each time feeds. */
+export const feedNow = (cloudId: number, seconds: number, speed: FeedingSpeed) =>
+  operation('POST', '/api/v1/feeder/feed', {
+    query: { deviceId: String(cloudId), duration: seconds, speed: FeedingSpeed.toWire(speed) },
+    ifUnclear: async ask => {
+      const [feeder] = await ask(getFeederStates([cloudId]))
+      return feeder !== undefined && !isAtRest(feeder.state)
+    },
+  })
+
+export type FeedUsageRange = 'Day' | 'Week' | 'Month' | 'ThreeMonths'
+
+/** What a feeder has thrown since a midnight of its own. */
+export const getFeedUsage = (cloudId: number, range: FeedUsageRange, start: CameraTime) =>
+  operation('GET', path`/api/v1/feeder/analytics/${cloudId}/usage`, {
+    query: { range, startDate: zonedText(start) },
+    answer: FeedAnalyticsDto,
+  })
+
+/** Here the offset has no colon, as in "2024-05-01T00:00:00.000-0500". */
+const zonedText = (time: CameraTime): string =>
+  toIso8601(time).replace(/([+-]\d\d):(\d\d)$/, (_, hours, minutes) => (time.offsetMs === 0 ? 'Z' : hours + minutes))
+
+/** Refused when no program of the feeder has a feeding time. */
+export const getFeedDaysLeft = (cloudId: number) =>
+  operation('GET', path`/api/v1/feeder/analytics/${cloudId}/days-left`, { answer: FeedDaysLeftModel })
+
+export const getFeederCalibration = (cloudId: number) =>
+  operation('GET', path`/api/v1/feeder/calibration/${cloudId}`, { answer: FeederCalibrationStateModel })
+
+/** Ends when the feeder begins to measure. */
+const measure = (cloudId: number, how: string, query = {}) =>
+  operation('POST', `${path`/api/v1/feeder/calibration/${cloudId}`}/${how}`, {
+    query,
+    ifUnclear: async ask => isMeasuring(await ask(getFeederCalibration(cloudId))),
+  })
+
+/** Measures the empty hopper, which holds so many pounds when it is full. */
+export const setEmptyLevel = (cloudId: number, pounds: number) => measure(cloudId, 'empty-level', { size: pounds })
+
+export const setFullLevel = (cloudId: number) => measure(cloudId, 'full-level')
+
+/** Measures the full hopper of a feeder that knows its empty level from before. */
+export const recalibrateNotEmpty = (cloudId: number) => measure(cloudId, 'recalibrate-not-empty')
+
+/** Measures how much there is after a refill. */
+export const fillHopper = (cloudId: number) => measure(cloudId, 'fill-hopper')
+
+export const cancelCalibration = (cloudId: number) =>
+  operation('POST', path`/api/v1/feeder/calibration/${cloudId}/cancel`, { outlivesPage: true, ifUnclear: 'repeat' })

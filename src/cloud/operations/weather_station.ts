@@ -1,0 +1,99 @@
+import * as z from 'zod/mini'
+import { answeredList, listOf, optional, wireEnum } from '../../models/json'
+import { type CameraTime, toIso8601 } from '../../utils/camera_time'
+import { operation } from '../operation'
+
+/** What a weather station measures, each as a history of its own. */
+export const RwsStatusAggregation = wireEnum({
+  temperature: 'Temperature',
+  temperatureWeekly: 'TemperatureWeekly',
+  wind: 'Wind',
+  windDirection: 'WindDirection',
+  humidity: 'Humidity',
+  cloudCoverage: 'CloudCoverage',
+  airPressure: 'AirPressure',
+  rainFall: 'RainFall',
+})
+export type RwsStatusAggregation = (typeof RwsStatusAggregation.members)[number]
+
+const AvgRwsStatusAggregation = wireEnum({
+  avgWindSpeed: 'AvgWindspeed',
+  avgGustWindSpeed: 'AvgGustWindspeed',
+  avgWindDirection: 'AvgWindDirection',
+  avgHighTemperature: 'AvgHighTemperature',
+  avgLowTemperature: 'AvgLowTemperature',
+  avgTemperature: 'AvgTemperature',
+  avgRainfall: 'AvgRainFall',
+  sumRainfall: 'SumRainFall',
+})
+export type AvgRwsStatusAggregation = (typeof AvgRwsStatusAggregation.members)[number]
+
+/** A number, also one that was written as a text. */
+const reading = z.pipe(
+  z.union([z.number(), z.string()]),
+  z.transform(value => {
+    const number = typeof value === 'string' && value.trim() === '' ? Number.NaN : Number(value)
+    return Number.isFinite(number) ? number : undefined
+  }),
+)
+
+/** Some clouds write the names of these fields in capitals. */
+const SubReading = z.pipe(
+  z.object({
+    key: z.optional(z.unknown()),
+    Key: z.optional(z.unknown()),
+    value: optional(reading),
+    Value: optional(reading),
+  }),
+  z.transform(({ key, Key, value, Value }) => ({
+    key: AvgRwsStatusAggregation.fromWire(key ?? Key),
+    value: value ?? Value,
+  })),
+)
+
+/** What was measured in a stretch of time that begins so: one value, or several by name. */
+export type StationReading = z.infer<typeof StationReading>
+const StationReading = z.pipe(
+  z.object({ startDate: z.string(), value: z.optional(z.unknown()) }),
+  z.transform(({ startDate, value }) => {
+    const parts = Array.isArray(value) ? z.parse(listOf(SubReading, 'reading of a weather station'), value) : []
+    const single = z.safeParse(reading, value)
+    return { startDate, value: single.success ? single.data : undefined, parts }
+  }),
+)
+
+const RwsStatusAggregationModel = z.object({
+  aggregation: RwsStatusAggregation.optional,
+  pwsStatusHistoriesInfo: listOf(StationReading, 'reading of a weather station'),
+})
+
+export type StationHistory = Readonly<Partial<Record<RwsStatusAggregation, readonly StationReading[]>>>
+
+interface HistoryQuestion {
+  readonly stationId: string
+  /** By the station's own clock. */
+  readonly start: CameraTime
+  readonly end: CameraTime
+  readonly granularity: 'Minutes' | 'Hourly' | 'Daily' | 'Weekly'
+}
+
+export const getRwsStatusHistory = ({ stationId, start, end, granularity }: HistoryQuestion) =>
+  operation('GET', '/api/v1/device-management/pws/status/aggregation/history', {
+    query: {
+      physicalDeviceIdentifier: stationId,
+      startDate: toIso8601(start),
+      endDate: toIso8601(end),
+      granularity,
+      'aggregations[]': RwsStatusAggregation.members.map(RwsStatusAggregation.toWire),
+    },
+    answer: z.pipe(
+      answeredList(RwsStatusAggregationModel, 'history of a weather station'),
+      z.transform((histories): StationHistory => {
+        const known = histories.flatMap(({ aggregation, pwsStatusHistoriesInfo: readings }) =>
+          aggregation ? [[aggregation, readings] as const] : [],
+        )
+        // Of two histories of one kind the first counts.
+        return Object.fromEntries(known.reverse())
+      }),
+    ),
+  })

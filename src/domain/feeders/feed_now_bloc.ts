@@ -1,0 +1,167 @@
+import { combineLatest } from 'rxjs'
+import * as z from 'zod/mini'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { ageMs } from '../../kernel/clock'
+import { Disposables } from '../../kernel/disposables'
+import { AppFailure } from '../../kernel/failure'
+import { Feedback } from '../../kernel/feedback'
+import { inHome } from '../../kernel/scope'
+import type { Value } from '../../kernel/state'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { type FeederStateModel, isAtRest } from '../../models/camera/feeder_state'
+import type { FeedingSpeed } from '../../models/feeders/feeder_program'
+import { Choices, userChoice } from '../../storage/choices'
+import { BreadCrumbProvider } from '../devices/bread_crumb_provider'
+import { CamerasBloc } from '../devices/cameras_bloc'
+import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
+import { FeedNowUseCase } from './feed_now_use_case'
+import { feedProperties } from './feeder_analytics'
+import { lastSeconds, lastSpeed } from './feeder_choices'
+import { feederNewsTexts as texts } from './feeder_news_texts'
+
+const OpenFeeding = z.object({
+  sentAt: z.number(),
+  seconds: z.number(),
+  /** Whether the cloud has said that it took the request, whether nobody knows, or whether the feeder was seen at it. */
+  is: z.enum(['unclear', 'taken', 'seen']),
+})
+type OpenFeeding = z.infer<typeof OpenFeeding>
+
+/** What was asked for and hasn't been told of yet, by the feeders' ids. */
+const openFeedings = userChoice('feeder_feedings', z.record(z.string(), OpenFeeding), {})
+
+/** How a feeding ended. Each has its sentence. */
+type End = 'success' | 'failed' | 'timedOut' | 'disconnected' | 'notTaken' | 'unknown'
+
+/** So long after a request without an answer a feeder that does nothing most likely hasn't got it. */
+const deliveryMs = 15_000
+/** Later than that it may have fed meanwhile, unseen. */
+const unseenMs = 30_000
+/** A feeder that hasn't told by then won't. */
+const patienceMs = 600_000
+/** A reason that comes later than that isn't waited for. */
+const reasonMs = 5000
+
+/**
+ * The feedings that the user asks for, from the tap to their end, wherever they are by then, and also when the app was
+ * closed meanwhile. None is ever asked for twice by itself.
+ */
+export class FeedNowBloc {
+  static readonly provided = inHome(
+    get =>
+      new FeedNowBloc(
+        get(FeedNowUseCase),
+        get(LocalCamerasUseCase),
+        get(CamerasBloc),
+        get(BreadCrumbProvider),
+        get(Feedback),
+        get(Choices),
+        get(AnalyticsUseCase),
+      ),
+  )
+
+  readonly #sending = new Set<string>()
+  readonly #opened = new Disposables()
+
+  constructor(
+    private readonly requests: Pick<FeedNowUseCase, 'feedNow' | 'askNow' | 'await' | 'feederStates'>,
+    private readonly local: LocalCamerasUseCase,
+    private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
+    private readonly crumbs: Pick<BreadCrumbProvider, 'refresh' | 'eventsByDevice'>,
+    private readonly feedback: Pick<Feedback, 'showMessage' | 'forgetMessage'>,
+    private readonly choices: Choices,
+    private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
+  ) {
+    this.#opened.add(requests.feederStates.subscribe(states => this.#follow(states)))
+    this.#opened.add(
+      combineLatest([this.open.pipe(), local.cameras.records.pipe()]).subscribe(([open, feeders = []]) =>
+        requests.await(feeders.flatMap(({ id, cloudId }) => (open[id] ? cloudId : []))),
+      ),
+    )
+  }
+
+  /** The feedings whose end isn't known yet, by the feeders' ids. Until then nobody can ask for another. */
+  get open(): Value<Readonly<Record<string, OpenFeeding>>> {
+    return this.choices.of(openFeedings)
+  }
+
+  /** Never fails: the user hears how it went. */
+  async feedNow(feeder: AppCameraModel, seconds: number, speed: FeedingSpeed): Promise<void> {
+    const { id, name } = feeder
+    if (this.open.value[id]) return
+    const note = (is: OpenFeeding['is']) => this.#note(id, { sentAt: Date.now(), seconds, is })
+    this.feedback.forgetMessage()
+    this.#sending.add(id)
+    note('unclear')
+    try {
+      await this.requests.feedNow(feeder, seconds, speed)
+      note('taken')
+    } catch (error) {
+      const { kind, code } = AppFailure.from(error)
+      if (this.#opened.isClosed) return
+      if (kind !== 'unclear') {
+        this.#note(id, undefined)
+        this.#report(feeder, 'Failed')
+        const refusal = code === 'ODStateNotSupported' ? texts.notSupported : texts.refused
+        return this.feedback.showMessage(refusal(name), { type: 'error' })
+      }
+      note('unclear')
+    } finally {
+      this.#sending.delete(id)
+    }
+    // An old end looks like a new one: once the feeder was seen at it, the next end is the right one.
+    this.requests.askNow()
+  }
+
+  dispose(): void {
+    this.#opened.dispose()
+  }
+
+  #follow(states: readonly FeederStateModel[]): void {
+    for (const [id, feeding] of Object.entries(this.open.value)) {
+      const feeder = this.local.cameras.find(id)
+      const state = states.find(({ deviceId }) => deviceId === feeder?.cloudId)
+      if (!feeder || !state || this.#sending.has(id)) continue
+      const end = endOf(feeding, state)
+      if (end) void this.#settle(feeder, end)
+      else if (!isAtRest(state.state) && feeding.is !== 'seen') this.#note(id, { ...feeding, is: 'seen' })
+    }
+  }
+
+  async #settle(feeder: AppCameraModel, end: End): Promise<void> {
+    const { id, name } = feeder
+    this.#note(id, undefined)
+    this.#report(feeder, end === 'success' ? 'Success' : 'Failed')
+    if (end === 'success') this.feedback.showMessage(texts.success(name), { type: 'successful' })
+    const late = new Promise(resolve => setTimeout(resolve, reasonMs))
+    await Promise.race([late, Promise.all([this.cameras.refreshItem(id), this.crumbs.refresh()])])
+    if (end === 'success' || this.#opened.isClosed) return
+    const events = this.crumbs.eventsByDevice.value.get(id) ?? []
+    const isEmpty = this.local.cameras.find(id)?.feedLevel === 0 || events.includes('emptyFeedLevel')
+    const reason = end !== 'failed' ? end : events.includes('feederMotorJam') ? 'jammed' : isEmpty ? 'empty' : end
+    this.feedback.showMessage(texts[reason](name), { type: 'error' })
+  }
+
+  #report(feeder: AppCameraModel, end: 'Success' | 'Failed'): void {
+    const seconds = this.choices.of(lastSeconds(feeder.id)).value
+    const speed = this.choices.of(lastSpeed(feeder.id)).value
+    this.analytics.track(`Feed Now_Trigger_${end}`, feedProperties(feeder, seconds, speed))
+  }
+
+  #note(id: string, feeding: OpenFeeding | undefined): void {
+    this.choices.change(openFeedings, ({ [id]: _, ...others }) => (feeding ? { ...others, [id]: feeding } : others))
+  }
+}
+
+/** Undefined while it isn't over, or nobody can tell yet. */
+function endOf({ is, sentAt, seconds }: OpenFeeding, { state, lastFeedStatus }: FeederStateModel): End | undefined {
+  const age = ageMs(sentAt)
+  const hasTimeLeft = age < patienceMs
+  if (!isAtRest(state)) return hasTimeLeft ? undefined : 'unknown'
+  if (is === 'unclear') return age < deliveryMs ? undefined : age < unseenMs ? 'notTaken' : 'unknown'
+  // It can't be over before it has lasted: this is the end of the one before.
+  if (is === 'taken' && age < seconds * 1000) return undefined
+  if (state === 'disconnected') return 'disconnected'
+  if (lastFeedStatus && lastFeedStatus !== 'none') return lastFeedStatus
+  return hasTimeLeft ? undefined : 'unknown'
+}

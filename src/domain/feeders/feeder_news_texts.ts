@@ -1,0 +1,17 @@
+import { defineTexts } from '../../kernel/texts'
+
+/** What the user hears of their feeders, wherever they are by then. */
+export const feederNewsTexts = defineTexts({
+  success: (name: string) => `${name} has fed.`,
+  jammed: (name: string) => `${name} didn’t feed: its motor is jammed. Free it, then try again.`,
+  empty: (name: string) => `${name} didn’t feed: its hopper is empty. Refill it, then try again.`,
+  failed: (name: string) => `${name} didn’t feed. Check it before you try again.`,
+  timedOut: (name: string) => `${name} didn’t answer in time. It may still feed.`,
+  disconnected: (name: string) => `${name} lost its signal. It may have fed.`,
+  unknown: (name: string) => `${name} hasn’t told whether it fed. Check its feed level.`,
+  notTaken: (name: string) => `${name} doesn’t seem to have got your request. Check it before you try again.`,
+  notSupported: (name: string) => `${name} takes no requests now. Try again after its next sync.`,
+  refused: (name: string) => `${name} wasn’t asked to feed. Try again.`,
+  stoppedMeasuring: (name: string) =>
+    `${name} stopped measuring, as the app was closed. Start again when you’re there.`,
+})

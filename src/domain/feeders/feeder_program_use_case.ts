@@ -1,0 +1,198 @@
+import { BehaviorSubject, combineLatest, Subject } from 'rxjs'
+import * as z from 'zod/mini'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import * as operations from '../../cloud/operations/feeder_programs'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { Disposables } from '../../kernel/disposables'
+import { AppFailure } from '../../kernel/failure'
+import { FreshLoad } from '../../kernel/fresh_load'
+import { LiveList } from '../../kernel/live_list'
+import { inHome } from '../../kernel/scope'
+import type { Loadable, Value } from '../../kernel/state'
+import { FeederProgramModel, type FeederProgramTimeSlot } from '../../models/feeders/feeder_program'
+import { Choices, userChoice } from '../../storage/choices'
+import { sameValue } from '../../utils/same_value'
+
+type Programs = readonly FeederProgramModel[]
+
+/** As the phone last knew them, for a start without a signal. */
+const keptPrograms = userChoice('feeder_programs', z.optional(z.readonly(z.array(FeederProgramModel))), undefined)
+
+const freshForMs = 60_000
+const patienceMs = 15_000
+
+/**
+ * The user's feeding programs, on all feeders. What the cloud has taken shows at once; what only it can know, such as the
+ * number of a new feeding time, comes with the list that is asked for after each change.
+ */
+export class FeederProgramUseCase {
+  static readonly provided = inHome(get => new FeederProgramUseCase(get(CloudProvider), get(Choices)))
+
+  readonly #list = new LiveList<FeederProgramModel>(({ id }) => String(id), sameValue)
+  readonly #status = new BehaviorSubject<'loading' | 'ready' | AppFailure>('loading')
+  readonly #programs = new BehaviorSubject<Loadable<Programs>>({ status: 'loading' })
+  readonly #changes = new Subject<void>()
+  readonly #opened = new Disposables()
+  readonly #load = new FreshLoad(signal => this.#loadAll(signal), patienceMs)
+
+  constructor(
+    private readonly cloud: Pick<CloudProvider, 'send'>,
+    choices: Choices,
+  ) {
+    const kept = choices.of(keptPrograms).value
+    if (kept) this.#list.restore(kept)
+    this.#opened.add(this.#load)
+    this.#opened.add(combineLatest([this.#list.records.pipe(), this.#status]).subscribe(() => this.#publish()))
+    this.#opened.add(
+      this.#list.records.subscribe(programs => {
+        if (programs && programs !== kept) choices.set(keptPrograms, programs)
+      }),
+    )
+  }
+
+  /** Without data until somebody knows of them: then no feeder can be said to have none. */
+  get programs(): Value<Loadable<Programs>> {
+    return this.#programs
+  }
+
+  /** Something else will be fed from now on. */
+  get changes(): Pick<Subject<void>, 'subscribe'> {
+    return this.#changes
+  }
+
+  /** Never fails; the outcome shows in the programs. */
+  loadFeederPrograms(when: 'joining' | 'after' = 'joining'): Promise<void> {
+    return this.#load.run(when)
+  }
+
+  /** For whoever comes to look. */
+  async refreshIfOld(): Promise<void> {
+    if (!this.#load.isFresh(freshForMs)) await this.loadFeederPrograms()
+  }
+
+  async createProgram(
+    name: string,
+    timeSlots: readonly FeederProgramTimeSlot[],
+    feederIds: readonly number[],
+  ): Promise<FeederProgramModel> {
+    const known = this.#list.records.value ?? []
+    const created = await this.cloud.send(operations.createFeederProgram({ name, timeSlots, feederIds }, known))
+    if (created) this.#list.add(created, known.length)
+    const listed = this.#follow()
+    if (created) return created
+    await listed
+    const found = operations.newProgram(this.#list.records.value ?? [], name, known)
+    if (!found) throw new AppFailure('unclear', 'The new program can’t be found')
+    return found
+  }
+
+  /** A program of its own with the same feeding times, which no feeder feeds by yet. */
+  duplicateProgram({ timeSlots }: FeederProgramModel, name: string): Promise<FeederProgramModel> {
+    return this.createProgram(name, timeSlots.map(copyOf), [])
+  }
+
+  async renameProgram(programId: number, name: string): Promise<void> {
+    await this.cloud.send(operations.renameFeederProgram(programId, name))
+    this.#change(programId, () => ({ name }))
+  }
+
+  async deleteProgram(programId: number): Promise<void> {
+    await this.cloud.send(operations.deleteFeederProgram(programId))
+    this.#list.remove(String(programId))
+    this.#follow()
+  }
+
+  async setProgramActive(feederId: number, programId: number, isActive: boolean): Promise<void> {
+    await this.cloud.send(operations.activateFeederProgram(feederId, programId, isActive))
+    const isAssigned = this.#list.find(String(programId))?.feeders.some(feeder => feeder.feederId === feederId)
+    if (!isAssigned) return this.#follow()
+    this.#change(programId, ({ feeders }) => ({
+      feeders: feeders.map(feeder => (feeder.feederId === feederId ? { ...feeder, isActive } : feeder)),
+    }))
+  }
+
+  /** Ends when the list tells the colour that the feeder has got. */
+  async assignProgram(feederId: number, programId: number): Promise<void> {
+    await this.cloud.send(operations.assignFeederProgram(feederId, programId))
+    await this.#follow()
+  }
+
+  async unassignProgram(feederId: number, programId: number): Promise<void> {
+    await this.cloud.send(operations.deleteDeviceFeederProgram(feederId, programId))
+    this.#change(programId, ({ feeders }) => ({ feeders: feeders.filter(feeder => feeder.feederId !== feederId) }))
+  }
+
+  /** Ends when the list has it. */
+  async addTimeSlot(program: FeederProgramModel, slot: FeederProgramTimeSlot): Promise<void> {
+    await this.cloud.send(operations.addTimeSlot(program, copyOf(slot)))
+    await this.#follow()
+  }
+
+  async updateTimeSlot(programId: number, slot: FeederProgramTimeSlot): Promise<void> {
+    const { id = '' } = slot
+    await this.cloud.send(operations.updateTimeSlot(programId, id, slot))
+    this.#changeSlot(programId, id, () => slot)
+  }
+
+  async enableTimeSlot(programId: number, slotId: string, isEnabled: boolean): Promise<void> {
+    await this.cloud.send(operations.enableTimeSlot(programId, slotId, isEnabled))
+    this.#changeSlot(programId, slotId, slot => ({ ...slot, isEnabled }))
+  }
+
+  async deleteTimeSlot(programId: number, slotId: string): Promise<void> {
+    await this.cloud.send(operations.deleteTimeSlot(programId, slotId))
+    this.#changeSlot(programId, slotId, () => undefined)
+  }
+
+  dispose(): void {
+    this.#opened.dispose()
+  }
+
+  #change(programId: number, change: (program: FeederProgramModel) => Partial<FeederProgramModel>): void {
+    this.#list.change(String(programId), change)
+    this.#follow()
+  }
+
+  #changeSlot(
+    programId: number,
+    slotId: string,
+    change: (slot: FeederProgramTimeSlot) => FeederProgramTimeSlot | undefined,
+  ): void {
+    this.#change(programId, ({ timeSlots }) => ({
+      timeSlots: timeSlots.flatMap(slot => (slot.id === slotId ? (change(slot) ?? []) : slot)),
+    }))
+  }
+
+  #follow(): Promise<void> {
+    this.#changes.next()
+    return this.loadFeederPrograms('after')
+  }
+
+  async #loadAll(signal: AbortSignal): Promise<'ready' | 'failed'> {
+    this.#status.next('loading')
+    const answer = this.#list.ask()
+    try {
+      const programs = await this.cloud.send(operations.getFeederPrograms(), { signal })
+      if (signal.aborted) return 'failed'
+      const byId = new Map(programs.map(program => [String(program.id), program]))
+      answer.putAll([...byId.keys()], id => byId.get(id) as FeederProgramModel)
+      this.#status.next('ready')
+      return 'ready'
+    } catch (error) {
+      if (signal.aborted) return 'failed'
+      AppLogger.e('FeederProgramUseCase: Failed to load feederPrograms', error)
+      this.#status.next(AppFailure.from(error))
+      return 'failed'
+    }
+  }
+
+  #publish(): void {
+    const data = this.#list.records.value
+    const status = this.#status.value
+    if (status instanceof AppFailure) this.#programs.next({ status: 'failed', error: status, data })
+    else this.#programs.next(status === 'ready' && data ? { status, data } : { status: 'loading', data })
+  }
+}
+
+/** The cloud gives each feeding time a number of its own. */
+const copyOf = (slot: FeederProgramTimeSlot): FeederProgramTimeSlot => ({ ...slot, id: undefined })

@@ -1,0 +1,36 @@
+import { BehaviorSubject } from 'rxjs'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { LifeCycleState } from '../../platform/life_cycle'
+import { AppLifeCycleTracker } from './app_life_cycle_tracker'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('document', {})
+  vi.stubGlobal('getComputedStyle', () => ({ fontSize: '24px' }))
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+it('tells of each stay once it is over, in whole seconds, and of nobody’s', async () => {
+  const state = new BehaviorSubject<LifeCycleState>('resumed')
+  const updateUserProperties = vi.fn(async () => {})
+  let userId: number | undefined
+  new AppLifeCycleTracker({ state }, { getStoredUserId: async () => userId }, { updateUserProperties })
+  const turn = async (next: LifeCycleState, afterMs = 0) => {
+    await vi.advanceTimersByTimeAsync(afterMs)
+    state.next(next)
+    await vi.advanceTimersByTimeAsync(0)
+  }
+  await turn('paused')
+  expect(updateUserProperties).not.toHaveBeenCalled()
+  userId = 7
+  await turn('resumed')
+  await turn('paused', 95_900)
+  await turn('detached')
+  expect(updateUserProperties).toHaveBeenCalledOnce()
+  expect(updateUserProperties).toHaveBeenCalledWith(
+    expect.objectContaining({ $last_app_session_length: 95, $is_large_text_enabled: true }),
+  )
+})

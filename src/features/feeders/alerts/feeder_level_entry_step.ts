@@ -1,0 +1,14 @@
+import { BreadCrumbProvider } from '../../../domain/devices/bread_crumb_provider'
+import type { EntryStep } from '../../../domain/home/entry_step'
+import { FeederDialogUseCase } from './feeder_dialog_use_case'
+
+export const entryStep: EntryStep = {
+  place: 'runningOut',
+  async find(get) {
+    await get(BreadCrumbProvider).refresh()
+    const alerts = get(FeederDialogUseCase)
+    const tell = await alerts.whenDue()
+    if (!tell) alerts.start()
+    return tell && (() => tell().then(() => alerts.start()))
+  },
+}

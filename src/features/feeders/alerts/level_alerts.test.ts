@@ -1,0 +1,58 @@
+import { expect, it } from 'vitest'
+import { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { FeederProgramModel } from '../../../models/feeders/feeder_program'
+import { alertOf, keyOfAlert, type ShownAlerts, withoutRefilled } from './level_alerts'
+
+const feeder = AppCameraModel.parse({
+  id: '527_9',
+  model: 527,
+  cloudId: 9,
+  imei: '1',
+  name: 'Oak Flat',
+  email: '',
+  timezone: 'America/Chicago',
+  lastSyncTimestamp: Date.parse('2024-05-15T10:00:00Z'),
+})
+const slot = { id: 'a', hours: 8, minutes: 0, duration: 8, speed: 'mid', days: ['wednesday'], isEnabled: true } as const
+const program: FeederProgramModel = {
+  id: 1,
+  name: 'Morning',
+  timeSlots: [{ ...slot, sunPosition: undefined }],
+  feeders: [{ feederId: 9, foreignUserId: undefined, color: '', isActive: true }],
+}
+const wednesdayNoon = Date.parse('2024-05-15T17:00:00Z')
+const dayMs = 86_400_000
+const alertAt = (now: number, shown: ShownAlerts = {}, of = feeder) =>
+  alertOf(of, ['lowFeedLevel'], [program], shown, now)
+const shownAt = (now: number) => {
+  const alert = alertAt(now)
+  if (!alert) throw new Error('nothing to show')
+  return { [keyOfAlert(feeder.id, 'lowFeedLevel')]: alert.timestamp }
+}
+
+it('tells of feed that runs out once its programs have fed in this week, by its own clock', () => {
+  // Eight in the morning there is one in the night elsewhere.
+  expect(alertAt(Date.parse('2024-05-15T12:59:00Z'))).toBeUndefined()
+  expect(alertAt(Date.parse('2024-05-15T13:01:00Z'))).toMatchObject({ event: 'lowFeedLevel' })
+  // Sunday evening there, Monday elsewhere: still the same week.
+  expect(alertAt(Date.parse('2024-05-20T03:00:00Z'))).toBeDefined()
+  expect(alertAt(Date.parse('2024-05-20T06:00:00Z'))).toBeUndefined()
+  expect(alertOf(feeder, ['lowFeedLevel', 'emptyFeedLevel'], [program], {}, wednesdayNoon)?.event).toBe(
+    'emptyFeedLevel',
+  )
+})
+
+it('tells the same again only when something new has happened, and not on the same day', () => {
+  const shown = shownAt(wednesdayNoon)
+  const synced = (at: number) => ({ ...feeder, lastSyncTimestamp: at })
+  expect(alertAt(wednesdayNoon, shown, synced(wednesdayNoon))).toBeUndefined()
+  expect(alertAt(wednesdayNoon + dayMs, shown)).toBeUndefined()
+  expect(alertAt(wednesdayNoon + dayMs, shown, synced(wednesdayNoon + dayMs))).toBeDefined()
+  expect(alertAt(wednesdayNoon + 7 * dayMs, shown)).toBeDefined()
+})
+
+it('forgets what it has told when the hopper has been refilled', () => {
+  const shown = shownAt(wednesdayNoon)
+  expect(withoutRefilled(shown, [{ ...feeder, feedLevel: 20 }])).toBe(shown)
+  expect(withoutRefilled(shown, [{ ...feeder, feedLevel: 21 }])).toEqual({})
+})

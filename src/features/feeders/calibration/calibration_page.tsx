@@ -1,0 +1,324 @@
+import { Battery, CircleAlert, PackageOpen, Wheat } from 'lucide-react'
+import { type ReactNode, useCallback, useMemo, useState } from 'react'
+import { hopperSizes } from '../../../domain/devices/settings/setting_choices'
+import { CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
+import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import type { Scope } from '../../../kernel/scope'
+import { useValue } from '../../../kernel/state'
+import { DeviceInfoManager } from '../../../platform/device_info'
+import { openLink } from '../../../platform/links'
+import { PackageInfo } from '../../../platform/package_info'
+import { Choices } from '../../../storage/choices'
+import text from '../../../theme/text.module.css'
+import { NoticeDialog } from '../../../widgets/frames/question_dialog'
+import { EmptyFeeder } from '../../../widgets/icons/assets/calibration'
+import { HopperFull } from '../../../widgets/icons/assets/feeder'
+import { Feeder } from '../../../widgets/icons/drawn_device_icons'
+import { Icon, type IconShape } from '../../../widgets/icons/icon'
+import { Wheel, Wheels } from '../../../widgets/pickers/wheel'
+import { Button } from '../../../widgets/touch/button'
+import type { CalibrationArgs } from '../feeders_routes'
+import { CalibrationBloc, type CalibrationEvent } from './calibration_bloc'
+import styles from './calibration_page.module.css'
+import { calibrationTexts as texts } from './calibration_texts'
+import { FeedTypeRow } from './feed_type_row'
+import { MeasuringView, StepPage, StepView } from './step_page'
+import { supportMail } from './support_mail'
+import { noticeOf, useCalibrationEnds } from './use_calibration_ends'
+import { useLineLost } from './use_line_lost'
+import { useReadyFeeder } from './use_ready_feeder'
+
+export const binds = (scope: Scope, { camera, isRecalibration = false }: CalibrationArgs) =>
+  scope.bind(
+    CalibrationBloc,
+    get => new CalibrationBloc(camera, isRecalibration, get(CalibrationUseCase), get(Choices)),
+  )
+
+/** What a step shows, and what its button does. */
+interface Screen {
+  readonly view: ReactNode
+  readonly action?: { readonly label: string; readonly run: () => void }
+  readonly second?: { readonly label: string; readonly run: () => void }
+}
+
+/** Leads somebody who stands at the feeder through its calibration, one thing at a time. */
+export default function FeederCalibrationPage({ close }: PageProps<CalibrationArgs>) {
+  const bloc = useInstance(CalibrationBloc)
+  const feedback = useInstance(Feedback)
+  const step = useValue(bloc.step)
+  const [isHopperNotEmpty, setIsHopperNotEmpty] = useState(false)
+  const leave = useCallback(() => close(), [close])
+  useReadyFeeder(bloc.feeder, leave)
+  useLineLost(isWaiting(step))
+  const track = useCalibrationEnds(leave)
+  const hide = useHiding({ step, isHopperNotEmpty, leave, track })
+  const screen = useScreen({ step, isHopperNotEmpty, setIsHopperNotEmpty, leave, track })
+  const run = (action: () => void) => () => void feedback.runIfConnected(action)
+  return (
+    <StepPage
+      title={texts.calibration}
+      onHide={hide}
+      bottom={
+        (screen.action || screen.second) && (
+          <>
+            {screen.action && (
+              <Button look="filled" onClick={run(screen.action.run)}>
+                {screen.action.label}
+              </Button>
+            )}
+            {screen.second && <Button onClick={run(screen.second.run)}>{screen.second.label}</Button>}
+          </>
+        )
+      }
+    >
+      {screen.view}
+    </StepPage>
+  )
+}
+
+const isWaiting = (step: CalibrationEvent): boolean => step === 'settingEmptyLevel' || step === 'settingFullLevel'
+
+interface Way {
+  readonly step: CalibrationEvent
+  readonly isHopperNotEmpty: boolean
+  readonly leave: () => void
+  readonly track: ReturnType<typeof useCalibrationEnds>
+}
+
+/** Without the empty hopper there is less to do. */
+const waysOn: readonly (readonly CalibrationEvent[])[] = [
+  ['initialPage'],
+  ['settingWeight'],
+  ['emptyLevel', 'emptyLevelError', 'fullLevelEmptyLevel'],
+  ['fillHopper'],
+  ['fullLevel', 'fullLevelError', 'insufficientDistance'],
+]
+const shortWay = [0, 3, 4]
+
+function progressOf(step: CalibrationEvent, isShort: boolean): string {
+  const way = isShort ? shortWay.map(at => waysOn[at] ?? []) : waysOn
+  return texts.stepOf(way.findIndex(steps => steps.includes(step)) + 1, way.length)
+}
+
+function useScreen(way: Way & { readonly setIsHopperNotEmpty: (isNotEmpty: boolean) => void }): Screen {
+  const { step, isHopperNotEmpty, setIsHopperNotEmpty, leave, track } = way
+  const bloc = useInstance(CalibrationBloc)
+  const mailSupport = useSupportMail(track)
+  const { isRecalibration, feeder } = bloc
+  const progress = progressOf(step, isHopperNotEmpty)
+  switch (step) {
+    case 'settingWeight':
+      return {
+        view: <HopperSize progress={progress} />,
+        action: {
+          label: texts.next,
+          run: () => {
+            const size = bloc.hopperSize.value
+            track('Calibrate_Hopper Size_confirm', { size })
+            bloc.setHopperSize(size)
+          },
+        },
+      }
+    case 'emptyLevel':
+    case 'emptyLevelError':
+    case 'fullLevelEmptyLevel': {
+      const { title, text: words, failed, action } = texts.emptyLevel
+      const isAgain = step === 'emptyLevelError'
+      return {
+        view: (
+          <StepView
+            image={EmptyFeeder}
+            progress={progress}
+            title={title}
+            words={words}
+            fault={isAgain ? failed : undefined}
+          />
+        ),
+        action: {
+          label: isAgain ? texts.tryAgain : action,
+          run: () => {
+            track(isAgain ? 'Set_Emptylevel_Try Again' : 'Calibration_Set Empty Level_confirm')
+            if (isAgain) bloc.addErrors()
+            void bloc.sendEmptyLevel()
+          },
+        },
+      }
+    }
+    case 'settingEmptyLevel':
+      return { view: <MeasuringView words={texts.emptyLevel.waiting} hint={texts.keepClosed} /> }
+    case 'fillHopper':
+      return {
+        view: (
+          <StepView image={HopperFull} progress={progress} title={texts.fillHopper.title} words={texts.fillHopper.text}>
+            <FeedTypeRow
+              feeder={feeder}
+              onChosen={feedType => track('Calibration_Feed Type_selection', { feedType })}
+            />
+          </StepView>
+        ),
+        action: {
+          label: texts.next,
+          run: () => {
+            track('Calibration_Feed Type_Next')
+            bloc.show('fullLevel')
+          },
+        },
+      }
+    case 'fullLevel':
+    case 'fullLevelError':
+    case 'insufficientDistance': {
+      const { title, text: words, failed, tooClose, action } = texts.fullLevel
+      const isAgain = step !== 'fullLevel'
+      const fault = step === 'insufficientDistance' ? tooClose : isAgain ? failed : undefined
+      return {
+        view: <StepView image={HopperFull} progress={progress} title={title} words={words} fault={fault} />,
+        action: {
+          label: isAgain ? texts.tryAgain : action,
+          run: () => {
+            track(isAgain ? 'Set_Full level_Try Again' : 'Calibration_Set Full Level_confirm')
+            if (isAgain) bloc.addErrors()
+            void bloc.sendFullLevel(isHopperNotEmpty)
+          },
+        },
+      }
+    }
+    case 'settingFullLevel':
+      return { view: <MeasuringView words={texts.fullLevel.waiting} hint={texts.keepClosed} /> }
+    case 'failedSetEmptyLevel':
+      return {
+        view: <StepView image={CircleAlert} title={texts.secondFailure.title} words={texts.secondFailure.text} />,
+        action: { label: texts.secondFailure.email, run: mailSupport },
+        second: {
+          label: isRecalibration ? texts.secondFailure.later : texts.tryAgain,
+          run: () => {
+            track('Set_Emptylevel_second error_Try again Later')
+            bloc.addErrors()
+            if (!isRecalibration) return bloc.show('initialPage')
+            void bloc.cancelCalibration()
+            leave()
+          },
+        },
+      }
+    case 'completed':
+    case 'failedSetFullLevel':
+      return { view: null }
+    case 'initialPage': {
+      const begin = () => {
+        track('Calibration_Prepare For Calibration_Next')
+        bloc.show('settingWeight')
+      }
+      const skip = () => {
+        track('My Hopper isn’t Empty')
+        setIsHopperNotEmpty(true)
+        bloc.show('fillHopper')
+      }
+      return {
+        view: <Preparation progress={progress} isRecalibration={isRecalibration} />,
+        action: { label: texts.next, run: begin },
+        ...(isRecalibration && { second: { label: texts.recalibration.notEmpty, run: skip } }),
+      }
+    }
+  }
+}
+
+function Preparation({ progress, isRecalibration }: { readonly progress: string; readonly isRecalibration: boolean }) {
+  const { title, why } = isRecalibration ? texts.recalibration : texts.preparation
+  const { battery, hopper, feed } = texts.preparation
+  const needs: readonly (readonly [IconShape, string])[] = [
+    ...(isRecalibration ? [] : [[Battery, battery] as const]),
+    [PackageOpen, hopper],
+    [Wheat, feed],
+  ]
+  return (
+    <StepView image={Feeder} progress={progress} title={title} words={why}>
+      <ul className={styles.needs}>
+        {needs.map(([icon, words]) => (
+          <li key={words} className={text.bodyLarge}>
+            <Icon of={icon} />
+            {words}
+          </li>
+        ))}
+      </ul>
+    </StepView>
+  )
+}
+
+function HopperSize({ progress }: { readonly progress: string }) {
+  const bloc = useInstance(CalibrationBloc)
+  const size = useValue(bloc.hopperSize)
+  const { title, text: words, unit } = texts.hopperSize
+  const items = useMemo(() => hopperSizes.map(pounds => `${pounds} ${unit}`), [unit])
+  const at = hopperSizes.findIndex(pounds => pounds >= size)
+  return (
+    <StepView image={HopperFull} progress={progress} title={title} words={words}>
+      <div className={styles.wheel}>
+        <Wheels>
+          <Wheel
+            label={title}
+            items={items}
+            index={at < 0 ? hopperSizes.length - 1 : at}
+            onChange={index => bloc.chooseHopperSize(hopperSizes[index] ?? size)}
+          />
+        </Wheels>
+      </div>
+    </StepView>
+  )
+}
+
+const hidden: Partial<Record<CalibrationEvent, string>> = {
+  initialPage: 'Calibration_Prepare for calibration_Hide',
+  settingWeight: 'Calibrate_Hopper Size_hide',
+  emptyLevel: 'Calibration_Set Empty Level _Hide',
+  settingEmptyLevel: 'Calibration_Setting Empty Level_Hide',
+  fillHopper: 'Calibration_Feed Type_Hide',
+  fullLevel: 'Calibration_Set Full Level_Hide',
+  settingFullLevel: 'Calibration_Setting Full Level_Hide',
+  failedSetEmptyLevel: 'Set_Emptylevel_second error_Hide',
+}
+const failedOnce: readonly CalibrationEvent[] = ['emptyLevelError', 'fullLevelError', 'insufficientDistance']
+const interrupted: readonly CalibrationEvent[] = [
+  'settingEmptyLevel',
+  'failedSetEmptyLevel',
+  'emptyLevelError',
+  'settingFullLevel',
+  'fullLevelEmptyLevel',
+  'insufficientDistance',
+]
+
+/** A first calibration waits for whoever comes back to it. One that was done before goes on with the old levels. */
+function useHiding({ step, isHopperNotEmpty, leave, track }: Way): () => void {
+  const bloc = useInstance(CalibrationBloc)
+  const feedback = useInstance(Feedback)
+  return useCallback(() => {
+    const event = hidden[step]
+    if (event) track(event)
+    if (failedOnce.includes(step)) bloc.addErrors(2)
+    if (step === 'failedSetEmptyLevel') bloc.addErrors()
+    leave()
+    if (!bloc.isRecalibration) return
+    const isEmptied = !isHopperNotEmpty && (step === 'fillHopper' || step === 'fullLevel')
+    bloc.reset()
+    if (!isEmptied && !interrupted.includes(step)) return
+    void bloc.cancelCalibration()
+    track('Calibration Incomplete Pop-up')
+    void feedback.dialog(NoticeDialog, noticeOf(texts.failedRecalibration))
+  }, [step, isHopperNotEmpty, leave, track, bloc, feedback])
+}
+
+function useSupportMail(track: Way['track']): () => void {
+  const { feeder } = useInstance(CalibrationBloc)
+  const feedback = useInstance(Feedback)
+  const tokens = useInstance(TokenStorageUseCase)
+  const app = useInstance(PackageInfo)
+  const phone = useInstance(DeviceInfoManager)
+  return () => {
+    track('Set_Emptylevel_second error_Customer Support')
+    void tokens.getStoredUserId().then(accountId => {
+      const isOpened = openLink(supportMail(feeder, { accountId, app, phone }))
+      if (!isOpened) feedback.showMessage(texts.secondFailure.noEmailClient)
+    })
+  }
+}

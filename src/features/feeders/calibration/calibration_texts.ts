@@ -1,0 +1,86 @@
+import { defineTexts } from '../../../kernel/texts'
+
+export const calibrationTexts = defineTexts({
+  hide: 'Close',
+  next: 'Next',
+  tryAgain: 'Try again',
+  stepOf: (step: number, count: number) => `Step ${step} of ${count}`,
+
+  calibration: 'Calibration',
+  preparation: {
+    title: 'Calibrate your feeder',
+    why: 'Then you see from here how much feed is left. You stand at the feeder for a few minutes.',
+    battery: 'Its battery is in and charged.',
+    hopper: 'The hopper is empty and its lid is on.',
+    feed: 'You have enough feed with you to fill it.',
+  },
+  recalibration: {
+    title: 'Calibrate again',
+    why: 'For a hopper of another size, or when the level looks wrong.',
+    notEmpty: 'My hopper isn’t empty',
+  },
+  hopperSize: { title: 'How much does it hold?', text: 'The weight of the feed in a full hopper.', unit: 'lb' },
+  emptyLevel: {
+    title: 'Measure the empty hopper',
+    text: 'Close the lid and step back. This takes about a minute.',
+    action: 'Measure empty hopper',
+    failed: 'That didn’t work. Check that the hopper is empty and its lid is closed.',
+    waiting: 'Measuring the empty hopper',
+  },
+  fillHopper: {
+    title: 'Fill the hopper',
+    text: 'Fill it to the brim. Then say what is in it.',
+    feedType: 'Feed',
+    settingsFailed: 'The kind of feed didn’t load.',
+    feedTypeHint: 'A level is measured best when the feeder knows its feed.',
+  },
+  fullLevel: {
+    title: 'Measure the full hopper',
+    text: 'Close the lid and step back. This takes about a minute.',
+    action: 'Measure full hopper',
+    failed: 'That didn’t work. Check that the hopper is full and its lid is closed.',
+    tooClose: 'The full hopper looks hardly fuller than the empty one. Fill it to the brim.',
+    waiting: 'Measuring the full hopper',
+  },
+  keepClosed: 'Keep the lid closed. The screen stays on.',
+  lineLost: 'No signal right now. Your feeder goes on measuring.',
+  sameLevels: {
+    title: 'The levels don’t match',
+    text: 'Full and empty look the same. Empty the hopper and start with the empty level again.',
+  },
+  secondFailure: {
+    title: 'It still doesn’t work',
+    text: 'Check the battery and the sensor under the lid. Our support knows what else may help.',
+    email: 'Email support',
+    later: 'Try again later',
+    noEmailClient: 'This phone has no app for emails.',
+  },
+  successful: (name: string) => `${name} is calibrated.`,
+  failedRecalibration: {
+    title: 'Not calibrated again',
+    text: 'Your feeder goes on with its old levels. Calibrate it again when you have time.',
+  },
+  failedCalibration: {
+    title: 'Not calibrated',
+    text: 'The full hopper couldn’t be measured. Start again with the empty level.',
+  },
+
+  refill: {
+    title: 'Refill',
+    text: 'Fill the hopper to the brim and close the lid. Then your feeder measures it.',
+    action: 'Measure feed level',
+    waiting: 'Measuring the feed level',
+    done: (name: string) => `${name} is full again.`,
+    failed: (name: string) => `${name} couldn’t measure its feed. Close the lid, then try again.`,
+  },
+
+  sync: {
+    question: 'Let your feeder take requests?',
+    message: (name: string) => `${name} has to listen for this. It uses more battery.`,
+    action: 'Turn on',
+    title: 'Getting ready',
+    waiting: (name: string) => `${name} hears of it when it next connects. That can take a while.`,
+    meanwhile: 'You can fill the hopper meanwhile.',
+    failed: (name: string) => `${name} doesn’t take requests yet. Try again.`,
+  },
+})

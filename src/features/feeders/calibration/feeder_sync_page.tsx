@@ -1,0 +1,28 @@
+import { useEffect } from 'react'
+import { FeedNowUseCase } from '../../../domain/feeders/feed_now_use_case'
+import { useInstance } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import type { FeederArgs } from '../feeders_routes'
+import { useFeeder } from '../use_feeder'
+import { calibrationTexts as texts } from './calibration_texts'
+import { MeasuringView, StepPage } from './step_page'
+
+/** Waits until a feeder takes requests. Closes by itself then. */
+export default function FeederSyncPage({ argument: { camera }, close }: PageProps<FeederArgs, boolean>) {
+  const feeder = useFeeder(camera)
+  const feeding = useInstance(FeedNowUseCase)
+  useEffect(() => {
+    const leave = feeding.watch()
+    feeding.askNow()
+    return leave
+  }, [feeding])
+  const isReady = feeder.onDemandState === 'onDemandEnabled'
+  useEffect(() => {
+    if (isReady) close(true)
+  }, [isReady, close])
+  return (
+    <StepPage title={texts.sync.title} onHide={() => close(false)}>
+      <MeasuringView words={texts.sync.waiting(feeder.name)} hint={texts.sync.meanwhile} />
+    </StepPage>
+  )
+}

@@ -1,0 +1,98 @@
+import { useCallback, useEffect, useState } from 'react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
+import { hopperProperties } from '../../../domain/feeders/feeder_analytics'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import { isMeasuring } from '../../../models/feeders/feeder_calibration'
+import { HopperFull } from '../../../widgets/icons/assets/feeder'
+import { Button } from '../../../widgets/touch/button'
+import type { FeederArgs } from '../feeders_routes'
+import { useFeeder } from '../use_feeder'
+import { calibrationTexts as texts } from './calibration_texts'
+import { FeedTypeRow } from './feed_type_row'
+import { MeasuringView, StepPage, StepView } from './step_page'
+import { useLineLost } from './use_line_lost'
+import { useReadyFeeder } from './use_ready_feeder'
+
+/** After a refill the feeder measures how much there is. */
+export default function FeederFillHopperPage({ argument: { camera }, close }: PageProps<FeederArgs, boolean>) {
+  const feeder = useFeeder(camera)
+  const { id, name, cloudId } = feeder
+  const calibration = useInstance(CalibrationUseCase)
+  const feedback = useInstance(Feedback)
+  const cameras = useInstance(CamerasBloc)
+  const analytics = useInstance(AnalyticsUseCase)
+  const [isFilling, setIsFilling] = useState(false)
+  useReadyFeeder(
+    feeder,
+    useCallback(() => close(), [close]),
+  )
+  useLineLost(isFilling)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: told once for each opening
+  useEffect(() => analytics.track('Homepage_FillHopper', hopperProperties(feeder)), [])
+  useEffect(() => calibration.hold({ id, cloudId, name }), [calibration, id, cloudId, name])
+
+  const end = useCallback(
+    (isDone: boolean) => {
+      close(isDone)
+      if (isDone) {
+        feedback.showMessage(texts.refill.done(name), { type: 'successful' })
+        void cameras.refreshItem(id)
+      } else {
+        void calibration.cancel({ id, cloudId, name })
+        feedback.showMessage(texts.refill.failed(name), { type: 'error' })
+      }
+    },
+    [close, feedback, cameras, calibration, id, cloudId, name],
+  )
+  const fill = () =>
+    feedback.runIfConnected(async () => {
+      setIsFilling(true)
+      try {
+        await calibration.fillHopper(feeder)
+      } catch {
+        end(false)
+      }
+    })
+  useEffect(() => {
+    if (!isFilling) return
+    const former = calibration.states.value.get(cloudId)
+    const answers = calibration.states.subscribe(states => {
+      const answer = states.get(cloudId)
+      // What was known before has nothing to do with it.
+      if (answer === undefined || answer === former) return
+      if (answer === 'unknown') end(false)
+      else if (!isMeasuring(answer)) end(answer.state === 'calibrated')
+    })
+    return () => answers.unsubscribe()
+  }, [isFilling, calibration, cloudId, end])
+
+  const hide = useCallback(() => {
+    if (isFilling) void calibration.cancel({ id, cloudId, name })
+    close()
+  }, [isFilling, calibration, id, cloudId, name, close])
+  return (
+    <StepPage
+      title={texts.refill.title}
+      onHide={hide}
+      bottom={
+        !isFilling && (
+          <Button look="filled" onClick={() => void fill()}>
+            {texts.refill.action}
+          </Button>
+        )
+      }
+    >
+      {isFilling ? (
+        <MeasuringView words={texts.refill.waiting} hint={texts.keepClosed} />
+      ) : (
+        <StepView image={HopperFull} title={name} words={texts.refill.text}>
+          <FeedTypeRow feeder={feeder} />
+        </StepView>
+      )}
+    </StepPage>
+  )
+}

@@ -1,0 +1,32 @@
+import { AppConfig } from '../../../kernel/app_config'
+import { settings } from '../../../kernel/settings'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { DeviceInfoManager } from '../../../platform/device_info'
+import type { PackageInfo } from '../../../platform/package_info'
+
+interface Sender {
+  readonly accountId: number | undefined
+  readonly app: PackageInfo
+  readonly phone: DeviceInfoManager
+}
+
+/** The address of a mail to support that tells what they ask for first. */
+export function supportMail({ id, imei, simCards = [] }: AppCameraModel, { accountId, app, phone }: Sender): string {
+  const lines = [
+    '',
+    'Hello Support!',
+    '',
+    'Please do not edit the following information:',
+    'This will help to diagnose quickly',
+    'Problems:',
+    `Account ID: ${accountId ?? ''}`,
+    `IMEI: ${imei}`,
+    `ICCID: ${simCards.flatMap(({ iccid }) => iccid ?? []).join(', ')}`,
+    `App Version: ${app.version}`,
+    `Platform: ${phone.osVersion}`,
+    `Device: ${phone.model}`,
+  ]
+  const query = Object.entries({ subject: `Issue with ${id}`, body: lines.map(line => line.trim()).join('\n') })
+  const { email } = settings.support[AppConfig.userRegion]
+  return `mailto:${email}?${query.map(([key, value]) => `${key}=${encodeURIComponent(value)}`).join('&')}`
+}

@@ -1,0 +1,41 @@
+import { useEffect, useRef } from 'react'
+import { QuickConnectUseCase } from '../../../domain/devices/quick_connect_use_case'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { feederSyncRoute } from '../feeders_routes'
+import { calibrationTexts } from './calibration_texts'
+
+const texts = calibrationTexts.sync
+
+/**
+ * For a page that asks something of its feeder, which may be set to take no requests: offers to change that and waits for
+ * it. The page closes when the feeder isn't ready by then.
+ */
+export function useReadyFeeder(feeder: AppCameraModel, close: () => void): void {
+  const feedback = useInstance(Feedback)
+  const router = useRouter()
+  const quickConnect = useInstance(QuickConnectUseCase)
+  const isAsked = useRef(false)
+  useEffect(() => {
+    const { name, onDemandState } = feeder
+    if (isAsked.current || (onDemandState !== 'off' && onDemandState !== 'onDemandPending')) return
+    isAsked.current = true
+    const turnOn = async (): Promise<boolean> => {
+      if (onDemandState === 'onDemandPending') return true
+      const question = { title: texts.question, message: texts.message(name), action: texts.action }
+      if (!(await feedback.dialog(QuestionDialog, question))) return false
+      await feedback.whileLoading(quickConnect.turnOn(feeder))
+      return true
+    }
+    turnOn()
+      .catch(error => {
+        feedback.showFailure(error, texts.failed(name))
+        return false
+      })
+      .then(async isOn => {
+        if (!isOn || !(await router.push(feederSyncRoute, { camera: feeder }))) close()
+      })
+  }, [feeder, feedback, router, quickConnect, close])
+}

@@ -1,0 +1,58 @@
+import type { CardMoment, CardPart } from '../../domain/home/card_part'
+import { Router } from '../../kernel/router'
+import { hasPermission } from '../../models/camera/access_rights'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { deviceTypeOf } from '../../models/camera/device_kind'
+import { FeederWeekCalendarWidget } from '../../widgets/feeders/feeder_week_calendar_widget'
+import { CalibrateButton, FeedNowButton, FeedUsageButton, RefillButton } from './card/feeder_buttons'
+import { feederCardTexts as texts } from './card/feeder_card_texts'
+import { feederPlannerRoute } from './feeders_routes'
+
+const isFeeder = ({ model }: AppCameraModel): boolean => deviceTypeOf(model) === 'feeder'
+
+/** Knows how full it is, as far as anybody has told. */
+const isAtWork = (camera: AppCameraModel): boolean =>
+  isFeeder(camera) && camera.simState === 'activated' && camera.isCalibrated !== false
+
+const mayAsk = (camera: AppCameraModel): boolean => isAtWork(camera) && hasPermission(camera, 'requestOnDemand')
+
+/** New firmware comes first: it may measure otherwise. */
+const isToCalibrate = (camera: AppCameraModel, { events }: CardMoment): boolean =>
+  isFeeder(camera) &&
+  !camera.isForeign &&
+  camera.simState === 'activated' &&
+  camera.hasSubscription &&
+  camera.isCalibrated === false &&
+  !events.includes('newFW') &&
+  !events.includes('pendingFW')
+
+const weekPx = 68
+const gapPx = 8
+
+export const cardParts: readonly CardPart[] = [
+  {
+    place: 'below',
+    key: 'week',
+    // Large photos leave room for it. A short row shows today, and the rest when it is opened.
+    isShown: (camera, { view, isOpen }) => isAtWork(camera) && (view === 'item' || isOpen),
+    heightPx: textScale => weekPx * textScale + gapPx,
+    Content: FeederWeekCalendarWidget,
+  },
+  {
+    place: 'action',
+    key: 'feedNow',
+    rank: 'first',
+    isShown: (camera, { events }) => mayAsk(camera) && !events.includes('emptyFeedLevel'),
+    Content: FeedNowButton,
+  },
+  { place: 'action', key: 'refill', rank: 'first', isShown: mayAsk, Content: RefillButton },
+  { place: 'action', key: 'usage', rank: 'usual', isShown: isAtWork, Content: FeedUsageButton },
+  { place: 'button', key: 'calibrate', isShown: isToCalibrate, Content: CalibrateButton },
+  {
+    place: 'tap',
+    key: 'planner',
+    isShown: isFeeder,
+    label: texts.openPlanner,
+    open: (get, camera) => void get(Router).push(feederPlannerRoute, { camera }),
+  },
+]

@@ -1,0 +1,85 @@
+import { useEffect } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { useChangedEvents } from '../../domain/devices/use_changed_events'
+import { FeedNowBloc } from '../../domain/feeders/feed_now_bloc'
+import { feedProperties } from '../../domain/feeders/feeder_analytics'
+import { lastSeconds, lastSpeed } from '../../domain/feeders/feeder_choices'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import { FeedingSpeed } from '../../models/feeders/feeder_program'
+import { useChoice } from '../../storage/choices'
+import text from '../../theme/text.module.css'
+import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
+import { NumberRow } from '../../widgets/setting_rows/number_row'
+import { Button } from '../../widgets/touch/button'
+import { useReadyFeeder } from './calibration/use_ready_feeder'
+import styles from './feed_now_page.module.css'
+import type { FeederArgs } from './feeders_routes'
+import { feedersTexts as texts } from './feeders_texts'
+import { useFeeder } from './use_feeder'
+
+/** How long and how fast, as last time; then the feeder feeds. What comes of it the user hears wherever they are. */
+export default function FeedNowPage({ argument: { camera }, close }: PageProps<FeederArgs>) {
+  const feeder = useFeeder(camera)
+  const bloc = useInstance(FeedNowBloc)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const [seconds, setSeconds] = useChoice(lastSeconds(feeder.id))
+  const [speed, setSpeed] = useChoice(lastSpeed(feeder.id))
+  const isJammed = useChangedEvents(feeder.id).includes('feederMotorJam')
+  useReadyFeeder(feeder, close)
+  const track = (event: string, chosen = speed) => analytics.track(event, feedProperties(feeder, seconds, chosen))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: told once for each opening
+  useEffect(() => track('Feed Now'), [])
+
+  const feed = () =>
+    feedback.runIfConnected(() => {
+      track('Feed Now_Trigger_Success')
+      void bloc.feedNow(feeder, seconds, speed)
+      close()
+    })
+  const steps = (name: string) => (step: 'opened' | 'saved' | 'cancelled') =>
+    track(`Feed Now_${name}${step === 'opened' ? '' : step === 'saved' ? '_Save' : '_cancel'}`)
+  const warning = isJammed ? texts.motorJammed : feeder.feedLevel === 0 ? texts.hopperEmpty : undefined
+  return (
+    <PageFrame
+      title={texts.feedNow}
+      banner={<ModeBanner />}
+      bottom={
+        <Button look="filled" className={styles.feed} onClick={() => void feed()}>
+          {texts.feedNow}
+        </Button>
+      }
+    >
+      <div className={styles.head}>
+        <h2 className={text.titleLarge}>{feeder.name}</h2>
+        {warning && <p className={`${styles.warning} ${text.bodyMedium}`}>{warning}</p>}
+      </div>
+      <NumberRow
+        name={texts.feederDuration}
+        description={texts.feederDurationDescription}
+        value={seconds}
+        min={5}
+        max={60}
+        unit={texts.seconds}
+        longUnit={texts.secondsLong}
+        onChange={async value => setSeconds(value)}
+        onStep={steps('Duration')}
+        testId="feed_now_duration"
+      />
+      <ChoiceRow
+        name={texts.feederSpeed}
+        description={texts.feederSpeedDescription}
+        value={speed}
+        options={FeedingSpeed.members}
+        textOf={each => texts.speeds[each]}
+        onChange={async value => setSpeed(value)}
+        onStep={steps('Speed')}
+        testId="feed_now_speed"
+      />
+    </PageFrame>
+  )
+}

@@ -1,0 +1,40 @@
+import { defineTexts } from '../../kernel/texts'
+
+export const feedersTexts = defineTexts({
+  feedNow: 'Feed now',
+  feederDuration: 'How long',
+  feederDurationDescription: 'How long the motor runs.',
+  feederSpeed: 'How fast',
+  feederSpeedDescription: 'A faster feeder throws wider.',
+  speeds: { low: 'Slow', mid: 'Medium', high: 'Fast' },
+  seconds: 's',
+  secondsLong: 'seconds',
+  hopperEmpty: 'The hopper is empty. Refill it first.',
+  motorJammed: 'The motor is jammed. Free it first, or nothing will fall.',
+
+  alerts: {
+    emptyFeedLevel: {
+      title: 'Hopper empty',
+      message: (name: string) => `${name} has nothing left to feed. Refill it when you can.`,
+    },
+    lowFeedLevel: {
+      title: 'Low on feed',
+      message: (name: string) => `${name} is running low. Refill it soon.`,
+    },
+    doNotShowAgain: 'Don’t tell me again',
+  },
+
+  usage: {
+    title: 'Feed usage',
+    daysLeft: (days: number) => (days === 1 ? '1 day left' : `${days} days left`),
+    noProgram: 'N/A',
+    estimated: 'At the pace of its programs',
+    noProgramHint: 'Without a program nobody can tell how long the feed will last.',
+    daysFailed: 'How long the feed will last didn’t load.',
+    chart: 'Feed used',
+    failed: 'The feed usage didn’t load',
+    day: 'Day',
+    total: 'Total',
+    disclaimer: 'Worked out from how long and how fast your feeder has thrown. The real weight depends on the feed.',
+  },
+})

@@ -1,0 +1,126 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { Operation } from '../../../cloud/operation'
+import { CamerasDbProvider } from '../../../domain/devices/cameras_db_provider'
+import { GroupsDbProvider } from '../../../domain/devices/groups_db_provider'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
+import { AppFailure } from '../../../kernel/failure'
+import { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { FeederProgramModel, FeederProgramTimeSlot } from '../../../models/feeders/feeder_program'
+import { MemoryPreferences } from '../../../platform/preferences'
+import { Choices } from '../../../storage/choices'
+import { ClearCacheUseCase } from '../../../storage/clear_cache_use_case'
+import { KeyValueStore } from '../../../storage/key_value_store'
+import { FeederProgramBloc } from './feeder_program_bloc'
+import { buildTimeSlot, fillFromTimeSlot, isSchedulingLimitReached, sortedTimeSlots } from './feeding_time'
+
+const slot = (id: string, more: Partial<FeederProgramTimeSlot> = {}): FeederProgramTimeSlot => ({
+  id,
+  hours: 12,
+  minutes: 0,
+  sunPosition: undefined,
+  duration: 8,
+  speed: 'mid',
+  days: ['monday'],
+  isEnabled: true,
+  ...more,
+})
+const dusk = (id: string) => slot(id, { hours: undefined, minutes: undefined, sunPosition: 'dusk' })
+const program = (id: number, timeSlots: FeederProgramTimeSlot[], isActive = true): FeederProgramModel => ({
+  id,
+  name: `Program ${id}`,
+  timeSlots,
+  feeders: [{ feederId: 9, foreignUserId: undefined, color: '', isActive }],
+})
+/** Where the cloud puts whatever nobody has placed. */
+const unplaced = AppCameraModel.parse({
+  id: '527_9',
+  model: 527,
+  cloudId: 9,
+  imei: '1',
+  name: 'Oak Flat',
+  email: '',
+  lat: 32,
+  lon: -100,
+})
+
+let local: LocalCamerasUseCase
+let programs: FeederProgramUseCase
+let bloc: FeederProgramBloc
+let refusal: AppFailure | undefined
+let stored: FeederProgramModel[]
+const changes: string[] = []
+const send = vi.fn(async ({ method, path }: Operation<unknown>) => {
+  if (method === 'GET') return stored
+  changes.push(`${method} ${path}`)
+  if (refusal) throw refusal
+  return undefined
+})
+const feedback = { showMessage: vi.fn(), showFailure: vi.fn(), dialog: vi.fn(async () => undefined) }
+
+beforeEach(async () => {
+  vi.clearAllMocks()
+  changes.length = 0
+  refusal = undefined
+  stored = [program(5, [dusk('a'), dusk('b')])]
+  const boxes = new KeyValueStore()
+  local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  local.cameras.restore([unplaced])
+  const preferences = new MemoryPreferences()
+  programs = new FeederProgramUseCase({ send } as never, new Choices(preferences, new ClearCacheUseCase(preferences)))
+  await programs.loadFeederPrograms()
+  bloc = new FeederProgramBloc(programs, local, feedback as never, { push: vi.fn() })
+})
+afterEach(() => {
+  for (const each of [programs, local]) each.dispose()
+})
+
+describe('a feeder that nobody has placed can’t follow the sun', () => {
+  it('is taken off such a program once, however many of its times do', async () => {
+    const [opened] = stored as [FeederProgramModel]
+    await Promise.all([bloc.detachUnplaced(opened), bloc.detachUnplaced(opened)])
+    expect(changes).toEqual(['DELETE /api/v1/feeder/9/program/5'])
+    expect(feedback.showMessage).toHaveBeenCalledOnce()
+  })
+
+  it('asks for its place instead of following one', async () => {
+    const wanted = program(6, [dusk('a')], false)
+    expect(await bloc.assignFeeder(unplaced, wanted, true)).toBe(false)
+    expect(await bloc.turnProgram(unplaced, wanted, true)).toBe(false)
+    expect([changes, feedback.dialog.mock.calls.length]).toEqual([[], 2])
+    expect(await bloc.turnProgram(unplaced, program(6, [slot('a')]), true)).toBe(true)
+  })
+})
+
+it.each([
+  ['MaxTimeSlotsPerProgramReached', 'dialog'],
+  ['FeederProgramDoesNotBelongToUser', 'showMessage'],
+  ['error', 'showFailure'],
+] as const)('says why something wasn’t changed, and leaves it as it was: %s', async (code, means) => {
+  const before = programs.programs.value.data
+  // This part of the cloud writes its word at the top.
+  refusal = new AppFailure('refused', 'on purpose', { status: 400, body: { code } })
+  expect(await bloc.renameProgram(program(5, []), 'Other')).toBe(false)
+  expect(await bloc.deleteTimeSlot(program(5, []), slot('a'))).toBe(false)
+  expect(feedback[means]).toHaveBeenCalledTimes(2)
+  expect(programs.programs.value.data).toEqual(before)
+})
+
+it('knows when a feeder has as many times as it can follow', () => {
+  const times = (count: number) => Array.from({ length: count }, (_, at) => slot(`${at}`))
+  const off = [program(2, times(9), false), program(3, [slot('a', { isEnabled: false })])]
+  expect(isSchedulingLimitReached([program(1, times(26)), ...off], 9)).toBe(false)
+  expect(isSchedulingLimitReached([program(1, times(27)), ...off], 9)).toBe(true)
+})
+
+it('puts dawn and dusk at noon among the times of a day, and sends them without one', () => {
+  const late = slot('late', { hours: 18 })
+  const early = slot('early', { hours: 6, minutes: 30 })
+  expect(sortedTimeSlots([late, dusk('sun'), early]).map(({ id }) => id)).toEqual(['early', 'sun', 'late'])
+  expect(buildTimeSlot({ ...fillFromTimeSlot(late), selection: 'dusk' }, late)).toEqual({
+    ...late,
+    hours: undefined,
+    minutes: undefined,
+    sunPosition: 'dusk',
+  })
+})

@@ -1,0 +1,174 @@
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
+import { refusalOf } from '../../../domain/feeders/feeder_refusals'
+import { AppFailure } from '../../../kernel/failure'
+import { Feedback } from '../../../kernel/feedback'
+import { Router } from '../../../kernel/router'
+import { inHome } from '../../../kernel/scope'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
+import type { FeederProgramModel, FeederProgramTimeSlot } from '../../../models/feeders/feeder_program'
+import { hasValidLocation } from '../../../models/location_coordinates'
+import { NoticeDialog, QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { editLocationRoute } from '../../map/map_routes'
+import { plannerTexts as texts } from './planner_texts'
+
+const { refusals, limit, place } = texts
+
+const isSunny = ({ sunPosition, isEnabled }: FeederProgramTimeSlot): boolean => isEnabled && sunPosition !== undefined
+
+/**
+ * Changes feeding programs for the user, who hears why something wasn't changed. Each step says whether it was; none of
+ * them fails.
+ */
+export class FeederProgramBloc {
+  static readonly provided = inHome(
+    get => new FeederProgramBloc(get(FeederProgramUseCase), get(LocalCamerasUseCase), get(Feedback), get(Router)),
+  )
+
+  /** A feeder that can't be taken off a program isn't asked again and again. */
+  readonly #detached = new Set<string>()
+
+  constructor(
+    private readonly programs: FeederProgramUseCase,
+    private readonly local: LocalCamerasUseCase,
+    private readonly feedback: Pick<Feedback, 'showMessage' | 'showFailure' | 'dialog'>,
+    private readonly router: Pick<Router, 'push'>,
+  ) {}
+
+  async createProgram(
+    name: string,
+    slot: FeederProgramTimeSlot,
+    feeder: AppCameraModel,
+  ): Promise<FeederProgramModel | undefined> {
+    let created: FeederProgramModel | undefined
+    await this.#attempt(async () => {
+      created = await this.programs.createProgram(name, [slot], [feeder.cloudId])
+    }, feeder)
+    return created
+  }
+
+  duplicateProgram(program: FeederProgramModel): Promise<boolean> {
+    return this.#attempt(async () => {
+      await this.programs.duplicateProgram(program, texts.copyOf(program.name))
+      this.feedback.showMessage(texts.copied(texts.copyOf(program.name)), { type: 'successful' })
+    })
+  }
+
+  renameProgram({ id }: FeederProgramModel, name: string): Promise<boolean> {
+    return this.#attempt(() => this.programs.renameProgram(id, name))
+  }
+
+  deleteProgram({ id }: FeederProgramModel): Promise<boolean> {
+    return this.#attempt(() => this.programs.deleteProgram(id))
+  }
+
+  async turnProgram(feeder: AppCameraModel, program: FeederProgramModel, isOn: boolean): Promise<boolean> {
+    if (isOn && !program.timeSlots.some(({ isEnabled }) => isEnabled)) {
+      this.feedback.showMessage(refusals.noTimeIsOn)
+      return false
+    }
+    if (isOn && !(await this.#isPlaced(feeder, program.timeSlots))) return false
+    return this.#attempt(() => this.programs.setProgramActive(feeder.cloudId, program.id, isOn), feeder)
+  }
+
+  async assignFeeder(feeder: AppCameraModel, program: FeederProgramModel, isAssigned: boolean): Promise<boolean> {
+    const { cloudId } = feeder
+    if (!isAssigned) return this.#attempt(() => this.programs.unassignProgram(cloudId, program.id), feeder)
+    if (!(await this.#isPlaced(feeder, program.timeSlots))) return false
+    return this.#attempt(() => this.programs.assignProgram(cloudId, program.id), feeder)
+  }
+
+  /** Changes a feeding time that the program has, or adds one. */
+  saveTimeSlot(program: FeederProgramModel, slot: FeederProgramTimeSlot): Promise<boolean> {
+    return this.#attempt(async () => {
+      await this.detachUnplaced(program, [slot])
+      if (slot.id === undefined) await this.programs.addTimeSlot(program, slot)
+      else await this.programs.updateTimeSlot(program.id, slot)
+    })
+  }
+
+  enableTimeSlot(program: FeederProgramModel, slot: FeederProgramTimeSlot, isEnabled: boolean): Promise<boolean> {
+    return this.#attempt(async () => {
+      await this.detachUnplaced(program, [{ ...slot, isEnabled }])
+      await this.programs.enableTimeSlot(program.id, slot.id ?? '', isEnabled)
+    })
+  }
+
+  duplicateTimeSlot(program: FeederProgramModel, slot: FeederProgramTimeSlot): Promise<boolean> {
+    return this.#attempt(() => this.programs.addTimeSlot(program, slot))
+  }
+
+  deleteTimeSlot(program: FeederProgramModel, { id = '' }: FeederProgramTimeSlot): Promise<boolean> {
+    return this.#attempt(() => this.programs.deleteTimeSlot(program.id, id))
+  }
+
+  /**
+   * A feeder that nobody has placed can't follow the sun: a program that does is taken off it. Once for each feeder,
+   * whatever comes of it.
+   */
+  async detachUnplaced(program: FeederProgramModel, slots = program.timeSlots): Promise<void> {
+    if (!slots.some(isSunny)) return
+    const unplaced = this.#feeders.filter(
+      feeder =>
+        !hasValidLocation(feeder) &&
+        !this.#detached.has(`${program.id} ${feeder.id}`) &&
+        program.feeders.some(({ feederId, isActive }) => feederId === feeder.cloudId && isActive),
+    )
+    const [first] = unplaced
+    if (!first) return
+    for (const { id } of unplaced) this.#detached.add(`${program.id} ${id}`)
+    for (const { cloudId } of unplaced) await this.programs.unassignProgram(cloudId, program.id)
+    this.feedback.showMessage(place.detached(first.name))
+  }
+
+  /** Offers to put a feeder on the map. Ends when that is done, or left. */
+  async placeFeeder({ id, model, name }: AppCameraModel): Promise<void> {
+    const question = { title: place.title, message: place.message(name), action: place.action }
+    if (!(await this.feedback.dialog(QuestionDialog, question))) return
+    await this.router.push(editLocationRoute, { cameraId: id, deviceModel: model, mode: 'editLocation' })
+    for (const known of [...this.#detached]) if (known.endsWith(` ${id}`)) this.#detached.delete(known)
+  }
+
+  async tellLimit({ name }: AppCameraModel): Promise<void> {
+    await this.feedback.dialog(NoticeDialog, { title: limit.title, message: limit.message(name) })
+  }
+
+  get #feeders(): readonly AppCameraModel[] {
+    return this.local.cameras.records.value?.filter(({ model }) => deviceTypeOf(model) === 'feeder') ?? []
+  }
+
+  async #isPlaced(feeder: AppCameraModel, slots: readonly FeederProgramTimeSlot[]): Promise<boolean> {
+    const isPlaced = () => hasValidLocation(this.local.cameras.find(feeder.id) ?? feeder)
+    if (!slots.some(isSunny) || isPlaced()) return true
+    await this.placeFeeder(feeder)
+    return isPlaced()
+  }
+
+  async #attempt(change: () => Promise<unknown>, feeder?: AppCameraModel): Promise<boolean> {
+    try {
+      await change()
+      return true
+    } catch (error) {
+      await this.#tell(AppFailure.from(error), feeder)
+      return false
+    }
+  }
+
+  async #tell(failure: AppFailure, feeder: AppCameraModel | undefined): Promise<void> {
+    switch (refusalOf(failure)) {
+      case 'MaxTimeSlotsPerProgramReached': {
+        const message = feeder ? limit.message(feeder.name) : limit.inProgram
+        await this.feedback.dialog(NoticeDialog, { title: limit.title, message })
+        return
+      }
+      case 'FeederProgramUnassignNotAllowed':
+      case 'FeederProgramAssignNotAllowed':
+        return this.feedback.showMessage(refusals.notAllowed, { type: 'error' })
+      case 'FeederProgramDoesNotBelongToUser':
+        return this.feedback.showMessage(refusals.notYours, { type: 'error' })
+      default:
+        this.feedback.showFailure(failure, refusals.change)
+    }
+  }
+}

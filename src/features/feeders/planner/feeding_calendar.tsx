@@ -1,0 +1,148 @@
+import { CalendarDays, ChevronDown, ChevronLeft, ChevronRight, ChevronUp } from 'lucide-react'
+import { useEffect, useMemo, useState } from 'react'
+import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
+import { FeedingDaysUseCase } from '../../../domain/feeders/feeding_days_use_case'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import text from '../../../theme/text.module.css'
+import { monthName } from '../../../utils/date_formats'
+import { weekdayNames } from '../../../utils/format_texts'
+import { firstDayOfWeek, firstOfMonth, monthsBetween, weekOf } from '../../../utils/periods'
+import { PageController, toPage } from '../../../widgets/drawn/page_controller'
+import { Pages } from '../../../widgets/drawn/pages'
+import { FeederCalendarDayWidget } from '../../../widgets/feeders/feeder_day'
+import { feederTexts as texts } from '../../../widgets/feeders/feeder_texts'
+import { type DotsOfDay, useFeederToday, useFeedingDots } from '../../../widgets/feeders/use_feeding_dots'
+import { Icon } from '../../../widgets/icons/icon'
+import { showCustomDatePicker } from '../../../widgets/pickers/custom_date_picker_dialog'
+import { IconButton } from '../../../widgets/touch/button'
+import styles from './feeding_calendar.module.css'
+
+interface CalendarProps {
+  readonly feeder: AppCameraModel
+  readonly onTurn?: (how: 'picked' | 'previous' | 'next') => void
+}
+
+/** What a feeder has done and is going to do: the present week, which opens to the month. */
+export function FeedingCalendar({ feeder, onTurn }: CalendarProps) {
+  const today = useFeederToday(feeder)
+  const dotsOf = useFeedingDots(feeder, today)
+  const [isMonth, setIsMonth] = useState(false)
+  return (
+    <section className={styles.calendar}>
+      {isMonth ? (
+        <Months feeder={feeder} today={today} dotsOf={dotsOf} onClose={() => setIsMonth(false)} onTurn={onTurn} />
+      ) : (
+        <>
+          <button
+            type="button"
+            className={`${styles.title} ${text.titleMedium}`}
+            aria-description={texts.showMonth}
+            onClick={() => setIsMonth(true)}
+          >
+            {texts.thisWeek}
+            <Icon of={ChevronDown} size={20} />
+          </button>
+          <Weekdays />
+          <ul className={styles.days}>
+            {weekOf(today).map(day => (
+              <FeederCalendarDayWidget key={`${day}`} day={day} isToday={day.equals(today)} dots={dotsOf(day)} />
+            ))}
+          </ul>
+        </>
+      )}
+    </section>
+  )
+}
+
+function Weekdays() {
+  const start = firstDayOfWeek() - 1
+  return (
+    <div className={`${styles.weekdays} ${text.bodySmall}`} aria-hidden="true">
+      {[...weekdayNames.slice(start), ...weekdayNames.slice(0, start)].map(name => (
+        <span key={name}>{name.slice(0, 1)}</span>
+      ))}
+    </div>
+  )
+}
+
+/** Nobody plans further. */
+const yearsAhead = 10
+
+interface MonthsProps {
+  readonly feeder: AppCameraModel
+  readonly today: Temporal.PlainDate
+  readonly dotsOf: DotsOfDay
+  readonly onClose: () => void
+  readonly onTurn: CalendarProps['onTurn']
+}
+
+function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
+  const days = useInstance(FeedingDaysUseCase)
+  const feedback = useInstance(Feedback)
+  const first = useFirstMonth(feeder, today)
+  // Who finds out later where the pages begin still sees the same month.
+  const controller = useMemo(() => new PageController(monthsBetween(first, today)), [first, today])
+  const page = useValue(controller.position, toPage)
+  const count = monthsBetween(first, today) + yearsAhead * 12 + 1
+  const month = first.add({ months: page })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another month is asked for, not another date
+  useEffect(() => void days.loadMonth(feeder, month), [days, feeder.cloudId, `${month}`])
+  const pickMonth = async () => {
+    const last = first.add({ months: count - 1 })
+    const options = { bounds: { first, last }, initialDate: month, calendarType: 'month', currentDate: today } as const
+    const picked = await showCustomDatePicker(feedback, options)
+    onTurn?.('picked')
+    if (picked) controller.turnTo(monthsBetween(first, picked))
+  }
+  const turn = (by: number) => {
+    onTurn?.(by < 0 ? 'previous' : 'next')
+    controller.turnTo(page + by)
+  }
+  return (
+    <>
+      <div className={styles.head}>
+        <button type="button" className={`${styles.title} ${text.titleMedium}`} onClick={() => void pickMonth()}>
+          <Icon of={CalendarDays} size={20} />
+          <span aria-live="polite">{`${monthName(month)} ${month.year}`}</span>
+        </button>
+        <IconButton icon={ChevronLeft} aria-label={texts.previous} disabled={page === 0} onClick={() => turn(-1)} />
+        <IconButton icon={ChevronRight} aria-label={texts.next} disabled={page === count - 1} onClick={() => turn(1)} />
+        <IconButton icon={ChevronUp} aria-label={texts.showWeek} onClick={onClose} />
+      </div>
+      <Weekdays />
+      <Pages key={`${first}`} controller={controller} count={count}>
+        {each => <Month month={first.add({ months: each })} today={today} dotsOf={dotsOf} />}
+      </Pages>
+    </>
+  )
+}
+
+function Month({
+  month,
+  today,
+  dotsOf,
+}: Pick<MonthsProps, 'today' | 'dotsOf'> & { readonly month: Temporal.PlainDate }) {
+  const blanks = weekOf(month).findIndex(day => day.equals(month))
+  const days = Array.from({ length: month.daysInMonth }, (_, at) => month.add({ days: at }))
+  return (
+    <ul className={styles.days} data-month style={{ '--first': blanks + 1 } as React.CSSProperties}>
+      {days.map(day => (
+        <FeederCalendarDayWidget key={day.day} day={day} isToday={day.equals(today)} dots={dotsOf(day)} />
+      ))}
+    </ul>
+  )
+}
+
+/** The month in which the feeder came into service, as far as that is known. */
+function useFirstMonth(feeder: AppCameraModel, today: Temporal.PlainDate): Temporal.PlainDate {
+  const cameras = useInstance(CamerasUseCase)
+  const [since, setSince] = useState(feeder.onboardingDate)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the same feeder has the same date
+  useEffect(() => void cameras.loadOnboardingDate(feeder).then(setSince), [cameras, feeder.id])
+  const first = since ? Temporal.PlainDate.from(since.slice(0, 10)) : today
+  const key = `${firstOfMonth(Temporal.PlainDate.compare(first, today) < 0 ? first : today)}`
+  return useMemo(() => Temporal.PlainDate.from(key), [key])
+}

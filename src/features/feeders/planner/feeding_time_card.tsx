@@ -1,0 +1,72 @@
+import { EllipsisVertical } from 'lucide-react'
+import { useState } from 'react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { programProperties } from '../../../domain/feeders/feeder_analytics'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { FeederProgramModel, FeederProgramTimeSlot } from '../../../models/feeders/feeder_program'
+import text from '../../../theme/text.module.css'
+import { Menu, MenuItem } from '../../../widgets/frames/menu'
+import { IconButton } from '../../../widgets/touch/button'
+import { feedingTimeRoute } from '../feeders_routes'
+import { FeederProgramBloc } from './feeder_program_bloc'
+import { daysText, startText, sunText } from './feeding_time'
+import { plannerTexts as texts } from './planner_texts'
+import styles from './program_card.module.css'
+import { WaitingSwitch } from './waiting_switch'
+
+interface CardProps {
+  readonly feeder: AppCameraModel
+  readonly program: FeederProgramModel
+  readonly slot: FeederProgramTimeSlot
+  /** A program without feeding times is nothing to look at. */
+  readonly onLastDeleted: () => void
+}
+
+/** One feeding time. A tap changes it. */
+export function FeedingTimeCard({ feeder, program, slot, onLastDeleted }: CardProps) {
+  const bloc = useInstance(FeederProgramBloc)
+  const analytics = useInstance(AnalyticsUseCase)
+  const router = useRouter()
+  const [isWorking, setIsWorking] = useState(false)
+  const start = startText(slot)
+  const about = slot.sunPosition && sunText(slot.sunPosition, feeder)
+  const run = async (work: Promise<unknown>) => {
+    setIsWorking(true)
+    await work
+    setIsWorking(false)
+  }
+  const remove = async () => {
+    const isLast = program.timeSlots.length === 1
+    if ((await bloc.deleteTimeSlot(program, slot)) && isLast) onLastDeleted()
+  }
+  return (
+    <article className={styles.card} data-off={!slot.isEnabled || undefined} aria-busy={isWorking}>
+      <button
+        type="button"
+        className={styles.open}
+        aria-label={texts.openTime(start)}
+        onClick={() => void router.push(feedingTimeRoute, { camera: feeder, of: { program, slot } })}
+      />
+      <div className={styles.words}>
+        <h3 className={text.titleLarge}>{start}</h3>
+        {about && <span className={text.bodyMedium}>{about}</span>}
+        <span className={text.bodyMedium}>
+          {texts.times([texts.howMuch(slot.duration, texts.speedsWithin[slot.speed])], daysText(slot.days))}
+        </span>
+      </div>
+      <WaitingSwitch
+        isOn={slot.isEnabled}
+        label={texts.runTime(start)}
+        onChange={isOn => bloc.enableTimeSlot(program, slot, isOn)}
+      />
+      <Menu
+        button={<IconButton icon={EllipsisVertical} aria-label={texts.more(start)} disabled={isWorking} />}
+        onOpen={() => analytics.track('Programinfo_ feedingtime management', programProperties(feeder))}
+      >
+        <MenuItem label={texts.duplicate} onChoose={() => void run(bloc.duplicateTimeSlot(program, slot))} />
+        <MenuItem label={texts.delete} onChoose={() => void run(remove())} />
+      </Menu>
+    </article>
+  )
+}

@@ -1,0 +1,237 @@
+import { Clock, Minus, Plus, Sunrise, Sunset } from 'lucide-react'
+import { type ReactNode, useCallback, useId, useState } from 'react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { feedingTimeProperties, programProperties } from '../../../domain/feeders/feeder_analytics'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { FeedingDay, FeedingSpeed } from '../../../models/feeders/feeder_program'
+import { hasValidLocation } from '../../../models/location_coordinates'
+import text from '../../../theme/text.module.css'
+import { formatTimeOfDay } from '../../../utils/date_formats'
+import { sameValue } from '../../../utils/same_value'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { Icon, type IconShape } from '../../../widgets/icons/icon'
+import { TimePickerDialog } from '../../../widgets/pickers/time_picker_dialog'
+import { Button } from '../../../widgets/touch/button'
+import { type FeedingTimeArgs, programRoute } from '../feeders_routes'
+import { useFeeder } from '../use_feeder'
+import { FeederProgramBloc } from './feeder_program_bloc'
+import {
+  anotherTime,
+  buildTimeSlot,
+  type FeedingTime,
+  fillFromTimeSlot,
+  firstOfProgram,
+  secondsBounds,
+  shortDayName,
+  sunText,
+  type TimeSlotSelection,
+  weekFrom,
+} from './feeding_time'
+import styles from './feeding_time_page.module.css'
+import { plannerTexts as texts } from './planner_texts'
+import { useHeldButton } from './use_held_button'
+
+/** When, how long, how fast and on which days: all in sight, for fingers in gloves. One button saves. */
+export default function FeedingTimePage({ argument: { camera, of }, close }: PageProps<FeedingTimeArgs>) {
+  const feeder = useFeeder(camera)
+  const bloc = useInstance(FeederProgramBloc)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const router = useRouter()
+  const isNewProgram = 'newProgram' in of
+  const slot = isNewProgram ? undefined : of.slot
+  const [former] = useState(() => (slot ? fillFromTimeSlot(slot) : isNewProgram ? firstOfProgram : anotherTime))
+  const [time, setTime] = useState<FeedingTime>(former)
+  const [isSaving, setIsSaving] = useState(false)
+  const isChanged = !sameValue(time, former)
+
+  const track = (event: string) => {
+    if (slot) return analytics.track(event, programProperties(feeder))
+    const { hour, minute } = time.time
+    analytics.track(event, feedingTimeProperties(feeder, { ...time, time: `${hour}:${minute}` }))
+  }
+  useLeaveGuard(
+    useCallback(async () => {
+      if (!isChanged) return true
+      return (await feedback.dialog(QuestionDialog, { ...texts.leave, tone: 'danger' })) === true
+    }, [isChanged, feedback]),
+  )
+  const save = async () => {
+    setIsSaving(true)
+    const wanted = buildTimeSlot(time, slot)
+    if (isNewProgram) {
+      track('AddProgram_AddFeedingTime_Confirm')
+      const program = await bloc.createProgram(of.newProgram, wanted, feeder)
+      if (program) return router.replace(programRoute, { camera: feeder, program })
+    } else {
+      track(slot ? 'EditFeedingtime_ Back' : 'Add FeedingTime_Confirm')
+      if (await bloc.saveTimeSlot(of.program, wanted)) return close()
+    }
+    setIsSaving(false)
+  }
+  return (
+    <PageFrame
+      title={texts.feedingTime}
+      bottom={
+        <Button
+          look="filled"
+          isWorking={isSaving}
+          disabled={time.days.length === 0 || (slot !== undefined && !isChanged)}
+          onClick={() => void save()}
+        >
+          {slot ? texts.save : isNewProgram ? texts.createProgram : texts.add}
+        </Button>
+      }
+    >
+      <div className={styles.parts}>
+        <Start feeder={feeder} time={time} onChange={setTime} />
+        <Duration
+          seconds={time.seconds}
+          onChange={change => setTime(now => ({ ...now, seconds: change(now.seconds) }))}
+        />
+        <Part title={texts.howFast}>
+          <div className={styles.choices}>
+            {FeedingSpeed.members.map(speed => (
+              <Choice
+                key={speed}
+                isOn={time.speed === speed}
+                label={texts.speeds[speed]}
+                onChoose={() => setTime({ ...time, speed })}
+              />
+            ))}
+          </div>
+        </Part>
+        <Days days={time.days} onChange={days => setTime({ ...time, days })} />
+      </div>
+    </PageFrame>
+  )
+}
+
+function Part({ title, children }: { readonly title: string; readonly children: ReactNode }) {
+  const id = useId()
+  return (
+    <fieldset className={styles.part} aria-labelledby={id}>
+      <legend id={id} className={text.titleMedium}>
+        {title}
+      </legend>
+      {children}
+    </fieldset>
+  )
+}
+
+interface ChoiceProps {
+  readonly isOn: boolean
+  readonly label: string
+  readonly second?: string | undefined
+  readonly icon?: IconShape
+  readonly onChoose: () => void
+}
+
+function Choice({ isOn, label, second, icon, onChoose }: ChoiceProps) {
+  return (
+    <button type="button" aria-pressed={isOn} className={styles.choice} onClick={onChoose}>
+      {icon && <Icon of={icon} />}
+      <span className={text.labelLarge}>{label}</span>
+      {second && <span className={text.bodySmall}>{second}</span>}
+    </button>
+  )
+}
+
+interface StartProps {
+  readonly feeder: AppCameraModel
+  readonly time: FeedingTime
+  readonly onChange: (time: FeedingTime) => void
+}
+
+function Start({ feeder, time, onChange }: StartProps) {
+  const feedback = useInstance(Feedback)
+  const bloc = useInstance(FeederProgramBloc)
+  const isPlaced = hasValidLocation(feeder)
+  const pickTime = async () => {
+    const initialTime = Temporal.PlainTime.from(time.time)
+    const picked = await feedback.dialog(TimePickerDialog, { helpText: texts.startTime, initialTime })
+    if (picked) onChange({ ...time, selection: 'selectTime', time: { hour: picked.hour, minute: picked.minute } })
+  }
+  const chooseSun = (selection: TimeSlotSelection) =>
+    isPlaced ? onChange({ ...time, selection }) : void bloc.placeFeeder(feeder)
+  const sun = (position: 'dawn' | 'dusk') => ({
+    isOn: time.selection === position,
+    label: texts[position],
+    second: isPlaced ? (sunText(position, feeder) ?? texts.sunStays) : texts.sunUnknown,
+    onChoose: () => chooseSun(position),
+  })
+  return (
+    <Part title={texts.when}>
+      <div className={styles.choices}>
+        <Choice
+          isOn={time.selection === 'selectTime'}
+          icon={Clock}
+          label={formatTimeOfDay(time.time)}
+          second={texts.byClock}
+          onChoose={() => void pickTime()}
+        />
+        <Choice icon={Sunrise} {...sun('dawn')} />
+        <Choice icon={Sunset} {...sun('dusk')} />
+      </div>
+    </Part>
+  )
+}
+
+interface DurationProps {
+  readonly seconds: number
+  readonly onChange: (change: (seconds: number) => number) => void
+}
+
+const { min, max } = secondsBounds
+
+function Duration({ seconds, onChange }: DurationProps) {
+  const shorter = useHeldButton(useCallback(() => onChange(now => Math.max(min, now - 1)), [onChange]))
+  const longer = useHeldButton(useCallback(() => onChange(now => Math.min(max, now + 1)), [onChange]))
+  // One that is held down until it can't go on has to hear when it is let go.
+  const step = (label: string, isAtEnd: boolean) =>
+    ({ type: 'button', className: styles.step, 'aria-label': label, 'aria-disabled': isAtEnd }) as const
+  return (
+    <Part title={texts.howLong}>
+      <div className={styles.duration}>
+        <button {...step(texts.shorter, seconds <= min)} {...shorter}>
+          <Icon of={Minus} />
+        </button>
+        <output className={text.headlineMedium} aria-label={texts.secondsSpoken(seconds)}>
+          {seconds} {texts.seconds}
+        </output>
+        <button {...step(texts.longer, seconds >= max)} {...longer}>
+          <Icon of={Plus} />
+        </button>
+      </div>
+    </Part>
+  )
+}
+
+interface DaysProps {
+  readonly days: readonly FeedingDay[]
+  readonly onChange: (days: readonly FeedingDay[]) => void
+}
+
+/** In two rows: seven beside each other are too narrow for a glove. */
+function Days({ days, onChange }: DaysProps) {
+  const toggle = (day: FeedingDay) =>
+    onChange(FeedingDay.members.filter(each => (each === day ? !days.includes(day) : days.includes(each))))
+  const areAllOn = days.length === FeedingDay.members.length
+  return (
+    <Part title={texts.days}>
+      <div className={styles.days}>
+        {weekFrom().map(day => (
+          <Choice key={day} isOn={days.includes(day)} label={shortDayName(day)} onChoose={() => toggle(day)} />
+        ))}
+        <Choice isOn={areAllOn} label={texts.everyDay} onChoose={() => onChange(areAllOn ? [] : FeedingDay.members)} />
+      </div>
+      <p className={`${styles.fault} ${text.bodyMedium}`} role="status">
+        {days.length === 0 && texts.noDays}
+      </p>
+    </Part>
+  )
+}

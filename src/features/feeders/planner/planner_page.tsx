@@ -1,0 +1,116 @@
+import { CalendarClock } from 'lucide-react'
+import { useEffect } from 'react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { feedingTimeProperties, plannerProperties } from '../../../domain/feeders/feeder_analytics'
+import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import { useValue } from '../../../kernel/state'
+import { hasPermission } from '../../../models/camera/access_rights'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { FeederProgramModel } from '../../../models/feeders/feeder_program'
+import text from '../../../theme/text.module.css'
+import { ModeBanner } from '../../../widgets/frames/mode_banner'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { LoadableView } from '../../../widgets/states/loadable_view'
+import { PlaceholderWidget, ShaderProgressWidget } from '../../../widgets/states/state_views'
+import { Button } from '../../../widgets/touch/button'
+import { type FeederArgs, programNameRoute } from '../feeders_routes'
+import { useFeeder } from '../use_feeder'
+import { FeederProgramBloc } from './feeder_program_bloc'
+import { FeedingCalendar } from './feeding_calendar'
+import { isProgramActive, isSchedulingLimitReached } from './feeding_time'
+import styles from './planner_page.module.css'
+import { plannerTexts as texts } from './planner_texts'
+import { ProgramCard } from './program_card'
+
+/** One feeder's feeding: what its days look like, and the programs that it can follow. */
+export default function PlannerPage({ argument }: PageProps<FeederArgs>) {
+  const feeder = useFeeder(argument.camera)
+  const useCase = useInstance(FeederProgramUseCase)
+  const bloc = useInstance(FeederProgramBloc)
+  const analytics = useInstance(AnalyticsUseCase)
+  const router = useRouter()
+  const programs = useValue(useCase.programs)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: told once for each opening
+  useEffect(() => {
+    analytics.track('Program Planner', feedingTimeProperties(feeder))
+    void useCase.refreshIfOld()
+  }, [analytics, useCase])
+
+  const mayChange = hasPermission(feeder, 'changeSettings')
+  const { data = [] } = programs
+  const add = () => {
+    if (isSchedulingLimitReached(data, feeder.cloudId)) return void bloc.tellLimit(feeder)
+    analytics.track('ProgramPlanner_AddProgram', plannerProperties(feeder, data.length))
+    void router.push(programNameRoute, { camera: feeder })
+  }
+  return (
+    <PageFrame
+      title={feeder.name}
+      isName
+      banner={<ModeBanner />}
+      bottom={
+        mayChange && (
+          <Button look="filled" onClick={add}>
+            {texts.addProgram}
+          </Button>
+        )
+      }
+    >
+      <FeedingCalendar
+        feeder={feeder}
+        onTurn={how => analytics.track(turns[how], plannerProperties(feeder, data.length))}
+      />
+      <LoadableView
+        value={programs}
+        skeleton={<Skeleton />}
+        failed={texts.programsFailed}
+        failedIcon={CalendarClock}
+        onRetry={() => void useCase.loadFeederPrograms()}
+      >
+        {all => <Programs feeder={feeder} programs={all} mayChange={mayChange} />}
+      </LoadableView>
+    </PageFrame>
+  )
+}
+
+const turns = {
+  picked: 'Program Planner_Calendar Dropdown',
+  previous: 'Program Planner_Calendar Previous Button',
+  next: 'Program Planner_Calendar Next Button',
+} as const
+
+interface ProgramsProps {
+  readonly feeder: AppCameraModel
+  readonly programs: readonly FeederProgramModel[]
+  readonly mayChange: boolean
+}
+
+function Programs({ feeder, programs, mayChange }: ProgramsProps) {
+  if (programs.length === 0) {
+    return <PlaceholderWidget image={CalendarClock} title={texts.noPrograms} message={texts.noProgramsHint} />
+  }
+  const isFed = programs.some(program => isProgramActive(program, feeder.cloudId))
+  return (
+    <section className={styles.programs} aria-labelledby="feeder_programs">
+      <h2 id="feeder_programs" className={text.titleMedium}>
+        {texts.programs}
+      </h2>
+      {!isFed && <p className={text.bodyMedium}>{texts.noneRuns}</p>}
+      {programs.map(program => (
+        <ProgramCard key={program.id} feeder={feeder} program={program} mayChange={mayChange} />
+      ))}
+    </section>
+  )
+}
+
+function Skeleton() {
+  return (
+    <ShaderProgressWidget>
+      {[1, 2, 3].map(row => (
+        <div key={row} className={styles.block} />
+      ))}
+    </ShaderProgressWidget>
+  )
+}

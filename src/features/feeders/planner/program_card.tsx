@@ -1,0 +1,96 @@
+import { EllipsisVertical } from 'lucide-react'
+import { useState } from 'react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { plannerProperties, programProperties } from '../../../domain/feeders/feeder_analytics'
+import { dotColor } from '../../../domain/feeders/feeding_dots'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { FeederProgramModel } from '../../../models/feeders/feeder_program'
+import text from '../../../theme/text.module.css'
+import { Menu, MenuItem } from '../../../widgets/frames/menu'
+import { IconButton } from '../../../widgets/touch/button'
+import { programRoute } from '../feeders_routes'
+import { FeederProgramBloc } from './feeder_program_bloc'
+import { canDeleteProgram, daysText, isProgramActive, sortedTimeSlots, startText } from './feeding_time'
+import { plannerTexts as texts } from './planner_texts'
+import styles from './program_card.module.css'
+import { useProgramDeletion } from './use_program_deletion'
+import { useUserId } from './use_user_id'
+import { WaitingSwitch } from './waiting_switch'
+
+interface CardProps {
+  readonly feeder: AppCameraModel
+  readonly program: FeederProgramModel
+  readonly mayChange: boolean
+}
+
+/** One program as a feeder follows it, or doesn't. A tap opens it. */
+export function ProgramCard({ feeder, program, mayChange }: CardProps) {
+  const router = useRouter()
+  const bloc = useInstance(FeederProgramBloc)
+  const analytics = useInstance(AnalyticsUseCase)
+  const remove = useProgramDeletion(feeder)
+  const userId = useUserId()
+  const [isWorking, setIsWorking] = useState(false)
+  const { name } = program
+  const isActive = isProgramActive(program, feeder.cloudId)
+  const assigned = program.feeders.find(({ feederId }) => feederId === feeder.cloudId)
+
+  const open = () => {
+    analytics.track('ProgramPlanner _ProgramDetails', programProperties(feeder))
+    void router.push(programRoute, { camera: feeder, program })
+  }
+  const turn = async (isOn: boolean) => {
+    const isDone = await bloc.turnProgram(feeder, program, isOn)
+    if (isDone && !isOn) {
+      analytics.track('Program Planner_ Manage Program_ Turn off program', plannerProperties(feeder))
+    }
+  }
+  const run = async (work: Promise<unknown>) => {
+    setIsWorking(true)
+    await work
+    setIsWorking(false)
+  }
+  return (
+    <article className={styles.card} data-off={!isActive || undefined} aria-busy={isWorking}>
+      <button type="button" className={styles.open} aria-label={texts.openProgram(name)} onClick={open} />
+      <span className={styles.color} style={assigned && { background: dotColor(assigned.color) }} />
+      <div className={styles.words}>
+        <h3 className={text.titleMedium}>{name}</h3>
+        <span className={text.bodyMedium}>{summaryOf(program)}</span>
+      </div>
+      {mayChange && (
+        <>
+          <WaitingSwitch isOn={isActive} label={texts.runProgram(name)} onChange={turn} />
+          <Menu
+            button={<IconButton icon={EllipsisVertical} aria-label={texts.more(name)} disabled={isWorking} />}
+            onOpen={() => analytics.track('Program Planner_ Manage Program', plannerProperties(feeder))}
+          >
+            <MenuItem
+              label={texts.duplicate}
+              onChoose={() => {
+                analytics.track('Duplicate Program', programProperties(feeder))
+                void run(bloc.duplicateProgram(program))
+              }}
+            />
+            {canDeleteProgram(program, feeder, userId) && (
+              <MenuItem label={texts.delete} onChoose={() => void run(remove(program))} />
+            )}
+          </Menu>
+        </>
+      )}
+    </article>
+  )
+}
+
+const mostShown = 3
+
+/** "06:30 am, Dusk · Every day": what a glance tells of a program. */
+function summaryOf({ timeSlots }: FeederProgramModel): string {
+  const running = sortedTimeSlots(timeSlots.filter(({ isEnabled }) => isEnabled))
+  if (running.length === 0) return timeSlots.length === 0 ? texts.noTimes : texts.allTimesOff
+  const shown = running.length > mostShown ? running.slice(0, mostShown - 1) : running
+  const starts = shown.map(startText)
+  if (running.length > shown.length) starts.push(texts.moreTimes(running.length - shown.length))
+  return texts.times(starts, daysText([...new Set(running.flatMap(({ days }) => days))]))
+}

@@ -1,0 +1,49 @@
+import { type FormEvent, useState } from 'react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { feedingTimeProperties } from '../../../domain/feeders/feeder_analytics'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import text from '../../../theme/text.module.css'
+import { TextField } from '../../../widgets/fields/text_field'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { Button } from '../../../widgets/touch/button'
+import { type FeederArgs, feedingTimeRoute } from '../feeders_routes'
+import { plannerTexts as texts } from './planner_texts'
+import styles from './program_name_page.module.css'
+
+/** A new program begins with its name. Its first feeding time comes next. */
+export default function ProgramNamePage({ argument: { camera } }: PageProps<FeederArgs>) {
+  const router = useRouter()
+  const analytics = useInstance(AnalyticsUseCase)
+  const [name, setName] = useState('')
+  const newProgram = name.trim()
+  const goOn = (event: FormEvent) => {
+    event.preventDefault()
+    if (!newProgram) return
+    analytics.track('AddProgram_Next', feedingTimeProperties(camera))
+    router.replace(feedingTimeRoute, { camera, of: { newProgram } })
+  }
+  return (
+    <PageFrame
+      title={texts.newProgram}
+      bottom={
+        <Button look="filled" type="submit" form="program_name" disabled={!newProgram}>
+          {texts.next}
+        </Button>
+      }
+    >
+      <form id="program_name" className={styles.form} onSubmit={goOn}>
+        <p className={text.bodyLarge}>{texts.programsHint}</p>
+        <TextField
+          label={texts.programName}
+          value={name}
+          help={texts.nameHint}
+          autoComplete="off"
+          enterKeyHint="next"
+          autoFocus
+          onValue={setName}
+        />
+      </form>
+    </PageFrame>
+  )
+}

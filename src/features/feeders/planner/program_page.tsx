@@ -1,0 +1,161 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { programProperties } from '../../../domain/feeders/feeder_analytics'
+import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
+import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import { useValue } from '../../../kernel/state'
+import { hasPermission } from '../../../models/camera/access_rights'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
+import type { FeederProgramModel } from '../../../models/feeders/feeder_program'
+import text from '../../../theme/text.module.css'
+import { TextField } from '../../../widgets/fields/text_field'
+import { ModeBanner } from '../../../widgets/frames/mode_banner'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { PlaceholderWidget } from '../../../widgets/states/state_views'
+import { Button } from '../../../widgets/touch/button'
+import { feedingTimeRoute, type ProgramArgs } from '../feeders_routes'
+import { FeederProgramBloc } from './feeder_program_bloc'
+import { sortedTimeSlots } from './feeding_time'
+import { FeedingTimeCard } from './feeding_time_card'
+import { plannerTexts as texts } from './planner_texts'
+import styles from './program_page.module.css'
+import { WaitingSwitch } from './waiting_switch'
+
+/** One program: its name, which is saved on leaving, its feeding times, and the feeders that follow it. */
+export default function ProgramPage({ argument, close }: PageProps<ProgramArgs>) {
+  const { camera, program: opened } = argument
+  const bloc = useInstance(FeederProgramBloc)
+  const analytics = useInstance(AnalyticsUseCase)
+  const router = useRouter()
+  const { data, status } = useValue(useInstance(FeederProgramUseCase).programs)
+  const program = data?.find(({ id }) => id === opened.id)
+  const isGone = data !== undefined && !program && status === 'ready'
+  useEffect(() => {
+    if (program) void bloc.detachUnplaced(program).catch(() => {})
+  }, [bloc, program])
+  const leave = useCallback(() => {
+    analytics.track('ProgramInfo_Back', programProperties(camera))
+    close()
+  }, [analytics, camera, close])
+
+  const shown = program ?? opened
+  const add = () => {
+    analytics.track('ProgramInfo_Add FeedTiming', programProperties(camera))
+    void router.push(feedingTimeRoute, { camera, of: { program: shown } })
+  }
+  return (
+    <PageFrame
+      title={texts.program}
+      banner={<ModeBanner />}
+      bottom={
+        !isGone && (
+          <Button look="filled" onClick={add}>
+            {texts.addFeedingTime}
+          </Button>
+        )
+      }
+    >
+      {isGone ? (
+        <PlaceholderWidget title={texts.programGone} message={texts.programGoneHint} />
+      ) : (
+        <>
+          <Name program={shown} feeder={camera} onLeave={leave} />
+          <section className={styles.part} aria-labelledby="feeding_times">
+            <h2 id="feeding_times" className={text.titleMedium}>
+              {texts.feedingTimes}
+            </h2>
+            {shown.timeSlots.length === 0 && <p className={text.bodyMedium}>{texts.noTimes}</p>}
+            {sortedTimeSlots(shown.timeSlots).map(slot => (
+              <FeedingTimeCard key={slot.id} feeder={camera} program={shown} slot={slot} onLastDeleted={close} />
+            ))}
+          </section>
+          <Feeders program={shown} />
+        </>
+      )}
+    </PageFrame>
+  )
+}
+
+interface NameProps {
+  readonly program: FeederProgramModel
+  readonly feeder: AppCameraModel
+  readonly onLeave: () => void
+}
+
+/** An empty name is none: the old one stays. */
+function Name({ program, feeder, onLeave }: NameProps) {
+  const bloc = useInstance(FeederProgramBloc)
+  const analytics = useInstance(AnalyticsUseCase)
+  const [name, setName] = useState(program.name)
+  const wanted = name.trim()
+  // Leaving the page takes the finger off the field as well.
+  const saving = useRef<{ readonly name: string; readonly end: Promise<void> }>(undefined)
+  const save = useCallback(async () => {
+    if (!wanted || wanted === program.name) return setName(program.name)
+    if (saving.current?.name === wanted) return saving.current.end
+    analytics.track('Programinfo_ ProgramName', programProperties(feeder))
+    const end = bloc.renameProgram(program, wanted).then(isDone => {
+      saving.current = undefined
+      if (!isDone) setName(program.name)
+    })
+    saving.current = { name: wanted, end }
+    return end
+  }, [bloc, analytics, feeder, program, wanted])
+  useLeaveGuard(
+    useCallback(async () => {
+      await save()
+      onLeave()
+      return false
+    }, [save, onLeave]),
+  )
+  return (
+    <form
+      className={styles.name}
+      onSubmit={event => {
+        event.preventDefault()
+        if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+      }}
+    >
+      <TextField
+        label={texts.programName}
+        value={name}
+        hasHelp={false}
+        autoComplete="off"
+        enterKeyHint="done"
+        onValue={setName}
+        onBlur={() => void save()}
+      />
+    </form>
+  )
+}
+
+/** All of the user's feeders. One that is on the list may still have the program switched off where its own stand. */
+function Feeders({ program }: { readonly program: FeederProgramModel }) {
+  const bloc = useInstance(FeederProgramBloc)
+  const cameras = useValue(useInstance(LocalCamerasUseCase).cameras.records) ?? []
+  const feeders = cameras.filter(
+    camera => deviceTypeOf(camera.model) === 'feeder' && hasPermission(camera, 'changeSettings'),
+  )
+  if (feeders.length === 0) return null
+  return (
+    <section className={styles.part} aria-labelledby="program_feeders">
+      <h2 id="program_feeders" className={text.titleMedium}>
+        {texts.feeders}
+      </h2>
+      <p className={text.bodyMedium}>{texts.feedersHint}</p>
+      {feeders.map(feeder => (
+        <div key={feeder.id} className={styles.feeder}>
+          <span className={text.bodyLarge}>{feeder.name}</span>
+          <WaitingSwitch
+            isOn={program.feeders.some(({ feederId }) => feederId === feeder.cloudId)}
+            label={feeder.name}
+            onChange={isOn => bloc.assignFeeder(feeder, program, isOn)}
+          />
+        </div>
+      ))}
+    </section>
+  )
+}

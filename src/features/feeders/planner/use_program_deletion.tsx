@@ -1,0 +1,67 @@
+import { useCallback, useState } from 'react'
+import * as z from 'zod/mini'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { programProperties } from '../../../domain/feeders/feeder_analytics'
+import { commonTexts } from '../../../kernel/common_texts'
+import { type DialogProps, Feedback } from '../../../kernel/feedback'
+import { useInstance } from '../../../kernel/page_context'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { FeederProgramModel } from '../../../models/feeders/feeder_program'
+import { Choices, userChoice } from '../../../storage/choices'
+import { CheckBox } from '../../../widgets/fields/check_box'
+import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_frames'
+import { FeederProgramBloc } from './feeder_program_bloc'
+import { plannerTexts as texts } from './planner_texts'
+
+const asksBeforeDeletion = userChoice('needShowDeleteDialogKey', z.boolean(), true)
+
+/** Deletes a program after asking, unless the user doesn't want to be asked any more. */
+export function useProgramDeletion(feeder: AppCameraModel): (program: FeederProgramModel) => Promise<boolean> {
+  const feedback = useInstance(Feedback)
+  const choices = useInstance(Choices)
+  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useInstance(FeederProgramBloc)
+  return useCallback(
+    async program => {
+      const track = (event: string) => analytics.track(event, programProperties(feeder))
+      track('Delete Program')
+      if (choices.of(asksBeforeDeletion).value) {
+        track('Delete Program_PopUp')
+        const answer = await feedback.dialog(ProgramDeletionDialog, { name: program.name })
+        track(answer ? 'Delete Program_PopUp_Delete' : 'Delete Program_PopUp_Cancel')
+        if (!answer) return false
+        if (answer === 'andDontAskAgain') {
+          track('Delete Program_PopUp_Don’t show again')
+          choices.set(asksBeforeDeletion, false)
+        }
+      }
+      return bloc.deleteProgram(program)
+    },
+    [feedback, choices, analytics, bloc, feeder],
+  )
+}
+
+type Answer = 'delete' | 'andDontAskAgain'
+
+function ProgramDeletionDialog({ argument: { name }, close }: DialogProps<{ readonly name: string }, Answer>) {
+  const [isEnough, setIsEnough] = useState(false)
+  const { title, message, dontAskAgain } = texts.deletion
+  return (
+    <PlainDialog
+      title={title}
+      actions={
+        <>
+          <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close()} />
+          <DialogTextButton
+            label={texts.delete}
+            tone="danger"
+            onPressed={() => close(isEnough ? 'andDontAskAgain' : 'delete')}
+          />
+        </>
+      }
+    >
+      {message(name)}
+      <CheckBox label={dontAskAgain} isOn={isEnough} onChange={setIsEnough} />
+    </PlainDialog>
+  )
+}

@@ -1,0 +1,11 @@
+import { useEffect, useState } from 'react'
+import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
+import { useInstance } from '../../../kernel/page_context'
+
+/** The signed-in user's number. */
+export function useUserId(): number | undefined {
+  const tokens = useInstance(TokenStorageUseCase)
+  const [id, setId] = useState<number>()
+  useEffect(() => void tokens.getStoredUserId().then(setId), [tokens])
+  return id
+}

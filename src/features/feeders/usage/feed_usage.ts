@@ -1,0 +1,35 @@
+import type { FeedUsageRange } from '../../../cloud/operations/feeding'
+import type { FeedUsageDto } from '../../../models/feeders/feed_usage'
+import { parseCameraLocal } from '../../../utils/camera_time'
+import { indexOfMoment, splitIntoPeriods } from '../../../utils/intervals'
+import type { TrackerType } from '../../../utils/periods'
+import { type ChartPlace, chartPlaces } from '../../../widgets/charts/chart_places'
+
+export const rangeOf = {
+  day: 'Day',
+  day24h: 'Day',
+  week: 'Week',
+  month: 'Month',
+  quarter: 'ThreeMonths',
+} as const satisfies Record<TrackerType, FeedUsageRange>
+
+/** The bars of one period, in pounds. Undefined where nothing was thrown. */
+export interface FeedUsage {
+  readonly places: readonly ChartPlace[]
+  readonly values: readonly (number | undefined)[]
+}
+
+/** Each amount goes to the hour or the day that the feeder's own clock showed. */
+export function usageOfPeriod(
+  type: TrackerType,
+  start: Temporal.PlainDate,
+  usages: readonly FeedUsageDto[],
+): FeedUsage {
+  const intervals = splitIntoPeriods(type, start, 'feeder')
+  const values = intervals.map((): number | undefined => undefined)
+  for (const { when, consumpion } of usages) {
+    const at = indexOfMoment(intervals, parseCameraLocal(when))
+    if (at >= 0) values[at] = (values[at] ?? 0) + consumpion
+  }
+  return { places: chartPlaces(type, intervals), values }
+}

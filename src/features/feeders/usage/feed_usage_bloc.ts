@@ -1,0 +1,73 @@
+import { BehaviorSubject } from 'rxjs'
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { getFeedDaysLeft, getFeedUsage } from '../../../cloud/operations/feeding'
+import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
+import { clockOf, zoneOf } from '../../../domain/feeders/feeder_clock'
+import { refusalOf } from '../../../domain/feeders/feeder_refusals'
+import { CalendarBloc } from '../../../kernel/calendar_bloc'
+import { Disposables } from '../../../kernel/disposables'
+import { AppFailure } from '../../../kernel/failure'
+import type { Get } from '../../../kernel/scope'
+import { failed, type Loadable, loading, ready, type Value } from '../../../kernel/state'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { startOfDayIn } from '../../../utils/camera_time'
+import { trackerTypeForClock } from '../../../utils/period_labels'
+import { type FeedUsage, rangeOf, usageOfPeriod } from './feed_usage'
+
+/** What a feeder has thrown, period by period of its own calendar, and how long the rest will last. */
+export class FeedUsageBloc {
+  static readonly make = (feeder: AppCameraModel) => (get: Get) =>
+    new FeedUsageBloc(feeder, get(CloudProvider), get(CamerasUseCase))
+
+  readonly today: Temporal.PlainDate
+  readonly usage: CalendarBloc<FeedUsage>
+  readonly #daysLeft = new BehaviorSubject<Loadable<number | 'noProgram'>>({ status: 'loading' })
+  readonly #opened = new Disposables()
+
+  constructor(
+    readonly feeder: AppCameraModel,
+    private readonly cloud: Pick<CloudProvider, 'send'>,
+    private readonly cameras: Pick<CamerasUseCase, 'loadOnboardingDate'>,
+  ) {
+    this.today = clockOf(feeder).toPlainDate()
+    this.usage = new CalendarBloc(
+      async ({ start }, type, signal) => {
+        const midnight = startOfDayIn(zoneOf(feeder), start)
+        const answer = await cloud.send(getFeedUsage(feeder.cloudId, rangeOf[type], midnight), { signal })
+        return usageOfPeriod(type, start, answer.feedUsages)
+      },
+      this.today,
+      trackerTypeForClock(),
+      this.today,
+    )
+    this.#opened.add(this.usage)
+  }
+
+  get daysLeft(): Value<Loadable<number | 'noProgram'>> {
+    return this.#daysLeft
+  }
+
+  async load(): Promise<void> {
+    void this.usage.load(0)
+    void this.loadDaysLeft()
+    const since = await this.cameras.loadOnboardingDate(this.feeder)
+    if (since && !this.#opened.isClosed) this.usage.setFirstDay(Temporal.PlainDate.from(since.slice(0, 10)))
+  }
+
+  async loadDaysLeft(): Promise<void> {
+    this.#daysLeft.next(loading(this.#daysLeft.value))
+    try {
+      const { daysLeft } = await this.cloud.send(getFeedDaysLeft(this.feeder.cloudId))
+      this.#daysLeft.next(ready(daysLeft < 0 ? 'noProgram' : daysLeft))
+    } catch (error) {
+      const failure = AppFailure.from(error)
+      const hasNoProgram = refusalOf(failure) === 'FeederProgramTimeSlotDoesntExist'
+      this.#daysLeft.next(hasNoProgram ? ready('noProgram') : failed(failure, this.#daysLeft.value))
+    }
+  }
+
+  dispose(): void {
+    this.#opened.dispose()
+    this.#daysLeft.complete()
+  }
+}

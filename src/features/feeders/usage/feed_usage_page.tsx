@@ -1,0 +1,108 @@
+import { type ReactNode, useCallback, useEffect, useState } from 'react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { plannerProperties } from '../../../domain/feeders/feeder_analytics'
+import { useInstance } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import type { Scope } from '../../../kernel/scope'
+import { useValue } from '../../../kernel/state'
+import text from '../../../theme/text.module.css'
+import type { BoundedDateRange, TrackerType } from '../../../utils/periods'
+import { FeedFormatter } from '../../../utils/units'
+import { BarChart } from '../../../widgets/charts/bar_chart'
+import { ChartCard } from '../../../widgets/charts/chart_card'
+import { ChartPages } from '../../../widgets/charts/chart_pages'
+import { amountRange, runningTotal } from '../../../widgets/charts/chart_scale'
+import { PeriodHeader } from '../../../widgets/charts/period_header'
+import { PageController } from '../../../widgets/drawn/page_controller'
+import { ModeBanner } from '../../../widgets/frames/mode_banner'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { ErrorBar } from '../../../widgets/states/loadable_view'
+import type { FeederArgs } from '../feeders_routes'
+import { feedersTexts } from '../feeders_texts'
+import type { FeedUsage } from './feed_usage'
+import { FeedUsageBloc } from './feed_usage_bloc'
+import styles from './feed_usage_page.module.css'
+
+const texts = feedersTexts.usage
+
+export const binds = (scope: Scope, { camera }: FeederArgs) => scope.bind(FeedUsageBloc, FeedUsageBloc.make(camera))
+
+const ranges: Readonly<Record<TrackerType, string>> = {
+  day: 'Day',
+  day24h: 'Day',
+  week: 'Week',
+  month: 'Month',
+  quarter: '3 Months',
+}
+
+/** How long the feed will last, and what was thrown so far. */
+export default function FeedUsagePage({ argument: { camera } }: PageProps<FeederArgs>) {
+  const bloc = useInstance(FeedUsageBloc)
+  const analytics = useInstance(AnalyticsUseCase)
+  const [controller] = useState(() => new PageController())
+  useEffect(() => void bloc.load(), [bloc])
+  const track = (event: string, action?: 'Ok' | 'Cancel') => {
+    const range_selected = ranges[bloc.usage.pages.value.type]
+    analytics.track(event, { ...plannerProperties(camera), range_selected, ...(action && { action }) })
+  }
+  return (
+    <PageFrame title={texts.title} banner={<ModeBanner />}>
+      <DaysLeft />
+      <PeriodHeader
+        bloc={bloc.usage}
+        controller={controller}
+        today={bloc.today}
+        onDatePicked={day => track('Homepage_DatePicker', day ? 'Ok' : 'Cancel')}
+        onBack={() => track('Homepage_DatePicker_Previous')}
+        onForward={() => track('Homepage_DatePicker_Next')}
+      />
+      <ChartPages bloc={bloc.usage} controller={controller} charts={1} failed={texts.failed}>
+        {useCallback((usage: FeedUsage, range: BoundedDateRange) => drawUsage(usage, range), [])}
+      </ChartPages>
+      <p className={`${styles.disclaimer} ${text.bodyMedium}`}>{texts.disclaimer}</p>
+    </PageFrame>
+  )
+}
+
+function DaysLeft() {
+  const bloc = useInstance(FeedUsageBloc)
+  const { status, data } = useValue(bloc.daysLeft)
+  const { name } = bloc.feeder
+  if (status === 'failed' && data === undefined) {
+    return <ErrorBar message={texts.daysFailed} onRetry={() => void bloc.loadDaysLeft()} />
+  }
+  const hasNoProgram = data === 'noProgram'
+  return (
+    <section className={styles.days} aria-busy={data === undefined}>
+      <h2 className={text.titleMedium}>{name}</h2>
+      <p className={text.headlineLarge}>
+        {hasNoProgram ? texts.noProgram : data === undefined ? '\u00a0' : texts.daysLeft(data)}
+      </p>
+      <p className={text.bodyMedium}>{hasNoProgram ? texts.noProgramHint : texts.estimated}</p>
+    </section>
+  )
+}
+
+const pounds = new FeedFormatter('imperial')
+const format = (value: number) => pounds.formatShown(value)
+const colors = { low: '#bf5af2', high: '#bf5af2', line: '#eeeeee' }
+
+/** A single day has no total to follow. */
+function drawUsage({ places, values }: FeedUsage, { days }: BoundedDateRange): ReactNode {
+  const totals = days > 1 ? runningTotal(values) : undefined
+  return (
+    <ChartCard title={texts.chart}>
+      <BarChart
+        title={texts.chart}
+        name={texts.day}
+        places={places}
+        values={values}
+        range={amountRange(totals ?? values)}
+        format={format}
+        unit={pounds.unitLabel()}
+        colors={colors}
+        {...(totals && { line: { name: texts.total, values: totals } })}
+      />
+    </ChartCard>
+  )
+}

@@ -1,0 +1,55 @@
+import type { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import type { Properties } from '../../diagnostics/product_analytics'
+import { deviceKindName } from '../../models/camera/device_kind'
+import type { MapStyle } from './map_layers'
+import type { EditLocationArgumentsModel } from './map_routes'
+import { mapTexts as texts } from './map_texts'
+import { reportedStyles } from './reported_styles'
+
+type Step = 'back' | 'next' | 'locate' | 'openLayers' | 'closeLayers'
+
+const fromMap: Partial<Record<Step, string>> = {
+  back: 'Map_Camera_Edit Location_Back',
+  next: 'Map_Camera_Edit Location_Next',
+  openLayers: 'Map_Camera_Edit Location_Map Layers',
+  closeLayers: 'Map_Camera_Edit Location_Map Layers_Close',
+}
+
+/** In reports the editor's steps are called after the place from which it was opened. */
+export class EditLocationReports {
+  constructor(
+    private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
+    private readonly argument: EditLocationArgumentsModel,
+  ) {}
+
+  opened(): void {
+    if (this.argument.mode === 'editLocation') this.#send('Edit Device Location')
+  }
+
+  step(step: Step): void {
+    const { mode } = this.argument
+    if (mode === 'editLocationAndDirection') this.#send(fromMap[step])
+    else if (mode === 'editLocation' && step === 'locate') this.#send('Edit Device Location_GPS')
+    else if (mode === 'editLocation' && step === 'back') this.#send('Edit Device Location_Back')
+    else if (mode === 'editDirection' && step === 'back') this.#send('Edit Direction_Back')
+  }
+
+  styleChosen(style: MapStyle): void {
+    if (this.argument.mode === 'editLocationAndDirection')
+      this.#send('Map_Camera_Edit Location_Map Layers_Change', { Base: reportedStyles[style] })
+    else this.#send('Edit Device Location_Map Layer Change', { 'Map Layer Selected': texts.mapLayer[style] })
+  }
+
+  /** For who came from the device's settings. */
+  saved(isDone: boolean): void {
+    const names = { editLocation: 'Edit Device Location_Confirm', editDirection: 'Edit Direction_Confirm' }
+    const { mode } = this.argument
+    if (mode === 'editLocation' || mode === 'editDirection')
+      this.#send(names[mode], { Action: isDone ? 'Success' : 'Failed' })
+  }
+
+  #send(name: string | undefined, more: Properties = {}): void {
+    const { imei = '', deviceModel } = this.argument
+    if (name) this.analytics.track(name, { ...more, 'IMEI Number': imei, 'Device Type': deviceKindName(deviceModel) })
+  }
+}

@@ -1,0 +1,12 @@
+import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
+import type { Scope } from '../../kernel/scope'
+import { binds as bindDetails } from './media_details_page'
+import type { LinkedMediaArgs } from './media_details_routes'
+
+export { default } from './media_details_page'
+
+/** The usual view of a photo or video, with a list that has no other. */
+export function binds(scope: Scope, argument: LinkedMediaArgs): void {
+  scope.bind(GalleryBloc, GalleryBloc.ofItem(argument.item))
+  bindDetails(scope, argument)
+}

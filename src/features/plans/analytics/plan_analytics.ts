@@ -1,0 +1,149 @@
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import type { Properties } from '../../../diagnostics/product_analytics'
+import { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_analytics'
+import { inHome } from '../../../kernel/scope'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
+import { deviceKindName } from '../../../models/camera/device_kind'
+import type { PlanCardModel } from '../../../models/plans/plan_card'
+import type { CameraPlanActions, CardNeed, OnDemandPurchaseSource, ReceiptArgumentsModel } from '../plans_routes'
+import { type CardMoment, cardEvents } from './card_events'
+import { liveViewEvent, type PlanStep, planEvent, wayOf } from './plan_events'
+
+const deviceProperties = (camera: AppCameraModel | undefined) => ({
+  'IMEI Number': camera?.imei ?? '',
+  'Device Type': deviceKindName(camera?.model),
+})
+
+const sources = { deviceCard: 'Device Card', mediaDetailsPage: 'Gallery Detail Page' } as const
+
+interface Wish {
+  readonly camera: AppCameraModel | undefined
+  readonly action: CameraPlanActions
+}
+
+interface Choice {
+  readonly card?: PlanCardModel | undefined
+  readonly hasLiveView?: boolean
+}
+
+export type ReceiptStep = 'Cancel' | 'Confirm' | 'Success' | 'Failed'
+
+/** Reports what users do about plans and payments, in the words that reports have for it. */
+export class PlanAnalytics {
+  static readonly provided = inHome(get => new PlanAnalytics(get(AnalyticsUseCase), get(LiveViewAnalyticsUseCase)))
+
+  constructor(
+    private readonly analytics: Pick<AnalyticsUseCase, 'track' | 'trackForPush'>,
+    private readonly liveView: Pick<LiveViewAnalyticsUseCase, 'track'>,
+  ) {}
+
+  /** Something done to a device's plan. */
+  track(name: string, camera: AppCameraModel | undefined, own: Properties = {}): void {
+    this.analytics.track(name, { ...deviceProperties(camera), ...own })
+  }
+
+  /** The same, on the pages of the device's plan. */
+  trackOnPlan(name: string, camera: AppCameraModel | undefined, own: Properties = {}): void {
+    this.analytics.track(name, { ...deviceProperties(camera), Source: 'Device Subscription', ...own })
+  }
+
+  trackLiveView(name: string, camera: AppCameraModel, own?: Properties): void {
+    this.liveView.track(name, camera, own)
+  }
+
+  trackForPush(name: string, own?: Properties): void {
+    void this.analytics.trackForPush(name, own)
+  }
+
+  /** A step from the choice of a plan to "paid". */
+  trackStep({ camera, action }: Wish, step: PlanStep, choice: Choice = {}): void {
+    const way = wayOf(action)
+    if (!way) return
+    const name = planEvent(way, step, choice)
+    const plan = choice.card?.displayName ?? ''
+    const isPick = step === 'Monthly' || step === 'Yearly' || step === 'Information'
+    switch (way) {
+      case 'subscribe':
+        this.track(name, camera, isPick || step === 'Next' ? { 'Plan Name': plan } : {})
+        break
+      case 'upgrade':
+        this.track(name, camera, { Source: 'Upgrade Plan', ...(choice.card && { 'Plan Name': plan }) })
+        break
+      default: {
+        const recurring = {
+          Recurring: choice.card?.duration === 'annual' ? 'Yearly' : 'Monthly',
+          'Plan Selected': plan,
+        }
+        this.trackOnPlan(name, camera, isPick ? { 'Plan Name': plan } : step === 'Back' ? {} : recurring)
+      }
+    }
+  }
+
+  /** What becomes of the question for a card, and of its form. */
+  trackCard(need: CardNeed | undefined, cardId: string | undefined, moment: CardMoment): void {
+    if (!need) return
+    for (const name of cardEvents(need, cardId, moment)) {
+      if (need.action === 'subscribe') this.analytics.track(name, deviceProperties(need.camera))
+      else if (need.action === 'checkCard' || need.action === 'loginCardExpire') this.trackPurchase(name, need)
+      else {
+        const source = need.action === 'upgrade' ? 'Upgrade Plan' : 'Device Subscription'
+        this.analytics.track(name, { ...deviceProperties(need.camera), Source: source })
+      }
+    }
+  }
+
+  /** About photos and videos beyond a plan. */
+  trackPurchase(
+    name: string,
+    {
+      camera,
+      source,
+    }: { readonly camera?: AppCameraModel | undefined; readonly source?: OnDemandPurchaseSource | undefined },
+    own: Properties = {},
+  ): void {
+    this.analytics.track(name, {
+      ...deviceProperties(camera),
+      'IMEI Number': camera?.imei || 'unknown',
+      Source: source ? sources[source] : 'Login',
+      ...own,
+    })
+  }
+
+  trackReceipt(args: ReceiptArgumentsModel, step: ReceiptStep, packageCount = 1): void {
+    switch (args.kind) {
+      case 'plan': {
+        const { plan: card, cameras, cameraPlanAction: action, featureExtensionAction, present } = args
+        const isKept = featureExtensionAction === undefined && hasLiveViewFeature(present)
+        const hasLiveView = featureExtensionAction === 'enable' || isKept
+        this.trackStep({ camera: cameras[0], action }, step, { card, hasLiveView })
+        if (step !== 'Success') return
+        const imei = cameras.map(({ id }) => id).join()
+        const name = present ? 'data_plan_updated' : 'data_plan_added'
+        this.trackOnPlan(name, cameras[0], { imei, plan_id: String(card.id) })
+        break
+      }
+      case 'liveView': {
+        const steps = {
+          Cancel: 'cancel',
+          Confirm: 'confirm',
+          Success: 'confirm_success',
+          Failed: 'confirm_failed',
+        } as const
+        const name = liveViewEvent(args, steps[step])
+        if (name) this.trackLiveView(name, args.camera)
+        return
+      }
+      default: {
+        const { kind, itemType, camera, purchaseSource: source } = args
+        const isCounted = itemType === 'odVideo' || itemType === 'hqVideo'
+        if (!isCounted || step === 'Failed' || (kind === 'item' && step === 'Success')) return
+        const [start, gap] =
+          itemType === 'odVideo' ? ['Ondemand_Video_Purchase', ' '] : ['HD Video Download_Purchase', '_']
+        const name = kind === 'item' ? `${start} 1 Video_${step}` : `${start}${gap}Package_${step}`
+        const count = kind === 'package' && step !== 'Cancel' ? { 'Package Count': String(packageCount) } : {}
+        this.trackPurchase(name, { camera, source }, count)
+      }
+    }
+  }
+}

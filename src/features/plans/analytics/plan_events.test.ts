@@ -1,0 +1,51 @@
+import { describe, expect, it } from 'vitest'
+import type { PlanCardModel } from '../../../models/plans/plan_card'
+import { cardEvents } from './card_events'
+import { liveViewEvent, planEvent } from './plan_events'
+
+const plain = { liveView: undefined } as PlanCardModel
+const live = { liveView: { featureId: 2 } } as PlanCardModel
+
+describe('names in reports', () => {
+  it.each([
+    ['subscribe', 'Confirm', { card: plain, hasLiveView: true }, 'Subscribe to Plan_Subscription_Confirm'],
+    ['subscribe', 'Success', { card: plain }, 'Subscribe to Plan_Subscription_Confirm_Success'],
+    ['subscribe', 'Next', { card: live, hasLiveView: true }, 'Subscribe to Plan_Subscription_Next'],
+    ['subscribe', 'Failed', { card: live }, 'Subscribe to Plan_Subscription_Live View Not Selected_Failed'],
+    ['profileCameraSubscription', 'Cancel', { card: live, hasLiveView: true }, 'Subscribe with Live View_Cancel'],
+    ['profileCameraSubscription', 'Yearly', { card: live }, 'Subscribe_Yearly'],
+    ['update', 'Next', { card: plain }, 'Change Plan_Next'],
+    ['update', 'Next', { card: live }, 'Change Plan_Live View_Not Selected'],
+    ['update', 'Promocode', { card: plain }, 'Change Plan_Promocode'],
+    ['update', 'Promocode', { card: live, hasLiveView: true }, 'Change Plan_With Live View Selected_Add Promocode'],
+    ['update', 'Success', { card: live }, 'Change Plan_Live View Not Selected_Confirm_Success'],
+    ['upgrade', 'Next', { card: live }, 'Upgrade Plan_Live view Not Selected'],
+    ['upgrade', 'Completed', { card: live, hasLiveView: true }, 'Upgrade Plan_Completed_With Live View'],
+  ] as const)('%s, %s: %o', (way, step, choice, name) => expect(planEvent(way, step, choice)).toBe(name))
+
+  it.each([
+    ['homePage', 'renewWhenLeft5minutes', 'confirm_success', 'Homepage - 5minpop-up_Renew_confirm_success'],
+    ['liveView', 'renewWhenOutOfMinutes', 'cancel', 'Live View - Outofminpop-up_Renew_cancel'],
+    ['planInfo', 'renewWhenLeft10minutes', 'cancel', undefined],
+    ['planInfo', 'activation', 'confirm', 'Camera Plan - Activate Live View_Upgrade_Confirm'],
+    ['planInfo', 'activation', 'confirm_failed', 'Camera Plan- Activate Live View_Upgrade_Confirm_Failed'],
+    ['homePage', 'activation', 'cancel', 'Homepage - Activate Live View popup_Upgrade_Cancel'],
+  ] as const)('live view from %s, %s, %s', (openingSource, liveViewAction, step, name) => {
+    expect(liveViewEvent({ openingSource, liveViewAction }, step)).toBe(name)
+  })
+
+  it.each([
+    ['subscribe', undefined, 'Back', ['Subscribe to Plan_Add Credit Card_Add_Back']],
+    [
+      'subscribe',
+      'card-1',
+      'Failed',
+      ['Subscribe to Plan_Update Payment_Update_Save', 'Subscribe to Plan_Update Payment_Update_Failed'],
+    ],
+    ['update', 'card-1', 'Success', ['Update Payment Method_Update_Save', 'Update Payment Method_Update_Success']],
+    ['upgrade', 'card-1', 'agreed', []],
+    ['renew', 'card-1', 'Cancel', []],
+  ] as const)('a card to %s, %s, %s', (action, cardId, moment, names) => {
+    expect(cardEvents({ action }, cardId, moment)).toEqual(names)
+  })
+})

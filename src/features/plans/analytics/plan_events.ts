@@ -1,0 +1,102 @@
+import type { PlanCardModel } from '../../../models/plans/plan_card'
+import type { CameraPlanActions, LiveViewReceiptArgumentsModel } from '../plans_routes'
+
+// What reports call the steps on the way to a plan. They are compared by name over the years: where one isn't made like
+// the others, it stays as it is.
+
+/** By the place that the way began at: without live view in the plan, with it left out, and with it. */
+const ways = {
+  subscribe: [
+    'Subscribe to Plan_Subscription',
+    'Subscribe to Plan_Subscription_Live View Not Selected',
+    'Subscribe to Plan_Subscription and Live View Selected',
+  ],
+  profileCameraSubscription: ['Subscribe', 'Subscribe_Live View Not Selected', 'Subscribe with Live View'],
+  update: ['Change Plan', 'Change Plan_Live View Not Selected', 'Change Plan_With Live View Selected'],
+  upgrade: ['Upgrade Plan', 'Upgrade Plan_Live View Not Selected', 'Upgrade Plan_Live View Selected'],
+} as const
+
+export type PlanWay = keyof typeof ways
+
+export type PlanStep =
+  | 'Back'
+  | 'Monthly'
+  | 'Yearly'
+  | 'Information'
+  | 'Next'
+  | 'Cancel'
+  | 'Confirm'
+  | 'Promocode'
+  | 'Promocode_Apply'
+  | 'Promocode_Cancel'
+  | 'Promocode_Success'
+  | 'Promocode_Failed'
+  | 'Success'
+  | 'Failed'
+  | 'Completed'
+
+const irregular: Readonly<Record<string, string>> = {
+  'Subscribe to Plan_Subscription_Success': 'Subscribe to Plan_Subscription_Confirm_Success',
+  'Subscribe to Plan_Subscription_Failed': 'Subscribe to Plan_Subscription_Confirm_Failed',
+  'Subscribe to Plan_Subscription_Completed': 'Subscribe to Plan_Onboarding_Completed',
+  'Subscribe to Plan_Subscription_Live View Not Selected_Completed':
+    'Subscribe to Plan_Onboarding without Live View_Completed',
+  'Subscribe to Plan_Subscription and Live View Selected_Completed':
+    'Subscribe to Plan_Onboarding with Live View_Completed',
+  'Change Plan_Live View Not Selected_Success': 'Change Plan_Live View Not Selected_Confirm_Success',
+  'Change Plan_Live View Not Selected_Failed': 'Change Plan_Live View Not Selected_Confirm_Failed',
+  'Change Plan_With Live View Selected_Success': 'Change Plan_With Live View Selected_Confirm_Success',
+  'Change Plan_With Live View Selected_Failed': 'Change Plan_With Live View Selected_Confirm_Failed',
+  'Change Plan_Live View Not Selected_Next': 'Change Plan_Live View_Not Selected',
+  'Change Plan_With Live View Selected_Next': 'Change Plan_With Live View Selected',
+  'Upgrade Plan_Live View Not Selected_Next': 'Upgrade Plan_Live view Not Selected',
+  'Upgrade Plan_Live View Selected_Next': 'Upgrade Plan_Live View Selected',
+  'Upgrade Plan_Live View Not Selected_Completed': 'Upgrade Plan_Completed_without Live View',
+  'Upgrade Plan_Live View Selected_Completed': 'Upgrade Plan_Completed_With Live View',
+}
+
+/** Steps that are the same whatever is chosen of live view. */
+const plainSteps: readonly PlanStep[] = ['Back', 'Monthly', 'Yearly', 'Information']
+
+/** Undefined for actions whose steps nobody counts. */
+export const wayOf = (action: CameraPlanActions): PlanWay | undefined =>
+  action in ways ? (action as PlanWay) : undefined
+
+interface Choice {
+  readonly card?: PlanCardModel | undefined
+  readonly hasLiveView?: boolean
+}
+
+export function planEvent(way: PlanWay, step: PlanStep, { card, hasLiveView = false }: Choice = {}): string {
+  const [plain, without, included] = ways[way]
+  const isNew = way === 'subscribe' || way === 'profileCameraSubscription'
+  const isPlain = !card?.liveView || plainSteps.includes(step) || (isNew && step === 'Next')
+  const name = isPlain ? plain : hasLiveView ? included : without
+  // On the way of a change a code is "added" where live view can be chosen.
+  const said = way === 'update' && name !== plain && step.startsWith('Promocode') ? `Add ${step}` : step
+  return irregular[`${name}_${said}`] ?? `${name}_${said}`
+}
+
+const renewals = {
+  renewWhenLeft10minutes: '10minpop-up',
+  renewWhenLeft5minutes: '5minpop-up',
+  renewWhenOutOfMinutes: 'Outofminpop-up',
+} as const
+
+export type LiveViewStep = 'cancel' | 'confirm' | 'confirm_success' | 'confirm_failed'
+
+/** Undefined for steps that nobody counts. */
+export function liveViewEvent(
+  { openingSource, liveViewAction }: Pick<LiveViewReceiptArgumentsModel, 'openingSource' | 'liveViewAction'>,
+  step: LiveViewStep,
+): string | undefined {
+  if (liveViewAction !== 'activation') {
+    if (openingSource === 'planInfo') return step === 'cancel' ? undefined : `Settings - Renew_Pop-up_Renew_${step}`
+    const place = openingSource === 'homePage' ? 'Homepage' : 'Live View'
+    return `${place} - ${renewals[liveViewAction]}_Renew_${step}`
+  }
+  const said = step.replace(/(^|_)./g, start => start.toUpperCase())
+  if (openingSource === 'homePage') return `Homepage - Activate Live View popup_Upgrade_${said}`
+  if (openingSource !== 'planInfo') return undefined
+  return `Camera Plan${step.includes('_') ? '' : ' '}- Activate Live View_Upgrade_${said}`
+}

@@ -1,0 +1,139 @@
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { buysWithoutAsking } from '../../../domain/plans/beyond_plan'
+import { DevicePlans } from '../../../domain/plans/device_plans'
+import { nextPlan, plansFor } from '../../../domain/plans/plan_choice'
+import { itemReceipt } from '../../../domain/plans/receipt'
+import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
+import { Feedback } from '../../../kernel/feedback'
+import { Router } from '../../../kernel/router'
+import type { Get } from '../../../kernel/scope'
+import { hasPermission } from '../../../models/camera/access_rights'
+import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
+import type { PlanCardModel } from '../../../models/plans/plan_card'
+import { Choices } from '../../../storage/choices'
+import { formatMoney } from '../../../utils/money'
+import { PlanAnalytics } from '../analytics/plan_analytics'
+import {
+  type BeyondPlanPageArgs,
+  type BeyondPlanResult,
+  cameraPlanActionsRoute,
+  type PurchaseResult,
+  subscriptionReceiptRoute,
+} from '../plans_routes'
+import { beyondPlanTexts as texts } from './beyond_plan_texts'
+import { LimitDialog } from './limit_dialog'
+import { PurchaseDialog } from './purchase_dialog'
+
+const eventsOf = {
+  odVideo: {
+    asked: 'Ondemand_Video_Purchase',
+    cancel: 'Ondemand_Video_Cancel',
+    item: 'Ondemand_Video_Purchase 1 Video',
+    package: 'Ondemand_Video_Purchase Package',
+    dontAskAgain: 'Ondemand_Video_Purchase_Don’t Ask',
+    itemBought: 'Ondemand_Video_Purchase 1 Video_Success',
+  },
+  hqVideo: {
+    asked: 'HD video Download_Purchase',
+    cancel: 'HD Video Download_Purchase_Cancel',
+    item: 'HD Video Download_Purchase 1 Video',
+    package: 'HD Video Download_Purchase_Package',
+    dontAskAgain: 'HD Video Download_Purchase_Don’t Ask',
+    itemBought: 'HD Video Download_Purchase_1 Video_Success',
+  },
+} as const
+
+/** From a request that the plan has nothing left for to one that it has: by a larger plan, or by videos on top of it. */
+export class BeyondPlanBloc {
+  #isClosed = false
+  #running: Promise<void> | undefined
+
+  constructor(
+    private readonly get: Get,
+    private readonly args: BeyondPlanPageArgs,
+    private readonly close: (result?: BeyondPlanResult) => void,
+  ) {}
+
+  /** Once, also when the page wakes up again. */
+  begin(): void {
+    this.#running ??= this.#run()
+  }
+
+  dispose(): void {
+    this.#isClosed = true
+  }
+
+  async #run(): Promise<void> {
+    const { camera, itemType } = this.args
+    if (!hasPermission(camera, 'changeSubscription')) {
+      this.get(Feedback).showMessage(texts.limitOfOwner(camera.name), { type: 'error' })
+      return this.close()
+    }
+    const isVideo = itemType === 'odVideo' || itemType === 'hqVideo'
+    const end = isVideo ? await this.#offerVideos(itemType) : await this.#offerPlan()
+    this.close(end)
+  }
+
+  async #offerPlan(): Promise<BeyondPlanResult | undefined> {
+    const { camera } = this.args
+    const feedback = this.get(Feedback)
+    const next = await feedback.whileLoading(this.#findNextPlan()).catch(() => undefined)
+    if (this.#isClosed) return undefined
+    const choice = await feedback.dialog(LimitDialog, { device: camera.name, next: next?.displayName })
+    if (!choice) return undefined
+    const planCard = choice === 'next' ? next : undefined
+    return this.#isDone(
+      await this.get(Router).push(cameraPlanActionsRoute, { camera, action: 'upgrade', planCard }),
+      'again',
+    )
+  }
+
+  async #offerVideos(itemType: 'odVideo' | 'hqVideo'): Promise<BeyondPlanResult | undefined> {
+    const { camera, source } = this.args
+    const events = eventsOf[itemType]
+    const track = (event: string) => this.get(PlanAnalytics).trackPurchase(event, { camera, source })
+    track(events.asked)
+    const plan = this.get(DevicePlans).of(camera.id).data?.plan
+    const { total } = itemReceipt(plan, camera.modelName ?? '', itemType)
+    const answer = await this.get(Feedback).dialog(
+      PurchaseDialog,
+      {
+        price: total > 0 ? formatMoney(total, plan?.currencyCode) : undefined,
+        onToggle: () => track(events.dontAskAgain),
+      },
+      { closesOnTapBeside: false },
+    )
+    track(events[answer?.what ?? 'cancel'])
+    if (!answer) return undefined
+    const router = this.get(Router)
+    const hasCard = await router.push(cameraPlanActionsRoute, { camera, action: 'checkCard', source })
+    if (!hasCard) return undefined
+    const args = { kind: answer.what, camera, itemType, purchaseSource: source } as const
+    if (!(await router.push(subscriptionReceiptRoute, args))) return undefined
+    // Only who has seen the price and agreed to it can do without it from now on.
+    this.get(Choices).set(buysWithoutAsking, answer.dontAskAgain)
+    if (answer.what === 'package') return 'again'
+    track(events.itemBought)
+    return 'forced'
+  }
+
+  /** The offer is worth making without it. */
+  async #findNextPlan(): Promise<PlanCardModel | undefined> {
+    const { id, modelName: category = '' } = this.args.camera
+    try {
+      const [catalogue, present] = await Promise.all([
+        this.get(SubscriptionsUseCase).getBasicCameraPlans(),
+        this.get(DevicePlans).present(id),
+      ])
+      const all: readonly CameraPlanModel[] = present ? [present] : []
+      return nextPlan(plansFor({ catalogue, category, present, all }), present)
+    } catch (error) {
+      AppLogger.d(`The next plan is unknown: ${error}`)
+      return undefined
+    }
+  }
+
+  #isDone(result: PurchaseResult | undefined, end: BeyondPlanResult): BeyondPlanResult | undefined {
+    return result === 'done' ? end : undefined
+  }
+}

@@ -1,0 +1,28 @@
+import { commonTexts } from '../../../kernel/common_texts'
+import type { DialogProps } from '../../../kernel/feedback'
+import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_frames'
+import { beyondPlanTexts as texts } from './beyond_plan_texts'
+
+interface Argument {
+  readonly device: string
+  /** The name of the next larger plan. */
+  readonly next: string | undefined
+}
+
+/** Tells that a plan's photos are used up, and offers a larger one. */
+export function LimitDialog({ argument: { device, next }, close }: DialogProps<Argument, 'next' | 'all'>) {
+  return (
+    <PlainDialog
+      title={texts.photoLimitTitle}
+      actions={
+        <>
+          <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close()} />
+          <DialogTextButton label={texts.actionUpgrade} onPressed={() => close('all')} />
+          {next && <DialogTextButton label={texts.photoLimitUpgradeTo(next)} onPressed={() => close('next')} />}
+        </>
+      }
+    >
+      {texts.photoLimitMessageShort(device)}
+    </PlainDialog>
+  )
+}

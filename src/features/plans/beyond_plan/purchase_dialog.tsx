@@ -1,0 +1,51 @@
+import { useState } from 'react'
+import { packageSize } from '../../../domain/plans/beyond_plan'
+import { commonTexts } from '../../../kernel/common_texts'
+import type { DialogProps } from '../../../kernel/feedback'
+import { CheckBox } from '../../../widgets/fields/check_box'
+import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_frames'
+import { beyondPlanTexts as texts } from './beyond_plan_texts'
+
+interface Argument {
+  /** Of one video. */
+  readonly price: string | undefined
+  readonly onToggle: () => void
+}
+
+interface Answer {
+  readonly what: 'item' | 'package'
+  readonly dontAskAgain: boolean
+}
+
+/** Offers videos beyond the plan: this one, or a package. */
+export function PurchaseDialog({ argument: { price, onToggle }, close }: DialogProps<Argument, Answer>) {
+  const [dontAskAgain, setDontAskAgain] = useState(false)
+  return (
+    <PlainDialog
+      title={texts.purchaseTitle}
+      actions={
+        <>
+          <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close()} />
+          <DialogTextButton
+            label={texts.purchaseActions.package(packageSize)}
+            onPressed={() => close({ what: 'package', dontAskAgain })}
+          />
+          <DialogTextButton
+            label={texts.purchaseActions.one_video}
+            onPressed={() => close({ what: 'item', dontAskAgain })}
+          />
+        </>
+      }
+    >
+      {texts.purchaseMessage(price)}
+      <CheckBox
+        label={texts.doNotAskAgain}
+        isOn={dontAskAgain}
+        onChange={isOn => {
+          setDontAskAgain(isOn)
+          onToggle()
+        }}
+      />
+    </PlainDialog>
+  )
+}

@@ -1,0 +1,50 @@
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { marked } from '../../kernel/labels'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import { hasPermission } from '../../models/camera/access_rights'
+import { isAtWork } from '../../models/camera/activation_state'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { deviceKindName } from '../../models/camera/device_kind'
+import { Button } from '../../widgets/touch/button'
+import { planButtonTexts as texts } from './plan_button_texts'
+import { cameraPlanActionsRoute } from './plans_routes'
+
+/** It isn't sold any more: who wants to keep it gets the one that has taken its place. */
+const formerPlan = 'Mossle Unlimited'
+
+type PlanNeed = keyof typeof texts.planActions
+
+/** What a device's plan needs so that the device goes on sending. */
+function planNeedOf(camera: AppCameraModel): PlanNeed | undefined {
+  if (!camera.isPlanKnown || !isAtWork(camera) || !hasPermission(camera, 'changeSubscription')) return undefined
+  if (!camera.hasSubscription) {
+    return camera.subscription?.subscriptionStatus === 'reactivation' ? 'reactivateSuspended' : 'subscribe'
+  }
+  if (camera.canBeReactivated) return camera.subscriptionName === formerPlan ? 'upgrade' : 'renew'
+  return camera.isLimitReached ? 'upgrade' : undefined
+}
+
+export const needsPlan = (camera: AppCameraModel): boolean => planNeedOf(camera) !== undefined
+
+/** On the card of a device that has no plan, or not enough of it: leads to what changes that. */
+export function PlanButton({ camera }: { readonly camera: AppCameraModel }) {
+  const router = useRouter()
+  const analytics = useInstance(AnalyticsUseCase)
+  const action = planNeedOf(camera)
+  if (!action) return null
+  const open = () => {
+    analytics.track('Subscribe to Plan', { 'IMEI Number': camera.imei, 'Device Type': deviceKindName(camera.model) })
+    void router.push(cameraPlanActionsRoute, { camera, action })
+  }
+  return (
+    <Button
+      look="outlined"
+      onPointerDown={() => void cameraPlanActionsRoute.load().catch(() => {})}
+      onClick={open}
+      {...marked('deviceList_plan', { value: camera.name })}
+      aria-label={texts.planActionOf(texts.planActions[action], camera.name)}
+    >
+      {texts.planActions[action]}
+    </Button>
+  )
+}

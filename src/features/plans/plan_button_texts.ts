@@ -1,0 +1,12 @@
+import { defineTexts } from '../../kernel/texts'
+
+// Apart from all else about plans: these come with the list of cameras.
+export const planButtonTexts = defineTexts({
+  planActions: {
+    subscribe: 'Choose a plan',
+    reactivateSuspended: 'Start again',
+    renew: 'Keep the plan',
+    upgrade: 'Get more photos',
+  },
+  planActionOf: (action: string, device: string) => `${action} for ${device}`,
+})

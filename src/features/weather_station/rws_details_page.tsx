@@ -1,0 +1,48 @@
+import { useCallback, useState } from 'react'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { useInstance } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import type { Scope } from '../../kernel/scope'
+import { useValue } from '../../kernel/state'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { useChoice } from '../../storage/choices'
+import { measurementUnit } from '../../storage/view_choices'
+import { ChartPages } from '../../widgets/charts/chart_pages'
+import { PeriodHeader } from '../../widgets/charts/period_header'
+import { PageController } from '../../widgets/drawn/page_controller'
+import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { RwsWeatherInfoWidget } from '../../widgets/weather/rws_weather_info_widget'
+import styles from './rws_details_page.module.css'
+import { RwsDiagrams } from './rws_diagrams'
+import type { StationSeries } from './station_series'
+import { WeatherStationBloc } from './weather_station_bloc'
+import { weatherStationTexts as texts } from './weather_station_texts'
+
+export function binds(scope: Scope, station: AppCameraModel): void {
+  scope.bind(WeatherStationBloc, get => new WeatherStationBloc(get(CloudProvider), station))
+}
+
+const mostCharts = 6
+
+/** What a weather station measures: now, and in any period since it stands there. */
+export default function RwsDetailsPage({ argument }: PageProps<AppCameraModel>) {
+  const bloc = useInstance(WeatherStationBloc)
+  const local = useInstance(LocalCamerasUseCase)
+  const station = useValue(local.cameras.records, all => all?.find(({ id }) => id === argument.id)) ?? argument
+  const [controller] = useState(() => new PageController())
+  const [unit] = useChoice(measurementUnit)
+  const draw = useCallback((series: StationSeries) => <RwsDiagrams series={series} unit={unit} />, [unit])
+  return (
+    <PageFrame title={station.name} isName hasBack banner={<ModeBanner />}>
+      <RwsWeatherInfoWidget station={station} />
+      <div className={styles.header}>
+        <PeriodHeader bloc={bloc} controller={controller} />
+      </div>
+      <ChartPages bloc={bloc} controller={controller} charts={mostCharts} failed={texts.historyError}>
+        {draw}
+      </ChartPages>
+    </PageFrame>
+  )
+}

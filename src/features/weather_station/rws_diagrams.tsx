@@ -1,0 +1,219 @@
+import { memo, type ReactNode, useMemo } from 'react'
+import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
+import { compassTexts } from '../../models/gallery/wind_direction_texts'
+import type { MeasurementUnit } from '../../models/view_choices'
+import {
+  type MeasurementFormatter,
+  PressureFormatter,
+  RainfallInchAndMmFormatter,
+  TemperatureFormatter,
+  WindFormatter,
+} from '../../utils/units'
+import { BarChart } from '../../widgets/charts/bar_chart'
+import { ChartCard } from '../../widgets/charts/chart_card'
+import { TrendMarks, WindMarks } from '../../widgets/charts/chart_marks'
+import { chartPlaces } from '../../widgets/charts/chart_places'
+import {
+  amountRange,
+  percentRange,
+  pressureAxisText,
+  pressureRange,
+  runningTotal,
+  temperatureRange,
+  windRange,
+} from '../../widgets/charts/chart_scale'
+import { HighLowChart } from '../../widgets/charts/high_low_chart'
+import { LineChart } from '../../widgets/charts/line_chart'
+import { WindRose } from '../../widgets/charts/wind_rose'
+import type { Series, StationSeries } from './station_series'
+import { weatherStationTexts as texts } from './weather_station_texts'
+
+interface DiagramProps {
+  readonly series: StationSeries
+  readonly unit: MeasurementUnit
+}
+
+const shownIn = (formatter: MeasurementFormatter, values: Series): Series =>
+  values.map(value => (value === undefined ? undefined : formatter.toDisplayUnit(value)))
+
+const isCoarse = ({ type }: StationSeries) => type === 'month' || type === 'quarter'
+const noteOf = ({ type }: StationSeries, notes: Readonly<Partial<Record<string, string>>>) => notes[type]
+
+/** The charts of one period. A finger that swipes on finds them drawn. */
+export const RwsDiagrams = memo(function RwsDiagrams({ series, unit }: DiagramProps) {
+  const isOfDay = series.type === 'day' || series.type === 'day24h'
+  return (
+    <>
+      <Temperature series={series} unit={unit} />
+      <Wind series={series} unit={unit} />
+      {!isOfDay && (
+        <ChartCard title={texts.windDirection} note={texts.directionsDisclosure}>
+          <WindRose title={texts.windDirection} counts={series.directions} />
+        </ChartCard>
+      )}
+      <Humidity series={series} />
+      <Pressure series={series} unit={unit} />
+      <Rain series={series} unit={unit} />
+    </>
+  )
+})
+
+function Temperature({ series, unit }: DiagramProps): ReactNode {
+  const { type, places: stretches } = series
+  const formatter = useMemo(() => new TemperatureFormatter(unit), [unit])
+  const places = useMemo(() => chartPlaces(type, stretches, { isRws: true }), [type, stretches])
+  const { values, highs, lows, range } = useMemo(() => {
+    const [values, highs, lows] = [series.temperature, series.highs, series.lows].map(each => shownIn(formatter, each))
+    const all = [...(values ?? []), ...(highs ?? []), ...(lows ?? [])]
+    return {
+      values: values ?? [],
+      highs: highs ?? [],
+      lows: lows ?? [],
+      range: temperatureRange(all, isCoarse(series)),
+    }
+  }, [series, formatter])
+  const about = {
+    title: texts.temperature,
+    places,
+    range,
+    unit: formatter.unitLabel(),
+    format: (value: number) => formatter.formatShown(value),
+  }
+  const days = useMemo(() => highs.map((high, day) => ({ high, low: lows[day] })), [highs, lows])
+  return (
+    <ChartCard title={texts.temperature} note={noteOf(series, texts.averageWeatherDisclosure)}>
+      {type === 'week' ? (
+        <HighLowChart {...about} values={values} days={days.slice(1, 8)} {...(days[0] && { dayBefore: days[0] })} />
+      ) : (
+        <LineChart
+          {...about}
+          series={[
+            { name: highs.length > 0 ? texts.average : texts.temperature, values },
+            ...(highs.length > 0
+              ? [
+                  { name: texts.high, values: highs },
+                  { name: texts.low, values: lows },
+                ]
+              : []),
+          ]}
+        />
+      )}
+    </ChartCard>
+  )
+}
+
+/** Every other hour of a day. */
+const markEvery = 24
+
+function Wind({ series, unit }: DiagramProps) {
+  const { type, windPlaces, windDegrees } = series
+  const formatter = useMemo(() => new WindFormatter(unit, 'metric'), [unit])
+  const places = useMemo(() => chartPlaces(type, windPlaces, { isRws: type !== 'month' }), [type, windPlaces])
+  const { speeds, gusts, range } = useMemo(() => {
+    // Rounded for people, a line would be a staircase.
+    const exact = new WindFormatter('metric', unit)
+    const [speeds = [], gusts = []] = [series.wind, series.gusts].map(values =>
+      values.map(value => (value === undefined ? undefined : exact.fromDisplayUnit(value))),
+    )
+    return { speeds, gusts, range: windRange([...speeds, ...gusts], isCoarse(series)) }
+  }, [series, unit])
+  const format = (value: number, place: number) => {
+    const from = windDegrees[place]
+    const text = formatter.formatShown(Number(value.toFixed(value < 1 ? 1 : 0)))
+    return from === undefined ? text : `${text} ${compassTexts[windDirectionFromDegrees(from)].short}`
+  }
+  return (
+    <ChartCard title={texts.wind} note={noteOf(series, texts.averageWeatherDisclosure)}>
+      <LineChart
+        title={texts.wind}
+        places={places}
+        series={[
+          { name: texts.average, values: speeds },
+          { name: texts.gust, values: gusts },
+        ]}
+        range={range}
+        format={format}
+        unit={formatter.unitLabel()}
+        marks={
+          windDegrees.some(each => each !== undefined) && (
+            <WindMarks title={texts.windFrom} degrees={windDegrees.filter((_, at) => at % markEvery === 0)} />
+          )
+        }
+      />
+    </ChartCard>
+  )
+}
+
+function Humidity({ series }: Pick<DiagramProps, 'series'>) {
+  const { type, places: stretches, humidity } = series
+  const places = useMemo(() => chartPlaces(type, stretches, { isRws: true }), [type, stretches])
+  const lines = useMemo(() => [{ name: texts.humidity, values: humidity }], [humidity])
+  return (
+    <ChartCard title={texts.humidity} note={noteOf(series, texts.averageWeatherDisclosure)}>
+      <LineChart
+        title={texts.humidity}
+        places={places}
+        series={lines}
+        range={percentRange}
+        format={value => `${Math.round(value)}%`}
+        unit="%"
+      />
+    </ChartCard>
+  )
+}
+
+function Pressure({ series, unit }: DiagramProps) {
+  const { type, places: stretches, pressure, pressureTrends } = series
+  const formatter = useMemo(() => new PressureFormatter(unit, 2), [unit])
+  const places = useMemo(() => chartPlaces(type, stretches, { isRws: true }), [type, stretches])
+  const { lines, range } = useMemo(() => {
+    const values = shownIn(formatter, pressure)
+    return { lines: [{ name: texts.airPressure, values }], range: pressureRange(values, unit) }
+  }, [pressure, formatter, unit])
+  return (
+    <ChartCard title={texts.airPressure} note={noteOf(series, texts.averageWeatherDisclosure)}>
+      <LineChart
+        title={texts.airPressure}
+        places={places}
+        series={lines}
+        range={range}
+        axisText={pressureAxisText}
+        format={value => formatter.formatShown(value)}
+        unit={formatter.unitLabel('title')}
+        marks={
+          pressureTrends.some(each => each !== undefined) && (
+            <TrendMarks title={texts.airPressure} trends={pressureTrends} />
+          )
+        }
+      />
+    </ChartCard>
+  )
+}
+
+function Rain({ series, unit }: DiagramProps) {
+  const { type, rainPlaces, rain } = series
+  const formatter = useMemo(() => new RainfallInchAndMmFormatter(unit), [unit])
+  const isSummed = type !== 'day' && type !== 'day24h'
+  const isRws = type === 'month' || type === 'quarter'
+  const places = useMemo(() => chartPlaces(type, rainPlaces, { isRws }), [type, rainPlaces, isRws])
+  const { values, line, range } = useMemo(() => {
+    const values = shownIn(formatter, rain)
+    const totals = runningTotal(values)
+    const line = { name: texts.total, values: totals }
+    return { values, line: isSummed ? line : undefined, range: amountRange(isSummed ? totals : values) }
+  }, [rain, formatter, isSummed])
+  return (
+    <ChartCard title={texts.rainFall} note={noteOf(series, texts.rainDisclosure)}>
+      <BarChart
+        title={texts.rainFall}
+        name={texts.each[type]}
+        places={places}
+        values={values}
+        {...(line && { line })}
+        range={range}
+        format={value => formatter.formatShown(value)}
+        unit={formatter.unitLabel('title')}
+      />
+    </ChartCard>
+  )
+}

@@ -1,0 +1,158 @@
+import type { AvgRwsStatusAggregation, StationHistory, StationReading } from '../../cloud/operations/weather_station'
+import { type WindDirection, windDirectionFromDegrees } from '../../models/gallery/wind_direction'
+import { parseCameraLocal } from '../../utils/camera_time'
+import { type Interval, indexOfMoment, splitIntoPeriods } from '../../utils/intervals'
+import type { TrackerType } from '../../utils/periods'
+
+/** One value for each stretch of time; what wasn't measured is undefined. */
+export type Series = readonly (number | undefined)[]
+
+export type Trend = 'rising' | 'steady' | 'falling'
+
+/** The readings of one period as its charts need them, in the units in which they are stored. */
+export interface StationSeries {
+  readonly type: TrackerType
+  /** The fine grid: five minutes of a day, hours of a week, days of a month, weeks of three months. */
+  readonly places: readonly Interval[]
+  readonly temperature: Series
+  /** Of each day or week, where the grid is finer than that or as fine; the day before a week comes first. */
+  readonly highs: Series
+  readonly lows: Series
+  readonly windPlaces: readonly Interval[]
+  readonly wind: Series
+  readonly gusts: Series
+  /** Of a day, for the texts of its points. */
+  readonly windDegrees: Series
+  readonly directions: Readonly<Partial<Record<WindDirection, number>>>
+  readonly humidity: Series
+  /** In inches of mercury. */
+  readonly pressure: Series
+  readonly pressureTrends: readonly (Trend | undefined)[]
+  readonly rainPlaces: readonly Interval[]
+  readonly rain: Series
+}
+
+const isDay = (type: TrackerType) => type === 'day' || type === 'day24h'
+const hPaPerInHg = 33.8639
+
+type Read = (reading: StationReading) => number | undefined
+
+const plain: Read = ({ value }) => value
+const part =
+  (key: AvgRwsStatusAggregation): Read =>
+  ({ parts }) =>
+    parts.findLast(each => each.key === key)?.value
+
+/** Puts each reading where it belongs. The last one of a stretch counts. */
+function valuesIn(places: readonly Interval[], readings: readonly StationReading[] = [], read: Read = plain): Series {
+  const values: (number | undefined)[] = places.map(() => undefined)
+  for (const reading of readings) {
+    const value = read(reading)
+    const at = value === undefined ? -1 : placeOf(places, reading)
+    if (at >= 0) values[at] = value
+  }
+  return values
+}
+
+function placeOf(places: readonly Interval[], { startDate }: StationReading): number {
+  try {
+    return indexOfMoment(places, parseCameraLocal(startDate))
+  } catch {
+    // Not a time.
+    return -1
+  }
+}
+
+export function stationSeries(history: StationHistory, type: TrackerType, start: Temporal.PlainDate): StationSeries {
+  const places = splitIntoPeriods(type, start, 'rws')
+  const days = type === 'week' ? splitIntoPeriods(type, start, 'camera', { additionalPeriod: true }) : places
+  const windPlaces = type === 'month' ? splitIntoPeriods(type, start, 'camera') : places
+  const rainPlaces = type === 'month' || type === 'quarter' ? places : splitIntoPeriods(type, start, 'camera')
+  const { temperature, temperatureWeekly, wind, humidity, airPressure, rainFall } = history
+  const filled = (values: Series) => (isDay(type) ? fillShortGaps(values, places) : values)
+
+  const hourly = type === 'week' && temperatureWeekly?.length ? temperatureWeekly : temperature
+  const pressure = filled(valuesIn(places, airPressure, reading => inInHg(reading.value)))
+  return {
+    type,
+    places,
+    temperature: filled(valuesIn(places, hourly, isDay(type) ? plain : part('avgTemperature'))),
+    highs: isDay(type) ? [] : valuesIn(days, temperature, part('avgHighTemperature')),
+    lows: isDay(type) ? [] : valuesIn(days, temperature, part('avgLowTemperature')),
+    windPlaces,
+    wind: filled(valuesIn(windPlaces, wind, part('avgWindSpeed'))),
+    gusts: filled(valuesIn(windPlaces, wind, part('avgGustWindSpeed'))),
+    windDegrees: isDay(type) ? valuesIn(places, wind, part('avgWindDirection')) : [],
+    directions: countDirections(history.windDirection),
+    humidity: filled(valuesIn(places, humidity)),
+    pressure,
+    pressureTrends: trendsOf(pressure, type),
+    rainPlaces,
+    rain: valuesIn(rainPlaces, rainFall, reading => reading.value ?? part('sumRainfall')(reading)),
+  }
+}
+
+/** Stations tell it in hectopascals, some in inches of mercury. */
+const inInHg = (value: number | undefined) => (value !== undefined && value > 100 ? value / hPaPerInHg : value)
+
+function countDirections(readings: readonly StationReading[] = []): Readonly<Partial<Record<WindDirection, number>>> {
+  const counts: Partial<Record<WindDirection, number>> = {}
+  for (const { value } of readings) {
+    if (value === undefined) continue
+    const direction = windDirectionFromDegrees(value)
+    counts[direction] = (counts[direction] ?? 0) + 1
+  }
+  return counts
+}
+
+const longestGapMs = 3_600_000
+
+/** Joins two readings that are no more than an hour apart. */
+export function fillShortGaps(values: Series, places: readonly Interval[]): Series {
+  const [first] = places
+  const stepMs = first ? first.endMs - first.startMs : longestGapMs
+  const filled = [...values]
+  let last = -1
+  values.forEach((value, at) => {
+    if (value === undefined) return
+    const from = values[last]
+    if (from !== undefined && (at - last) * stepMs <= longestGapMs) {
+      for (let between = last + 1; between < at; between += 1) {
+        filled[between] = from + ((value - from) * (between - last)) / (at - last)
+      }
+    }
+    last = at
+  })
+  return filled
+}
+
+const stretches: Readonly<Partial<Record<TrackerType, number>>> = { week: 14, month: 10 }
+
+/** Whether the pressure rose, for stretches of the same length. */
+export function trendsOf(values: Series, type: TrackerType): readonly (Trend | undefined)[] {
+  const length = Math.ceil(values.length / (stretches[type] ?? 12))
+  const chunks = Array.from({ length: Math.ceil(values.length / length) }, (_, at) =>
+    values.slice(at * length, (at + 1) * length),
+  )
+  const means = chunks.map(meanOf)
+  return chunks.map((chunk, at) => {
+    const before = means[at - 1]
+    if (before !== undefined) return compare(before, means[at])
+    const known = chunk.filter(value => value !== undefined)
+    if (known.length === 0) return undefined
+    if (isDay(type)) return compare(known[0], known.at(-1))
+    const middle = Math.ceil(chunk.length / 2)
+    return compare(meanOf(chunk.slice(0, middle)), meanOf(chunk.slice(middle))) ?? 'steady'
+  })
+}
+
+function meanOf(values: Series): number | undefined {
+  const known = values.filter(value => value !== undefined)
+  if (known.length === 0) return undefined
+  return Math.trunc((known.reduce((sum, value) => sum + value, 0) / known.length) * 1000) / 1000
+}
+
+function compare(from: number | undefined, to: number | undefined): Trend | undefined {
+  if (from === undefined || to === undefined) return undefined
+  return from === to ? 'steady' : to > from ? 'rising' : 'falling'
+}

@@ -1,0 +1,123 @@
+import * as z from 'zod/mini'
+import { type CameraTime, fromIso8601 } from '../../utils/camera_time'
+import { listOf, optional } from '../json'
+
+// The weather gateway speaks of degrees Fahrenheit, miles, miles an hour, inches and per cent; the views convert.
+
+const number = optional(z.number())
+const text = optional(z.string())
+
+/** A moment with the clock of its place. */
+const moment = z.pipe(
+  z.string(),
+  z.transform((written, context): CameraTime => {
+    try {
+      return fromIso8601(written)
+    } catch {
+      context.issues.push({ code: 'custom', message: 'not a time', input: written })
+      return z.NEVER
+    }
+  }),
+)
+
+export type LocationModel = z.infer<typeof LocationModel>
+export const LocationModel = z.object({ lat: number, lon: number, state: text, city: text })
+
+/** When deer are about, in texts of the gateway: the lower and upper ends of the windows before and after noon. */
+export const PeakActivityModel = z.object({
+  amMajorL: text,
+  amMajorU: text,
+  amMinorL: text,
+  amMinorU: text,
+  pmMajorL: text,
+  pmMajorU: text,
+  pmMinorL: text,
+  pmMinorU: text,
+})
+
+export type SunMoonModel = z.infer<typeof SunMoonModel>
+export const SunMoonModel = z.object({
+  moonAge: number,
+  /** In per cent. */
+  moonIllumination: number,
+  moonOverhead: optional(moment),
+  /** Such as "Waxing Crescent". */
+  moonPhase: text,
+  moonUnderfoot: optional(moment),
+  moonrise: optional(moment),
+  moonset: optional(moment),
+  peakActivity: optional(PeakActivityModel),
+  sunrise: optional(moment),
+  sunset: optional(moment),
+})
+
+/** The conditions at a place, now or at another moment. */
+export type WeatherCurrentModel = z.infer<typeof WeatherCurrentModel>
+export const WeatherCurrentModel = z.object({
+  datetime: moment,
+  cloudCov: number,
+  feelsLikeF: number,
+  icon: text,
+  location: optional(LocationModel),
+  humidity: number,
+  precipitationIN: number,
+  pressureIN: number,
+  pressureMB: number,
+  summary: text,
+  tempF: number,
+  uvi: number,
+  visibilityMI: number,
+  windDir: text,
+  windDirDeg: number,
+  windGustMI: number,
+  windSpeedMI: number,
+  sunmoon: optional(SunMoonModel),
+})
+
+/** One hour of a forecast. */
+export type WeatherPeriodHourlyModel = z.infer<typeof WeatherPeriodHourlyModel> & {
+  /** Against the hour before, in inches of mercury. */
+  readonly pressureChange?: number | undefined
+}
+const WeatherPeriodHourlyModel = z.object({
+  datetime: moment,
+  tempF: number,
+  feelsLikeF: number,
+  windDirDeg: number,
+  windDir: text,
+  windSpeedMi: number,
+  windGustMi: number,
+  visibilityMi: number,
+  cloudCov: number,
+  humidity: number,
+  pressureIn: number,
+  pressureMb: number,
+  /** The chance of rain or snow, in per cent. */
+  pop: number,
+  precipIn: number,
+  uvi: number,
+  summary: text,
+  icon: text,
+  snowIn: number,
+})
+
+export const WeatherHourlyModel = z.object({ periods: listOf(WeatherPeriodHourlyModel, 'hour of a forecast') })
+
+/** One day of a forecast. */
+export type WeatherPeriodModel = z.infer<typeof WeatherPeriodModel>
+const WeatherPeriodModel = z.object({
+  datetime: moment,
+  icon: text,
+  maxTempF: number,
+  minTempF: number,
+  pop: number,
+  precipIN: number,
+  summary: text,
+  sunmoon: optional(SunMoonModel),
+  windDir: text,
+  windDirDeg: number,
+  windGustMI: number,
+  windSpeedMI: number,
+})
+
+export const WeatherDailyModel = z.object({ periods: listOf(WeatherPeriodModel, 'day of a forecast') })

@@ -1,0 +1,69 @@
+import type { FeederTimeSlotDot } from '../../domain/feeders/feeding_dots'
+import text from '../../theme/text.module.css'
+import { monthName } from '../../utils/date_formats'
+import { weekdayNames } from '../../utils/format_texts'
+import styles from './feeder_day.module.css'
+import { feederTexts as texts } from './feeder_texts'
+
+interface DotsProps {
+  /** Undefined while nobody knows. */
+  readonly dots: readonly FeederTimeSlotDot[] | undefined
+  readonly size?: 'usual' | 'large'
+}
+
+const most = 3
+
+/** What feeds on one day: a full dot has fed, an open one is still to come, a bar says that nothing does. */
+export function FeederDotsWidget({ dots, size = 'usual' }: DotsProps) {
+  if (!dots) return <span className={styles.dots} data-size={size} data-unknown aria-hidden="true" />
+  const shown = dots.length > most ? dots.slice(0, most - 1) : dots
+  return (
+    <span className={styles.dots} data-size={size} aria-hidden="true">
+      {shown.map(({ color, isCompleted, isEnabled }, at) => (
+        <i
+          // biome-ignore lint/suspicious/noArrayIndexKey: two programs may look the same
+          key={at}
+          className={isEnabled ? styles.dot : styles.bar}
+          style={{ borderColor: color, background: isCompleted || !isEnabled ? color : undefined }}
+        />
+      ))}
+      {dots.length > shown.length && <span className={styles.more}>+{dots.length - shown.length}</span>}
+    </span>
+  )
+}
+
+/** For those who can't see the dots. */
+export function dotsInWords(dots: readonly FeederTimeSlotDot[] | undefined): string {
+  if (!dots) return texts.unknown
+  if (dots.some(({ isEnabled, isCompleted }) => !isEnabled && !isCompleted)) return texts.nothing
+  const done = dots.filter(({ isCompleted }) => isCompleted).length
+  const parts = [done > 0 && texts.done(done), dots.length > done && texts.open(dots.length - done)]
+  return parts.filter(Boolean).join(', ') || texts.noFeeding
+}
+
+interface DayProps extends DotsProps {
+  readonly day: Temporal.PlainDate
+  readonly isToday: boolean
+  /** Where no row of letters stands above. */
+  readonly hasWeekday?: boolean
+}
+
+/** One day of a feeder's calendar. */
+export function FeederCalendarDayWidget({ day, isToday, hasWeekday = false, dots }: DayProps) {
+  const weekday = weekdayNames[day.dayOfWeek - 1] ?? ''
+  const name = `${weekday}, ${monthName(day)} ${day.day}`
+  return (
+    <li className={styles.day} data-today={isToday || undefined} data-testid={`feeder_day|${day}`}>
+      <span className={styles.spoken}>{`${isToday ? texts.today(name) : name}: ${dotsInWords(dots)}`}</span>
+      {hasWeekday && (
+        <span className={`${styles.weekday} ${text.bodySmall}`} aria-hidden="true">
+          {weekday.slice(0, 1)}
+        </span>
+      )}
+      <span className={`${styles.number} ${text.labelLarge}`} aria-hidden="true">
+        {day.day}
+      </span>
+      <FeederDotsWidget dots={dots} />
+    </li>
+  )
+}

@@ -1,0 +1,44 @@
+import { useEffect, useMemo, useState } from 'react'
+import { clockOf } from '../../domain/feeders/feeder_clock'
+import { FeederProgramUseCase } from '../../domain/feeders/feeder_program_use_case'
+import { FeedingDaysUseCase, keyOfDay } from '../../domain/feeders/feeding_days_use_case'
+import { dotsOn, type FeederTimeSlotDot } from '../../domain/feeders/feeding_dots'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+
+const minuteMs = 60_000
+const todayOf = (feeder: AppCameraModel) => clockOf(feeder).toPlainDate()
+
+/** The day that the feeder's own calendar shows. It goes on at the feeder's midnight. */
+export function useFeederToday(feeder: AppCameraModel): Temporal.PlainDate {
+  const [today, setToday] = useState(() => todayOf(feeder))
+  useEffect(() => {
+    const update = () => {
+      const now = todayOf(feeder)
+      setToday(former => (former.equals(now) ? former : now))
+    }
+    update()
+    const timer = setInterval(update, minuteMs)
+    return () => clearInterval(timer)
+  }, [feeder])
+  return today
+}
+
+/** What a feeder's calendar shows on a day. Undefined while nobody knows. */
+export type DotsOfDay = (day: Temporal.PlainDate) => readonly FeederTimeSlotDot[] | undefined
+
+export function useFeedingDots(feeder: AppCameraModel, today: Temporal.PlainDate): DotsOfDay {
+  const days = useInstance(FeedingDaysUseCase)
+  const known = useValue(days.days)
+  const { data: programs } = useValue(useInstance(FeederProgramUseCase).programs)
+  useEffect(() => days.watch(), [days])
+  const { cloudId } = feeder
+  return useMemo(
+    () => day => {
+      const statuses = known.get(keyOfDay(cloudId, day))
+      return programs && statuses && dotsOn(day, cloudId, today, programs, statuses)
+    },
+    [known, programs, cloudId, today],
+  )
+}

@@ -1,0 +1,80 @@
+import type { WeatherDataContainer } from '../../domain/weather/weather_use_case'
+import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
+import { compassTexts } from '../../models/gallery/wind_direction_texts'
+import { useChoice } from '../../storage/choices'
+import { measurementUnit } from '../../storage/view_choices'
+import text from '../../theme/text.module.css'
+import { PressureFormatter, WindFormatter } from '../../utils/units'
+import { Na, Pressure, Sunrise, Sunset, Wind } from '../icons/assets/weather'
+import { Icon, type IconShape } from '../icons/icon'
+import { temperatureText, timeText, trendOf, written } from './weather_formats'
+import { weatherIconOf } from './weather_icons'
+import styles from './weather_panel.module.css'
+import { weatherTexts as texts } from './weather_texts'
+import { WindArrow } from './wind_arrow'
+
+/** The weather now, with what a hunter asks first: how warm, what wind, and how long there is light. */
+export function CurrentWeather({ weather }: { readonly weather: WeatherDataContainer }) {
+  const [unit] = useChoice(measurementUnit)
+  const { current, daily, hourlyByDay } = weather
+  const { icon, tempF, feelsLikeF, summary, windDirDeg, windSpeedMI, pressureIN, sunmoon } = current
+  const [today] = daily
+  const [hour] = hourlyByDay.flat()
+  const trend = trendOf(hour?.pressureChange)
+  const from = windDirDeg === undefined ? undefined : compassTexts[windDirectionFromDegrees(windDirDeg)].long
+  return (
+    <section className={styles.section}>
+      <div className={styles.now}>
+        <Icon of={weatherIconOf(icon) ?? Na} size={64} />
+        <span className={text.displayMedium}>{temperatureText(tempF, unit)}</span>
+        <span className={text.bodyMedium}>{texts.weatherFeelsLike(temperatureText(feelsLikeF, unit))}</span>
+      </div>
+      <p className={text.bodyLarge}>
+        {summary && `${summary}. `}
+        {today && texts.highAndLow(temperatureText(today.maxTempF, unit), temperatureText(today.minTempF, unit))}
+      </p>
+      <dl className={styles.tiles}>
+        <Tile
+          icon={Wind}
+          name={texts.wind}
+          value={written(new WindFormatter(unit), windSpeedMI)}
+          note={from && texts.windFrom(from)}
+        >
+          <WindArrow from={windDirDeg} />
+        </Tile>
+        <Tile
+          icon={Pressure}
+          name={texts.pressure}
+          value={written(new PressureFormatter(unit, 2), pressureIN)}
+          note={trend && texts.trend[trend]}
+        />
+        <Tile icon={Sunrise} name={texts.weatherSunrise} value={timeText(sunmoon?.sunrise)} />
+        <Tile icon={Sunset} name={texts.weatherSunset} value={timeText(sunmoon?.sunset)} />
+      </dl>
+    </section>
+  )
+}
+
+interface TileProps {
+  readonly icon: IconShape
+  readonly name: string
+  readonly value: string
+  readonly note?: string | undefined
+  readonly children?: React.ReactNode
+}
+
+export function Tile({ icon, name, value, note, children }: TileProps) {
+  return (
+    <div className={styles.tile}>
+      <dt className={text.bodySmall}>
+        <Icon of={icon} size={20} />
+        {name}
+      </dt>
+      <dd className={text.titleMedium}>
+        {value}
+        {children}
+      </dd>
+      {note && <dd className={text.bodySmall}>{note}</dd>}
+    </div>
+  )
+}

@@ -1,0 +1,93 @@
+import { type CSSProperties, type ReactNode, useId, useLayoutEffect, useRef } from 'react'
+import text from '../../theme/text.module.css'
+import { shortWeekdayName } from '../../utils/date_formats'
+import styles from './hour_strip.module.css'
+import { dayAndMonth } from './weather_formats'
+import { weatherTexts as texts } from './weather_texts'
+
+export interface StripHour {
+  readonly key: number
+  /** The calendar day under whose name it stands. */
+  readonly date: Temporal.PlainDate
+  /** For those who can't see it. */
+  readonly label: string
+  readonly content: ReactNode
+}
+
+interface HourStripProps {
+  readonly label: string
+  readonly hours: readonly StripHour[]
+  readonly selected: number
+  readonly onSelect: (index: number) => void
+}
+
+const cellRem = 4.5
+
+/** Hours that run under a frame, by a swipe, a tap or the arrow keys. The days above them tell how far one has come. */
+export function HourStrip({ label, hours, selected, onSelect }: HourStripProps) {
+  const strip = useRef<HTMLDivElement>(null)
+  const name = useId()
+  const first = useRef(selected)
+  const widthPx = () => (strip.current?.scrollWidth ? cellRem * remPx() : 1)
+  useLayoutEffect(() => {
+    if (strip.current) strip.current.scrollLeft = first.current * cellRem * remPx()
+  }, [])
+
+  const follow = () => {
+    const index = Math.round((strip.current?.scrollLeft ?? 0) / widthPx())
+    if (index !== selected && hours[index]) onSelect(index)
+  }
+  const moveTo = (index: number) => {
+    const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
+    strip.current?.scrollTo({ left: index * widthPx(), behavior: isCalm ? 'instant' : 'smooth' })
+  }
+  return (
+    <div className={styles.all}>
+      <Days hours={hours} selected={selected} onSelect={moveTo} />
+      <div className={styles.window}>
+        <div ref={strip} className={styles.strip} role="radiogroup" aria-label={label} onScroll={follow}>
+          {hours.map((hour, index) => (
+            <label key={hour.key} className={styles.hour} data-selected={index === selected}>
+              <input
+                type="radio"
+                name={name}
+                aria-label={hour.label}
+                checked={index === selected}
+                onChange={() => moveTo(index)}
+              />
+              {hour.content}
+            </label>
+          ))}
+        </div>
+        <div className={styles.frame} />
+      </div>
+    </div>
+  )
+}
+
+const remPx = () => Number.parseFloat(getComputedStyle(document.documentElement).fontSize)
+
+function Days({ hours, selected, onSelect }: Pick<HourStripProps, 'hours' | 'selected' | 'onSelect'>) {
+  const starts = hours.flatMap(({ date }, index) => (hours[index - 1]?.date.equals(date) ? [] : [{ date, index }]))
+  if (starts.length < 2) return null
+  return (
+    <fieldset className={`${styles.days} ${text.labelMedium}`} aria-label={texts.days}>
+      {starts.map(({ date, index }, day) => {
+        const end = starts[day + 1]?.index ?? hours.length
+        const reached = Math.min(1, Math.max(0, (selected - index) / Math.max(1, end - index - 1)))
+        return (
+          <button
+            key={date.toString()}
+            type="button"
+            className={styles.day}
+            aria-current={selected >= index && selected < end ? 'date' : undefined}
+            style={{ '--reached': reached } as CSSProperties}
+            onClick={() => onSelect(index)}
+          >
+            {shortWeekdayName(date)} {dayAndMonth(date).replace(/\D/g, '')}
+          </button>
+        )
+      })}
+    </fieldset>
+  )
+}

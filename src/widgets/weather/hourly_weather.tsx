@@ -1,0 +1,112 @@
+import { Tabs } from '@base-ui/react/tabs'
+import { ArrowDown, ArrowUp } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import type { WeatherPeriodHourlyModel } from '../../models/weather/weather_models'
+import { useChoice } from '../../storage/choices'
+import { measurementUnit } from '../../storage/view_choices'
+import text from '../../theme/text.module.css'
+import { PressureFormatter, WindFormatter } from '../../utils/units'
+import { Drop, Humidity, Na, Pressure, Wind } from '../icons/assets/weather'
+import { Icon, type IconShape } from '../icons/icon'
+import { dayText, percentText, phoneDateOf, phoneHourText, temperatureText, trendOf } from './weather_formats'
+import { weatherIconOf } from './weather_icons'
+import styles from './weather_panel.module.css'
+import { weatherTexts as texts } from './weather_texts'
+import { WindArrow } from './wind_arrow'
+
+const mostDays = 7
+
+/** The hours of a day beside each other. Other days are a tap away. */
+export function HourlyWeather({ days }: { readonly days: readonly (readonly WeatherPeriodHourlyModel[])[] }) {
+  const shown = days.flatMap(hours => (hours[0] ? [{ date: phoneDateOf(hours[0].datetime), hours }] : []))
+  const [day, setDay] = useState(0)
+  if (shown.length === 0) return null
+  return (
+    <section className={styles.section}>
+      <h2 className={text.titleLarge}>{texts.weatherHourly}</h2>
+      <Tabs.Root value={Math.min(day, shown.length - 1)} onValueChange={setDay}>
+        <Tabs.List className={styles.days} aria-label={texts.days}>
+          {shown.slice(0, mostDays).map(({ date }, index) => (
+            <Tabs.Tab key={date.toString()} className={`${styles.day} ${text.labelLarge}`} value={index}>
+              {dayText(date)}
+            </Tabs.Tab>
+          ))}
+        </Tabs.List>
+        {shown.slice(0, mostDays).map(({ date, hours }, index) => (
+          <Tabs.Panel key={date.toString()} className={styles.hours} value={index}>
+            <Hours hours={hours} />
+          </Tabs.Panel>
+        ))}
+      </Tabs.Root>
+    </section>
+  )
+}
+
+function Hours({ hours }: { readonly hours: readonly WeatherPeriodHourlyModel[] }) {
+  const [unit] = useChoice(measurementUnit)
+  const wind = new WindFormatter(unit)
+  const pressure = new PressureFormatter(unit, 2)
+  const row = (name: string, icon: IconShape, cell: (hour: WeatherPeriodHourlyModel) => ReactNode) => (
+    <tr>
+      <th scope="row">
+        <span role="img" aria-label={name}>
+          <Icon of={icon} size={20} />
+        </span>
+      </th>
+      {hours.map(hour => (
+        <td key={hour.datetime.epochMs}>{cell(hour)}</td>
+      ))}
+    </tr>
+  )
+  return (
+    <table className={text.bodyMedium}>
+      <thead>
+        <tr>
+          <td />
+          {hours.map(({ datetime }) => (
+            <th key={datetime.epochMs} scope="col">
+              {phoneHourText(datetime)}
+            </th>
+          ))}
+        </tr>
+      </thead>
+      <tbody>
+        {row(texts.sky, weatherIconOf('pcloudy') ?? Na, ({ icon, tempF }) => (
+          <>
+            <Icon of={weatherIconOf(icon) ?? Na} />
+            <strong className={text.titleMedium}>{temperatureText(tempF, unit)}</strong>
+          </>
+        ))}
+        {row(texts.wind, Wind, ({ windDirDeg, windDir, windSpeedMi }) => (
+          <>
+            <WindArrow from={windDirDeg} />
+            <span>{windSpeedMi === undefined ? texts.unknown : wind.format(windSpeedMi)}</span>
+            <span className={styles.quiet}>{windDir}</span>
+          </>
+        ))}
+        {row(texts.rain, Drop, ({ pop = 0 }) => (
+          <>
+            <span>{percentText(pop)}</span>
+            <span className={styles.bar} style={{ width: `${Math.max(4, pop)}%` }} data-empty={pop === 0} />
+          </>
+        ))}
+        {row(texts.humidity, Humidity, ({ humidity }) => percentText(humidity))}
+        {row(texts.pressure, Pressure, ({ pressureIn, pressureChange }) => {
+          const trend = trendOf(pressureChange)
+          return (
+            <>
+              <span>
+                {pressureIn === undefined ? texts.unknown : pressure.formatNumber(pressure.toDisplayUnit(pressureIn))}
+              </span>
+              {trend && (
+                <span className={styles.quiet} role="img" aria-label={texts.trend[trend]}>
+                  {trend === 'steady' ? '–' : <Icon of={trend === 'rising' ? ArrowUp : ArrowDown} size={16} />}
+                </span>
+              )}
+            </>
+          )
+        })}
+      </tbody>
+    </table>
+  )
+}

@@ -1,0 +1,71 @@
+import type { WeatherCurrentModel, WeatherPeriodModel } from '../../models/weather/weather_models'
+import text from '../../theme/text.module.css'
+import { shortWeekdayName } from '../../utils/date_formats'
+import { Moonrise, Moonset, Na, Overhead, Underfoot } from '../icons/assets/weather'
+import { moonIcons } from '../icons/drawn_icons'
+import { Icon } from '../icons/icon'
+import { Tile } from './current_weather'
+import { dayAndMonth, percentText, phoneDateOf, timeText } from './weather_formats'
+import { moonPhaseOf } from './weather_icons'
+import styles from './weather_panel.module.css'
+import { weatherTexts as texts } from './weather_texts'
+
+interface MoonWeatherProps {
+  readonly current: WeatherCurrentModel
+  readonly days: readonly WeatherPeriodModel[]
+}
+
+function Moon({ phase, size }: { readonly phase: string | undefined; readonly size: number }) {
+  const known = moonPhaseOf(phase)
+  return <Icon of={known ? moonIcons[known] : Na} size={size} />
+}
+
+/** The moon today with its times, and its phases in the coming days. */
+export function MoonWeather({ current: { sunmoon }, days }: MoonWeatherProps) {
+  const coming = days.slice(1).filter(day => day.sunmoon?.moonPhase)
+  const phase = moonPhaseOf(sunmoon?.moonPhase)
+  return (
+    <section className={styles.section}>
+      <h2 className={text.titleLarge}>{texts.weatherMoonPhases}</h2>
+      {sunmoon?.moonrise ? (
+        <>
+          <div className={styles.now}>
+            <Moon phase={sunmoon.moonPhase} size={64} />
+            <p>
+              <span className={text.titleMedium}>{phase ? texts.moonPhase[phase] : sunmoon.moonPhase}</span>
+              <br />
+              <span className={text.bodyMedium}>
+                {texts.weatherIllumination(percentText(sunmoon.moonIllumination))}
+              </span>
+            </p>
+          </div>
+          <dl className={styles.tiles}>
+            <Tile icon={Moonrise} name={texts.weatherMoonrise} value={timeText(sunmoon.moonrise)} />
+            <Tile icon={Moonset} name={texts.weatherMoonset} value={timeText(sunmoon.moonset)} />
+            <Tile icon={Overhead} name={texts.weatherOverhead} value={timeText(sunmoon.moonOverhead)} />
+            <Tile icon={Underfoot} name={texts.weatherUnderfoot} value={timeText(sunmoon.moonUnderfoot)} />
+          </dl>
+          {coming.length > 0 && (
+            <ul className={`${styles.moons} ${text.bodySmall}`}>
+              {coming.map(({ datetime, sunmoon }) => {
+                const date = phoneDateOf(datetime)
+                const known = moonPhaseOf(sunmoon?.moonPhase)
+                return (
+                  <li key={datetime.epochMs}>
+                    <span role="img" aria-label={known && texts.moonPhase[known]}>
+                      <Moon phase={sunmoon?.moonPhase} size={32} />
+                    </span>
+                    <strong>{shortWeekdayName(date)}</strong>
+                    {dayAndMonth(date)}
+                  </li>
+                )
+              })}
+            </ul>
+          )}
+        </>
+      ) : (
+        <p className={text.bodyMedium}>{texts.weatherNoMoonData}</p>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,39 @@
+import { Thermometer } from 'lucide-react'
+import { marked } from '../../kernel/labels'
+import type { AppDeviceWeatherModel } from '../../models/camera/device_weather'
+import { useChoice } from '../../storage/choices'
+import { measurementUnit } from '../../storage/view_choices'
+import text from '../../theme/text.module.css'
+import { Humidity, Pressure, Rain, Wind } from '../icons/assets/weather'
+import { moonIcons } from '../icons/drawn_icons'
+import { Icon } from '../icons/icon'
+import styles from './rws_info_widget.module.css'
+import { moonPhaseOf, readingsOf } from './station_formats'
+import { stationTexts as texts } from './station_texts'
+
+const icons = {
+  windSpeed: Wind,
+  precipitation: Humidity,
+  airPressure: Pressure,
+  rainfall: Rain,
+  weatherRange: Thermometer,
+}
+
+/** What a weather station has measured last, two readings in a row. */
+export function RwsInfoWidget({ weather }: { readonly weather: AppDeviceWeatherModel }) {
+  const [unit] = useChoice(measurementUnit)
+  return (
+    <dl className={`${styles.readings} ${text.bodyMedium}`}>
+      {readingsOf(weather, unit).map(({ key, value }) => (
+        <div key={key} {...marked(`rws_${key}`)}>
+          <dt>
+            <span role="img" aria-label={texts[key]}>
+              <Icon of={key === 'moonPhase' ? moonIcons[moonPhaseOf(weather)] : icons[key]} size={20} />
+            </span>
+          </dt>
+          <dd>{value}</dd>
+        </div>
+      ))}
+    </dl>
+  )
+}

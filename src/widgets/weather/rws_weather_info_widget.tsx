@@ -1,0 +1,38 @@
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { isWeatherEmpty } from '../../models/camera/device_weather'
+import { useChoice } from '../../storage/choices'
+import { measurementUnit } from '../../storage/view_choices'
+import text from '../../theme/text.module.css'
+import { formatEpochMilliseconds } from '../../utils/date_formats'
+import { unixMs } from '../../utils/unix_time'
+import { RwsIcon } from '../icons/assets/weather'
+import { Icon } from '../icons/icon'
+import { PlaceholderWidget } from '../states/state_views'
+import { RwsInfoWidget } from './rws_info_widget'
+import styles from './rws_weather_info_widget.module.css'
+import { temperatureText } from './station_formats'
+import { stationTexts as texts } from './station_texts'
+import { weatherIconOf } from './weather_icons'
+
+/** What a weather station has measured last, and where. */
+export function RwsWeatherInfoWidget({ station }: { readonly station: AppCameraModel }) {
+  const [unit] = useChoice(measurementUnit)
+  const { weatherData: weather, lat, lon } = station
+  if (!weather || isWeatherEmpty(weather)) return <PlaceholderWidget image={RwsIcon} title={texts.weatherEmptyState} />
+  const { weatherIcon, summary, temperature, lastSyncTimestamp } = weather
+  return (
+    <section className={styles.info}>
+      <div className={styles.now}>
+        <Icon of={weatherIconOf(weatherIcon) ?? RwsIcon} size={64} />
+        <span className={text.displayMedium}>{temperatureText(temperature, unit)}</span>
+        <span className={text.bodyLarge}>{summary}</span>
+      </div>
+      <RwsInfoWidget weather={weather} />
+      <p className={text.bodyMedium}>
+        {lastSyncTimestamp !== undefined && texts.measured(formatEpochMilliseconds(unixMs(lastSyncTimestamp)))}
+        <br />
+        {lat !== undefined && lon !== undefined && `${lat.toFixed(5)}, ${lon.toFixed(5)}`}
+      </p>
+    </section>
+  )
+}

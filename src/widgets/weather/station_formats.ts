@@ -1,0 +1,53 @@
+import { type AppDeviceWeatherModel, isWeatherEmpty } from '../../models/camera/device_weather'
+import { MoonPhase } from '../../models/gallery/gallery_item_model'
+import { windDirectionValues } from '../../models/gallery/wind_direction'
+import { compassTexts } from '../../models/gallery/wind_direction_texts'
+import type { MeasurementUnit } from '../../models/view_choices'
+import {
+  type MeasurementFormatter,
+  PressureFormatter,
+  RainfallInchAndMmFormatter,
+  TemperatureFormatter,
+  WindFormatter,
+} from '../../utils/units'
+import { stationTexts as texts } from './station_texts'
+
+// A weather station's readings in words. What it hasn't measured is a dash.
+
+const written = (formatter: MeasurementFormatter, value: number | undefined, style?: 'title') =>
+  value === undefined ? texts.unknown : formatter.format(value, style)
+
+export const temperatureText = (value: number | undefined, unit: MeasurementUnit): string =>
+  written(new TemperatureFormatter(unit, false), value)
+
+/** A calm has no direction. */
+export function windText({ avgWindSpeed, windDirection }: AppDeviceWeatherModel, unit: MeasurementUnit): string {
+  if (avgWindSpeed === undefined || windDirection === undefined) return texts.unknown
+  const speed = new WindFormatter(unit, 'metric').format(avgWindSpeed)
+  const point = windDirectionValues[Math.round((windDirection % 360) / 22.5) % 16]
+  return /^0(?!\.)/.test(speed) || !point ? speed : `${speed}, ${compassTexts[point].short}`
+}
+
+/** Some stations write it with a blank. */
+export const moonPhaseOf = ({ moonPhase = '' }: AppDeviceWeatherModel): MoonPhase =>
+  MoonPhase.fromWire(moonPhase.replaceAll(' ', '')) ?? 'newMoon'
+
+export interface Reading {
+  /** What tests find it by, and the name of its icon. */
+  readonly key: 'windSpeed' | 'moonPhase' | 'precipitation' | 'airPressure' | 'rainfall' | 'weatherRange'
+  readonly value: string
+}
+
+/** Two in a row. */
+export function readingsOf(weather: AppDeviceWeatherModel, unit: MeasurementUnit): readonly Reading[] {
+  const { humidity, pressure, rainFall, temperatureLow, temperatureHigh } = weather
+  const [low, high] = [temperatureLow, temperatureHigh].map(each => temperatureText(each, unit))
+  return [
+    { key: 'windSpeed', value: windText(weather, unit) },
+    { key: 'moonPhase', value: isWeatherEmpty(weather) ? texts.unknown : texts.moonPhases[moonPhaseOf(weather)] },
+    { key: 'precipitation', value: humidity === undefined ? texts.unknown : `${Math.trunc(humidity)} %` },
+    { key: 'airPressure', value: written(new PressureFormatter(unit, 2), pressure, 'title') },
+    { key: 'rainfall', value: written(new RainfallInchAndMmFormatter(unit), rainFall) },
+    { key: 'weatherRange', value: `${low} – ${high}` },
+  ]
+}

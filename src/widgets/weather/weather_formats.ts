@@ -1,0 +1,61 @@
+import { AppConfig } from '../../kernel/app_config'
+import type { MeasurementUnit } from '../../models/view_choices'
+import type { LocationModel } from '../../models/weather/weather_models'
+import { type CameraTime, fromMillisecondsSinceEpoch, localDateTime } from '../../utils/camera_time'
+import { formatTimeOfDay, shortMonthName, shortWeekdayName, usesTwelveHours } from '../../utils/date_formats'
+import { formatTexts } from '../../utils/format_texts'
+import { phoneToday } from '../../utils/periods'
+import { type MeasurementFormatter, TemperatureFormatter } from '../../utils/units'
+import { weatherTexts as texts } from './weather_texts'
+
+/** What isn't known is a dash. */
+export const written = (formatter: MeasurementFormatter, value: number | undefined): string =>
+  value === undefined ? texts.unknown : formatter.format(value)
+
+/** "52°F" */
+export const temperatureText = (value: number | undefined, unit: MeasurementUnit): string =>
+  written(new TemperatureFormatter(unit, false), value === undefined ? undefined : Math.round(value))
+
+export const percentText = (value: number | undefined): string =>
+  value === undefined ? texts.unknown : `${Math.round(value)}%`
+
+const onPhoneClock = ({ epochMs }: CameraTime) => localDateTime(fromMillisecondsSinceEpoch(epochMs))
+
+/** By the phone's clock: "06:54 am". */
+export const timeText = (time: CameraTime | undefined): string =>
+  time ? formatTimeOfDay(onPhoneClock(time)) : texts.unknown
+
+/** "3 pm", or "15" where people count so. */
+export function hourText({ hour }: { readonly hour: number }): string {
+  if (!usesTwelveHours()) return String(hour).padStart(2, '0')
+  return `${hour % 12 || 12} ${hour < 12 ? formatTexts.am : formatTexts.pm}`
+}
+
+export const phoneHourText = (time: CameraTime): string => hourText(onPhoneClock(time))
+
+export const phoneDateOf = (time: CameraTime): Temporal.PlainDate => Temporal.PlainDate.from(onPhoneClock(time))
+
+/** "Today", "Tomorrow", "Tue, Nov 3". */
+export function dayText(date: Temporal.PlainDate, today = phoneToday()): string {
+  if (date.equals(today)) return formatTexts.today
+  if (date.equals(today.add({ days: 1 }))) return texts.weatherTomorrow
+  return `${shortWeekdayName(date)}, ${dayAndMonth(date)}`
+}
+
+export function dayAndMonth(date: Temporal.PlainDate): string {
+  const month = shortMonthName(date)
+  return AppConfig.userRegion === 'us' ? `${month} ${date.day}` : `${date.day} ${month}`
+}
+
+/** In hundredths of an inch of mercury, the finest that anybody measures. */
+export function trendOf(pressureChange: number | undefined): 'rising' | 'falling' | 'steady' | undefined {
+  if (pressureChange === undefined) return undefined
+  const steps = Math.round(pressureChange * 100)
+  return steps === 0 ? 'steady' : steps > 0 ? 'rising' : 'falling'
+}
+
+/** "Hot Springs, AR". The gateway writes all of it small. */
+export function placeNameOf(place: LocationModel | undefined): string | undefined {
+  const city = place?.city?.replace(/(^|[ '-])\p{L}/gu, start => start.toUpperCase())
+  return [city, place?.state?.toUpperCase()].filter(Boolean).join(', ') || undefined
+}

@@ -1,0 +1,19 @@
+import type { WeatherDataContainer } from '../../domain/weather/weather_use_case'
+import { CurrentWeather } from './current_weather'
+import { HourlyWeather } from './hourly_weather'
+import { MoonWeather } from './moon_weather'
+import styles from './weather_panel.module.css'
+import { WeekWeather } from './week_weather'
+
+/** All that is known of the weather at a place: now, by the hour, the week and the moon. */
+export function WeatherPanel({ weather }: { readonly weather: WeatherDataContainer }) {
+  const { current, daily, hourlyByDay } = weather
+  return (
+    <div className={styles.panel}>
+      <CurrentWeather weather={weather} />
+      <HourlyWeather days={hourlyByDay} />
+      <WeekWeather days={daily} />
+      <MoonWeather current={current} days={daily} />
+    </div>
+  )
+}

@@ -1,0 +1,44 @@
+import type { WeatherPeriodModel } from '../../models/weather/weather_models'
+import { useChoice } from '../../storage/choices'
+import { measurementUnit } from '../../storage/view_choices'
+import text from '../../theme/text.module.css'
+import { WindFormatter } from '../../utils/units'
+import { Na } from '../icons/assets/weather'
+import { Icon } from '../icons/icon'
+import { dayText, percentText, phoneDateOf, temperatureText, written } from './weather_formats'
+import { weatherIconOf } from './weather_icons'
+import styles from './weather_panel.module.css'
+import { weatherTexts as texts } from './weather_texts'
+import { WindArrow } from './wind_arrow'
+
+/** The coming days, one in a row. What is today stands above them. */
+export function WeekWeather({ days }: { readonly days: readonly WeatherPeriodModel[] }) {
+  const [unit] = useChoice(measurementUnit)
+  const coming = days.slice(1)
+  if (coming.length === 0) return null
+  return (
+    <section className={styles.section}>
+      <h2 className={text.titleLarge}>{texts.weatherThisWeek}</h2>
+      <ul className={styles.week}>
+        {coming.map(({ datetime, icon, summary, pop, maxTempF, minTempF, windDirDeg, windSpeedMI }) => (
+          <li key={datetime.epochMs}>
+            <Icon of={weatherIconOf(icon) ?? Na} size={32} />
+            <div>
+              <h3 className={text.bodyLarge}>{dayText(phoneDateOf(datetime))}</h3>
+              <p className={text.bodyMedium}>
+                {[summary, pop && texts.chanceOfRain(percentText(pop))].filter(Boolean).join(', ')}
+              </p>
+              <p className={text.bodyMedium}>
+                <WindArrow from={windDirDeg} size={16} /> {written(new WindFormatter(unit), windSpeedMI)}
+              </p>
+            </div>
+            <p className={styles.range}>
+              <strong className={text.titleMedium}>{temperatureText(maxTempF, unit)}</strong>
+              <span className={text.bodyMedium}>{temperatureText(minTempF, unit)}</span>
+            </p>
+          </li>
+        ))}
+      </ul>
+    </section>
+  )
+}
