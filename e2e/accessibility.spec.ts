@@ -99,3 +99,18 @@ test('map and account', async ({ page }) => {
   await page.getByRole('dialog').waitFor()
   await expectAccessible(page)
 })
+
+test('plans', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  await page.getByTestId('profile_tab').tap()
+  await page.getByTestId('account_plans').tap()
+  await page.getByTestId('plans_Cabin Trail').waitFor()
+  await expectAccessible(page)
+  await page.getByTestId('plans_Cabin Trail').tap()
+  const change = page.getByRole('button', { name: 'Change plan' })
+  await change.waitFor()
+  await expectAccessible(page)
+  await change.tap()
+  await page.getByRole('radio').first().waitFor()
+  await expectAccessible(page)
+})

@@ -7,6 +7,8 @@ import { broughtAbilities, oldestBrowsers } from './older_phones.ts'
 
 /** Where these are used, the code asks first whether they are there, or goes on without. */
 const unneeded = ['CSS.registerProperty', 'DecompressionStream', 'OffscreenCanvas', 'VideoFrame']
+/** As those do that write videos. */
+const ofVideos = /^(Encoded)?(Audio|Video)(Data|Decoder|Encoder|Chunk)\b/
 
 const table = fileURLToPath(import.meta.resolve('@mdn/browser-compat-data'))
 const compat = JSON.parse(readFileSync(table, 'utf8')) as CompatData
@@ -59,7 +61,7 @@ for (const file of readdirSync(folder).filter(name => name.endsWith('.js'))) {
   const code = readFileSync(join(folder, file), 'utf8')
   for (const [, made, member, method] of code.matchAll(uses)) {
     const name = missing.get(made ?? member ?? method ?? '')
-    if (name && !known.has(name)) faults.add(`${file}: ${name}`)
+    if (name && !known.has(name) && !ofVideos.test(name)) faults.add(`${file}: ${name}`)
   }
   for (const [text] of code.matchAll(others)) faults.add(`${file}: ${text}`)
 }
