@@ -84,10 +84,15 @@ export class ChangeRoad {
   async *#tries(signal: AbortSignal): AsyncGenerator<void> {
     const end = AbortSignal.any([signal, AbortSignal.timeout(patienceMs)])
     const ended = new Promise<void>(resolve => end.addEventListener('abort', () => resolve()))
+    let hasComeBack = false
     for (const pauseMs of pausesMs) {
-      const pause = new Promise(resolve => setTimeout(resolve, pauseMs))
-      const isBack = firstValueFrom(this.line.online.pipe(filter(Boolean)), { defaultValue: false })
-      await Promise.race([ended, this.line.online.value ? pause : isBack])
+      // What breaks off again on a line that is back isn't helped by waiting for the line.
+      if (this.line.online.value || hasComeBack) {
+        await Promise.race([ended, new Promise(resolve => setTimeout(resolve, pauseMs))])
+      } else {
+        await Promise.race([ended, firstValueFrom(this.line.online.pipe(filter(Boolean)), { defaultValue: false })])
+        hasComeBack = true
+      }
       if (signal.aborted) throw new AppFailure('cancelled', 'Nobody waits for the change any more')
       if (end.aborted) return
       yield

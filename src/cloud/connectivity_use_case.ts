@@ -19,8 +19,8 @@ const pingLimitMs = 6000
 const doubtMs = 3000
 
 /**
- * The one to ask about the connection. Tells whether the cloud can be reached. A phone that says it has a network may still have none that leads anywhere:
- * once a request has failed, only an answered ping brings the app back online.
+ * The one to ask about the connection: whether the cloud can be reached. A phone that says it has a network may still have
+ * none that leads anywhere. Once a request has failed, only an answered ping brings the app back online.
  */
 export class ConnectivityUseCase implements Line {
   static readonly provided = inApp(get => new ConnectivityUseCase(get(Network)))

@@ -206,7 +206,11 @@ export const trashImages = (images: readonly ImageIdModel[]) =>
   })
 
 export const restoreImages = (images: readonly ImageIdModel[]) =>
-  operation('POST', '/api/v1/file-manager/trash/restore', { body: images.map(toImageIdJson), ifUnclear: 'repeat' })
+  operation('POST', '/api/v1/file-manager/trash/restore', {
+    body: images.map(toImageIdJson),
+    ifUnclear: 'repeat',
+    doneAlready: ['ImageNotFound'],
+  })
 
 /** Deletes for good what is in the trash, but these. */
 export const trashAll = (exceptGuids: readonly string[] | null = null) =>
@@ -222,6 +226,7 @@ export const restoreAll = (exceptGuids: readonly string[] | null = null) =>
     body: { exceptGuids },
     timeoutMs: bulkLimitMs,
     ifUnclear: 'repeat',
+    doneAlready: ['ImageNotFound'],
   })
 
 const ZoneDetectionLatestImagesModel = z.object({
