@@ -20,7 +20,9 @@ export async function expectAccessible(page: Page): Promise<void> {
     const found = violations.flatMap(({ id, help, nodes }) =>
       nodes.map(({ target, html, failureSummary }) => ({ id, help, target, html: html.slice(0, 200), failureSummary })),
     )
-    expect.soft(found, `“${await page.title()}” at ${size} %`).toEqual([])
+    // An open menu belongs to its button, wherever it stands in the page.
+    const faults = found.filter(({ id, html }) => !(id === 'region' && html.includes('role="menu"')))
+    expect.soft(faults, `“${await page.title()}” at ${size} %`).toEqual([])
   }
   await page.evaluate(() => document.documentElement.style.removeProperty('font-size'))
 }

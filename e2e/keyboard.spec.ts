@@ -4,11 +4,11 @@ import { accounts, cloud, expect, openApp, password, test } from './app'
 const mostStops = 40
 
 /** Goes there by Tab, as who has no other way, and presses Enter. */
-async function press(page: Page, control: Locator): Promise<void> {
+async function press(page: Page, control: Locator, key = 'Tab'): Promise<void> {
   await control.waitFor({ state: 'attached' })
   for (let stop = 0; stop < mostStops; stop++) {
     if (await control.evaluate(element => element === document.activeElement)) return page.keyboard.press('Enter')
-    await page.keyboard.press('Tab')
+    await page.keyboard.press(key)
   }
   throw new Error(`${control} isn’t within ${mostStops} stops`)
 }
@@ -38,7 +38,9 @@ test('by keys alone: a mistyped password, a photo asked for, a video paused, a d
     .first()
     .waitFor()
   await expect(heading(page, 'Quarrow Cam')).toBeFocused()
-  await press(page, page.getByTestId('deviceList_expand|Cabin Trail'))
+  await press(page, page.getByRole('button', { name: 'Skip the list' }))
+  await expect(page.getByTestId('home_tab')).toBeFocused()
+  await press(page, page.getByTestId('deviceList_expand|Cabin Trail'), 'Shift+Tab')
   const ask = page.getByTestId('deviceList_onDemand|Cabin Trail')
   await press(page, ask)
   await expect(page.getByRole('menuitem', { name: 'Photo' })).toBeFocused()
@@ -46,8 +48,7 @@ test('by keys alone: a mistyped password, a photo asked for, a video paused, a d
   await expect(ask).toBeFocused()
   await expect(page.getByTestId('deviceList_device_card|Cabin Trail')).toContainText('Waiting for the camera')
 
-  await page.keyboard.press('Shift+Tab')
-  await expect(ask).not.toBeFocused()
+  await page.keyboard.press('Control+End')
   await press(page, page.getByTestId('gallery_tab'))
   await expect(heading(page, /^Gallery/)).toBeFocused()
   const film = page.getByTestId(/^gallery_page_media_item/).filter({ has: page.getByTestId('gallery_video_playicon') })
@@ -62,7 +63,7 @@ test('by keys alone: a mistyped password, a photo asked for, a video paused, a d
   await page.goBack()
   await expect(film.first().getByRole('button')).toBeFocused()
 
-  await press(page, page.getByRole('button', { name: 'Skip the list' }))
+  await page.keyboard.press('Control+End')
   await press(page, page.getByTestId('camera_map_tab'))
   await expect(heading(page, 'Map')).toBeFocused()
   const device = page.getByRole('list', { name: 'Your devices' }).getByRole('button', { name: 'Beaver Pond' })
