@@ -48,7 +48,7 @@ test('a camera without photos left says so; one that can’t store any is format
   await page.getByRole('menuitemradio', { name: 'List in groups', exact: true }).tap()
   await page.getByTestId('deviceList_group_chip|North Ridge').tap()
   await askFor(page, 'Photo', 'Bear Den')
-  await expect(page.getByText('Bear Den has no photos left in its plan.')).toBeVisible()
+  await expect(page.getByRole('dialog')).toContainText('Bear Den has used all photos of its plan.')
 
   await cloud.letReport('Saddle Stand', ['SdCardNotWritable'])
   await page.reload()

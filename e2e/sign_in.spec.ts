@@ -138,3 +138,23 @@ test('a forgotten password', async ({ page }) => {
   await page.getByRole('button', { name: 'Done' }).click()
   await expect(page.getByTestId('loginPageForm-login-button')).toBeVisible()
 })
+
+test('what stands at a page’s foot stays above a keyboard that lies over the page, as on iPhones', async ({ page }) => {
+  await openApp(page)
+  const app = page.locator('#app')
+  const press = (height: number, offsetTop: number) =>
+    page.evaluate(
+      values => {
+        const view = window.visualViewport as VisualViewport
+        for (const [name, value] of Object.entries(values)) {
+          Object.defineProperty(view, name, { value, configurable: true })
+        }
+        view.dispatchEvent(new Event('resize'))
+      },
+      { height, offsetTop },
+    )
+  await press(480, 40)
+  expect(await app.boundingBox()).toMatchObject({ y: 40, height: 480 })
+  await press(844, 0)
+  expect(await app.boundingBox()).toMatchObject({ y: 0, height: 844 })
+})

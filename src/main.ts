@@ -1,8 +1,6 @@
 import { createElement } from 'react'
 import { createRoot } from 'react-dom/client'
-import '@fontsource/montserrat/latin-400.css'
-import '@fontsource/montserrat/latin-500.css'
-import '@fontsource/montserrat/latin-700.css'
+import './theme/fonts.css'
 import './theme/base.css'
 import { AppWidget } from './app/app_widget'
 import { LinkOpener } from './app/link_opener'
@@ -15,9 +13,11 @@ import { BackButton } from './kernel/back_button'
 import { Feedback } from './kernel/feedback'
 import { Router } from './kernel/router'
 import { ignoreStrayTaps } from './kernel/stray_taps'
+import { stayAboveKeyboard } from './platform/keyboard'
 import { applyColors } from './theme/colors'
 
 applyColors(document.documentElement)
+stayAboveKeyboard(document.documentElement)
 const root = createRootScope()
 fetchFirstPage(root)
 startUp(root)

@@ -5,7 +5,7 @@ import { makeGif } from '../../media/make_gif'
 import { isExpiredStatus } from '../../media/media_address'
 import { NetworkImageLoader } from '../../media/network_image_loader'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { downloadExtension, isSeries, isVideo, mediaUrl, videoUrl } from '../../models/gallery/media_url'
+import { downloadExtension, isNeverPlayed, isSeries, isVideo, mediaUrl, videoUrl } from '../../models/gallery/media_url'
 import { isPanoramic, zoneOfSegment } from '../../models/gallery/panorama'
 import { toFullImageUrl } from '../../utils/full_image_url'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
@@ -83,7 +83,7 @@ export class ShareFilesUseCase {
     if (isSeries(item)) return [toFile(await makeGif(blobs), name, '.gif')]
     return blobs.map((blob, at) => {
       const { url, suffix } = parts[at] as Part
-      return toFile(blob, name + suffix, downloadExtension(item, url))
+      return toFile(blob, name + suffix, isNeverPlayed(url) ? '.avi' : downloadExtension(item, url))
     })
   }
 }
@@ -115,6 +115,7 @@ const types: Readonly<Record<string, string>> = {
   '.jpeg': 'image/jpeg',
   '.png': 'image/png',
   '.mp4': 'video/mp4',
+  '.avi': 'video/x-msvideo',
 }
 
 /** Some cameras film in other ways than their files are usually called after. */

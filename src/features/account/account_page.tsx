@@ -64,7 +64,12 @@ export default function AccountPage() {
           testId="account_deleted_media"
         />
       )}
-      <button type="button" className={styles.row} onClick={() => void feedback.dialog(AboutDialog, undefined)}>
+      <button
+        type="button"
+        className={styles.row}
+        onClick={() => void feedback.dialog(AboutDialog, undefined)}
+        {...marked('about_entry')}
+      >
         <Icon of={Info} />
         <span>
           <span className={text.bodyLarge}>{texts.about}</span>
@@ -79,21 +84,23 @@ export default function AccountPage() {
 }
 
 function AboutDialog({ close }: DialogProps) {
+  const legal = texts.aboutApplicationLegalese(new Date().getFullYear())
+  const region = AppConfig.userRegion.toUpperCase()
   return (
-    <PlainDialog
-      title={texts.aboutAppName}
-      actions={<DialogTextButton label={commonTexts.actionClose} onPressed={() => close()} />}
-    >
-      <div className={styles.about}>
-        <Logo size={64} />
-        <div className={text.bodyMedium}>
-          <p {...marked('about_app_version', { value: AppConfig.versionLabel })}>{AppConfig.versionLabel}</p>
-          <p {...marked('about_region', { value: AppConfig.userRegion.toUpperCase() })}>
-            {AppConfig.userRegion.toUpperCase()}
-          </p>
-          <p>{texts.aboutApplicationLegalese(new Date().getFullYear())}</p>
+    <div className={styles.aboutDialog} {...marked('about_dialog')}>
+      <PlainDialog
+        title={<span {...marked('about_app_name', { value: texts.aboutAppName })}>{texts.aboutAppName}</span>}
+        actions={<DialogTextButton label={commonTexts.actionClose} onPressed={() => close()} />}
+      >
+        <div className={styles.about}>
+          <Logo size={64} />
+          <div className={text.bodyMedium}>
+            <p {...marked('about_app_version', { value: AppConfig.versionLabel })}>{AppConfig.versionLabel}</p>
+            <p {...marked('about_region', { value: region })}>{region}</p>
+            <p {...marked('about_legal', { value: legal })}>{legal}</p>
+          </div>
         </div>
-      </div>
-    </PlainDialog>
+      </PlainDialog>
+    </div>
   )
 }

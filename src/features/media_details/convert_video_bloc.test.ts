@@ -13,14 +13,24 @@ const film = GalleryItemModel.parse({
   imageUrls: ['https://m/a.avi'],
 })
 
-it('converts a video that is there, and only once, and forgets it with the view', async () => {
+it('tells a video that didn’t come from one that can’t be converted', async () => {
   const download = vi.fn(async () => new Blob(['old']))
   const convert = vi.fn(async () => new Blob(['new']))
   const bloc = own(new ConvertVideoBloc({ download }, new Gatekeeper(), convert))
-  download.mockRejectedValueOnce(new AppFailure('unreachable', 'no signal'))
-  expect(await bloc.convert(film)).toBe(false)
-  expect([convert.mock.calls.length, bloc.conversions.value.get('a')]).toEqual([0, { status: 'failed', cause: 'line' }])
+  const causeOf = async (failure: Error, step: typeof download | typeof convert) => {
+    step.mockRejectedValueOnce(failure)
+    await bloc.convert(film)
+    return bloc.conversions.value.get('a')
+  }
+  const noSignal = new AppFailure('unreachable', 'no signal')
+  expect(await causeOf(noSignal, download)).toEqual({ status: 'failed', cause: 'line' })
+  expect(await causeOf(new TypeError('no encoder'), convert)).toEqual({ status: 'failed', cause: 'video' })
+})
 
+it('converts a video only once, and forgets it with the view', async () => {
+  const download = vi.fn(async () => new Blob(['old']))
+  const convert = vi.fn(async () => new Blob(['new']))
+  const bloc = own(new ConvertVideoBloc({ download }, new Gatekeeper(), convert))
   const [first, second] = [bloc.convert(film), bloc.convert(film)]
   expect([await first, await second, convert.mock.calls.length]).toEqual([true, false, 1])
   const url = bloc.urlOf(film) ?? ''

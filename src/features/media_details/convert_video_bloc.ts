@@ -1,6 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { AppFailure } from '../../kernel/failure'
 import type { Get } from '../../kernel/scope'
 import type { Value } from '../../kernel/state'
 import { convertVideo } from '../../media/convert_video'
@@ -51,11 +52,9 @@ export class ConvertVideoBloc {
     if (former && former.status !== 'failed') return false
     const { signal } = this.#closed
     this.#set(imageGuid, { status: 'loading' })
-    let cause: 'line' | 'video' = 'line'
     try {
       const url = toFullImageUrl(this.gatekeeper.isOn('cloudFrontShortenURL'), videoUrl(item) ?? '')
       const video = await this.loader.download(url, signal)
-      cause = 'video'
       const made = await this.convertFile(
         video,
         done => signal.aborted || this.#set(imageGuid, { status: 'converting', done }),
@@ -67,6 +66,7 @@ export class ConvertVideoBloc {
     } catch (error) {
       if (!signal.aborted) {
         AppLogger.e('Failed to convert video', error)
+        const cause = AppFailure.from(error).kind === 'unexpected' ? 'video' : 'line'
         this.#set(imageGuid, { status: 'failed', cause })
       }
       return false

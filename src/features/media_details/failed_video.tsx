@@ -6,11 +6,12 @@ import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { VideoSource } from '../../media/video_source'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { videoUrl } from '../../models/gallery/media_url'
+import { isNeverPlayed, videoUrl } from '../../models/gallery/media_url'
 import text from '../../theme/text.module.css'
 import { Icon } from '../../widgets/icons/icon'
 import { useShareMedia } from '../../widgets/sharing/use_share_media'
 import { LoadingView } from '../../widgets/states/state_views'
+import { useRetryWhenBack } from '../../widgets/states/use_retry_when_back'
 import { Button } from '../../widgets/touch/button'
 import { ConvertVideoBloc } from './convert_video_bloc'
 import { mediaDetailsTexts } from './media_details_texts'
@@ -23,23 +24,13 @@ interface FailedVideoProps {
 }
 
 /**
- * Stands where a video doesn't play. One that is there, but that the browser can't play as it is, is converted; where that
+ * Stands where a video doesn't play. One that is there all the same is loaded whole and converted if need be; where that
  * doesn't help either, the file itself is all that can be offered.
  */
 export function FailedVideo({ item, onTryAgain }: FailedVideoProps) {
-  const source = useInstance(VideoSource)
   const bloc = useInstance(ConvertVideoBloc)
   const conversion = useValue(bloc.conversions).get(item.imageGuid)
-  const [isThere, setIsThere] = useState<boolean>()
-  const url = videoUrl(item) ?? ''
-  useEffect(() => {
-    let isOpen = true
-    void source.isThere(url).then(answer => isOpen && setIsThere(answer))
-    return () => {
-      isOpen = false
-    }
-  }, [source, url])
-
+  const isThere = useIsThere(videoUrl(item) ?? '')
   const status = conversion?.status
   useEffect(() => {
     if (isThere && !status) void bloc.convert(item)
@@ -51,8 +42,12 @@ export function FailedVideo({ item, onTryAgain }: FailedVideoProps) {
     wasWorking.current = status === 'loading' || status === 'converting'
   }, [status, onTryAgain])
 
-  const isAboutToConvert = !status && isThere !== false
-  if (isAboutToConvert || status === 'loading' || status === 'converting') {
+  const isWaiting = status === 'loading' || status === 'converting' || (!status && isThere !== false)
+  const isHopeless = status === 'converted' || (conversion?.status === 'failed' && conversion.cause === 'video')
+  const retry = status === 'failed' ? () => void bloc.convert(item) : onTryAgain
+  useRetryWhenBack(isWaiting || isHopeless ? undefined : retry)
+
+  if (isWaiting) {
     const percent = conversion?.status === 'converting' ? Math.round(conversion.done * 100) : undefined
     return (
       <div className={styles.failed} role="status" {...marked('mediaDetails_video_converting')}>
@@ -63,20 +58,19 @@ export function FailedVideo({ item, onTryAgain }: FailedVideoProps) {
       </div>
     )
   }
-  const isHopeless = conversion?.status === 'failed' && conversion.cause === 'video'
-  if (isHopeless || status === 'converted') return <Unplayable {...{ item, onTryAgain }} />
+  if (isHopeless) return <UnplayableVideo item={item} />
   return (
     <div className={styles.failed} role="alert">
       <Icon of={CircleExclamationPoint} size={40} />
       <span className={text.bodyMedium}>{mediaDetailsTexts.videoFailed}</span>
-      <Button look="outlined" onClick={status === 'failed' ? () => void bloc.convert(item) : onTryAgain}>
+      <Button look="outlined" onClick={retry}>
         {commonTexts.actionTryAgain}
       </Button>
     </div>
   )
 }
 
-function Unplayable({ item, onTryAgain }: FailedVideoProps) {
+function UnplayableVideo({ item }: Pick<FailedVideoProps, 'item'>) {
   const shareMedia = useShareMedia()
   return (
     <div className={styles.failed} role="alert">
@@ -85,7 +79,21 @@ function Unplayable({ item, onTryAgain }: FailedVideoProps) {
       <Button look="outlined" onClick={() => void shareMedia([item])}>
         {texts.share}
       </Button>
-      <Button onClick={onTryAgain}>{commonTexts.actionTryAgain}</Button>
     </div>
   )
+}
+
+/** Undefined until it is known. What no browser plays wasn't tried, so nothing speaks against it. */
+function useIsThere(url: string): boolean | undefined {
+  const source = useInstance(VideoSource)
+  const [isThere, setIsThere] = useState<boolean | undefined>(isNeverPlayed(url) || undefined)
+  useEffect(() => {
+    if (isNeverPlayed(url)) return
+    let isOpen = true
+    void source.isThere(url).then(answer => isOpen && setIsThere(answer))
+    return () => {
+      isOpen = false
+    }
+  }, [source, url])
+  return isThere
 }

@@ -39,6 +39,9 @@ export function previewUrls(item: GalleryItemModel): string[] {
   return present(item.type === 'cameraVideo' ? item.thumbnailUrls : item.imageUrls)
 }
 
+/** Whether it is useless to let the browser try a video: none plays these. */
+export const isNeverPlayed = (url: string): boolean => /\.avi$/i.test(url.split('?')[0] ?? '')
+
 /** With the dot, for a file that the item is saved as. */
 export function downloadExtension(item: GalleryItemModel, url = ''): string {
   if (isVideo(item)) return '.mp4'

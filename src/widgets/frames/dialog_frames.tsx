@@ -5,7 +5,7 @@ import { Button } from '../touch/button'
 import styles from './dialog_frames.module.css'
 
 interface PlainDialogProps {
-  readonly title: string
+  readonly title: ReactNode
   readonly actions: ReactNode
   /** With a field to type in, `top` leaves the room below to the keyboard. */
   readonly place?: 'middle' | 'top'

@@ -13,19 +13,10 @@ import {
   WebMOutputFormat,
 } from 'mediabunny'
 import { AppFailure } from '../kernel/failure'
-import { type Film, readMotionJpeg, type Sound } from './motion_jpeg'
+import type { Film, Sound } from './motion_jpeg'
 
 /** Less than this is no video, whatever the converter says. */
 const leastBytes = 500
-
-/** Writes a film of single pictures in the way that this browser writes videos, which is also one that it plays. */
-export async function encodeVideo(video: Blob, onProgress: (done: number) => void, signal: AbortSignal): Promise<Blob> {
-  const film = readMotionJpeg(new Uint8Array(await video.arrayBuffer()))
-  if (!film) throw new AppFailure('unexpected', 'This video holds no single pictures')
-  const made = await encodeFilm(film, onProgress, signal)
-  if (made.size < leastBytes) throw new AppFailure('unexpected', `The converter made ${made.size} bytes`)
-  return made
-}
 
 type VideoFile = Output<OutputFormat, BufferTarget>
 
@@ -37,10 +28,15 @@ async function startFile() {
   return { codec, file }
 }
 
-const toBlob = ({ format, target }: VideoFile) =>
-  new Blob(target.buffer ? [target.buffer] : [], { type: format.mimeType })
+function toBlob({ format, target: { buffer } }: VideoFile): Blob {
+  if (!buffer || buffer.byteLength < leastBytes) {
+    throw new AppFailure('unexpected', `The converter made ${buffer?.byteLength ?? 0} bytes`)
+  }
+  return new Blob([buffer], { type: format.mimeType })
+}
 
-async function encodeFilm(film: Film, onProgress: (done: number) => void, signal: AbortSignal): Promise<Blob> {
+/** Writes a film of single pictures in the way that this browser writes videos, which is also one that it plays. */
+export async function encodeFilm(film: Film, onProgress: (done: number) => void, signal: AbortSignal): Promise<Blob> {
   const { codec, file } = await startFile()
   const pictures = new VideoSampleSource({ codec, quality: QUALITY_HIGH })
   file.addVideoTrack(pictures)

@@ -1,0 +1,56 @@
+// Takes the README's pictures anew: the built app on a phone, with the local cloud's world.
+import { chromium, type Page } from '@playwright/test'
+import { accounts, signIn } from '../e2e/app'
+import { chromiumOptions, knowingNews } from '../e2e/chromium'
+import serveApp from '../e2e/serve_app'
+import { startCloud } from '../local_cloud/start_cloud'
+
+const folder = 'screens'
+
+/** Each goes on from where the one before has left the app. */
+const screens: Readonly<Record<string, (page: Page) => Promise<void>>> = {
+  cameras: async page => {
+    await signIn(page, accounts.ranch)
+    await page.getByRole('button', { name: 'Decline' }).tap()
+  },
+  live_view: async page => {
+    await page.getByTestId('deviceList_expand|Creek Crossing').tap()
+    await page.getByRole('button', { name: 'Live view from Creek Crossing' }).tap()
+    await page.locator('video[data-shown="true"]').waitFor()
+  },
+  photo: async page => {
+    await page.getByRole('button', { name: 'End live view' }).tap()
+    await page.getByTestId('gallery_tab').tap()
+    const photo = page.getByTestId(/^gallery_page_media_item/)
+    await photo.first().getByRole('button').first().tap()
+  },
+  map: async page => {
+    await page.goBack()
+    await page.getByTestId('camera_map_tab').tap()
+    await page.getByTestId('cameraMap_layers_btn').waitFor()
+  },
+}
+
+const [{ url, mediaUrl }, stopApp] = await Promise.all([startCloud(), serveApp()])
+const browser = await chromium.launch(chromiumOptions)
+const appUrl = process.env.APP_URL ?? ''
+const context = await browser.newContext({
+  baseURL: appUrl,
+  storageState: knowingNews(appUrl),
+  viewport: { width: 390, height: 844 },
+  deviceScaleFactor: 1.5,
+  hasTouch: true,
+  isMobile: true,
+})
+await context.addInitScript(cloud => Object.assign(globalThis, { localCloudOfPage: cloud }), { url, mediaUrl })
+const page = await context.newPage()
+for (const [name, open] of Object.entries(screens)) {
+  await open(page)
+  // Pictures, the map's ground and short messages take their time.
+  await page.waitForTimeout(6000)
+  await page.screenshot({ path: `${folder}/${name}.jpg`, quality: 80 })
+  console.log(`${folder}/${name}.jpg`)
+}
+await browser.close()
+await stopApp()
+process.exit()
