@@ -101,12 +101,12 @@ test('map and account', async ({ page }) => {
 })
 
 test('plans', async ({ page }) => {
-  await signIn(page, accounts.cabin)
+  await signIn(page, accounts.ranch)
   await page.getByTestId('profile_tab').tap()
   await page.getByTestId('account_plans').tap()
-  await page.getByTestId('plans_Cabin Trail').waitFor()
+  await page.getByTestId('plans_Creek Crossing').waitFor()
   await expectAccessible(page)
-  await page.getByTestId('plans_Cabin Trail').tap()
+  await page.getByTestId('plans_Creek Crossing').tap()
   const change = page.getByRole('button', { name: 'Change plan' })
   await change.waitFor()
   await expectAccessible(page)
