@@ -1,16 +1,6 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, openApp, signInHere, test } from './app'
-
-/** The program around the web view, which hands links over. */
-interface Shell {
-  readonly onCall: (method: string, argument: string) => void
-}
-
-const follow = (page: Page, link: string) =>
-  page.evaluate(address => {
-    const { quarrowHost } = globalThis as unknown as { quarrowHost: Shell }
-    quarrowHost.onCall('handleDeepLink', address)
-  }, link)
+import { addShell, follow } from './shell'
 
 /** The message of a photo that has just been taken. */
 async function newPhoto(): Promise<string> {
@@ -20,9 +10,7 @@ async function newPhoto(): Promise<string> {
 
 const photo = (page: Page) => page.getByTestId('mediaDetails_pager').getByRole('img').first()
 
-test.beforeEach(({ page }) =>
-  page.addInitScript(() => Object.assign(globalThis, { quarrowHost: { invoke: async () => undefined } })),
-)
+test.beforeEach(({ page }) => addShell(page))
 
 test('a link to a photo opens it over whatever the user is doing, and nothing typed is lost', async ({ page }) => {
   await openApp(page)

@@ -2,6 +2,7 @@ import { networkInterfaces } from 'node:os'
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { drag, middleOf } from './fingers'
+import { addShell, follow } from './shell'
 
 // A real connection between the browser and a camera of the local cloud.
 
@@ -44,6 +45,23 @@ test('the picture moves, and however the user leaves, the camera is stopped once
   }
   expect(await stops()).toHaveLength(left)
   expect((await cloud.liveView()).told.filter(({ what }) => what === 'start')).toHaveLength(left)
+})
+
+test('a link that is followed while watching ends the view, and its photo stays', async ({ page }) => {
+  await addShell(page)
+  await signIn(page, accounts.ranch)
+  await watch(page, 'Creek Crossing')
+  const [guid] = await cloud.takePhotos(accounts.ranch, 1)
+  await follow(page, `quarrowcam://media/1?imageGuid=${guid}`)
+  await expect.poll(stops).toHaveLength(1)
+  await expect(page.getByTestId('mediaDetails_pager').getByRole('img').first()).toBeVisible()
+  await page.goBack()
+  await expect(page.getByTestId('deviceList_view_mode')).toBeVisible()
+
+  await watch(page, 'Beaver Dam')
+  await follow(page, 'com.quarrow.cam://home')
+  await expect(page.getByTestId('deviceList_view_mode')).toBeVisible()
+  await expect.poll(stops).toHaveLength(2)
 })
 
 test('a short break of the line passes, a long one ends the view and says so', async ({ page }) => {

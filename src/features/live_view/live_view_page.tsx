@@ -1,6 +1,6 @@
 import { X } from 'lucide-react'
-import { useCallback, useEffect, useRef } from 'react'
-import { filter, firstValueFrom, throttleTime } from 'rxjs'
+import { use, useCallback, useEffect, useRef } from 'react'
+import { filter, firstValueFrom, take, throttleTime } from 'rxjs'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
@@ -24,7 +24,7 @@ import { UserSettingsUseCase } from '../../domain/session/user_settings_use_case
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
-import { useInstance, useLeaveGuard } from '../../kernel/page_context'
+import { PageContext, useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { Get, Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
@@ -50,8 +50,9 @@ const zoneNumbers = [1, 2, 3, 4, 5, 6]
 const errorsThrottleMs = 1000
 
 /** The live picture of one camera, with what can be done while it shows. */
-export default function LiveViewPage({ argument, close }: PageProps<LiveViewArgument, LiveViewPageResult>) {
+export default function LiveViewPage({ argument, close: closeNow }: PageProps<LiveViewArgument, LiveViewPageResult>) {
   const { camera } = argument
+  const close = useCloseInSight(closeNow)
   const bloc = useInstance(LiveViewBloc)
   const recording = useInstance(LiveViewRecordingController)
   const { isRendering } = useValue(useInstance(VideoPicture).state)
@@ -72,10 +73,10 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewArgu
     [bloc, recording, save, close],
   )
   useLeaveGuard(
-    useCallback(() => {
+    useCallback(async () => {
       // Whoever goes back while asked whether they still watch has answered.
       if (bloc.continuing.banner.value.isShown) bloc.continuing.goOn()
-      else void leave('back')
+      else await leave('back')
       return false
     }, [bloc, leave]),
   )
@@ -121,6 +122,19 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewArgu
   )
 }
 
+/** Closing takes along what lies over the page. What a link has opened there stays until the user comes back. */
+function useCloseInSight(close: (result?: LiveViewPageResult) => void): (result?: LiveViewPageResult) => void {
+  const router = useRouter()
+  const page = use(PageContext)
+  return useCallback(
+    result => {
+      const inSight = router.pages.pipe(filter(pages => pages.at(-1) === page))
+      void firstValueFrom(inSight).then(() => close(result))
+    },
+    [router, page, close],
+  )
+}
+
 /** Begins the live view, and closes the page when it is over or nobody looks any more. */
 function useSession(
   { camera }: LiveViewArgument,
@@ -131,11 +145,21 @@ function useSession(
   const zones = useInstance(LiveViewZoneBloc)
   const lifeCycle = useInstance(LifeCycle)
   const feedback = useInstance(Feedback)
+  const router = useRouter()
+  const page = use(PageContext)
 
   useEffect(() => {
     bloc.begin()
     return keepAwake()
   }, [bloc])
+  useEffect(() => {
+    const isCovered = router.pages.pipe(
+      filter(pages => page !== undefined && pages.includes(page) && pages.at(-1) !== page),
+      take(1),
+    )
+    const covering = isCovered.subscribe(() => void leave('back'))
+    return () => covering.unsubscribe()
+  }, [router, page, leave])
   useEffect(() => {
     const end = bloc.ended.subscribe(reason => {
       if (reason) close(resultOf(reason, camera, bloc.timer.seconds.value))
