@@ -143,6 +143,7 @@ export const plansTexts = defineTexts({
       tone: 'danger',
     },
   },
+  willFormat: 'The camera formats its memory when it next connects.',
   notFormatted: 'The memory wasn’t formatted. You can do it in the settings.',
 
   choiceTitle: 'Choose a plan',

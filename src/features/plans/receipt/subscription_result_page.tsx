@@ -1,7 +1,7 @@
 import { CircleCheck } from 'lucide-react'
 import { useCallback } from 'react'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
+import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
@@ -24,7 +24,7 @@ export default function SubscriptionResultPage({
 }: PageProps<SubscriptionResultPageArguments, PurchaseResult>) {
   const router = useRouter()
   const feedback = useInstance(Feedback)
-  const settings = useInstance(SettingsUseCase)
+  const settings = useInstance(SettingsChanges)
   const analytics = useInstance(PlanAnalytics)
   const { plan, cameras, present } = receipt
   const [camera] = cameras
@@ -40,11 +40,11 @@ export default function SubscriptionResultPage({
       analytics.trackFormatting(receipt, isWanted ? 'Yes' : 'No')
       if (isWanted) {
         try {
-          const former = await feedback.whileLoading(settings.load(camera))
-          await settings.update(camera, former, { sdFormatRequired: true })
+          const formatting = settings.save(camera, { sdFormatRequired: true })
+          await feedback.whileLoading(formatting, undefined, { done: texts.willFormat, failed: texts.notFormatted })
         } catch (error) {
           AppLogger.d(`The memory won't be formatted: ${error}`)
-          feedback.showMessage(texts.notFormatted, { type: 'error' })
+          feedback.showFailure(error, texts.notFormatted)
         }
       }
     }
