@@ -10,6 +10,3 @@ export const cardHeight = (): number => inReadersSize(cardHeightPx)
 
 /** What a sheet with the cameras of a tapped point covers of it. */
 export const heatSheetHeight = (): number => inReadersSize(300)
-
-/** Where there is room under the row that tells what is counted. */
-export const belowChips = (): number => 24 + inReadersSize(48)

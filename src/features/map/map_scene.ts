@@ -27,7 +27,7 @@ import { deviceTypeOf } from '../../models/camera/device_kind'
 import { isSameAs, type LocationCoordinates, metersBetween } from '../../models/location_coordinates'
 import type { MeasurementUnit } from '../../models/view_choices'
 import { type CameraMapBloc, type CompassState, isPlaced, placeOf } from './camera_map_bloc'
-import { belowChips, cardHeight } from './card_height'
+import { cardHeight } from './card_height'
 import type { HeatMapBloc } from './heat_map_bloc'
 import { type MapLayers, weatherTypes } from './map_layers'
 
@@ -83,11 +83,11 @@ export class MapScene {
       distinctUntilChanged(),
     )
     this.#follow(precision.pipe(switchMap(precision => location.follow(precision))), () => {})
-    const ornaments = combineLatest([state.pipe(), unit.pipe(), part(heatMap.state, 'isOn')])
-    this.#follow(ornaments, ([{ compass, hasRuler }, unit, isCounting]) => {
+    const ornaments = combineLatest([state.pipe(), unit.pipe()])
+    this.#follow(ornaments, ([{ compass, hasRuler }, unit]) => {
       const isTurning = compass === 'compass'
       map.ornaments.next({
-        compass: isTurning && hasRuler ? undefined : { top: isCounting ? belowChips() : 16, right: 16 },
+        compass: isTurning && hasRuler ? undefined : { top: 16, right: 16 },
         scaleBar: isTurning ? undefined : unit,
       })
     })
