@@ -10,6 +10,7 @@ import { PageFrame } from '../../widgets/frames/page_frame'
 import { Icon } from '../../widgets/icons/icon'
 import { ChatMessages } from './chat_messages'
 import { ConnectingStrip, HandoverActionBar, HandoverStateChip, OfflineStrip } from './chat_parts'
+import { DebugDoor } from './debug/debug_door'
 import { MessageInput } from './message_input'
 import { SupportChatBloc } from './support_chat_bloc'
 import styles from './support_chat_page.module.css'
@@ -20,7 +21,7 @@ export const binds = (scope: Scope) => scope.bind(SupportChatBloc, get => new Su
 /** The user asks, the assistant or a person answers. */
 export default function SupportChatPage() {
   return (
-    <PageFrame title={texts.title} content="fills" banner={<Status />} bottom={<Foot />}>
+    <PageFrame title={<DebugDoor title={texts.title} />} content="fills" banner={<Status />} bottom={<Foot />}>
       <ChatMessages />
     </PageFrame>
   )

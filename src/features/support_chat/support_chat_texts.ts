@@ -47,5 +47,4 @@ export const supportChatTexts = defineTexts({
   goodAnswer: 'This helped',
   badAnswer: 'This didn’t help',
   ratingFailed: 'Your rating wasn’t sent. Try again.',
-  warning: 'Warning',
 })
