@@ -187,12 +187,26 @@ export class ChatDelivery {
     const { conversation, streaming } = this.parts
     const answers = new Set(this.#messages.filter(isAnswer).map(({ id }) => id))
     const known = new Set(this.#messages.map(({ id }) => id))
+    const unsure = this.#messages.filter(({ delivery }) => delivery === 'mayBeLost').map(({ id }) => id)
     conversation.change(shown => joinHistory(shown, told, { liveId: streaming.liveId, nowMs: Date.now() }))
     const asked = this.#messages.findIndex(({ id }) => id === this.#awaited.value[0])
     const since = asked < 0 ? [] : this.#messages.slice(asked + 1)
     const newAnswers = since.filter(message => isAnswer(message) && !answers.has(message.id)).length
     if (newAnswers > 0) this.#awaited.next(this.#awaited.value.slice(newAnswers))
+    this.#expectAnswersTo(unsure)
     return newAnswers > 0 || this.#messages.some(({ id }) => !known.has(id))
+  }
+
+  /** The app may have been closed in the middle of an answer, which is still being written. */
+  #expectAnswersTo(ids: readonly string[]): void {
+    const afterLastAnswer = this.#messages.slice(this.#messages.findLastIndex(isAnswer) + 1)
+    const isOpen = ({ id, delivery, timestampMs }: ChatMessageModel) =>
+      ids.includes(id) && !delivery && !this.#awaited.value.includes(id) && Date.now() - timestampMs < owedLimitMs
+    const open = afterLastAnswer.filter(isOpen).map(({ id }) => id)
+    if (open.length === 0) return
+    this.#owed = [...this.#owed, ...open]
+    this.#awaited.next([...this.#awaited.value, ...open])
+    this.#waitForAnswer()
   }
 
   /** Looks after the line as long as something has to come. */

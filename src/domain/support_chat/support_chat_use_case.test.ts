@@ -156,6 +156,22 @@ it('keeps what is written without a signal, and sends it when the app is open ag
   expect(chat.connection.value).toBe('off')
 })
 
+it('finds the answer that was being written when the app was closed', async () => {
+  const first = openChat()
+  await first.connect()
+  await first.chat.sendMessage('hello')
+  first.tell({ type: 'start', message_id: 'a1' }, { type: 'chunk', content: 'Turn' })
+  first.chat.dispose()
+  const { chat, connect, serviceHas, words, pass, line } = openChat({ phone: first.phone })
+  serviceHas('user', 'hello')
+  await connect()
+  expect([words(), chat.awaited.value.length]).toEqual([['hello'], 1])
+  serviceHas('ai', 'Turn it off', 'a1')
+  await pass(2100)
+  expect([words(), chat.awaited.value.length]).toEqual([['hello', 'Turn it off'], 0])
+  expect(line().sent).toEqual([])
+})
+
 it('tries five more times, each after a longer pause, and then waits for the user', async () => {
   const { chat, lines, line, pass, connect } = openChat()
   await pass(1)

@@ -129,7 +129,7 @@ export class SupportChatUseCase {
         else this.#onResumed(Date.now() - leftAtMs)
       }),
     )
-    for (const part of [this.#handover, this.#delivery, () => this.#line.close()]) this.#opened.add(part)
+    for (const part of [this.#handover, this.#delivery, this.#line]) this.#opened.add(part)
   }
 
   /** Oldest first. */
@@ -179,6 +179,7 @@ export class SupportChatUseCase {
   /** The chat is open. What the phone has kept shows before anything is asked for. */
   async open(): Promise<void> {
     this.#isOpen = true
+    this.#error.next(undefined)
     await this.#start()
   }
 

@@ -74,6 +74,13 @@ export class SupportChatWsProvider {
     if (this.#state.value !== 'off') this.#letGo('off')
   }
 
+  /** For a user who leaves: nobody is told any more. */
+  dispose(): void {
+    this.#line++
+    clearTimeout(this.#timer)
+    this.#socket?.close()
+  }
+
   send(frame: object): void {
     this.#socket?.send(JSON.stringify(frame))
   }

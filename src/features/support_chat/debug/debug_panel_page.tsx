@@ -165,7 +165,6 @@ function NetworkTab() {
         label={texts.lifetime}
         value={typed}
         inputMode="numeric"
-        placeholder={String(dayMs)}
         help={wantedMs > 0 ? texts.lifetimeHintOf(lifetimeParts(wantedMs)) : texts.lifetimeHint}
         onValue={setTyped}
       />
