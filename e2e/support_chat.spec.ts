@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, signIn, signInHere, signOut, test } from './app'
 
 const messages = (page: Page) => page.getByTestId('supportChat_messages')
@@ -23,6 +24,7 @@ test('a question takes one tap, and the conversation is there again after the ap
   const thumb = page.getByRole('button', { name: 'This helped' }).last()
   await thumb.tap()
   await expect(thumb).toHaveAttribute('aria-pressed', 'true')
+  await expectAccessible(page)
 
   // What the phone knows needs no line.
   await cloud.break({ match: '/support/', status: 503 })

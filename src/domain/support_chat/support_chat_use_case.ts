@@ -316,10 +316,11 @@ export class SupportChatUseCase {
     const gone = kept.filter(message => !isLive(message) && !unsent.includes(message))
     this.#isRestored = found !== undefined
     this.#session = session
+    // An app that is closed may have sent what it had no time to note.
     const own = [...unsent, ...kept.filter(({ sessionId }) => sessionId === session.id)]
     this.#conversation.open(
       session,
-      own.map(message => (message.delivery === 'sent' ? { ...message, delivery: 'mayBeLost' } : message)),
+      own.map(message => (message.delivery ? { ...message, delivery: 'mayBeLost' } : message)),
     )
     const expired = known.filter(each => !live.includes(each))
     await Promise.all([
