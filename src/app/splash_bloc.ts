@@ -10,8 +10,9 @@ import { type Get, inApp } from '../kernel/scope'
 import { MediaTokenUseCase } from '../media/media_token_use_case'
 import { DeviceInfoManager } from '../platform/device_info'
 import { NotificationPermission } from '../platform/notification_permission'
+import { withPatience } from '../utils/with_patience'
 
-export type SplashEvent = 'hasUpdate' | 'restoreSuccess' | 'restoreFail'
+export type SplashEvent = 'hasUpdate' | 'restoreSuccess' | 'restoreFail' | 'isLocked'
 
 const collaboratorsOf = (get: Get) => ({
   auth: get(AuthUseCase),
@@ -26,7 +27,7 @@ const collaboratorsOf = (get: Get) => ({
   analytics: get(AnalyticsUseCase),
 })
 
-/** How long the first page may wait for the cloud. Cached cameras are worth more than a late answer. */
+/** How long the first page may wait for the cloud's word about this version. */
 const patienceMs = 1000
 
 /** Brings the stored state back and decides which page comes first. */
@@ -48,22 +49,16 @@ export class SplashBloc {
     void guarded('notification permission', () => this.#requestNotificationPermission())
 
     // Only who was too old last time waits for the answer, unless there is no session to protect from an outdated app.
-    const isRemembered = (await tokens.read('refreshToken')) !== undefined
+    const isLocked = await tokens.isLocked()
+    const isRemembered = isLocked || (await tokens.read('refreshToken')) !== undefined
     const versionCheck = appVersion.isUpdateRequired()
-    const hasUpdate = isRemembered && appVersion.wasUpdateRequired ? await withPatience(versionCheck) : undefined
+    const hasUpdate =
+      isRemembered && appVersion.wasUpdateRequired ? await withPatience(versionCheck, patienceMs) : undefined
     if (hasUpdate === true) return 'hasUpdate'
     if (hasUpdate === undefined) void versionCheck.then(isRequired => isRequired && onLateUpdate())
 
-    if (!isRemembered) return 'restoreFail'
-    const restored = auth.restoreSession().then(
-      () => 'restoreSuccess' as const,
-      error => {
-        AppLogger.i(`No session restored: ${error}`)
-        return 'restoreFail' as const
-      },
-    )
-    // A renewal that takes longer goes on beside the home page, whose requests wait for it.
-    return (await withPatience(restored)) ?? 'restoreSuccess'
+    if (isLocked) return 'isLocked'
+    return isRemembered && (await auth.takeUpSession()) ? 'restoreSuccess' : 'restoreFail'
   }
 
   async #recordFirstAppOpenDate(): Promise<void> {
@@ -81,11 +76,6 @@ export class SplashBloc {
     const status = await notifications.request()
     analytics.track('Access Notification', { Status: status === 'granted' ? 'Allow' : "Don't Allow" })
   }
-}
-
-/** The answer, or undefined when it isn't there soon. */
-function withPatience<T>(answer: Promise<T>): Promise<T | undefined> {
-  return Promise.race([answer, new Promise<undefined>(resolve => setTimeout(resolve, patienceMs))])
 }
 
 async function guarded(name: string, step: () => Promise<void>): Promise<void> {
