@@ -70,6 +70,9 @@ export const cloud = {
     control('PUT', 'wallet', { email, arrears, cards: lastFour.map(cardWith) }),
   useUpPlan: (device: string) => control('POST', `devices/${encodeURIComponent(device)}/used-up`),
   bugReports: async () => (await (await control('GET', 'bug-reports')).json()) as string[],
+  /** What the cloud has accepted of devices that are set up. */
+  onboarding: async () =>
+    (await (await control('GET', 'onboarding')).json()) as Record<'activations' | 'starts', readonly unknown[]>,
   requests: async () => (await (await control('GET', 'requests')).json()) as string[],
 }
 
