@@ -1,4 +1,5 @@
 import { AppFailure } from '../../kernel/failure'
+import { type UserCountryModel, userCountryToJson } from '../../utils/countries'
 import { type Ask, type Operation, operation, path } from '../operation'
 import { login } from './session'
 
@@ -57,3 +58,7 @@ export const changePassword = (email: string, passwords: ChangePasswordModel, ma
 /** The bank's data of a card were replaced: what is charged from now on goes to the new ones. */
 export const notifyPaymentProfileEdited = (cardId: string) =>
   operation('POST', path`/api/v1/user-management/user/payment-profile-edited/${cardId}`, { ifUnclear: 'repeat' })
+
+/** Some countries have rules of their own, for taxes above all. */
+export const sendUserCountry = (country: UserCountryModel) =>
+  operation('POST', '/api/v1/user-management/user/location', { body: userCountryToJson(country) })

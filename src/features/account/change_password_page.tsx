@@ -9,7 +9,7 @@ import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import { validateAll } from '../../utils/text_field_validator'
-import { useMissing } from '../../widgets/fields/checked_field'
+import { leadOn, useMissing } from '../../widgets/fields/checked_field'
 import { PasswordField } from '../../widgets/fields/password_field'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackEvent } from '../../widgets/frames/use_back_event'
@@ -55,7 +55,7 @@ export default function ChangePasswordPage({ close }: PageProps<void, boolean>) 
   }
   return (
     <PageFrame title={texts.accountChangePassword}>
-      <form ref={form} className={styles.form} onSubmit={event => void change(event)} noValidate>
+      <form ref={form} className={styles.form} onSubmit={event => void change(event)} onKeyDown={leadOn} noValidate>
         {/* By it the phone knows whose password it is to remember. */}
         <input type="text" autoComplete="username" value={email ?? ''} readOnly hidden />
         <PasswordField

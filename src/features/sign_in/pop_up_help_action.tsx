@@ -10,6 +10,7 @@ const events = {
   login: 'LogIn Help',
   forgotPassword: 'Forgot Password - Help',
   resetPassword: 'Reset Password - Help',
+  signup: 'Sign Up - Help',
 } as const
 
 /** The ways to support, for someone who can't get into the app. */

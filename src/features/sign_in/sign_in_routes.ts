@@ -7,3 +7,14 @@ export type LoginPageRequest = 'requestBiometry'
 
 export const loginRoute = route<LoginPageRequest | undefined>('/login', () => import('./login_page'))
 export const forgotPasswordRoute = route('/forgot_password', () => import('./forgot_password_page'))
+
+/** Where somebody decided to get an account. */
+export type AccountCreationFromScreen = 'welcome' | 'login'
+
+export const accountCreationRoute = route<AccountCreationFromScreen>(
+  '/account_creation',
+  () => import('./account_creation_page'),
+)
+
+/** Offers to open the app with a finger or a face. */
+export const biometricRoute = route('/biometric-page', () => import('./biometric_settings_page'))

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useState } from 'react'
+import { type KeyboardEvent, type RefObject, useEffect, useState } from 'react'
 import { TextField, type TextFieldProps } from './text_field'
 
 export interface CheckedFieldProps extends TextFieldProps {
@@ -34,4 +34,14 @@ export function useMissing(form: RefObject<HTMLElement | null>) {
     if (asked > 0) form.current?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus()
   }, [form, asked])
   return { isAsked: asked > 0, ask: () => setAsked(times => times + 1) }
+}
+
+/** The key in the corner of the phone's keyboard leads from field to field, and sends the form from the last. */
+export function leadOn(event: KeyboardEvent<HTMLFormElement>): void {
+  if (event.key !== 'Enter' || !(event.target instanceof HTMLInputElement)) return
+  const fields = [...event.currentTarget.querySelectorAll<HTMLElement>('input:not([type="checkbox"], [hidden])')]
+  const next = fields[fields.indexOf(event.target) + 1]
+  if (!next) return
+  event.preventDefault()
+  next.focus()
 }
