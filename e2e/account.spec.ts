@@ -36,8 +36,8 @@ test('a name and a number are changed, and nothing typed is lost on the way', as
   await expect(page.getByRole('status')).toContainText('weren’t saved')
   await cloud.mend()
 
-  await page.getByRole('button', { name: 'Back' }).last().tap()
-  await page.getByRole('dialog').getByRole('button', { name: 'Save' }).tap()
+  await page.getByRole('button', { name: 'Back', exact: true }).last().tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Save', exact: true }).tap()
   await expect(page.getByTestId('account_personal_info')).toContainText('Jörg Lindqvist')
   await page.getByTestId('account_personal_info').tap()
   await expect(phone).toHaveValue('(415) 555-2671')
@@ -126,7 +126,7 @@ test.describe('notifications', () => {
 test('a bill in Europe tells the VAT in it', async ({ page }) => {
   await openEntry(page, accounts.europe, 'account_billing_history')
   const bill = page.getByTestId('billingHistory_transactionRow').first()
-  await expect(bill).toContainText(/\d,\d\d €.*incl\. \d,\d\d € VAT/)
+  await expect(bill).toContainText(/€\d+\.\d\d.*incl\. €\d+\.\d\d VAT/)
   await bill.tap()
   await expect(page.getByText('Kirrung Eichenweg')).toBeVisible()
 })
@@ -142,7 +142,7 @@ test('a report of a problem reaches the makers, and support is there without a s
     expect(report).toContain(part)
   }
   await page.getByRole('button', { name: 'Done' }).tap()
-  await page.getByRole('button', { name: 'Back' }).last().tap()
+  await page.getByRole('button', { name: 'Back', exact: true }).last().tap()
   await context.setOffline(true)
   await page.getByTestId('account_support').tap()
   await expect(page.getByRole('link', { name: /800-555-0142/ })).toHaveAttribute('href', 'tel:8005550142')
@@ -153,7 +153,7 @@ test('after a sign-out the next user finds the other’s choices gone, and the s
   const buying = page.getByRole('switch', { name: 'Buy photos without asking' })
   await buying.tap()
   await expect(buying).toBeChecked()
-  await page.getByRole('button', { name: 'Back' }).last().tap()
+  await page.getByRole('button', { name: 'Back', exact: true }).last().tap()
   await page.getByTestId('accountLogOut').click()
   await page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click()
   await signInHere(page, accounts.ranch)

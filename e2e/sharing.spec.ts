@@ -50,7 +50,7 @@ test('two people share a camera, and each sees what the other does', async ({ pa
   await expect(shared).toContainText('Can change')
 
   // Who accepts a device is led to its card, also among sixty.
-  await other.getByRole('button', { name: 'Back' }).last().tap()
+  await other.getByRole('button', { name: 'Back', exact: true }).last().tap()
   await other.getByTestId('home_tab').click()
   await expect(other.getByTestId('deviceList_device_card|Cabin Trail')).toBeInViewport()
 

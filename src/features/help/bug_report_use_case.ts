@@ -80,7 +80,8 @@ async function newestLog(): Promise<File | undefined> {
 }
 
 export async function packed(file: File): Promise<File> {
-  if (file.size <= mostPlainBytes) return file
+  // Older phones can't pack: then it takes a little longer.
+  if (file.size <= mostPlainBytes || !('CompressionStream' in globalThis)) return file
   const zipped = file.stream().pipeThrough(new CompressionStream('gzip'))
   return new File([await new Response(zipped).blob()], `${file.name}.gz`, { type: 'application/gzip' })
 }
