@@ -74,6 +74,7 @@ export const cloud = {
   /** What the support has of all conversations. */
   supportChats: async () => (await control('GET', 'support-chat')).json(),
   useUpPlan: (device: string) => control('POST', `devices/${encodeURIComponent(device)}/used-up`),
+  bugReports: async () => (await (await control('GET', 'bug-reports')).json()) as string[],
   /** What the cloud has accepted of devices that are set up. */
   onboarding: async () =>
     (await (await control('GET', 'onboarding')).json()) as Record<'activations' | 'starts', readonly unknown[]>,
