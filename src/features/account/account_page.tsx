@@ -23,6 +23,7 @@ import { plansRoute } from '../plans/plans_routes'
 import { softwareLicensesRoute } from '../terms/terms_routes'
 import styles from './account_page.module.css'
 import { accountTexts as texts } from './account_texts'
+import { DeerProfilesRow } from './deer_profiles_row'
 
 /** The way to everything that concerns the user rather than the cameras. */
 export default function AccountPage() {
@@ -60,6 +61,7 @@ export default function AccountPage() {
     <PageFrame title={texts.accountTitle} hasBack={false} banner={<ModeBanner />}>
       <LinkRow icon={Receipt} name={texts.accountPlans} onOpen={openPlans} testId="account_plans" />
       <LinkRow icon={ListTree} name={texts.myGroupsTitle} onOpen={openGroups} testId="account_my_groups" />
+      <DeerProfilesRow />
       {hasTrash && (
         <LinkRow
           icon={Trash2}

@@ -31,6 +31,7 @@ import { useEntrySequence } from './entry/use_entry_sequence'
 import { ShareInvites } from './invites/share_invites'
 import { CameraGroupChips } from './list/camera_group_chips'
 import { CameraList } from './list/camera_list'
+import { DeerEntry } from './list/deer_entry'
 import { ListPlace } from './list/list_place'
 import { closedGroups, viewModeOf } from './list/view_modes'
 import { useDeviceWatch } from './use_device_watch'
@@ -121,6 +122,7 @@ function Devices({ container }: { container: GroupContainer }) {
     [analytics],
   )
   const [invitesPx, setInvitesPx] = useState(0)
+  const [deerPx, setDeerPx] = useState(0)
   const toggle = useCallback(
     ({ id }: CameraGroupModel) =>
       choices.change(closedGroups, ids => (ids.includes(id) ? ids.filter(other => other !== id) : [...ids, id])),
@@ -136,6 +138,7 @@ function Devices({ container }: { container: GroupContainer }) {
     <div className={styles.content}>
       <div ref={scroller} className={styles.scroller} data-testid="camerasPage-list-container">
         <ShareInvites onHeight={setInvitesPx} />
+        <DeerEntry onHeight={setDeerPx} />
         {container.cameras.length === 0 ? (
           <div className={styles.empty}>
             <PlaceholderWidget image={CameraOff} title={texts.camerasEmptyTitle} message={texts.camerasEmptyHint} />
@@ -148,7 +151,7 @@ function Devices({ container }: { container: GroupContainer }) {
               rows={rows}
               layout={layout}
               hasAllGroups={container.selectedGroups.length === 0}
-              invitesPx={invitesPx}
+              invitesPx={invitesPx + deerPx}
               place={place}
               onOpen={noteOpening}
               onToggle={toggle}
