@@ -16,6 +16,7 @@ import { useChoice } from '../../storage/choices'
 import text from '../../theme/text.module.css'
 import { AppBar } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { SkipList } from '../../widgets/frames/skip_list'
 import { GalleryShaderProgressWidget, PlaceholderWidget } from '../../widgets/states/state_views'
 import { Button } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
@@ -87,8 +88,7 @@ export function GalleryView({ title, isName = false, hasBack, camera, onPick }: 
           isName={isName}
           title={
             <>
-              <span className={styles.title}>{title}</span>
-              {total ? <MediaCount total={total} /> : null}
+              <span className={styles.title}>{title}</span> {total ? <MediaCount total={total} /> : null}
             </>
           }
         >
@@ -177,6 +177,7 @@ function GalleryBody({ gallery, onPick }: { gallery: GalleryBloc } & Pick<Galler
   const hasGrid = lists.items.length > 0 || lists.expectedNew > 0
   return (
     <div className={styles.body} data-problem={state.status === 'failed'} {...longPress}>
+      {hasGrid && <SkipList list={scroller} />}
       {hasGrid ? (
         <GalleryGrid
           gallery={gallery}

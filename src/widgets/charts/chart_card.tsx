@@ -16,7 +16,7 @@ export function ChartCard({ title, note, action, children }: ChartCardProps) {
   return (
     <section className={styles.card}>
       <div className={styles.head}>
-        <h3 className={text.titleLarge}>{title}</h3>
+        <h2 className={text.titleLarge}>{title}</h2>
         {action}
       </div>
       <div className={styles.ground}>{children}</div>

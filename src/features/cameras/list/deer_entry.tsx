@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef } from 'react'
 import { useRouter } from '../../../kernel/page_context'
 import { DeerProfileBanner, useHasDeerProfiles } from '../../../widgets/deer/deer_profile_banner'
+import { deerTexts } from '../../../widgets/deer/deer_texts'
 import { deerProfilesRoute } from '../../deer_profiles/deer_profiles_routes'
 import styles from './deer_entry.module.css'
 
@@ -8,7 +9,7 @@ import styles from './deer_entry.module.css'
 export function DeerEntry({ onHeight }: { readonly onHeight: (px: number) => void }) {
   const router = useRouter()
   const hasProfiles = useHasDeerProfiles()
-  const entry = useRef<HTMLDivElement>(null)
+  const entry = useRef<HTMLElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the height follows what is shown
   useLayoutEffect(() => {
     const element = entry.current
@@ -20,8 +21,8 @@ export function DeerEntry({ onHeight }: { readonly onHeight: (px: number) => voi
   }, [onHeight, hasProfiles])
   if (!hasProfiles) return null
   return (
-    <div ref={entry} className={styles.entry}>
+    <section ref={entry} className={styles.entry} aria-label={deerTexts.title}>
       <DeerProfileBanner onOpen={() => void router.push(deerProfilesRoute, 'Home Screen')} />
-    </div>
+    </section>
   )
 }
