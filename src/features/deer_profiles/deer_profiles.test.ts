@@ -7,7 +7,8 @@ import { DeerProfileUseCase, ProfileDraft } from './deer_profile_use_case'
 import { isNumberText, numberOf, numberText } from './number_texts'
 
 const now = { wall: Temporal.PlainDateTime.from('2024-06-14T09:30:00'), isUtc: false }
-const read = (json: object) => readRecord(DeerDetailedProfile, { deerProfileId: 7.0, name: 'Crow', ...json }, 'deer')?.data
+const read = (json: object) =>
+  readRecord(DeerDetailedProfile, { deerProfileId: 7.0, name: 'Crow', ...json }, 'deer')?.data
 
 it('shows a day as it is written, and sends it back so', () => {
   const crow = read({ dateLastSeen: '2024-03-05T00:00:00Z', dateFirstSeen: '2023-11-02T21:15:00', estimatedAge: 3 })
@@ -43,7 +44,7 @@ function setUp() {
   const herd = [{ deerProfileId: 1, name: 'Crow' }]
   const sent: string[] = []
   vi.stubGlobal('fetch', async (url: URL, { method, body }: { method: string; body?: string }) => {
-    sent.push(`${method} ${new URL(url).pathname.split('/').slice(4).join('/')}`)
+    sent.push(`${method} ${new URL(url).pathname.split('/').slice(3).join('/')}`)
     if (method === 'POST') {
       herd.push({ deerProfileId: herd.length + 1, name: JSON.parse(body ?? '').name })
       throw new TypeError('Failed to fetch')
