@@ -1,6 +1,9 @@
 import { accounts, cloud, expect, signIn, test } from './app'
 import { middleOf, pinch } from './fingers'
 
+// The picture isn't taken away, and the log says why.
+test.use({ expectedErrors: [/avatar of a deer profile/] })
+
 test('from the list to the face in the circle it takes four taps and a pinch; a lost answer makes no second deer', async ({
   page,
 }) => {

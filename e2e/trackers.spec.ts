@@ -47,7 +47,7 @@ test('the tracker’s filter is its own; what didn’t load can be asked for aga
   await expect(total).toHaveText(/^\d,\d+ photos$/)
   const all = await total.innerText()
   await page.getByRole('button', { name: 'Filter', exact: true }).tap()
-  await page.getByRole('switch', { name: 'Favorites only' }).tap()
+  await page.getByRole('button', { name: 'Beaver Dam' }).tap()
   await cloud.break({ match: 'tracker-groups', status: 500 })
   await page.getByTestId('show_filtered').tap()
   const again = shown(page, 'main button').filter({ hasText: 'Try again' })

@@ -1,7 +1,7 @@
 import { defineTexts } from '../../kernel/texts'
 
 export const forecastTexts = defineTexts({
-  title: 'Deer forecast',
+  title: 'Forecast',
   failed: 'The forecast didn’t load',
   peakDate: 'Peak of the rut',
   cameras: 'Forecast for',

@@ -7,7 +7,7 @@ import styles from './rating_pill.module.css'
 export function RatingPill({ rating }: { readonly rating: PredictionRating | undefined }) {
   return (
     <span className={`${styles.pill} ${text.labelLarge}`} data-rating={rating}>
-      {rating ? texts.ratings[rating] : <span aria-label={texts.unrated}>–</span>}
+      {rating ? texts.ratings[rating] : '–'}
     </span>
   )
 }
