@@ -1,3 +1,4 @@
+import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { drag, middleOf } from './fingers'
 
@@ -5,6 +6,7 @@ test('the forecast goes by the hour under the finger, and a refused peak date le
   await signIn(page, accounts.ranch)
   await cloud.break({ match: 'deer-forecast', status: 503 })
   await page.getByTestId('deer_cast_tab').tap()
+  await page.getByTestId('forecast_start').tap()
   await expect(page.getByText('The forecast didn’t load')).toBeVisible()
   await cloud.mend()
   await page.getByRole('button', { name: 'Try again' }).tap()
@@ -27,4 +29,49 @@ test('the forecast goes by the hour under the finger, and a refused peak date le
   await cloud.mend()
   await peak.tap()
   await expect(page.getByRole('dialog')).not.toContainText('November')
+})
+
+/** The cloud has this camera in the middle of nowhere until somebody places it. */
+async function loseCamera(page: Page, name: string): Promise<void> {
+  let isPlaced = false
+  await page.route(/devices\/sync$/, route => {
+    isPlaced ||= route.request().method() === 'PUT'
+    return route.continue()
+  })
+  await page.route(/\/api\/v2\/device-management\/devices$/, async route => {
+    if (isPlaced || route.request().method() !== 'POST') return route.continue()
+    const response = await route.fetch()
+    const devices: { name: string }[] = await response.json()
+    const lost = { latitude: 32, longitude: -100 }
+    await route.fulfill({ response, json: devices.map(each => (each.name === name ? { ...each, ...lost } : each)) })
+  })
+}
+
+test('a camera without a place is led past the compass to its forecast', async ({ page }) => {
+  await loseCamera(page, 'Cabin Trail')
+  await page.addInitScript(() => {
+    const see = async () => document.createElement('canvas').captureStream()
+    Object.defineProperty(navigator, 'mediaDevices', { value: { getUserMedia: see } })
+    // Somebody holds the phone upright and looks to the east.
+    const east = { alpha: 270, beta: 90, gamma: 0, absolute: true }
+    setInterval(() => dispatchEvent(new DeviceOrientationEvent('deviceorientationabsolute', east)), 100)
+  })
+  await signIn(page, accounts.cabin)
+  await page.getByTestId('deviceList_device_card|Cabin Trail').waitFor()
+  await page.getByTestId('deer_cast_tab').tap()
+  await page.getByTestId('forecast_start').tap()
+  await page.getByRole('button', { name: 'Cabin Trail' }).tap()
+  await page.getByRole('button', { name: 'I can’t stand there' }).tap()
+  await page.goBack()
+  await page.getByTestId('placing_measure').tap()
+
+  await page.getByLabel('Place or coordinates').fill('46.0935, -89.6412')
+  await page.getByText('Go to 46.0935').tap()
+  const save = page.getByTestId('editLocationConfirmButton')
+  await save.tap()
+  // The camera looks to where the user has come from.
+  await expect(page.getByRole('slider', { name: 'Direction' })).toHaveValue('270')
+  await save.tap()
+  await expect(page.getByTestId('forecast_camera')).toContainText('Cabin Trail')
+  await expect(page.getByRole('article')).toHaveCount(3)
 })

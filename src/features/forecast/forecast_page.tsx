@@ -34,7 +34,7 @@ import { currentRating, type ForecastDay } from './forecast_model'
 import styles from './forecast_page.module.css'
 import { forecastTexts as texts } from './forecast_texts'
 import { HourlyForecast } from './hourly_forecast'
-import { usePlacing } from './use_placing'
+import { useFirstQuestions, usePlacing } from './use_placing'
 
 /** Whether it is worth going out, and when. */
 export default function ForecastPage() {
@@ -48,6 +48,7 @@ export default function ForecastPage() {
     const looking = lifeCycle.state.pipe(filter(state => state === 'resumed')).subscribe(() => bloc.open())
     return () => looking.unsubscribe()
   }, [bloc, devices, lifeCycle])
+  useFirstQuestions()
   return (
     <PageFrame
       title={texts.title}
