@@ -4,6 +4,7 @@ export const mapTexts = defineTexts({
   map: 'Map',
   camerasLoadError: 'Your cameras didn’t load',
   camerasEmptyTitle: 'No cameras yet',
+  addDevice: 'Add a device',
   mapPlaceholderAddCameraMessage: 'Cameras and feeders stand on the map as soon as they belong to your account.',
 
   layers: 'Layers',
