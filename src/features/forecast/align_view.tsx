@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
-import { openRearCamera } from '../../platform/rear_camera'
+import { closePhoneCamera, openPhoneCamera } from '../../platform/phone_camera'
 import text from '../../theme/text.module.css'
 import styles from './align_view.module.css'
 
@@ -17,20 +17,16 @@ export function AlignView({ side, hint, onRefused }: AlignViewProps) {
   // Also ends while another page covers this one.
   useEffect(() => {
     let isOver = false
-    const opened = openRearCamera()
+    const opened = openPhoneCamera()
     opened.then(
-      ({ picture, close }) => {
-        if (isOver) close()
-        else if (view.current) view.current.srcObject = picture
+      picture => {
+        if (view.current && !isOver) view.current.srcObject = picture
       },
       () => !isOver && refuse(),
     )
     return () => {
       isOver = true
-      opened.then(
-        ({ close }) => close(),
-        () => {},
-      )
+      opened.then(closePhoneCamera, () => {})
     }
   }, [])
   return (
