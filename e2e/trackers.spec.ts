@@ -2,8 +2,8 @@ import type { Page } from '@playwright/test'
 import { accounts, cloud, signIn, test, expect as usualExpect } from './app'
 import { drag, middleOf } from './fingers'
 
-// Without a graphics chip every picture of the map takes its time.
-test.use({ deviceScaleFactor: 1 })
+// Without a graphics chip every picture of the map takes its time, and the tracker doesn't wait for it.
+test.use({ deviceScaleFactor: 1, expectedErrors: [/map style/] })
 test.setTimeout(120_000)
 const expect = usualExpect.configure({ timeout: 30_000 })
 
@@ -47,8 +47,8 @@ test('the tracker’s filter is its own; what didn’t load can be asked for aga
   await expect(total).toHaveText(/^\d,\d+ photos$/)
   const all = await total.innerText()
   await page.getByRole('button', { name: 'Filter', exact: true }).tap()
-  await page.getByRole('button', { name: 'Beaver Dam' }).tap()
   await cloud.break({ match: 'tracker-groups', status: 500 })
+  await page.getByRole('button', { name: 'Beaver Dam' }).tap()
   await page.getByTestId('show_filtered').tap()
   const again = shown(page, 'main button').filter({ hasText: 'Try again' })
   await again.waitFor()

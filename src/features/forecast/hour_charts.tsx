@@ -1,13 +1,4 @@
-import {
-  type CSSProperties,
-  memo,
-  type PointerEvent,
-  type ReactNode,
-  useEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react'
+import { type CSSProperties, memo, type ReactNode, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import type { MeasurementUnit } from '../../models/view_choices'
@@ -15,6 +6,7 @@ import text from '../../theme/text.module.css'
 import { DistanceInchAndMmFormatter, PressureFormatter, WindFormatter } from '../../utils/units'
 import { VovaririLogo } from '../../widgets/icons/assets/vovariri'
 import { Icon } from '../../widgets/icons/icon'
+import { listenToFingers } from '../../widgets/touch/fingers'
 import { percentText, temperatureText, written } from '../../widgets/weather/weather_formats'
 import { areaOf, chartHeight, columnWidth, heightOn, lineOf, middleOf, type Scale, scaleOf } from './chart_lines'
 import type { ForecastHour } from './forecast_model'
@@ -45,7 +37,7 @@ const noticeMs = 2000
 
 /** The weather of the hours. A day fills the width; the marker stays in the middle while more than that runs under it. */
 export function HourCharts({ hours, selected, unit, onMove, onTap }: HourChartsProps) {
-  const drag = useRef<{ x: number; from: number; hasMoved: boolean }>(undefined)
+  const charts = useRef<HTMLDivElement>(null)
   const [hasNotice, setHasNotice] = useState(false)
   useEffect(() => {
     if (!hasNotice) return
@@ -53,39 +45,39 @@ export function HourCharts({ hours, selected, unit, onMove, onTap }: HourChartsP
     return () => clearTimeout(timer)
   }, [hasNotice])
 
-  const press = (event: PointerEvent<HTMLElement>) => {
-    event.currentTarget.setPointerCapture(event.pointerId)
-    drag.current = { x: event.clientX, from: selected, hasMoved: false }
-  }
-  const move = ({ clientX, currentTarget }: PointerEvent<HTMLElement>) => {
-    const begun = drag.current
-    if (!begun) return
-    const way = clientX - begun.x
-    if (!begun.hasMoved && Math.abs(way) < trembling) return
-    begun.hasMoved = true
-    const hour = Math.round(begun.from - way / (currentTarget.clientWidth / hoursInView))
-    onMove(Math.min(Math.max(hour, 0), hours.length - 1))
-  }
-  const letGo = () => {
-    if (drag.current?.hasMoved === false) {
-      onTap()
-      setHasNotice(true)
+  const begin = useEffectEvent(() => selected)
+  const moveTo = useEffectEvent((hour: number) => onMove(Math.min(Math.max(Math.round(hour), 0), hours.length - 1)))
+  const tap = useEffectEvent(() => {
+    onTap()
+    setHasNotice(true)
+  })
+  useEffect(() => {
+    const surface = charts.current
+    if (!surface) return
+    let drag: { readonly x: number; readonly from: number; hasMoved: boolean } | undefined
+    const fingers = {
+      onDown: ({ clientX: x, pointerId }: PointerEvent) => {
+        surface.setPointerCapture(pointerId)
+        drag = { x, from: begin(), hasMoved: false }
+      },
+      onMove: ({ clientX }: PointerEvent) => {
+        if (!drag) return
+        const way = clientX - drag.x
+        if (!drag.hasMoved && Math.abs(way) < trembling) return
+        drag.hasMoved = true
+        moveTo(drag.from - way / (surface.clientWidth / hoursInView))
+      },
+      onUp: ({ type }: PointerEvent) => {
+        if (drag?.hasMoved === false && type === 'pointerup') tap()
+        drag = undefined
+      },
     }
-    drag.current = undefined
-  }
+    return listenToFingers(surface, fingers, () => drag?.hasMoved === true)
+  }, [])
   const place = { '--hour': selected, '--count': hours.length } as CSSProperties
   const hour = hours[selected]
   return (
-    <div
-      className={styles.charts}
-      style={place}
-      onPointerDown={press}
-      onPointerMove={move}
-      onPointerUp={letGo}
-      onPointerCancel={() => {
-        drag.current = undefined
-      }}
-    >
+    <div ref={charts} className={styles.charts} style={place}>
       {hour && <TemperatureReadings hour={hour} unit={unit} />}
       <TemperatureChart hours={hours} unit={unit} />
       {hour && <PressureReadings hour={hour} unit={unit} />}
