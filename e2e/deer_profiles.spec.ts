@@ -1,3 +1,4 @@
+import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { middleOf, pinch } from './fingers'
 
@@ -38,4 +39,28 @@ test('from the list to the face in the circle it takes four taps and a pinch; a 
   await cloud.break({ match: '/avatar', status: 500 })
   await page.getByTestId('deer_save').tap()
   await expect(page.getByText('its old photo is still there')).toBeVisible({ timeout: 90_000 })
+})
+
+test('the pages of a deer are sound by ear', async ({ page }) => {
+  test.slow()
+  await signIn(page, accounts.ranch)
+  await page.getByTestId('deer_profile_banner').tap()
+  const deer = page.getByRole('button', { name: /^Old Crow/ })
+  await deer.waitFor()
+  await expectAccessible(page)
+  await deer.tap()
+  await page.getByText('Est. age').waitFor()
+  await expectAccessible(page)
+  await page.getByRole('button', { name: 'More' }).tap()
+  await page.getByRole('menuitem', { name: 'Edit' }).tap()
+  await page.getByLabel('Name').waitFor()
+  await expectAccessible(page)
+  await page.getByTestId('deer_avatar').tap()
+  await page.getByRole('button', { name: 'Choose another photo' }).tap()
+  await page
+    .getByTestId(/gallery_page_media_item/)
+    .first()
+    .tap()
+  await expect(page.getByTestId('deer_crop_choose')).toBeEnabled()
+  await expectAccessible(page)
 })

@@ -1,6 +1,10 @@
 import type { Page } from '@playwright/test'
+import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { drag, middleOf } from './fingers'
+
+// Who places a camera often stands beside it.
+test.use({ permissions: ['geolocation'], geolocation: { latitude: 46.09, longitude: -89.64 } })
 
 test('the forecast goes by the hour under the finger, and a refused peak date leaves the old one', async ({ page }) => {
   await signIn(page, accounts.ranch)
@@ -74,4 +78,21 @@ test('a camera without a place is led past the compass to its forecast', async (
   await save.tap()
   await expect(page.getByTestId('forecast_camera')).toContainText('Cabin Trail')
   await expect(page.getByRole('article')).toHaveCount(3)
+})
+
+test('days, hours and the peak of the rut are sound by ear', async ({ page }) => {
+  test.slow()
+  await signIn(page, accounts.ranch)
+  await page.getByTestId('deer_cast_tab').tap()
+  await page.getByTestId('forecast_start').waitFor()
+  await expectAccessible(page)
+  await page.getByTestId('forecast_start').tap()
+  await expect(page.getByRole('article')).toHaveCount(3)
+  await expectAccessible(page)
+  await page.getByRole('tab', { name: 'By hour' }).tap()
+  await page.getByRole('radiogroup', { name: 'Hours' }).waitFor()
+  await expectAccessible(page)
+  await page.getByTestId('forecast_peak_date').tap()
+  await page.getByRole('button', { name: 'Edit' }).tap()
+  await expectAccessible(page)
 })

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { expectAccessible } from './accessibility'
 import { accounts, cloud, signIn, test, expect as usualExpect } from './app'
 import { drag, middleOf } from './fingers'
 
@@ -60,4 +61,17 @@ test('the tracker’s filter is its own; what didn’t load can be asked for aga
   await page.goBack()
   await page.getByRole('group', { name: 'Filters' }).getByRole('button').tap()
   await expect(total).toHaveText(all)
+})
+
+test('charts, numbers and the overview of the tracker are sound by ear', async ({ page }) => {
+  test.slow()
+  await openTracker(page)
+  await shown(page, '[role=slider][aria-label=Time]').waitFor()
+  await expectAccessible(page)
+  await page.getByTestId('tracker_swap_perDay').first().tap()
+  await page.getByTestId('tracker_swap_direction').first().tap()
+  await expectAccessible(page)
+  await page.getByRole('button', { name: 'Overview' }).tap()
+  await page.getByRole('definition').first().waitFor()
+  await expectAccessible(page)
 })

@@ -40,11 +40,17 @@ export function DailyForecast({ days, camera }: DailyForecastProps) {
     shown.current = page
   }
   return (
-    <div className={styles.days} onScroll={({ currentTarget }) => noteTurn(currentTarget)}>
+    <section
+      className={styles.days}
+      aria-label={texts.daily}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
+      tabIndex={0}
+      onScroll={({ currentTarget }) => noteTurn(currentTarget)}
+    >
       {days.map(day => (
         <Day key={day.date.toString()} day={day} today={today} />
       ))}
-    </div>
+    </section>
   )
 }
 

@@ -97,7 +97,8 @@ function CameraChoice() {
   const { offered = [], selected } = useValue(bloc.cameras)
   const { data } = useValue(bloc.forecast)
   if (offered.length === 0) return null
-  const rating = selected && data && currentRating(data, clockOf(selected).toPlainDateTime())
+  const now = clockOf(selected ?? { timezone: undefined }).toPlainDateTime()
+  const rating = selected && data && currentRating(data, now)
   const choose = (camera: AppCameraModel) => {
     if (!hasValidLocation(camera)) return void place(camera)
     analytics.track('Vovariri_Device Selection_Change Device', { 'Camera Model': camera.modelName ?? '' })
@@ -110,7 +111,9 @@ function CameraChoice() {
           <button type="button" className={styles.camera} {...marked('forecast_camera')}>
             <span className={`${styles.name} ${text.titleMedium}`}>{selected?.name ?? texts.cameras}</span>
             {rating && (
-              <span className={`${styles.rating} ${text.bodyMedium}`}>{texts.now(texts.ratings[rating])}</span>
+              <span className={`${styles.rating} ${text.bodyMedium}`}>
+                {texts.now(texts.ratings[rating], now.hour < 12)}
+              </span>
             )}
             <Icon of={ChevronDown} />
           </button>

@@ -6,7 +6,7 @@ export const forecastTexts = defineTexts({
   peakDate: 'Peak of the rut',
   cameras: 'Forecast for',
   notPlaced: 'Not on the map yet',
-  now: (rating: string) => `${rating} now`,
+  now: (rating: string, isMorning: boolean) => `${rating} this ${isMorning ? 'morning' : 'evening'}`,
   noCamera: 'No camera to forecast for',
   noCameraHint: 'The forecast is for your own cameras with a plan.',
   noPlace: 'Where do your cameras stand?',
