@@ -15,6 +15,7 @@ describe('names in reports', () => {
     ['profileCameraSubscription', 'Cancel', { card: live, hasLiveView: true }, 'Subscribe with Live View_Cancel'],
     ['profileCameraSubscription', 'Yearly', { card: live }, 'Subscribe_Yearly'],
     ['update', 'Next', { card: plain }, 'Change Plan_Next'],
+    ['update', 'Next_Billing Adjustment_Ok', { card: live }, 'Change Plan_Next_Billing Adjustment_Ok'],
     ['update', 'Next', { card: live }, 'Change Plan_Live View_Not Selected'],
     ['update', 'Promocode', { card: plain }, 'Change Plan_Promocode'],
     ['update', 'Promocode', { card: live, hasLiveView: true }, 'Change Plan_With Live View Selected_Add Promocode'],

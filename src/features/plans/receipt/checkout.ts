@@ -45,6 +45,8 @@ export interface Choice {
 }
 
 export interface Payment {
+  /** What has to be done before anything is charged. Nothing is when it fails. */
+  readonly before?: Operation<unknown> | undefined
   readonly order: Order
   readonly name: string
   readonly operation: Operation<unknown>
@@ -74,10 +76,10 @@ export function checkoutOf(get: Get, args: ReceiptArgumentsModel): Checkout {
         codes: noCodes,
         price: async () => {
           const plan = await get(DevicePlans).present(args.camera.id)
-          return {
-            ...itemReceipt(plan, args.camera.modelName ?? '', args.itemType),
-            currencyCode: plan?.currencyCode,
-          }
+          const receipt = itemReceipt(plan, args.camera.modelName ?? '', args.itemType)
+          // Nobody agrees to a price that isn't known.
+          if (!receipt) throw new AppFailure('unreadable', 'The plan doesn’t tell what it costs')
+          return { ...receipt, currencyCode: plan?.currencyCode }
         },
         payment: async () => undefined,
       }
@@ -128,24 +130,23 @@ function planCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Checko
       const stays = goesOnWithLiveView ? liveViewThatStays(present, plan.liveView) : undefined
       return { ...summaryReceipt(summary, planCode, stays), currencyCode }
     },
-    payment: async ({ planCode, liveViewCode }, { cardId }) => {
-      if (featureExtensionAction === 'suspend' && plan.liveView) {
-        // Paying for a plan with live view after all would be worse than not paying.
-        await get(CloudProvider).send(removeFeatureSubscription(device, plan.liveView.featureId))
-      }
-      return {
-        order: { devices: [device], planId: plan.id, months, ...(isWithLiveView && { hasLiveView: true }) },
-        name: texts.planFor(plan.displayName, camera?.name ?? ''),
-        operation: addCameraPlan({
-          basicSubscriptionId: plan.id,
-          physicalDeviceIdentifier: device,
-          paymentCardId: cardId,
-          duration: months,
-          promoCodes: codeTexts(planCode, liveViewCode),
-          liveViewSeconds: isWithLiveView && !liveViewCode ? plan.liveView?.duration : undefined,
-        }),
-      }
-    },
+    payment: async ({ planCode, liveViewCode }, { cardId }) => ({
+      // Paying for a plan with live view after all would be worse than not paying.
+      before:
+        featureExtensionAction === 'suspend' && plan.liveView
+          ? removeFeatureSubscription(device, plan.liveView.featureId)
+          : undefined,
+      order: { devices: [device], planId: plan.id, months, ...(isWithLiveView && { hasLiveView: true }) },
+      name: texts.planFor(plan.displayName, camera?.name ?? ''),
+      operation: addCameraPlan({
+        basicSubscriptionId: plan.id,
+        physicalDeviceIdentifier: device,
+        paymentCardId: cardId,
+        duration: months,
+        promoCodes: codeTexts(planCode, liveViewCode),
+        liveViewSeconds: isWithLiveView && !liveViewCode ? plan.liveView?.duration : undefined,
+      }),
+    }),
   }
 }
 
@@ -232,16 +233,16 @@ const heldSeconds = ({ liveViewDuration }: CameraPlanModel): number => {
 function packageCheckout(get: Get, device: string): Checkout {
   return {
     codes: noCodes,
-    price: async ({ card, packageCount }) =>
-      summaryReceipt(
-        await get(SubscriptionsUseCase).getAdditionalVideoPackagePrice(device, card?.cardId, packageCount),
-      ),
+    price: async ({ card, packageCount }) => {
+      const summary = await get(SubscriptionsUseCase).getAdditionalVideoPackagePrice(device, card?.cardId, packageCount)
+      return { ...summaryReceipt(summary), currencyCode: get(DevicePlans).of(device).data?.plan?.currencyCode }
+    },
     payment: async ({ packageCount }, { cardId }) => {
       const plan = await get(DevicePlans).present(device)
       const count = packageCount * packageSize
       return {
         order: { devices: [device], transmissions: (plan?.additionalTransmissions ?? 0) + count },
-        name: texts.videos(count),
+        name: texts.packageOf(count),
         operation: buyAdditionalPackage(cardId, count),
       }
     },
