@@ -12,6 +12,7 @@ describe('names in reports', () => {
     ['subscribe', 'Success', { card: plain }, 'Subscribe to Plan_Subscription_Confirm_Success'],
     ['subscribe', 'Next', { card: live, hasLiveView: true }, 'Subscribe to Plan_Subscription_Next'],
     ['subscribe', 'Failed', { card: live }, 'Subscribe to Plan_Subscription_Live View Not Selected_Failed'],
+    ['profileCameraSubscription', 'Offer', { card: live }, 'Subscribe_Live View Not Selected'],
     ['profileCameraSubscription', 'Cancel', { card: live, hasLiveView: true }, 'Subscribe with Live View_Cancel'],
     ['profileCameraSubscription', 'Yearly', { card: live }, 'Subscribe_Yearly'],
     ['update', 'Next', { card: plain }, 'Change Plan_Next'],

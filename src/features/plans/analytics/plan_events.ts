@@ -24,6 +24,8 @@ export type PlanStep =
   | 'Yearly'
   | `${'Monthly' | 'Yearly'}_Information${'' | '_Close' | '_Cancel'}`
   | 'Next'
+  /** Live view taken or left. */
+  | 'Offer'
   | `Next_Billing Adjustment${'' | '_Ok'}`
   | 'Try Again'
   | `Upgrade Inprogress${'' | '_Cancel'}`
@@ -46,6 +48,12 @@ const irregular: Readonly<Record<string, string>> = {
     'Subscribe to Plan_Onboarding without Live View_Completed',
   'Subscribe to Plan_Subscription and Live View Selected_Completed':
     'Subscribe to Plan_Onboarding with Live View_Completed',
+  'Subscribe to Plan_Subscription_Live View Not Selected_Offer':
+    'Subscribe to Plan_Subscription_Live View Not Selected',
+  'Subscribe to Plan_Subscription and Live View Selected_Offer':
+    'Subscribe to Plan_Subscription and Live View Selected',
+  'Subscribe_Live View Not Selected_Offer': 'Subscribe_Live View Not Selected',
+  'Subscribe with Live View_Offer': 'Subscribe with Live View',
   'Change Plan_Live View Not Selected_Success': 'Change Plan_Live View Not Selected_Confirm_Success',
   'Change Plan_Live View Not Selected_Failed': 'Change Plan_Live View Not Selected_Confirm_Failed',
   'Change Plan_With Live View Selected_Success': 'Change Plan_With Live View Selected_Confirm_Success',

@@ -80,7 +80,7 @@ export default function AvailablePlansPage({
             />
           ))}
       </div>
-      {card && <AboutPlan card={card} argument={argument} />}
+      {card && deviceTypeOf(camera.model) === 'camera' && <AboutPlan card={card} argument={argument} />}
       {canHaveLiveView && card.liveView && (
         <CheckRow
           label={texts.withLiveView}

@@ -7,10 +7,11 @@ import {
   buyAdditionalPackage,
   removeFeatureSubscription,
 } from '../../../cloud/operations/plan_changes'
-import { applyPromoCodes, getEventParticipation } from '../../../cloud/operations/promo_codes'
+import { applyPromoCodes, getEventParticipation, validatePromoCode } from '../../../cloud/operations/promo_codes'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { packageSize } from '../../../domain/plans/beyond_plan'
 import { DevicePlans } from '../../../domain/plans/device_plans'
+import { isClearNo } from '../../../domain/plans/plan_refusals'
 import { codesForPlan, freeLiveViewCode } from '../../../domain/plans/promotions'
 import type { Order } from '../../../domain/plans/purchases'
 import {
@@ -91,15 +92,19 @@ const noCodes = async () => ({ planCode: undefined, liveViewCode: undefined })
 const codeTexts = (...codes: readonly (PromoCodeModel | undefined)[]): readonly string[] =>
   codes.flatMap(code => code?.code ?? [])
 
-/** Codes are a gift: a purchase goes on without them. */
-async function participationsOf(get: Get, device: string) {
+/** A purchase goes on without a gift that the cloud refuses. One that only the line keeps back is waited for. */
+async function unlessRefused<T>(gift: Promise<T>): Promise<T | undefined> {
   try {
-    return await get(CloudProvider).send(getEventParticipation(device))
+    return await gift
   } catch (error) {
+    if (!isClearNo(error)) throw error
     AppLogger.d(`Cannot fetch promo codes: ${error}`)
-    return []
+    return undefined
   }
 }
+
+const participationsOf = async (get: Get, device: string) =>
+  (await unlessRefused(get(CloudProvider).send(getEventParticipation(device)))) ?? []
 
 function planCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Checkout {
   const { plan, cameras, present, featureExtensionAction } = args
@@ -114,7 +119,14 @@ function planCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Checko
       const question = { planId: plan.id, months, featureId: plan.liveView?.featureId }
       const codes = codesForPlan(await participationsOf(get, device), question)
       const isWanted = isWithLiveView || goesOnWithLiveView
-      return { planCode: codes.plan, liveViewCode: isWanted ? codes.liveView : undefined }
+      // One that doesn't count any more would keep the price from coming.
+      const check = async (code: PromoCodeModel | undefined) => {
+        if (!code?.code) return undefined
+        const validation = validatePromoCode({ code: code.code, planId: plan.id, duration: months }, device)
+        return (await unlessRefused(get(CloudProvider).send(validation))) && code
+      }
+      const [planCode, liveViewCode] = await Promise.all([check(codes.plan), isWanted && check(codes.liveView)])
+      return { planCode, liveViewCode: liveViewCode || undefined }
     },
     price: async ({ card, planCode, liveViewCode }) => {
       const summary = await get(SubscriptionsUseCase).getSubscriptionPrice({

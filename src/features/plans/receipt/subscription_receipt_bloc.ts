@@ -52,6 +52,7 @@ export class SubscriptionReceiptBloc {
   #lastRequest = 0
   #typing: ReturnType<typeof setTimeout> | undefined
   #isClosed = false
+  #isPrepared = false
 
   constructor(
     private readonly get: Get,
@@ -129,7 +130,9 @@ export class SubscriptionReceiptBloc {
       if (this.#isClosed) return undefined
       if (!payment) return 'agreed'
       this.#change({ phase: 'paying' })
-      if (payment.before) await this.get(CloudProvider).send(payment.before)
+      if (payment.before && !this.#isPrepared) await this.get(CloudProvider).send(payment.before)
+      // Another card is tried without it.
+      this.#isPrepared = true
       return (await this.get(Purchases).pay(payment.order, payment.name, payment.operation)).outcome
     } catch (error) {
       const hasGoneBack = this.#isClosed && this.#state.value.phase === 'checking'
