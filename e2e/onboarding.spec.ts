@@ -57,3 +57,50 @@ test('without a camera the number is typed at once', async ({ page }) => {
   await press(page, 'Next')
   await expect(page.getByText('Put the solar panel into the sun')).toBeVisible()
 })
+
+test('whatever breaks on the way, the cloud has one activation and one start, and the card goes on', async ({
+  page,
+}) => {
+  await cloud.setPace(200)
+  await refuseCamera(page, 'NotAllowedError')
+  await signIn(page, accounts.cabin)
+  await cloud.break({ match: 'onboard/activate', line: 'lost', times: 1 })
+  await cloud.break({ match: 'onboard/start', line: 'twice', times: 1 })
+  await typeNumber(page, '860000000000101')
+  await expect.poll(async () => (await cloud.onboarding()).activations.length, { timeout: 20_000 }).toBe(1)
+  await page.reload()
+  await card(page, 'Scout Dark').getByRole('button', { name: 'Finish setup: Scout Dark' }).tap()
+  await expect(heading(page, 'Scout Dark works')).toBeVisible({ timeout: 40_000 })
+  expect(await cloud.onboarding()).toMatchObject({ activations: [{}], starts: [{}] })
+
+  await press(page, 'Next')
+  await expect(heading(page, 'Device location')).toBeVisible()
+  await goBack(page)
+  await press(page, 'I’m beside it')
+  await expect(page.getByRole('region', { name: 'Place' })).toContainText('It’s on the map.')
+  await press(page, 'Copy settings')
+  await press(page, 'Beaver Pond')
+  await expect(page.getByRole('dialog')).toContainText('Send photos')
+  await page.getByRole('dialog').getByRole('button', { name: 'Copy' }).tap()
+  await expect(page.getByRole('region', { name: 'Settings' })).toContainText('Copied from another camera.')
+})
+
+test('a new camera takes an old one’s place, with its plan, settings, place and photos', async ({ page }) => {
+  await cloud.setPace(200)
+  for (const flag of ['new_onboarding_flow', 'replace_a_device']) await cloud.setFlag(flag, true)
+  await holdOver(page, '860000000000106')
+  await signIn(page, accounts.cabin)
+  await page.getByTestId('deviceList_add_device').tap()
+  await press(page, 'Replace another camera')
+  await press(page, 'Cabin Trail')
+  await press(page, 'It’s ready')
+  await press(page, 'Erase')
+  await press(page, 'Move the plan')
+  for (const name of ['Settings', 'Place', /photos/]) {
+    await expect(page.getByRole('region', { name })).toContainText('It’s there.', { timeout: 40_000 })
+  }
+  await press(page, 'Finish')
+  await expect(card(page, 'Ranger 4K')).toContainText('Synced')
+  const changes = (await cloud.requests()).filter(request => request.startsWith('PUT') && request.endsWith('/settings'))
+  expect(changes).toHaveLength(1)
+})

@@ -1,11 +1,25 @@
+import { lazy } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { CardPart } from '../../domain/home/card_part'
 import { Router } from '../../kernel/router'
 import { ActivationButton, canResume, lacksPlace, PlaceButton, resumeActivation } from './card/activation_button'
 import { onboardingCardTexts as texts } from './card/card_texts'
+import { ReplacementWatch } from './card/replacement_watch'
 import { activationRoute } from './onboarding_routes'
 
+const ReplacementStrip = lazy(() => import('./card/replacement_strip'))
+const stripPx = 48
+
 export const cardParts: readonly CardPart[] = [
+  {
+    place: 'above',
+    key: 'replacement',
+    isShown: (camera, { get }) =>
+      camera.activeDeviceReplacement !== undefined && get(ReplacementWatch).noticeOf(camera) !== undefined,
+    changes: get => get(ReplacementWatch).changes,
+    heightPx: textScale => stripPx * textScale,
+    Content: ReplacementStrip,
+  },
   {
     place: 'button',
     key: 'activate',

@@ -24,7 +24,12 @@ import { Icon, type IconShape } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
 import { settingsRoute } from '../../settings/settings_routes'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import { type ActivationArgs, type ActivationPageResult, onboardingSetupRoute } from '../onboarding_routes'
+import {
+  type ActivationArgs,
+  type ActivationPageResult,
+  importPlanRoute,
+  onboardingSetupRoute,
+} from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { OnboardingWay } from '../onboarding_way'
 import { SupportDialog } from '../support_dialog'
@@ -90,8 +95,9 @@ export default function ActivationPage({
 
   const goOn = useCallback(() => {
     analytics.track('registeredNext')
-    router.replace(onboardingSetupRoute, { cameraId, leads: true })
-  }, [analytics, router, cameraId])
+    if (activation.replaced) router.replace(importPlanRoute, { activation })
+    else router.replace(onboardingSetupRoute, { cameraId, leads: true })
+  }, [analytics, router, cameraId, activation])
 
   if (isSimDone) return null
   if (event === 'complete') return <Complete name={deviceName} model={model} isBrief={isNewWay} onNext={goOn} />

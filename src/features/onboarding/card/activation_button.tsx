@@ -67,7 +67,7 @@ export function resumeActivation(
   }
   // The other of its two cards may have more luck.
   const isSimTrouble = camera.isDualSim && resumption === resume
-  if (isSimTrouble) void router.push(simRoute, { activation: activationOf(camera, mode), isChange: true })
+  if (isSimTrouble) void router.push(simRoute, { activation: activationOf(camera, mode), present: camera.carrier })
   else void router.push(activationRoute, { activation: activationOf(camera, mode) })
 }
 
