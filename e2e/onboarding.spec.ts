@@ -101,6 +101,6 @@ test('a new camera takes an old one’s place, with its plan, settings, place an
   }
   await press(page, 'Finish')
   await expect(card(page, 'Ranger 4K')).toContainText('Synced')
-  const changes = (await cloud.requests()).filter(request => request.startsWith('PUT') && request.endsWith('/settings'))
-  expect(changes).toHaveLength(1)
+  // One for the settings and one for the place, however often anybody looks.
+  expect((await cloud.requests()).filter(request => /^PUT .*transfer-flags/.test(request))).toHaveLength(2)
 })

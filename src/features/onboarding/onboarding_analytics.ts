@@ -2,12 +2,10 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import type { Properties } from '../../diagnostics/product_analytics'
 import { inFlow } from '../../kernel/scope'
-import type { ActivationMode, ActivationModel } from '../../models/camera/activation_model'
+import type { ActivationModel, ResumeMode } from '../../models/camera/activation_model'
 import { deviceKindName } from '../../models/camera/device_kind'
 import { type EventNames, type OnboardingEvent, onboardingEvents } from './onboarding_events'
 import { onboardingFlow } from './onboarding_routes'
-
-type ResumeMode = Exclude<ActivationMode, 'onboard' | 'simChange'>
 
 const resumeModes: Readonly<Record<ResumeMode, string>> = {
   onboardResumeAddToQuarrowCam: 'Add to Quarrow Cam',

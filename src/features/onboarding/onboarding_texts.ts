@@ -54,7 +54,8 @@ export const onboardingTexts = defineTexts({
     replaceHint: 'Its plan, photos, settings and place move to this one.',
   },
   replace: {
-    title: 'Which one does it replace?',
+    title: 'Replace',
+    which: 'Which camera does it replace?',
     none: 'There is no camera that it could replace.',
     failed: 'Your cameras didn’t load',
     mismatch: 'Replace another model?',

@@ -1,3 +1,4 @@
+import { isAtWork } from './activation_state'
 import type { AppCameraModel } from './app_camera_model'
 import type { Model } from './camera_type'
 import type { Carrier, SimCard } from './sim_card'
@@ -62,3 +63,15 @@ export const activationOf = (camera: AppCameraModel, activationMode: ActivationM
     name: '',
   },
 })
+
+export type ResumeMode = Exclude<ActivationMode, 'onboard' | 'simChange'>
+
+/** How a device that isn't at work goes on. Undefined when it is, isn't the user's own, or is being switched off. */
+export function resumeModeOf(camera: AppCameraModel): ResumeMode | undefined {
+  const { simState, activationState, isForeign } = camera
+  if (isForeign || simState === 'deactivation' || isAtWork(camera)) return undefined
+  if (activationState === 'timeoutOnboarding') return 'onboardResumeAddToQuarrowCam'
+  if (simState === 'activationFailed' || simState === 'deactivated') return 'onboardResumeActivation'
+  const isIdle = simState === 'activated' && activationState !== 'onboarding'
+  return isIdle ? 'onboardResumeAddToQuarrowCam' : 'onboardResumeContinueActivation'
+}

@@ -1,6 +1,7 @@
 import { BatteryFull, MemoryStick, Plug, RadioTower, SolarPanel, TriangleAlert, Wheat, Wrench } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
 import { CloudProvider } from '../../../cloud/cloud_provider'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import type { BatteryType } from '../../../domain/devices/settings/settings_model'
@@ -59,6 +60,7 @@ export default function ActivationPage({
   const feedback = useInstance(Feedback)
   const inSight = useInstance(DeviceInSight)
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
+  const reports = useInstance(AnalyticsUseCase)
   const isNewWay = useInstance(OnboardingWay).isNew(activation)
   const bloc = useOwn(get => new ActivationUseCase(get(CloudProvider), get(CamerasBloc), get(LifeCycle), activation))
   const { event, isLineLost, erasesStorage } = useValue(bloc.state)
@@ -72,10 +74,19 @@ export default function ActivationPage({
   useEffect(() => {
     if (event === 'carrierActivation') analytics.track('carrierActivation')
     if (event === 'cameraAwaiting') analytics.track('activation')
-    if (event === 'complete') analytics.track('registered')
+    if (event === 'complete') {
+      analytics.track('registered')
+      reports.track('camera_added', {
+        camera_brand: '',
+        camera_sw_version: '',
+        camera_serial_number: '',
+        camera_model: activation.category,
+        camera_imei: activation.physicalDeviceIdentifier,
+      })
+    }
     if (event === 'cameraAddedToUser') analytics.track('alreadyActivated')
     else if (!isUnderWay(event) && event !== 'complete') analytics.track('failed')
-  }, [event, analytics])
+  }, [event, analytics, reports, activation])
   useLeaveGuard(
     useCallback(() => {
       if (isUnderWay(event)) {

@@ -4,6 +4,7 @@ import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { CameraModel } from '../../../models/camera/camera_model'
+import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
@@ -11,6 +12,7 @@ import { PlaceholderWidget, tryAgain } from '../../../widgets/states/state_views
 import { activationRoute, type ReplaceableArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { OnboardingWay } from '../onboarding_way'
+import styles from '../setup/setup_page.module.css'
 
 const texts = onboardingTexts.replace
 
@@ -42,14 +44,17 @@ export default function ReplaceDevicePage({
       {devices.length === 0 ? (
         <PlaceholderWidget image={CameraOff} title={texts.none} action={tryAgain(() => void reload())} />
       ) : (
-        devices.map(device => (
-          <LinkRow
-            key={device.physicalDeviceIdentifier}
-            name={device.name}
-            hint={device.deviceType?.deviceTypeName}
-            onOpen={() => void choose(device)}
-          />
-        ))
+        <>
+          <p className={`${styles.intro} ${text.bodyMedium}`}>{texts.which}</p>
+          {devices.map(device => (
+            <LinkRow
+              key={device.physicalDeviceIdentifier}
+              name={device.name}
+              hint={device.deviceType?.deviceTypeName}
+              onOpen={() => void choose(device)}
+            />
+          ))}
+        </>
       )}
     </PageFrame>
   )
