@@ -1,6 +1,5 @@
 import { CameraOff, Plus } from 'lucide-react'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { filter, map, merge } from 'rxjs'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
@@ -54,9 +53,8 @@ export default function CamerasPage({ argument: from }: PageProps<CamerasPageCom
 
   useEffect(() => {
     // Also when the user comes back to the app after a while, or to where there is a signal.
-    const isLooking = lifeCycle.state.pipe(map(state => state === 'resumed'))
-    const reasons = merge(isLooking, connectivity.online.pipe()).pipe(filter(Boolean))
-    const visits = reasons.subscribe(() => void bloc.refreshIfOld())
+    const visits = lifeCycle.state.subscribe(state => state === 'resumed' && void bloc.refreshIfOld())
+    visits.add(connectivity.online.subscribe(isOnline => isOnline && void bloc.refreshWhenBack()))
     return () => visits.unsubscribe()
   }, [bloc, lifeCycle, connectivity])
 

@@ -32,6 +32,7 @@ import { mapTexts as texts } from './map_texts'
 import { MapWeatherControls, WindButton } from './map_weather_controls'
 import { hasCompass } from './phone_compass'
 import { reportedStyles } from './reported_styles'
+import { TrackerButton } from './tracker_button'
 
 const CameraMapDrawer = loadLater(() => import('./camera_map_drawer'))
 
@@ -71,6 +72,7 @@ export function MapControls({ map }: { readonly map: MapController }) {
         style={{ '--card': selectedId || mode !== 'none' ? `${cardHeightPx / 16}rem` : undefined }}
       >
         {compass !== 'compass' && <HeatMapButtons />}
+        {compass !== 'compass' && <TrackerButton />}
         {compass !== 'compass' && <WindButton />}
         {compass !== 'compass' && (
           <IconButton
