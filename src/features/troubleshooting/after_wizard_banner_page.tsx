@@ -19,7 +19,8 @@ const longest = 99
 /** A yes or no, and a few words where it's no. */
 export default function AfterWizardBannerPage({ close }: PageProps) {
   const analytics = useInstance(AnalyticsUseCase)
-  const isReported = useInstance(Gatekeeper).isOn('mixpanel') && !useInstance(CloudProvider).isDemoMode
+  const { isDemoMode } = useInstance(CloudProvider)
+  const isReported = useInstance(Gatekeeper).isOn('mixpanel') && !isDemoMode
   const [hasHelped, setHasHelped] = useState(true)
   const [words, setWords] = useState('')
   const [isSent, setIsSent] = useState(false)
