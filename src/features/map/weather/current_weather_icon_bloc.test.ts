@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { WeatherDataContainer } from '../../domain/weather/weather_use_case'
-import type { CameraStateModel } from '../../map_sdk/map_view'
+import type { WeatherDataContainer } from '../../../domain/weather/weather_use_case'
+import type { CameraStateModel } from '../../../map_sdk/map_view'
 import { CurrentWeatherIconBloc } from './current_weather_icon_bloc'
 
 beforeEach(() => {

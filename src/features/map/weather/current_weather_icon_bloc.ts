@@ -1,12 +1,12 @@
 import { BehaviorSubject, debounceTime, distinctUntilChanged, fromEvent, map, merge } from 'rxjs'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
-import { WeatherUseCase } from '../../domain/weather/weather_use_case'
-import { ageMs } from '../../kernel/clock'
-import { Disposables } from '../../kernel/disposables'
-import { inHome } from '../../kernel/scope'
-import type { Value } from '../../kernel/state'
-import type { CameraStateModel } from '../../map_sdk/map_view'
-import { type LocationCoordinates, metersBetween } from '../../models/location_coordinates'
+import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { WeatherUseCase } from '../../../domain/weather/weather_use_case'
+import { ageMs } from '../../../kernel/clock'
+import { Disposables } from '../../../kernel/disposables'
+import { inHome } from '../../../kernel/scope'
+import type { Value } from '../../../kernel/state'
+import type { CameraStateModel } from '../../../map_sdk/map_view'
+import { type LocationCoordinates, metersBetween } from '../../../models/location_coordinates'
 
 /** Further out, one place's weather says little of what the map shows. */
 const leastZoom = 8.5

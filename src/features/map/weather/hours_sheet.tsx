@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react'
-import { useBackHandler } from '../../kernel/page_context'
-import text from '../../theme/text.module.css'
-import { FlexibleBottomSheet } from '../../widgets/frames/flexible_bottom_sheet'
-import { SheetHeader } from '../../widgets/frames/sheet_header'
-import { cardHeightPx } from './card_height'
+import { useBackHandler } from '../../../kernel/page_context'
+import text from '../../../theme/text.module.css'
+import { FlexibleBottomSheet } from '../../../widgets/frames/flexible_bottom_sheet'
+import { SheetHeader } from '../../../widgets/frames/sheet_header'
+import { cardHeightPx } from '../card_height'
 import styles from './map_weather.module.css'
 
 interface HoursSheetProps {

@@ -1,4 +1,4 @@
-import { defineTexts } from '../../kernel/texts'
+import { defineTexts } from '../../../kernel/texts'
 
 export const mapWeatherTexts = defineTexts({
   weatherHere: (degrees: string, summary = '') => `Weather here: ${degrees} ${summary}`.trim(),

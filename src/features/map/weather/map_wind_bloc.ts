@@ -1,12 +1,12 @@
 import { BehaviorSubject, debounceTime, filter, merge, Subject } from 'rxjs'
-import { WeatherUseCase } from '../../domain/weather/weather_use_case'
-import { Disposables } from '../../kernel/disposables'
-import { AppFailure } from '../../kernel/failure'
-import { inHome } from '../../kernel/scope'
-import { failed, type Loadable, loading, ready, type Value } from '../../kernel/state'
-import type { CameraStateModel } from '../../map_sdk/map_view'
-import { type LocationCoordinates, metersBetween } from '../../models/location_coordinates'
-import type { WeatherPeriodHourlyModel } from '../../models/weather/weather_models'
+import { WeatherUseCase } from '../../../domain/weather/weather_use_case'
+import { Disposables } from '../../../kernel/disposables'
+import { AppFailure } from '../../../kernel/failure'
+import { inHome } from '../../../kernel/scope'
+import { failed, type Loadable, loading, ready, type Value } from '../../../kernel/state'
+import type { CameraStateModel } from '../../../map_sdk/map_view'
+import { type LocationCoordinates, metersBetween } from '../../../models/location_coordinates'
+import type { WeatherPeriodHourlyModel } from '../../../models/weather/weather_models'
 
 export interface WindInfoUIState {
   /** From the present hour on. */

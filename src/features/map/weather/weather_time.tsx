@@ -1,32 +1,23 @@
 import { Clock } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { marked } from '../../kernel/labels'
-import { useInstance } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { WeatherOverlayFactory } from '../../map_sdk/factories/weather_overlay_factory'
-import type { MapController } from '../../map_sdk/map_controller'
-import text from '../../theme/text.module.css'
-import { fromMillisecondsSinceEpoch, localDateTime } from '../../utils/camera_time'
-import { phoneToday } from '../../utils/periods'
-import { Icon } from '../../widgets/icons/icon'
-import { Ring } from '../../widgets/touch/ring'
-import { HourStrip, type StripHour } from '../../widgets/weather/hour_strip'
-import { dayText, hourText } from '../../widgets/weather/weather_formats'
-import { CameraMapBloc } from './camera_map_bloc'
+import { marked } from '../../../kernel/labels'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import { WeatherOverlayFactory } from '../../../map_sdk/factories/weather_overlay_factory'
+import type { MapController } from '../../../map_sdk/map_controller'
+import text from '../../../theme/text.module.css'
+import { fromMillisecondsSinceEpoch, localDateTime } from '../../../utils/camera_time'
+import { Icon } from '../../../widgets/icons/icon'
+import { Ring } from '../../../widgets/touch/ring'
+import { HourStrip, type StripHour } from '../../../widgets/weather/hour_strip'
+import { dayText, hourText } from '../../../widgets/weather/weather_formats'
+import { CameraMapBloc } from '../camera_map_bloc'
+import type { MapMode } from '../map_part'
+import { MapStyleBloc } from '../map_style_bloc'
 import { HoursSheet } from './hours_sheet'
-import { MapStyleBloc } from './map_style_bloc'
 import styles from './map_weather.module.css'
 import { mapWeatherTexts as texts } from './map_weather_texts'
-
-const hourMs = 3_600_000
-const shownDays = 5
-
-/** Each whole hour from the present one to the end of the fifth day. The days on which clocks change are no exception. */
-export function offeredHours(now = Date.now()): readonly number[] {
-  const end = phoneToday().add({ days: shownDays }).toZonedDateTime(Temporal.Now.timeZoneId()).epochMilliseconds
-  const first = now - (now % hourMs)
-  return Array.from({ length: Math.ceil((end - first) / hourMs) }, (_, hour) => first + hour * hourMs)
-}
+import { offeredHours } from './offered_hours'
 
 const wallOf = (at: number) => localDateTime(fromMillisecondsSinceEpoch(at))
 
@@ -42,7 +33,7 @@ export function MapPickerWidget({ map }: { readonly map: MapController }) {
     <button
       type="button"
       className={`${styles.pill} ${text.labelLarge}`}
-      onClick={() => bloc.setMode('weatherTime')}
+      onClick={() => bloc.setMode(weatherTimeMode)}
       {...marked('cameraMap_weather_time', { says: texts.weatherAt(label) })}
     >
       <Progress overlay={overlay} />
@@ -57,10 +48,10 @@ function Progress({ overlay }: { readonly overlay: WeatherOverlayFactory }) {
 }
 
 /** The hours for the weather over the map, with the present one first. */
-export function WeatherTimeSheet({ map, onClose }: { readonly map: MapController; readonly onClose: () => void }) {
+function WeatherTimeSheet({ map, onClose }: { readonly map: MapController; readonly onClose: () => void }) {
   const overlay = map.getFeature(WeatherOverlayFactory)
   const styleBloc = useInstance(MapStyleBloc)
-  const [hours] = useState(offeredHours)
+  const [hours] = useState(() => offeredHours())
   const shown = useMemo(() => hours.map(toStripHour), [hours])
   const time = useValue(styleBloc.layers, ({ weatherTime }) => weatherTime)
   const selected =
@@ -81,6 +72,8 @@ export function WeatherTimeSheet({ map, onClose }: { readonly map: MapController
     </HoursSheet>
   )
 }
+
+const weatherTimeMode: MapMode = { Content: WeatherTimeSheet }
 
 function toStripHour(at: number, index: number): StripHour {
   const wall = wallOf(at)
