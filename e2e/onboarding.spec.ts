@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { holdOver, refuseCamera } from './phone_camera'
+import { addShell, follow } from './shell'
 
 test.use({ permissions: ['geolocation'], geolocation: { latitude: 34.65, longitude: -94.18 } })
 
@@ -48,6 +49,7 @@ test('a camera’s code is held before the phone, and a few steps later it works
 })
 
 test('without a camera the number is typed at once', async ({ page }) => {
+  await addShell(page)
   await refuseCamera(page, 'NotFoundError')
   await signIn(page, accounts.cabin)
   await typeNumber(page, '123456')
@@ -56,6 +58,10 @@ test('without a camera the number is typed at once', async ({ page }) => {
   await expect(page.getByLabel('IMEI number')).toHaveValue('860 000 000 000 105')
   await press(page, 'Next')
   await expect(page.getByText('Put the solar panel into the sun')).toBeVisible()
+  await goBack(page)
+  // The phone's own camera has read the code of another one.
+  await follow(page, 'https://app.brackenly.example/onboarding?model=527&imei=860000000000104')
+  await expect(page.getByText('Put the feeder together')).toBeVisible()
 })
 
 test('whatever breaks on the way, the cloud has one activation and one start, and the card goes on', async ({

@@ -29,6 +29,10 @@ export const isMediaTransferPending = (replacement: ActiveDeviceReplacementModel
   (replacement.status === 'completed' &&
     (replacement.isSettingsTransferred === undefined || replacement.isLocationTransferred === undefined))
 
+/** Whether the old device's plan has yet to move: then its user decides what becomes of it. */
+export const isPlanToMove = ({ status }: Pick<ActiveDeviceReplacementModel, 'status'>): boolean =>
+  status === 'onboardingInProgress' || status === 'onboardingCompleted'
+
 /** A takeover as the cloud keeps the books of it. */
 export const DeviceReplacementRecord = z.object({
   deviceReplacementId: optional(whole),

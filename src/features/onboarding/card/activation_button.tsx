@@ -8,9 +8,9 @@ import { activationOf, type ResumeMode, resumeModeOf } from '../../../models/cam
 import { isAtWork } from '../../../models/camera/activation_state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceKindName } from '../../../models/camera/device_kind'
-import { isMediaTransferPending } from '../../../models/camera/device_replacement'
+import { isMediaTransferPending, isPlanToMove } from '../../../models/camera/device_replacement'
 import { Button } from '../../../widgets/touch/button'
-import { activationRoute, onboardingSetupRoute, simRoute } from '../onboarding_routes'
+import { activationRoute, importPlanRoute, onboardingSetupRoute, simRoute } from '../onboarding_routes'
 import { isPlaced } from '../place'
 import { onboardingCardTexts as texts } from './card_texts'
 
@@ -98,6 +98,31 @@ export function PlaceButton({ camera }: CardButtonProps) {
       aria-label={texts.of(texts.placeIt, camera.name)}
     >
       {texts.placeIt}
+    </Button>
+  )
+}
+
+/** Works, but the plan of the device that it replaces hasn't come over. */
+export const lacksOldPlan = (camera: AppCameraModel): boolean =>
+  isAtWork(camera) &&
+  !camera.isForeign &&
+  camera.isPlanKnown &&
+  !camera.hasSubscription &&
+  camera.activeDeviceReplacement !== undefined &&
+  isPlanToMove(camera.activeDeviceReplacement)
+
+export function ImportPlanButton({ camera }: CardButtonProps) {
+  const router = useRouter()
+  const open = () =>
+    void router.push(importPlanRoute, { activation: activationOf(camera, 'onboardResumeContinueActivation') })
+  return (
+    <Button
+      look="outlined"
+      onClick={open}
+      {...marked('deviceList_import_plan', { value: camera.name })}
+      aria-label={texts.of(texts.movePlan, camera.name)}
+    >
+      {texts.movePlan}
     </Button>
   )
 }

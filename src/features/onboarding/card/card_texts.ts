@@ -9,6 +9,7 @@ export const onboardingCardTexts = defineTexts({
   importFailed: 'Not everything came over',
   view: 'View',
   dismiss: 'Don’t show this again',
+  movePlan: 'Move the old plan',
   placeIt: 'Place on the map',
   of: (action: string, device: string) => `${action}: ${device}`,
 })
