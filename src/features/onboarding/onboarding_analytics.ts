@@ -13,6 +13,10 @@ const resumeModes: Readonly<Record<ResumeMode, string>> = {
   onboardResumeActivation: 'Resume Activation',
 }
 
+/** How a device came here. */
+export const flowTypeOf = (device: ActivationModel | undefined): string =>
+  resumeModes[device?.activationMode as ResumeMode] ?? (device?.isManualEntry ? 'Manual IMEI' : 'Scan QR')
+
 /** Reports how the user gets on with a device. An event's name depends on how the device came here. */
 export class DeviceOnboardingAnalyticsUseCase {
   static readonly provided = inFlow(
@@ -59,7 +63,7 @@ export class DeviceOnboardingAnalyticsUseCase {
       return this.#device?.activationMode === 'onboardResumeActivation' ? { Source: 'Device Card' } : {}
     }
     return {
-      'Flow Type': this.#resumes ?? (this.#device?.isManualEntry ? 'Manual IMEI' : 'Scan QR'),
+      'Flow Type': flowTypeOf(this.#device),
       'Onboarding Type': this.#device?.replaced ? 'Replace Device' : 'New Device',
     }
   }

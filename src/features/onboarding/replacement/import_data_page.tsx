@@ -21,6 +21,7 @@ import { SetupBloc } from '../setup/setup_bloc'
 import { SetupCard } from '../setup/setup_card'
 import styles from '../setup/setup_page.module.css'
 import { useDevice } from '../use_device'
+import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
 import { type CopiedPart, ReplacementTransfers } from './replacement_transfers'
 
 const texts = onboardingTexts.transfer
@@ -38,6 +39,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   const router = useRouter()
   const feedback = useInstance(Feedback)
   const transfers = useInstance(ReplacementTransfers)
+  const analytics = useInstance(DeviceReplacementAnalyticsUseCase)
   const { cameras } = useInstance(LocalCamerasUseCase)
   const places = useOwn(get => new SetupBloc(get, { cameraId: camera.id }))
   const known = camera.activeDeviceReplacement
@@ -48,6 +50,11 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
 
   const retry = async (part: CopiedPart) => {
     setRetrying(part)
+    analytics.track(
+      part === 'settings'
+        ? 'Import All_Device Settings_Error_Try Again'
+        : 'Import All_Update Location and Direction_Error_Try Again',
+    )
     try {
       await transfers.retry(part, camera)
     } catch (error) {
@@ -56,7 +63,13 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
     }
     setRetrying(undefined)
   }
+  const finish = () => {
+    analytics.track('Import All_Success_Go to Home')
+    finishOnboarding(router)
+  }
   const placeByHand = async () => {
+    const hasFailed = record?.isLocationTransferred === false
+    analytics.track(`Import All_Update Location and Direction${hasFailed ? '_Error_Edit Manually' : ''}`)
     if (!(await places.take('place')) || !known) return
     const pair = { newDevice: camera.id, oldDevice: known.oldDevicePhysicalId }
     await transfers
@@ -81,7 +94,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
     <PageFrame
       title={texts.title}
       bottom={
-        <Button look="filled" onClick={() => finishOnboarding(router)}>
+        <Button look="filled" onClick={finish}>
           {onboardingTexts.setup.finish}
         </Button>
       }

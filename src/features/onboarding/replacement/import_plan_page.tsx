@@ -21,6 +21,7 @@ import { type CameraPlanActions, cameraPlanActionsRoute } from '../../plans/plan
 import { type ActivationArgs, replaceDeviceImportDataRoute, subscriptionRoute } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import styles from '../setup/setup_page.module.css'
+import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
 
 const texts = onboardingTexts.importPlan
 
@@ -42,7 +43,12 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
   const local = useInstance(LocalCamerasUseCase)
   const plans = useInstance(DevicePlans)
   const known = useValue(plans.known, all => all.get(oldDevice) ?? { status: 'loading' as const })
+  const analytics = useInstance(DeviceReplacementAnalyticsUseCase)
   useEffect(() => void plans.load(oldDevice), [plans, oldDevice])
+  useEffect(() => {
+    analytics.begin(activation)
+    analytics.track('Import Plan')
+  }, [analytics, activation])
   const oldName = local.cameras.find(oldDevice)?.name ?? replaced?.name ?? ''
 
   /** Says whether it has moved: also when that was done before. */
@@ -53,8 +59,10 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
     }
     try {
       await feedback.whileLoading(transfer(), texts.moving, { done: texts.moved, failed: texts.notMoved })
+      analytics.track('Import Plan_Success')
       return true
     } catch (error) {
+      analytics.track('Import Plan_Transfer Error')
       AppLogger.e('Failed to import plan', error)
       feedback.showFailure(error, texts.notMoved)
       return false
@@ -67,12 +75,20 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
   }
   const importPlan = async () => {
     const wake = wakingActions[known.data?.plan?.cameraPlan?.status ?? '']
+    analytics.track('Import Plan_Confirm')
     if (!(await move())) return
-    if (wake && (await feedback.dialog(QuestionDialog, texts.paused))) await open(wake)
-    else feedback.showMessage(texts.moved, { type: 'successful' })
+    const wakes = wake && (await feedback.dialog(QuestionDialog, texts.paused))
+    if (wake && wakes) {
+      analytics.track(wake === 'renew' ? 'Import Plan_Reactivate' : 'Import Plan_Activate')
+      await open(wake)
+    } else {
+      analytics.track(wake ? 'Import Plan_Keep Suspended' : 'Import Plan_Completed')
+      feedback.showMessage(texts.moved, { type: 'successful' })
+    }
     goOn()
   }
   const choosePlan = async (hasPlan: boolean) => {
+    if (!hasPlan) analytics.track('Purchase Plan')
     // What is bought belongs to the new device, and the photos follow in any case.
     if (!(await move())) return
     if (hasPlan) await open('update')
