@@ -69,6 +69,9 @@ export const settings = {
       phone: env.VITE_SUPPORT_PHONE_EU ?? '+49-30-555-0142',
     },
   },
+  /** The chat's own service. A build for the browser alone shows its key to everyone: let a relay hold it there. */
+  supportChatUrl: env.VITE_SUPPORT_CHAT_URL ?? `${localCloud}/support`,
+  supportChatKey: env.VITE_SUPPORT_CHAT_KEY ?? 'local-support-chat-key',
   /** What users agree to when they pay. */
   termsUrls: {
     us: env.VITE_TERMS_URL_US ?? `${localCloud}/terms/us`,

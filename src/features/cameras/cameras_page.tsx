@@ -28,6 +28,7 @@ import { PlaceholderWidget, ShaderProgressWidget, tryAgain } from '../../widgets
 import { IconButton } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { useAddDevice } from '../onboarding/onboarding_routes'
+import { useSupportChat } from '../support_chat/support_chat_routes'
 import { deviceAnalyticsProperties } from './actions/device_analytics_properties'
 import { CameraImageCacheManager } from './camera_image_cache_manager'
 import styles from './cameras_page.module.css'
@@ -38,6 +39,7 @@ import { CameraList } from './list/camera_list'
 import { DeerEntry } from './list/deer_entry'
 import { ListPlace } from './list/list_place'
 import { closedGroups, viewModeOf } from './list/view_modes'
+import { SupportChatButton } from './support_chat_button'
 import { useDeviceWatch } from './use_device_watch'
 
 const ViewModeSheet = loadLater(() => import('./list/view_mode_sheet'))
@@ -162,6 +164,7 @@ function Devices({ container }: { container: GroupContainer }) {
     return bloc.refresh()
   }
   const refreshIfOld = useCallback(() => void bloc.refreshIfOld(), [bloc])
+  const openChat = useSupportChat()
 
   return (
     <div className={styles.content}>
@@ -192,10 +195,12 @@ function Devices({ container }: { container: GroupContainer }) {
               onToggle={toggle}
               onImageExpired={refreshIfOld}
             />
+            {openChat && <div className={styles.chatRoom} />}
           </>
         )}
       </div>
       <PullToRefresh scroller={scroller} onRefresh={refresh} />
+      {openChat && <SupportChatButton scroller={scroller} onOpen={openChat} />}
     </div>
   )
 }
