@@ -31,6 +31,7 @@ import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { hasCompass } from './phone_compass'
 import { reportedStyles } from './reported_styles'
+import { TrackerButton } from './tracker_button'
 
 const files = import.meta.glob<readonly MapPart[]>('./*/map_parts.tsx', { eager: true, import: 'mapParts' })
 const mapParts = Object.values(files).flat()
@@ -77,6 +78,7 @@ export function MapControls({ map }: { readonly map: MapController }) {
       )}
       <div className={styles.column} style={{ '--card': selectedId || mode ? `${cardHeightPx / 16}rem` : undefined }}>
         {compass !== 'compass' && <HeatMapButtons />}
+        {compass !== 'compass' && <TrackerButton />}
         {compass !== 'compass' && partsAt('button')}
         {compass !== 'compass' && (
           <IconButton

@@ -20,6 +20,7 @@ import { measurementUnit } from '../../storage/view_choices'
 import unseen from '../../theme/unseen.module.css'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PlaceholderWidget, tryAgain } from '../../widgets/states/state_views'
+import { useAddDevice } from '../onboarding/onboarding_routes'
 import { CameraMapBloc } from './camera_map_bloc'
 import { DeviceSheet } from './device_sheet'
 import { HeardMap } from './heard_map'
@@ -115,6 +116,7 @@ function useConfiguration(bloc: CameraMapBloc, styleBloc: MapStyleBloc) {
 /** Lies over the map while there is nothing to show on it, and says why. */
 function NoDevices() {
   const bloc = useInstance(CamerasBloc)
+  const addDevice = useAddDevice()
   const { status, data } = useValue(bloc.container)
   if (data ? data.cameras.length > 0 || status === 'loading' : status !== 'failed') return null
   return (
@@ -124,6 +126,7 @@ function NoDevices() {
           image={CameraOff}
           title={texts.camerasEmptyTitle}
           message={texts.mapPlaceholderAddCameraMessage}
+          action={{ label: texts.addDevice, onTap: addDevice }}
           ignoreConnectivity
         />
       ) : (
