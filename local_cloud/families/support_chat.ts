@@ -70,7 +70,7 @@ export default {
 export const sockets: Sockets = {
   '/support/api/v4/ws/chat': call => {
     if ((namedIn(call, 'key') ?? call.headers['x-api-key']) !== chatKey) throw new Refusal(401, 'WrongKey')
-    const { listeners, of } = support(call)
+    const { listeners, conversations, of } = support(call)
     const token = namedIn(call, 'bearer') ?? bearerOf(call)
     return socket => {
       const listener = new Listener(token, socket, text => {
@@ -78,6 +78,7 @@ export const sockets: Sockets = {
         of(session_id).hear(message, listener)
       })
       listeners.add(listener)
+      for (const conversation of conversations.values()) conversation.moveTo(listener)
       socket.on('close', () => listeners.delete(listener))
       listener.tell({ type: 'auth', user_id: '1', auth_method: 'jwt' })
       if (call.query.get('restore') === 'true') return
