@@ -99,6 +99,11 @@ export const settings = {
   aerisApiKey: env.VITE_WEATHER_MAP_KEY ?? '',
   weatherUrl: env.VITE_WEATHER_URL ?? `${localCloud}/weather-gateway`,
   weatherKey: env.VITE_WEATHER_KEY ?? 'local-weather-key',
+  /** The service that knows how deer move, or a relay that adds its key: what a page holds anybody can read. */
+  forecastUrl: env.VITE_FORECAST_URL ?? `${localCloud}/deer-forecast`,
+  forecastKey: env.VITE_FORECAST_KEY ?? 'local-forecast-key',
+  /** Where that service has an app of its own. */
+  forecastPageUrl: env.VITE_FORECAST_PAGE_URL ?? 'https://forecast.example/app',
   monthlySatelliteApiKey: env.VITE_SATELLITE_KEY ?? '',
 } as const
 

@@ -35,6 +35,7 @@ import { camerasTexts as texts } from './cameras_texts'
 import { useEntrySequence } from './entry/use_entry_sequence'
 import { CameraGroupChips } from './list/camera_group_chips'
 import { CameraList } from './list/camera_list'
+import { DeerEntry } from './list/deer_entry'
 import { ListPlace } from './list/list_place'
 import { closedGroups, viewModeOf } from './list/view_modes'
 import { useDeviceWatch } from './use_device_watch'
@@ -150,6 +151,7 @@ function Devices({ container }: { container: GroupContainer }) {
     [analytics],
   )
   const [invitesPx, setInvitesPx] = useState(0)
+  const [deerPx, setDeerPx] = useState(0)
   const toggle = useCallback(
     ({ id }: CameraGroupModel) =>
       choices.change(closedGroups, ids => (ids.includes(id) ? ids.filter(other => other !== id) : [...ids, id])),
@@ -166,6 +168,7 @@ function Devices({ container }: { container: GroupContainer }) {
       {container.cameras.length > 0 && <SkipList list={scroller} />}
       <div ref={scroller} className={styles.scroller} data-testid="camerasPage-list-container">
         <ShareInvites onHeight={setInvitesPx} />
+        <DeerEntry onHeight={setDeerPx} />
         {container.cameras.length === 0 ? (
           <div className={styles.empty}>
             <PlaceholderWidget
@@ -183,7 +186,7 @@ function Devices({ container }: { container: GroupContainer }) {
               rows={rows}
               layout={layout}
               hasAllGroups={container.selectedGroups.length === 0}
-              invitesPx={invitesPx}
+              invitesPx={invitesPx + deerPx}
               place={place}
               onOpen={noteOpening}
               onToggle={toggle}
