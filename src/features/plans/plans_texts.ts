@@ -245,6 +245,7 @@ export const plansTexts = defineTexts({
   planFailed: 'The plan didn’t load',
   noPlanTitle: 'No plan',
   noPlanAbout: 'Nothing comes in from this device until it has a plan.',
+  activate: 'Finish its setup',
   notActivated: 'This device isn’t activated yet. It can have a plan when it is.',
   choosePlan: 'Choose a plan',
   changePlan: 'Change plan',
