@@ -8,7 +8,7 @@ import type { PageProps } from '../../kernel/route'
 import { type DeerDetailedProfile, modificationOf } from '../../models/deer/deer_profile'
 import { type SightingTime, sightingNow, sightingOn } from '../../models/deer/sighting_time'
 import { earliest, isAfter, latest, phoneToday } from '../../utils/periods'
-import { TextArea } from '../../widgets/fields/text_area'
+import { LinesField } from '../../widgets/fields/lines_field'
 import { TextField } from '../../widgets/fields/text_field'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
@@ -131,7 +131,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
           autoCapitalize="sentences"
           onValue={huntingProperty => change({ huntingProperty })}
         />
-        <TextArea
+        <LinesField
           label={texts.summary}
           value={data.summary}
           maxLength={800}
