@@ -35,7 +35,8 @@ export default function TrackerOverviewPage({ argument: counts }: PageProps<Phot
   const items = { ...texts.overviewItems, perDay: texts.overviewItems.perDay[isOfDay ? 'hours' : 'days'] }
   return (
     <PageFrame title={texts.overviewTitle} banner={<ModeBanner />}>
-      <dl className={styles.items}>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: from here the arrow keys scroll the page */}
+      <dl className={styles.items} tabIndex={0}>
         {countedKinds.map(kind => {
           const { peak, shortPeak = peak } = counts[kind]
           const unit = kind === 'temperature' && peak ? ` ${new TemperatureFormatter(counts.unit).unitLabel()}` : ''
