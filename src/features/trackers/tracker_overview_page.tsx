@@ -35,7 +35,6 @@ export default function TrackerOverviewPage({ argument: counts }: PageProps<Phot
   const items = { ...texts.overviewItems, perDay: texts.overviewItems.perDay[isOfDay ? 'hours' : 'days'] }
   return (
     <PageFrame title={texts.overviewTitle} banner={<ModeBanner />}>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: from here the arrow keys scroll the page */}
       <dl className={styles.items} tabIndex={0}>
         {countedKinds.map(kind => {
           const { peak, shortPeak = peak } = counts[kind]
