@@ -3,6 +3,8 @@ export type PermissionStatus = 'granted' | 'denied'
 /** The phone's leave to show notifications. */
 export abstract class NotificationPermission {
   abstract readonly isGranted: boolean
+  /** The user hasn't answered yet. */
+  abstract readonly isOpen: boolean
   /** Asks the user, unless they have answered for good. */
   abstract request(): Promise<PermissionStatus>
 }
@@ -10,6 +12,10 @@ export abstract class NotificationPermission {
 export class BrowserNotificationPermission extends NotificationPermission {
   get isGranted(): boolean {
     return globalThis.Notification?.permission === 'granted'
+  }
+
+  get isOpen(): boolean {
+    return globalThis.Notification?.permission === 'default'
   }
 
   async request(): Promise<PermissionStatus> {

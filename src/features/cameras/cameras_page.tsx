@@ -33,6 +33,7 @@ import { CameraGroupChips } from './list/camera_group_chips'
 import { CameraList } from './list/camera_list'
 import { ListPlace } from './list/list_place'
 import { closedGroups, viewModeOf } from './list/view_modes'
+import { MessagesButton } from './messages_button'
 import { useDeviceWatch } from './use_device_watch'
 
 const ViewModeSheet = lazy(() => import('./list/view_mode_sheet'))
@@ -97,6 +98,7 @@ function CamerasAppBar() {
       <h1 className={styles.logo} {...marked('deviceList_logo', { says: commonTexts.appName })}>
         <Logo size={40} />
       </h1>
+      <MessagesButton />
     </header>
   )
 }

@@ -9,6 +9,8 @@ export const camerasTexts = defineTexts({
   camerasEmptyTitle: 'No cameras yet',
   camerasEmptyHint: 'Cameras and feeders show here as soon as they belong to your account.',
 
+  messages: 'Messages',
+  unreadMessages: 'Messages, some are unread',
   viewMode: 'How cameras are shown',
   camerasViewType: {
     list: 'List',

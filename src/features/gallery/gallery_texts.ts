@@ -3,6 +3,9 @@ import { groupThousands } from '../../utils/text'
 import { cameraNames } from './bulk_texts'
 
 export const galleryTexts = defineTexts({
+  galleryNewMediaAvailable: 'New photos are here',
+  galleryTapToRefresh: 'Tap “Gallery” again to see them.',
+
   gallery: 'Gallery',
   mediaCount: (count: number) => (count === 1 ? '1 photo or video' : `${groupThousands(count)} photos and videos`),
   sizes: { small: 'Small photos', medium: 'Medium photos', large: 'Large photos' },
@@ -15,7 +18,6 @@ export const galleryTexts = defineTexts({
   galleryLoadMoreError: 'Older photos didn’t load.',
   emptyTitle: 'No photos yet',
   emptyHint: 'They show up here when a camera sees something.',
-  linkedCameraMissing: 'This camera isn’t in your account.',
   addTags: 'Add tags',
   taggingNeedsFewer: 'Not all of these photos are loaded yet. Select fewer to tag them.',
   taggingLimit: (most: number) => `You can tag up to ${most} photos at once.`,

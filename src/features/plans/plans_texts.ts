@@ -1,6 +1,12 @@
 import { defineTexts, plural } from '../../kernel/texts'
 
 export const plansTexts = defineTexts({
+  coachmarkPaymentProratedFee: {
+    title: 'Only what you use',
+    text: 'Today you pay for the days until your next bill.',
+  },
+  coachmarkPaymentScheduled: { title: 'What comes next', text: 'Each charge to come, with its day.' },
+
   addCardTitle: 'Add card',
   replaceCardTitle: 'Replace card',
   cardFormTitle: 'Card details',

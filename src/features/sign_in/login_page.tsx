@@ -2,6 +2,7 @@ import { Eye, EyeOff } from 'lucide-react'
 import { type FormEvent, useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { NotificationConsent } from '../../domain/messages/notification_consent'
 import { AuthError } from '../../domain/session/auth_error'
 import { AuthUseCase } from '../../domain/session/auth_use_case'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
@@ -39,6 +40,7 @@ export default function LoginPage() {
   const tokens = useInstance(TokenStorageUseCase)
   const analytics = useInstance(AnalyticsUseCase)
   const feedback = useInstance(Feedback)
+  const notifications = useInstance(NotificationConsent)
   const router = useRouter()
   const [email, setEmail] = useState('')
   const [password, setPassword] = useState('')
@@ -59,6 +61,7 @@ export default function LoginPage() {
   const login = async (event: FormEvent) => {
     event.preventDefault()
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    void notifications.ask(false)
     const waiting = new AbortController()
     try {
       await feedback.whileLoading(auth.login(email, password, rememberMe, waiting.signal))

@@ -1,0 +1,35 @@
+import { lazy, type RefObject, Suspense } from 'react'
+import * as z from 'zod/mini'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { useInstance } from '../../kernel/page_context'
+import { phoneChoice, useChoice } from '../../storage/choices'
+import { mediaActionsTexts as texts } from './media_actions_texts'
+
+const CoachMarks = lazy(() =>
+  import('../../widgets/guidance/coach_marks').then(module => ({ default: module.CoachMarks })),
+)
+
+const isKnownChoice = phoneChoice('colorized_coachmark', z.boolean(), false)
+
+/** Tells once, at the first photo that has them, what the button for colors does. */
+export function ColorsHint({ control }: { readonly control: RefObject<HTMLElement | null> }) {
+  const analytics = useInstance(AnalyticsUseCase)
+  const [isKnown, setIsKnown] = useChoice(isKnownChoice)
+  const { first, second } = texts.colorsHint
+  const marks = [first, second].map(text => ({ control, title: texts.colorsHintTitle, text }))
+  if (isKnown) return null
+  const end = (by: 'control' | 'beside') => {
+    if (by === 'beside') analytics.track('Gallery media_Noctera_Coachmark_close')
+    setIsKnown(true)
+  }
+  return (
+    <Suspense>
+      <CoachMarks
+        look="bubble"
+        marks={marks}
+        onShown={() => analytics.track('Gallery media_Noctera_Coachmark')}
+        onEnd={end}
+      />
+    </Suspense>
+  )
+}
