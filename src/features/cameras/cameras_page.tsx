@@ -1,5 +1,5 @@
 import { CameraOff } from 'lucide-react'
-import { lazy, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { filter, map, merge } from 'rxjs'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
@@ -9,6 +9,7 @@ import type { CamerasPageCommandArg } from '../../domain/home/entry_step'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
+import { loadLater } from '../../kernel/load_later'
 import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
@@ -20,6 +21,7 @@ import { Choices, useChoice } from '../../storage/choices'
 import { camerasViewMode } from '../../storage/view_choices'
 import { Logo } from '../../widgets/frames/logo'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { SkipList } from '../../widgets/frames/skip_list'
 import { PlaceholderWidget, ShaderProgressWidget, tryAgain } from '../../widgets/states/state_views'
 import { IconButton } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
@@ -36,7 +38,7 @@ import { closedGroups, viewModeOf } from './list/view_modes'
 import { MessagesButton } from './messages_button'
 import { useDeviceWatch } from './use_device_watch'
 
-const ViewModeSheet = lazy(() => import('./list/view_mode_sheet'))
+const ViewModeSheet = loadLater(() => import('./list/view_mode_sheet'))
 
 /** What the phone has kept is there within this time, or there is nothing. */
 const cachePatienceMs = 700
@@ -136,6 +138,7 @@ function Devices({ container }: { container: GroupContainer }) {
 
   return (
     <div className={styles.content}>
+      {container.cameras.length > 0 && <SkipList list={scroller} />}
       <div ref={scroller} className={styles.scroller} data-testid="camerasPage-list-container">
         <ShareInvites onHeight={setInvitesPx} />
         {container.cameras.length === 0 ? (

@@ -1,9 +1,9 @@
 import { Layers } from 'lucide-react'
-import { lazy } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
+import { loadLater } from '../../kernel/load_later'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import type { MapController } from '../../map_sdk/map_controller'
@@ -33,7 +33,7 @@ import { MapWeatherControls, WindButton } from './map_weather_controls'
 import { hasCompass } from './phone_compass'
 import { reportedStyles } from './reported_styles'
 
-const CameraMapDrawer = lazy(() => import('./camera_map_drawer'))
+const CameraMapDrawer = loadLater(() => import('./camera_map_drawer'))
 
 const locationIcons = {
   none: LocationDisabledIcon,

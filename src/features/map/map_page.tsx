@@ -17,11 +17,13 @@ import { MapWidget } from '../../map_sdk/map_widget'
 import { initialForToday } from '../../models/gallery/filter_kinds'
 import { Choices } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
+import unseen from '../../theme/unseen.module.css'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PlaceholderWidget, tryAgain } from '../../widgets/states/state_views'
 import { CameraMapBloc } from './camera_map_bloc'
 import { CurrentWeatherIconBloc } from './current_weather_icon_bloc'
 import { DeviceSheet } from './device_sheet'
+import { HeardMap } from './heard_map'
 import { HeatMapBloc } from './heat_map_bloc'
 import { MapConfiguratorUseCase } from './map_configurator_use_case'
 import { MapControls } from './map_controls'
@@ -94,9 +96,11 @@ export default function MapPage(_: PageProps<Argument>) {
   }, [cameras])
 
   return (
-    <main className={styles.page} aria-label={texts.map}>
+    <main className={styles.page}>
+      <h1 className={unseen.unseen}>{texts.map}</h1>
       <ModeBanner />
       <div className={styles.area}>
+        {map && <HeardMap map={map} />}
         <MapWidget configuration={configuration} onMapReady={open} />
         {map && <MapControls map={map} />}
         <DeviceSheet />

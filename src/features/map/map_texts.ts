@@ -24,6 +24,7 @@ export const mapTexts = defineTexts({
   },
 
   selected: 'Device on the map',
+  devices: 'Your devices',
   photos: 'Photos',
   feeding: 'Feeding',
   openFeeding: (name: string) => `Feeding of ${name}`,

@@ -1,4 +1,4 @@
-import { lazy } from 'react'
+import { loadLater } from '../../kernel/load_later'
 
 /** Its views come when somebody wants to know. */
-export const WeatherSheet = lazy(() => import('./weather_sheet'))
+export const WeatherSheet = loadLater(() => import('./weather_sheet'))

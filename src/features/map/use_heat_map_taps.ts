@@ -1,6 +1,7 @@
-import { lazy, useCallback } from 'react'
+import { useCallback } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Feedback } from '../../kernel/feedback'
+import { loadLater } from '../../kernel/load_later'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { HeatMapFactory, totalOf } from '../../map_sdk/factories/heat_map_factory'
 import type { MapController } from '../../map_sdk/map_controller'
@@ -11,7 +12,7 @@ import { HeatMapBloc } from './heat_map_bloc'
 import type { HeatMapDataModel } from './heat_map_data'
 import { closestZoom, uncover } from './map_scene'
 
-const HeatMapSheet = lazy(() => import('./heat_map_sheet'))
+const HeatMapSheet = loadLater(() => import('./heat_map_sheet'))
 
 /** The map goes to a tapped point, which tells what its cameras have seen, and leads to their photos. */
 export function useHeatMapTaps(): (map: MapController) => void {

@@ -3,10 +3,11 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { hasUnread } from '../../domain/messages/local_message_model'
 import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
-import { NotificationConsent } from '../../domain/messages/notification_consent'
+import { NotificationQuestion } from '../../domain/session/notification_question'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
 import { useInstance, useLeaveGuard } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { PushService } from '../../platform/push_service'
 import text from '../../theme/text.module.css'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
@@ -60,7 +61,7 @@ export default function MessageCenterPage() {
       }
     >
       <div ref={scroller} className={styles.scroller}>
-        <ConsentOffer />
+        <NotificationOffer />
         <LoadableRows
           value={messages}
           failed={texts.messageCenterLoadError}
@@ -87,15 +88,21 @@ export default function MessageCenterPage() {
 }
 
 /** For who hasn't decided yet whether the phone may show notifications. */
-function ConsentOffer() {
-  const consent = useInstance(NotificationConsent)
+function NotificationOffer() {
+  const question = useInstance(NotificationQuestion)
+  const push = useInstance(PushService)
   const isDemo = useValue(useInstance(SpecialModeUseCase).mode) === 'demo'
-  const [isOpen, setIsOpen] = useState(consent.isOpen)
+  const [isOpen, setIsOpen] = useState(question.isOpen)
   if (!isOpen || isDemo) return null
+  const ask = async () => {
+    await question.ask()
+    setIsOpen(question.isOpen)
+    push.setNotificationsEnabled(true)
+  }
   return (
     <div className={styles.offer}>
       <span className={text.bodyMedium}>{texts.notificationsOff}</span>
-      <Button look="outlined" onClick={() => void consent.ask(true).then(() => setIsOpen(consent.isOpen))}>
+      <Button look="outlined" onClick={() => void ask()}>
         {texts.notificationsAsk}
       </Button>
     </div>

@@ -13,7 +13,7 @@ interface ChartCardProps {
 export function ChartCard({ title, note, children }: ChartCardProps) {
   return (
     <section className={styles.card}>
-      <h3 className={text.titleLarge}>{title}</h3>
+      <h2 className={text.titleLarge}>{title}</h2>
       <div className={styles.ground}>{children}</div>
       {note && <p className={text.bodySmall}>{note}</p>}
     </section>
