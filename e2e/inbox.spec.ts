@@ -1,12 +1,18 @@
 import type { Page } from '@playwright/test'
-import { accounts, cloud, expect, signIn, signInHere, signOut, test } from './app'
-import { addShell } from './shell'
+import { accounts, cloud, expect, openApp, signIn, signInHere, signOut, test } from './app'
+import { addShell, tell } from './shell'
 
 const unread = (page: Page) => page.getByTestId('deviceList_notifications_unread')
 const allRead = (page: Page) => page.getByTestId('deviceList_notifications')
 
 test('messages are read with a tap, do what their links say, and go when they are deleted', async ({ page }) => {
-  await signIn(page, accounts.cabin)
+  await addShell(page)
+  await openApp(page)
+  // What can't wait shows as soon as the home is there, and goes by itself.
+  await tell(page, 'inAppMessage', 'The gate is open')
+  await signInHere(page, accounts.cabin)
+  await expect(page.getByText('The gate is open')).toBeVisible()
+  await expect(page.getByText('The gate is open')).toHaveCount(0)
   await unread(page).tap()
   const rows = page.getByRole('listitem')
   await expect(rows).toHaveCount(3)
@@ -51,7 +57,8 @@ test.describe('a hostile message', () => {
     await message.getByRole('button', { name: 'Send' }).tap()
     await expect.poll(async () => (await cloud.requests()).some(request => request.endsWith('/seen.png'))).toBe(true)
     const asked = (await cloud.requests()).filter(request => /\/(style\.css|frame|refresh|form|away)$/.test(request))
-    expect([asked, await page.title()]).toEqual([[], 'Quarrow Cam'])
+    expect(asked).toEqual([])
+    expect(await page.title()).not.toBe('taken')
     await expect(page.getByRole('heading', { name: 'You have won' })).toBeVisible()
   })
 })

@@ -1,8 +1,8 @@
-import { lazy, type RefObject, Suspense } from 'react'
+import { lazy, type RefObject, Suspense, useEffect, useState } from 'react'
 import * as z from 'zod/mini'
 import { BreadCrumbProvider, type EventsByDevice } from '../../domain/devices/bread_crumb_provider'
+import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { useInstance } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
 import { phoneChoice, useChoice } from '../../storage/choices'
 import { galleryTexts as texts } from './gallery_texts'
 
@@ -15,12 +15,22 @@ export const hasNewPhotos = (events: EventsByDevice): boolean =>
 
 const isKnownChoice = phoneChoice('is_coach_mark_shown', z.boolean(), false)
 
-/** Tells once that a tap on the open tab brings the photos that have come meanwhile. */
+/** Tells once, when photos come in while the user is further down, that a tap on the open tab leads to them. */
 export function NewPhotosHint({ control }: { readonly control: RefObject<HTMLElement | null> }) {
-  const hasNew = useValue(useInstance(BreadCrumbProvider).eventsByDevice, hasNewPhotos)
+  const crumbs = useInstance(BreadCrumbProvider)
+  const gallery = useInstance(GalleryBloc)
   const [isKnown, setIsKnown] = useChoice(isKnownChoice)
+  const [isDue, setIsDue] = useState(false)
+  useEffect(() => {
+    if (isKnown) return
+    const news = crumbs.eventsByDevice.subscribe(events => {
+      const isFurtherDown = gallery.place !== undefined && gallery.indexOf(gallery.place.guid) > 0
+      if (isFurtherDown && hasNewPhotos(events)) setIsDue(true)
+    })
+    return () => news.unsubscribe()
+  }, [crumbs, gallery, isKnown])
+  if (!isDue || isKnown) return null
   const marks = [{ control, title: texts.galleryNewMediaAvailable, text: texts.galleryTapToRefresh }]
-  if (!hasNew || isKnown) return null
   return (
     <Suspense>
       <CoachMarks look="bubble" marks={marks} onEnd={() => setIsKnown(true)} />

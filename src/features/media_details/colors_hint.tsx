@@ -9,12 +9,13 @@ const CoachMarks = lazy(() =>
   import('../../widgets/guidance/coach_marks').then(module => ({ default: module.CoachMarks })),
 )
 
-const isKnownChoice = phoneChoice('colorized_coachmark', z.boolean(), false)
+/** Also when they have found the button by themselves. */
+export const areColorsKnown = phoneChoice('colorized_coachmark', z.boolean(), false)
 
 /** Tells once, at the first photo that has them, what the button for colors does. */
 export function ColorsHint({ control }: { readonly control: RefObject<HTMLElement | null> }) {
   const analytics = useInstance(AnalyticsUseCase)
-  const [isKnown, setIsKnown] = useChoice(isKnownChoice)
+  const [isKnown, setIsKnown] = useChoice(areColorsKnown)
   const { first, second } = texts.colorsHint
   const marks = [first, second].map(text => ({ control, title: texts.colorsHintTitle, text }))
   if (isKnown) return null

@@ -9,13 +9,14 @@ import { hasPermission } from '../../models/camera/access_rights'
 import { type ColorizationType, hasVersion } from '../../models/gallery/colorization'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isVideo, videoUrl } from '../../models/gallery/media_url'
+import { Choices } from '../../storage/choices'
 import text from '../../theme/text.module.css'
 import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { Colorized, Enhanced, Standard } from '../../widgets/icons/assets/gallery'
 import { Delete, FavoriteFilled, FavoriteLine, ShareDots } from '../../widgets/icons/assets/media_details'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { useShareMedia } from '../../widgets/sharing/use_share_media'
-import { ColorsHint } from './colors_hint'
+import { areColorsKnown, ColorsHint } from './colors_hint'
 import { ConvertVideoBloc } from './convert_video_bloc'
 import { MediaActionsBloc } from './media_actions_bloc'
 import { mediaActionsTexts as texts } from './media_actions_texts'
@@ -71,7 +72,7 @@ function Tools({ item }: { readonly item: GalleryItemModel }) {
   return (
     <>
       {buttons}
-      {hasVersion(item, 'enhanced') && hasVersion(item, 'colorized') && <ColorsHint control={colors} />}
+      {hasColors(item) && <ColorsHint control={colors} />}
     </>
   )
 }
@@ -94,6 +95,8 @@ function useFavorite(item: GalleryItemModel): Tool | false {
   )
 }
 
+const hasColors = (item: GalleryItemModel) => hasVersion(item, 'enhanced') && hasVersion(item, 'colorized')
+
 const versionIcons: Readonly<Record<ColorizationType, IconShape>> = {
   none: Standard,
   enhanced: Enhanced,
@@ -105,7 +108,9 @@ function useColors(item: GalleryItemModel, ref: RefObject<HTMLButtonElement | nu
   const feedback = useInstance(Feedback)
   const version = useVersion(item)
   const isWorking = useValue(actions.coloring).has(item.imageGuid)
+  const choices = useInstance(Choices)
   const ask = async () => {
+    if (!hasColors(item)) choices.set(areColorsKnown, true)
     try {
       await actions.recolor(item)
     } catch {

@@ -15,7 +15,7 @@ const policy =
 function frameOf(html: string): string {
   const { fontSize } = getComputedStyle(document.documentElement)
   return `<!doctype html><meta http-equiv="Content-Security-Policy" content="${policy}"><style>
-:root { color-scheme: dark; font: ${fontSize}/1.5 Montserrat, sans-serif; }
+:root { color-scheme: dark; font: ${fontSize}/1.5 system-ui, sans-serif; }
 body { display: flow-root; margin: 0; padding: 0 16px 24px; color: #eee; overflow-wrap: anywhere; }
 img, table { max-width: 100%; height: auto; }
 a { color: #8ab4f8; }

@@ -84,7 +84,7 @@ export function CoachMarks({ marks, look, onShown, onEnd }: CoachMarksProps) {
           <Popover.Popup ref={popup} className={styles.mark} data-look={look} initialFocus={popup}>
             <Popover.Arrow className={styles.arrow} />
             <div className={styles.head}>
-              <Popover.Title className={`${styles.title} ${text.titleLarge}`}>{mark.title}</Popover.Title>
+              <Popover.Title className={`${styles.title} ${text.titleMedium}`}>{mark.title}</Popover.Title>
               <IconButton icon={X} aria-label={commonTexts.actionClose} onClick={end} />
             </div>
             <Popover.Description className={`${styles.text} ${text.bodyMedium}`}>{mark.text}</Popover.Description>
