@@ -17,7 +17,7 @@ export default defineConfig({
   },
   // They find their files beside themselves. One that a worker alone uses would be found only while the app runs, and
   // then the page loads anew in the user's hands.
-  optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
+  optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm', 'zxing-wasm'] },
   server: { host: '127.0.0.1', port: 4400 },
   preview: { host: '127.0.0.1', port: 4400 },
   build: {

@@ -12,6 +12,7 @@ import {
   southLevy,
 } from './demo_devices'
 import { animalClasses, latestMedia, media, tagBoxesOf, userTags } from './demo_media'
+import { demoPhotoCounts } from './demo_photo_counts'
 import { basicPlans, cameraPlans, priceOf } from './demo_plans'
 import { demoSettingsOf, keepDemoSettings } from './demo_settings'
 
@@ -29,6 +30,7 @@ type Answer = DemoRoute['answer']
 const devices = '/api/v1/device-management/devices'
 const devicesV2 = '/api/v2/device-management/devices'
 const plans = '/api/v4/subscription-management/camera-subscriptions'
+const photoTracker = '/api/v1/ir-cache/photo-tracker'
 const basic = '/api/v4/subscription-management/basic/camera-subscriptions'
 
 /** An exact path is taken before a prefix, and the earlier of several before the later. */
@@ -97,6 +99,19 @@ export const demoRoutes: readonly DemoRoute[] = [
       const [imageGuid, , isDeeper] = url.pathname.split('/').slice(5)
       return isDeeper ? undefined : json(media.find(item => item.imageGuid === imageGuid) ?? null)
     }),
+  ),
+
+  exact('POST', `${photoTracker}/tracker-groups`, request =>
+    json(demoPhotoCounts(request.body as object, askedInQuery(request, 'aggregations[]'))),
+  ),
+  exact('POST', `${photoTracker}/tracker-groups-perdevice`, request =>
+    json(
+      askedInBody(request.body).flatMap(physicalDeviceIdentifier =>
+        demoPhotoCounts(request.body as object, askedInQuery(request, 'aggregations[]'), physicalDeviceIdentifier).map(
+          group => ({ ...group, physicalDeviceIdentifier }),
+        ),
+      ),
+    ),
   ),
 
   exact('POST', '/api/v1/notification-manager/channel', done),

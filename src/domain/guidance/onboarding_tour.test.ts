@@ -7,17 +7,19 @@ import { OnboardingCoachmarkTour } from './onboarding_tour'
 
 let preferences: MemoryPreferences
 let isOn: boolean
+let isDemoMode: boolean
 const records = new BehaviorSubject<readonly object[] | undefined>(undefined)
 
 function start(): OnboardingCoachmarkTour {
   const choices = new Choices(preferences, new ClearCacheUseCase(preferences))
-  return new OnboardingCoachmarkTour({ isOn: () => isOn }, choices, { cameras: { records } } as never)
+  return new OnboardingCoachmarkTour({ isOn: () => isOn }, choices, { cameras: { records } } as never, { isDemoMode })
 }
 
 beforeEach(() => {
   vi.useFakeTimers()
   preferences = new MemoryPreferences()
   isOn = true
+  isDemoMode = false
   records.next([])
 })
 afterEach(() => vi.useRealTimers())
@@ -36,10 +38,12 @@ it('is for nobody who had a device when it was first thought of, also after that
   expect(await start().shouldShow('home')).toBe(false)
 })
 
-it('decides nothing while it is switched off, or while the devices aren’t known', async () => {
-  isOn = false
-  expect([await start().shouldShow('home'), preferences.texts.size]).toEqual([false, 0])
-  isOn = true
+it('decides nothing while it is switched off, in the demo, or while the devices aren’t known', async () => {
+  for (isOn of [false, true]) {
+    isDemoMode = isOn
+    expect([await start().shouldShow('home'), preferences.texts.size]).toEqual([false, 0])
+  }
+  isDemoMode = false
   records.next(undefined)
   const answer = start().shouldShow('home')
   await vi.advanceTimersByTimeAsync(3000)

@@ -1,5 +1,6 @@
 import { filter, firstValueFrom, map, take, timeout } from 'rxjs'
 import * as z from 'zod/mini'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { inHome } from '../../kernel/scope'
@@ -27,7 +28,7 @@ const patienceMs = 3000
 /** The tour is for those who had no device when it was first thought of. Each part of it shows once on a phone. */
 export class OnboardingCoachmarkTour {
   static readonly provided = inHome(
-    get => new OnboardingCoachmarkTour(get(Gatekeeper), get(Choices), get(LocalCamerasUseCase)),
+    get => new OnboardingCoachmarkTour(get(Gatekeeper), get(Choices), get(LocalCamerasUseCase), get(CloudProvider)),
   )
 
   #decision: Promise<void> | undefined
@@ -36,10 +37,12 @@ export class OnboardingCoachmarkTour {
     private readonly flags: Pick<Gatekeeper, 'isOn'>,
     private readonly choices: Pick<Choices, 'of' | 'set'>,
     private readonly devices: Pick<LocalCamerasUseCase, 'cameras'>,
+    private readonly cloud: Pick<CloudProvider, 'isDemoMode'>,
   ) {}
 
   async shouldShow(segment: TourSegment): Promise<boolean> {
-    if (!this.flags.isOn('onboardingCoachMarks')) return false
+    // The demo's devices say nothing of the user.
+    if (!this.flags.isOn('onboardingCoachMarks') || this.cloud.isDemoMode) return false
     if (this.choices.of(isFirstRun).value) {
       this.#decision ??= this.#decide().finally(() => {
         this.#decision = undefined

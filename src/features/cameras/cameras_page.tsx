@@ -1,6 +1,5 @@
-import { CameraOff } from 'lucide-react'
+import { CameraOff, Plus } from 'lucide-react'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { filter, map, merge } from 'rxjs'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
@@ -22,13 +21,16 @@ import { camerasViewMode } from '../../storage/view_choices'
 import { Logo } from '../../widgets/frames/logo'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { SkipList } from '../../widgets/frames/skip_list'
+import { TourMarks } from '../../widgets/guidance/tour_marks'
 import { PlaceholderWidget, ShaderProgressWidget, tryAgain } from '../../widgets/states/state_views'
 import { IconButton } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
+import { useAddDevice } from '../onboarding/onboarding_routes'
 import { deviceAnalyticsProperties } from './actions/device_analytics_properties'
 import { CameraImageCacheManager } from './camera_image_cache_manager'
 import styles from './cameras_page.module.css'
 import { camerasTexts as texts } from './cameras_texts'
+import { EntrySequence } from './entry/entry_sequence'
 import { useEntrySequence } from './entry/use_entry_sequence'
 import { ShareInvites } from './invites/share_invites'
 import { CameraGroupChips } from './list/camera_group_chips'
@@ -54,9 +56,8 @@ export default function CamerasPage({ argument: from }: PageProps<CamerasPageCom
 
   useEffect(() => {
     // Also when the user comes back to the app after a while, or to where there is a signal.
-    const isLooking = lifeCycle.state.pipe(map(state => state === 'resumed'))
-    const reasons = merge(isLooking, connectivity.online.pipe()).pipe(filter(Boolean))
-    const visits = reasons.subscribe(() => void bloc.refreshIfOld())
+    const visits = lifeCycle.state.subscribe(state => state === 'resumed' && void bloc.refreshIfOld())
+    visits.add(connectivity.online.subscribe(isOnline => isOnline && void bloc.refreshWhenBack()))
     return () => visits.unsubscribe()
   }, [bloc, lifeCycle, connectivity])
 
@@ -82,6 +83,9 @@ function CamerasAppBar() {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const [mode, setMode] = useChoice(camerasViewMode)
+  const addDevice = useAddDevice()
+  const adding = useRef<HTMLButtonElement>(null)
+  const isEntryOver = useValue(useInstance(EntrySequence).isOver)
 
   const choose = async () => {
     const chosen = await feedback.sheet(ViewModeSheet, mode)
@@ -101,6 +105,17 @@ function CamerasAppBar() {
         <Logo size={40} />
       </h1>
       <MessagesButton />
+      <IconButton
+        ref={adding}
+        icon={Plus}
+        aria-label={texts.addDevice}
+        onClick={() => {
+          analytics.track('Device Onboarding')
+          addDevice()
+        }}
+        {...marked('deviceList_add_device')}
+      />
+      {isEntryOver && <TourMarks segment="home" marks={[{ control: adding, ...texts.coachmarkHomeAddDevice }]} />}
     </header>
   )
 }
@@ -109,6 +124,7 @@ function Devices({ container }: { container: GroupContainer }) {
   const bloc = useInstance(CamerasBloc)
   const place = useInstance(ListPlace)
   const feedback = useInstance(Feedback)
+  const addDevice = useAddDevice()
   const choices = useInstance(Choices)
   const closed = useValue(choices.of(closedGroups))
   const { layout, isGrouped } = viewModeOf(useChoice(camerasViewMode)[0])
@@ -143,7 +159,12 @@ function Devices({ container }: { container: GroupContainer }) {
         <ShareInvites onHeight={setInvitesPx} />
         {container.cameras.length === 0 ? (
           <div className={styles.empty}>
-            <PlaceholderWidget image={CameraOff} title={texts.camerasEmptyTitle} message={texts.camerasEmptyHint} />
+            <PlaceholderWidget
+              image={CameraOff}
+              title={texts.camerasEmptyTitle}
+              message={texts.camerasEmptyHint}
+              action={{ label: texts.addDevice, onTap: addDevice }}
+            />
           </div>
         ) : (
           <>

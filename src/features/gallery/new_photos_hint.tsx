@@ -1,14 +1,11 @@
-import { lazy, type RefObject, Suspense, useEffect, useState } from 'react'
+import { type RefObject, useEffect, useState } from 'react'
 import * as z from 'zod/mini'
 import { BreadCrumbProvider, type EventsByDevice } from '../../domain/devices/bread_crumb_provider'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { useInstance } from '../../kernel/page_context'
 import { phoneChoice, useChoice } from '../../storage/choices'
+import { LaterMarks } from '../../widgets/guidance/later_marks'
 import { galleryTexts as texts } from './gallery_texts'
-
-const CoachMarks = lazy(() =>
-  import('../../widgets/guidance/coach_marks').then(module => ({ default: module.CoachMarks })),
-)
 
 export const hasNewPhotos = (events: EventsByDevice): boolean =>
   [...events.values()].some(active => active.includes('newPhotos'))
@@ -31,9 +28,5 @@ export function NewPhotosHint({ control }: { readonly control: RefObject<HTMLEle
   }, [crumbs, gallery, isKnown])
   if (!isDue || isKnown) return null
   const marks = [{ control, title: texts.galleryNewMediaAvailable, text: texts.galleryTapToRefresh }]
-  return (
-    <Suspense>
-      <CoachMarks look="bubble" marks={marks} onEnd={() => setIsKnown(true)} />
-    </Suspense>
-  )
+  return <LaterMarks look="bubble" marks={marks} onEnd={() => setIsKnown(true)} />
 }

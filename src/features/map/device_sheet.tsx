@@ -24,10 +24,10 @@ import { CameraMapBloc, isPlaced, placeOf } from './camera_map_bloc'
 import { cardHeightPx } from './card_height'
 import { deviceIcons } from './device_icons'
 import styles from './device_sheet.module.css'
-import { DeviceWeatherButton } from './device_weather_button'
 import { editLocationRoute } from './map_routes'
 import { mapTexts as texts } from './map_texts'
-import { mapWeatherTexts as weatherTexts } from './map_weather_texts'
+import { DeviceWeatherButton } from './weather/device_weather_button'
+import { mapWeatherTexts as weatherTexts } from './weather/map_weather_texts'
 
 /** The cards of all devices at the foot of the map, open at the selected one. Swiping them selects others. */
 export function DeviceSheet() {

@@ -21,17 +21,19 @@ import { IconButton } from '../../widgets/touch/button'
 import { Ring } from '../../widgets/touch/ring'
 import { CameraMapBloc } from './camera_map_bloc'
 import { cardHeightPx } from './card_height'
-import { CurrentWeatherIconWidget } from './current_weather_icon_widget'
 import { HeatMapBloc } from './heat_map_bloc'
 import { HeatMapButtons, HeatMapChips } from './heat_map_controls'
 import { LocationDialog } from './location_dialog'
 import styles from './map_controls.module.css'
 import type { MapStyle } from './map_layers'
+import type { MapPart } from './map_part'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
-import { MapWeatherControls, WindButton } from './map_weather_controls'
 import { hasCompass } from './phone_compass'
 import { reportedStyles } from './reported_styles'
+
+const files = import.meta.glob<readonly MapPart[]>('./*/map_parts.tsx', { eager: true, import: 'mapParts' })
+const mapParts = Object.values(files).flat()
 
 const CameraMapDrawer = loadLater(() => import('./camera_map_drawer'))
 
@@ -43,7 +45,8 @@ const locationIcons = {
 
 /** The buttons over the map. Which there are follows from the state of the page. */
 export function MapControls({ map }: { readonly map: MapController }) {
-  const { compass, mode, selectedId, isLocating } = useValue(useInstance(CameraMapBloc).state)
+  const bloc = useInstance(CameraMapBloc)
+  const { compass, mode, selectedId, isLocating } = useValue(bloc.state)
   const analytics = useInstance(AnalyticsUseCase)
   const feedback = useInstance(Feedback)
   const styleBloc = useInstance(MapStyleBloc)
@@ -57,21 +60,24 @@ export function MapControls({ map }: { readonly map: MapController }) {
     await feedback.sheet(CameraMapDrawer, { bloc: styleBloc, hasOverlays: true, onStyleChosen })
     analytics.track('Map Layers_Close')
   }
+  const partsAt = (place: MapPart['place']) =>
+    mapParts.filter(part => part.place === place).map(({ key, Content }) => <Content key={key} map={map} />)
   return (
     <>
       {compass === 'compass' ? <Walking map={map} /> : <HeatMapChips />}
       {compass !== 'compass' && (
         <>
-          <CurrentWeatherIconWidget map={map} />
-          <MapWeatherControls map={map} />
+          {partsAt('over')}
+          {mode ? (
+            <mode.Content map={map} onClose={() => bloc.setMode(undefined)} />
+          ) : (
+            selectedId === undefined && partsAt('foot')
+          )}
         </>
       )}
-      <div
-        className={styles.column}
-        style={{ '--card': selectedId || mode !== 'none' ? `${cardHeightPx / 16}rem` : undefined }}
-      >
+      <div className={styles.column} style={{ '--card': selectedId || mode ? `${cardHeightPx / 16}rem` : undefined }}>
         {compass !== 'compass' && <HeatMapButtons />}
-        {compass !== 'compass' && <WindButton />}
+        {compass !== 'compass' && partsAt('button')}
         {compass !== 'compass' && (
           <IconButton
             icon={Layers}

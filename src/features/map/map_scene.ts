@@ -95,20 +95,22 @@ export class MapScene {
     const pins = map.getFeature(CameraFactory)
     if (pins) {
       pins.onCameraTap = camera => {
-        if (state.value.mode === 'windDirection') this.#lookAt(camera)
+        const { mode } = state.value
+        if (mode?.onTap) mode.onTap(map, camera)
         else if (state.value.compass !== 'compass') bloc.toggle(camera.id)
       }
     }
-    map.onMapTap = point => (state.value.mode === 'windDirection' ? this.#lookAt(point) : bloc.select(undefined))
+    map.onMapTap = point => {
+      const { mode } = state.value
+      if (mode?.onTap) mode.onTap(map, point)
+      else if (mode) bloc.setMode(undefined)
+      else bloc.select(undefined)
+    }
     this.#follow(part(state, 'mode').pipe(skip(1)), mode => {
-      // A card that takes the place of the hours needs the same room.
-      const isCovered = mode !== 'none' || state.value.selectedId !== undefined
+      // A card that takes its place needs the same room.
+      const isCovered = mode !== undefined || state.value.selectedId !== undefined
       map.view.moveCamera({ bottomPadding: isCovered ? cardHeight() : 0, isAnimated: true })
     })
-  }
-
-  #lookAt(point: LocationCoordinates): void {
-    this.map.view.moveCamera({ point, isAnimated: true })
   }
 
   #follow<T>(source: Pick<Observable<T>, 'subscribe'>, draw: (value: T) => void): void {

@@ -1,13 +1,10 @@
-import { lazy, type RefObject, Suspense } from 'react'
+import type { RefObject } from 'react'
 import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { useInstance } from '../../kernel/page_context'
 import { phoneChoice, useChoice } from '../../storage/choices'
+import { LaterMarks } from '../../widgets/guidance/later_marks'
 import { mediaActionsTexts as texts } from './media_actions_texts'
-
-const CoachMarks = lazy(() =>
-  import('../../widgets/guidance/coach_marks').then(module => ({ default: module.CoachMarks })),
-)
 
 /** Also when they have found the button by themselves. */
 export const areColorsKnown = phoneChoice('colorized_coachmark', z.boolean(), false)
@@ -24,13 +21,11 @@ export function ColorsHint({ control }: { readonly control: RefObject<HTMLElemen
     setIsKnown(true)
   }
   return (
-    <Suspense>
-      <CoachMarks
-        look="bubble"
-        marks={marks}
-        onShown={() => analytics.track('Gallery media_Noctera_Coachmark')}
-        onEnd={end}
-      />
-    </Suspense>
+    <LaterMarks
+      look="bubble"
+      marks={marks}
+      onShown={() => analytics.track('Gallery media_Noctera_Coachmark')}
+      onEnd={end}
+    />
   )
 }

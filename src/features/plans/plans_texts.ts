@@ -1,9 +1,11 @@
 import { defineTexts, plural } from '../../kernel/texts'
 
 export const plansTexts = defineTexts({
-  coachmarkPaymentProratedFee: {
-    title: 'Only what you use',
-    text: 'Today you pay for the days until your next bill.',
+  coachmarkPaymentProratedFee: { title: 'What you pay today', text: 'It covers the days that stand here.' },
+  coachmarkPlan: {
+    videos: { title: 'Videos', text: 'So many short videos come each month.' },
+    hdVideos: { title: 'In full quality', text: 'Any video can be had in HD or 4K, where the camera films it.' },
+    onDemand: { title: 'On demand', text: 'Ask a camera for a photo or a video right now.' },
   },
   coachmarkPaymentScheduled: { title: 'What comes next', text: 'Each charge to come, with its day.' },
 
@@ -108,6 +110,7 @@ export const plansTexts = defineTexts({
     message: 'Nothing was charged. Use another card, or try again.',
     action: 'Change card',
   },
+  otherPayment: 'Another payment is still on its way. Try again when you’ve heard how it ended.',
   paidMore: {
     title: 'You may have paid twice',
     message: (email: string) => `More was booked than you ordered. Write to ${email} and we’ll pay it back.`,

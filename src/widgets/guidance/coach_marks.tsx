@@ -14,7 +14,7 @@ export interface CoachMark {
   readonly text: string
 }
 
-interface CoachMarksProps {
+export interface CoachMarksProps {
   readonly marks: readonly CoachMark[]
   /** The tour dims all but the control; a bubble just hangs on it. */
   readonly look: 'tour' | 'bubble'

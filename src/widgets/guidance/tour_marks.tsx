@@ -1,10 +1,9 @@
-import { lazy, Suspense, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { finishedSegment, OnboardingCoachmarkTour, type TourSegment } from '../../domain/guidance/onboarding_tour'
 import { useInstance } from '../../kernel/page_context'
 import { useChoice } from '../../storage/choices'
 import type { CoachMark } from './coach_marks'
-
-const CoachMarks = lazy(() => import('./coach_marks').then(({ CoachMarks }) => ({ default: CoachMarks })))
+import { LaterMarks } from './later_marks'
 
 interface TourMarksProps {
   readonly segment: TourSegment
@@ -25,9 +24,5 @@ export function TourMarks({ segment, marks }: TourMarksProps) {
     }
   }, [tour, segment])
   if (!isDue || isFinished) return null
-  return (
-    <Suspense>
-      <CoachMarks look="tour" marks={marks} onEnd={() => tour.finish(segment)} />
-    </Suspense>
-  )
+  return <LaterMarks look="tour" marks={marks} onEnd={() => tour.finish(segment)} />
 }

@@ -40,10 +40,10 @@ export function OnDemandButton({ camera }: { readonly camera: AppCameraModel }) 
 
   const ask = (type: OnDemandType) => {
     const event = onDemandEvent(type)
-    if (event) analytics.track(event, deviceAnalyticsProperties(camera, { type }))
     const itemType = isVideoRequest(type) ? 'odVideo' : 'odPhoto'
-    void askBeyondPlan(router, { camera, itemType, source: 'deviceCard' }, async force => {
-      return (await onDemand.ask(camera, type, force)) !== undefined
+    void askBeyondPlan(router, { camera, itemType, source: 'deviceCard' }, async isForced => {
+      if (event) analytics.track(event, deviceAnalyticsProperties(camera, { type, isForced: isForced === true }))
+      return (await onDemand.ask(camera, type, isForced)) !== undefined
     })
   }
   const chooseZone = async (zones: OnDemandZones) => {
