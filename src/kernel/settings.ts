@@ -78,6 +78,11 @@ export const settings = {
     us: env.VITE_TERMS_URL_US ?? `${localCloud}/terms/us`,
     eu: env.VITE_TERMS_URL_EU ?? `${localCloud}/terms/eu`,
   },
+  /** Questions that many have, and their answers. */
+  helpUrl: env.VITE_HELP_URL ?? `${localCloud}/hc/en-us`,
+  heatMapEmail: env.VITE_HEAT_MAP_EMAIL ?? 'heatmap@quarrow.example',
+  bugReportUrl: env.VITE_BUG_REPORT_URL ?? `${localCloud}/prod/bugreport`,
+  bugReportKey: env.VITE_BUG_REPORT_KEY ?? 'local-bug-report-key-00001',
   /** Where the e-mails for a new password come from. */
   resetSenderEmail: env.VITE_RESET_SENDER_EMAIL ?? 'no-reply@quarrow.example',
   /** The services whose data lies on maps. */

@@ -1,6 +1,7 @@
 import { type ReactNode, use, useCallback, useRef, useState } from 'react'
 import { OnDemandBloc } from '../../domain/devices/on_demand_bloc'
 import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
+import { UserCountryUseCase } from '../../domain/home/user_country_use_case'
 import { LiveViewUseCase } from '../../domain/live_view/live_view_use_case'
 import { camerasRoute } from '../../features/cameras/cameras_routes'
 import type { OpenPage } from '../../kernel/open_page'
@@ -21,6 +22,7 @@ export function binds(scope: Scope): void {
   scope.get(OnDemandBloc)
   scope.get(SettingsChanges)
   scope.get(LiveViewUseCase)
+  scope.get(UserCountryUseCase)
 }
 
 const toTabPath = (pages: readonly OpenPage[]) => pages[1]?.path

@@ -1,47 +1,55 @@
-import { X } from 'lucide-react'
+import { Plus, X } from 'lucide-react'
 import { useCallback, useState } from 'react'
-import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_case'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
-import { AccessRightsType } from '../../models/camera/access_rights'
+import type { AccessRightsType } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import text from '../../theme/text.module.css'
 import { validateAll } from '../../utils/text_field_validator'
 import { SuggestionField } from '../../widgets/fields/suggestion_field'
-import { Menu, MenuItem } from '../../widgets/frames/menu'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { QuestionDialog } from '../../widgets/frames/question_dialog'
+import { Icon } from '../../widgets/icons/icon'
+import { RowGroup } from '../../widgets/setting_rows/row_group'
 import { Button, IconButton } from '../../widgets/touch/button'
-import type { ShareCameraArgs } from './settings_routes'
-import { settingsTexts as texts } from './settings_texts'
-import styles from './share_camera_page.module.css'
-
-type People = ReadonlyMap<string, AccessRightsType>
+import { RightsMenu } from './rights_menu'
+import styles from './share_access_page.module.css'
+import { type RightsByEmail, SharedAccessBloc } from './shared_access_bloc'
+import type { ShareAccessArgs } from './sharing_routes'
+import { sharingTexts as texts } from './sharing_texts'
 
 const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
 
-/** Lets more people see one camera, each with rights of their own. Nobody is told before the user shares. */
-export default function ShareCameraPage({ argument, close }: PageProps<ShareCameraArgs, boolean>) {
-  const sharing = useInstance(CameraSharingUseCase)
+/** Lets more people see devices, each with rights of their own. Nobody is told before the user shares. */
+export default function ShareAccessPage({ argument, close }: PageProps<ShareAccessArgs, boolean>) {
+  const bloc = useInstance(SharedAccessBloc)
   const feedback = useInstance(Feedback)
-  const cameras = useValue(useInstance(LocalCamerasUseCase).cameras.records) ?? []
-  const camera = cameras.find(({ id }) => id === argument.camera.id) ?? argument.camera
-  const [people, setPeople] = useState<People>(new Map())
+  const analytics = useInstance(AnalyticsUseCase)
+  const all = useValue(useInstance(LocalCamerasUseCase).cameras.records) ?? []
+  const cameras = argument.cameras.map(given => all.find(({ id }) => id === given.id) ?? given)
+  const names = cameras.map(({ name }) => name).join(', ')
+  const [people, setPeople] = useState<RightsByEmail>(new Map())
   const [typed, setTyped] = useState('')
   const [isAsked, setIsAsked] = useState(false)
   const [isSharing, setIsSharing] = useState(false)
-  const reason = refusalOf(typed.trim(), camera)
+  const reason = refusalOf(typed.trim(), cameras)
+  const known = peopleKnown(all).filter(email => !refusalOf(email, cameras) && !people.has(email))
+  const isFromCard = argument.source === 'camera'
 
   const isUnsent = (people.size > 0 || typed.trim() !== '') && !isSharing
   useLeaveGuard(
-    useCallback(
-      async () => !isUnsent || (await feedback.dialog(QuestionDialog, texts.discardShare)) === true,
-      [isUnsent, feedback],
-    ),
+    useCallback(async () => {
+      if (isUnsent && !(await feedback.dialog(QuestionDialog, texts.discardShare))) return false
+      analytics.track(
+        isFromCard ? 'Device Card Open_Share_Add User_Cancel' : 'Shared Access_Select Device_Add User_Back',
+      )
+      return true
+    }, [isUnsent, isFromCard, feedback, analytics]),
   )
 
   const add = (email: string, rights: AccessRightsType = 'viewOnly') => setPeople(new Map([...people, [email, rights]]))
@@ -50,19 +58,16 @@ export default function ShareCameraPage({ argument, close }: PageProps<ShareCame
     setIsAsked(true)
     if (reason && typed.trim()) return
     // Who types one address and shares means that one.
-    const all: People = typed.trim() ? new Map([...people, [typed.trim(), 'viewOnly']]) : people
-    setPeople(all)
+    const chosen: RightsByEmail = typed.trim() ? new Map([...people, [typed.trim(), 'viewOnly']]) : people
+    setPeople(chosen)
     setTyped('')
     setIsSharing(true)
+    const about = { 'User Email Id': [...chosen.keys()].join(',') }
+    if (isFromCard) analytics.track('Device Card Open_Share_Add User_Share', { ...about, 'Camera Model': names })
+    else analytics.track('Shared Access_Select Device_Add User_Share', about)
     try {
-      for (const rights of AccessRightsType.members.toReversed()) {
-        const emails = [...all].filter(([, each]) => each === rights).map(([email]) => email)
-        if (emails.length === 0) continue
-        await sharing.setAccessRights(new Map([[camera.id, rights]]), emails)
-        // Who has been told already isn't told again when the others fail.
-        setPeople(left => new Map([...left].filter(([, each]) => each !== rights)))
-      }
-      feedback.showMessage(texts.shared(camera.name), { type: 'successful' })
+      await bloc.shareWithUsers(cameras, chosen)
+      feedback.showMessage(texts.shared(names), { type: 'successful' })
       close(true)
     } catch (error) {
       feedback.showFailure(error, texts.notShared)
@@ -81,11 +86,11 @@ export default function ShareCameraPage({ argument, close }: PageProps<ShareCame
           onClick={() => void share()}
           data-testid="settings_share"
         >
-          {texts.actionShare}
+          {texts.camerasShare}
         </Button>
       }
     >
-      <p className={`${styles.about} ${text.bodyMedium}`}>{texts.shareAbout(camera.name)}</p>
+      <p className={`${styles.about} ${text.bodyMedium}`}>{texts.shareAbout(names)}</p>
       <div className={styles.field}>
         <SuggestionField
           label={texts.email}
@@ -97,7 +102,7 @@ export default function ShareCameraPage({ argument, close }: PageProps<ShareCame
             setIsAsked(false)
             setTyped(value)
           }}
-          suggestions={peopleKnown(cameras).filter(email => !refusalOf(email, camera) && !people.has(email))}
+          suggestions={known}
           canAdd={typed.trim() !== '' && !reason}
           onAdd={email => add(email)}
           onRefused={() => setIsAsked(true)}
@@ -109,35 +114,31 @@ export default function ShareCameraPage({ argument, close }: PageProps<ShareCame
       {[...people].map(([email, rights]) => (
         <div key={email} className={styles.person}>
           <span className={text.bodyLarge}>{email}</span>
-          <Menu
-            button={
-              <Button disabled={isSharing} aria-label={texts.rightsOf(email, texts.rights[rights])}>
-                {texts.rights[rights]}
-              </Button>
-            }
-          >
-            {AccessRightsType.members.toReversed().map(each => (
-              <MenuItem
-                key={each}
-                label={texts.rights[each]}
-                second={texts.rightsHint[each]}
-                onChoose={() => add(email, each)}
-              />
-            ))}
-          </Menu>
+          <RightsMenu email={email} rights={rights} isDisabled={isSharing} onChange={chosen => add(email, chosen)} />
           <IconButton icon={X} aria-label={texts.leaveOut(email)} disabled={isSharing} onClick={() => remove(email)} />
         </div>
       ))}
+      {typed === '' && known.length > 0 && !isSharing && (
+        <RowGroup title={texts.knownPeople}>
+          {known.map(email => (
+            <button key={email} type="button" className={styles.known} onClick={() => add(email)}>
+              <span className={text.bodyLarge}>{email}</span>
+              <Icon of={Plus} />
+            </button>
+          ))}
+        </RowGroup>
+      )}
     </PageFrame>
   )
 }
 
-/** Why the camera can't be shared with an address. */
-function refusalOf(email: string, { sharedWith, email: owner }: AppCameraModel): string | undefined {
+/** Why the devices can't be shared with an address. */
+function refusalOf(email: string, cameras: readonly AppCameraModel[]): string | undefined {
   if (email === '') return undefined
   if (validateAll(['email'], email)) return texts.emailRule
-  if (isSame(email, owner)) return texts.emailOwn
-  return sharedWith.some(each => isSame(each, email)) ? texts.emailShared : undefined
+  if (cameras.some(camera => isSame(email, camera.email))) return texts.emailOwn
+  const seeAll = cameras.every(({ sharedWith }) => sharedWith.some(each => isSame(each, email)))
+  return seeAll ? texts.emailShared : undefined
 }
 
 /** Those who see one of the user's other devices. */

@@ -12,6 +12,10 @@ export const ContactInfo = {
   get mainEmailUri(): string {
     return `mailto:${this.email}`
   },
+  /** For what people think of the maps of animals, in any region. */
+  get heatmapMailUri(): string {
+    return `mailto:${settings.heatMapEmail}`
+  },
   get supportPhoneUri(): string {
     return `tel:${this.phone.replaceAll('-', '')}`
   },

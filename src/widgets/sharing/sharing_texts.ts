@@ -1,10 +1,11 @@
-import { defineTexts } from '../../../kernel/texts'
+import { defineTexts } from '../../kernel/texts'
 
 export const sharingTexts = defineTexts({
   invites: 'Offers to share',
   cameraSharingShareNotificationBodyMessage: (owner: string, device: string) =>
     owner ? `${owner} wants to share “${device}” with you.` : `Somebody wants to share “${device}” with you.`,
   place: (at: number, count: number) => `${at} / ${count}`,
+  accepted: (name: string) => `“${name}” is among your devices now.`,
   actionAccept: 'Accept',
   actionDecline: 'Decline',
   cameraSharingShareAcceptErrorMessage: 'The device wasn’t added. Try again.',

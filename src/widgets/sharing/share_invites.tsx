@@ -1,16 +1,17 @@
 import { Users } from 'lucide-react'
 import { useLayoutEffect, useRef, useState } from 'react'
-import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { ShareInvitesBloc } from '../../../domain/devices/share_invites_bloc'
-import { Feedback } from '../../../kernel/feedback'
-import { marked } from '../../../kernel/labels'
-import { useInstance } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
-import type { CameraModel } from '../../../models/camera/camera_model'
-import { deviceKindName } from '../../../models/camera/device_kind'
-import text from '../../../theme/text.module.css'
-import { Icon } from '../../../widgets/icons/icon'
-import { Button } from '../../../widgets/touch/button'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { RevealedDevice } from '../../domain/devices/revealed_device'
+import { ShareInvitesBloc } from '../../domain/devices/share_invites_bloc'
+import { Feedback } from '../../kernel/feedback'
+import { marked } from '../../kernel/labels'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import type { CameraModel } from '../../models/camera/camera_model'
+import { deviceKindName } from '../../models/camera/device_kind'
+import text from '../../theme/text.module.css'
+import { Icon } from '../icons/icon'
+import { Button } from '../touch/button'
 import styles from './share_invites.module.css'
 import { sharingTexts as texts } from './sharing_texts'
 
@@ -20,7 +21,7 @@ const slideMs = 200
  * What others offer to share, above the list; several lie side by side. It tells its height, because the list below
  * counts from the top, and what lies below slides to its new place.
  */
-export function ShareInvites({ onHeight }: { readonly onHeight: (px: number) => void }) {
+export function ShareInvites({ onHeight }: { readonly onHeight?: (px: number) => void }) {
   const invites = useValue(useInstance(ShareInvitesBloc).invites)
   const section = useRef<HTMLElement>(null)
   const former = useRef(0)
@@ -34,7 +35,7 @@ export function ShareInvites({ onHeight }: { readonly onHeight: (px: number) => 
       if (px === former.current) return
       const from = `0 ${former.current - px}px`
       former.current = px
-      onHeight(px)
+      onHeight?.(px)
       if (element.parentElement?.scrollTop || matchMedia('(prefers-reduced-motion: reduce)').matches) return
       const options = { duration: slideMs, easing: 'cubic-bezier(0, 0, 0, 1)' }
       for (let next = element.nextElementSibling; next; next = next.nextElementSibling)
@@ -67,6 +68,7 @@ interface InviteProps {
 
 function Invite({ invite, place }: InviteProps) {
   const bloc = useInstance(ShareInvitesBloc)
+  const revealed = useInstance(RevealedDevice)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const [answer, setAnswer] = useState<'Accept' | 'Decline'>()
@@ -82,6 +84,9 @@ function Invite({ invite, place }: InviteProps) {
     feedback.forgetMessage()
     try {
       await work()
+      if (given === 'Decline') return
+      revealed.id.next(id)
+      feedback.showMessage(texts.accepted(name), { type: 'successful' })
     } catch (error) {
       setAnswer(undefined)
       feedback.showFailure(error, refusal)
