@@ -130,6 +130,13 @@ test('a notification opens its photo in the window that is open', async ({ page,
     dispatchEvent(tapped)
   })
   await expect(photo(page)).toBeVisible()
+
+  // Without a window it opens one, and a reload doesn't lead there again.
+  await page.goto(`/open-app?link=${encodeURIComponent(link)}`)
+  await expect(photo(page)).toBeVisible()
+  await page.reload()
+  await expect(page.getByTestId('deviceList_view_mode')).toBeVisible()
+  await expect(photo(page)).toHaveCount(0)
 })
 
 test.describe('without a network', () => {

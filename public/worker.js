@@ -149,9 +149,9 @@ async function showPush({ data }) {
   await showNotification(readPush(data))
 }
 
-/** Also for an open app, which has heard of it by itself. Without the user's leave nothing shows. */
+/** Also for open windows, which may all have heard of it: one replaces the other. Without the user's leave nothing shows. */
 async function showNotification({ title, body = '', link }) {
-  await self.registration.showNotification(title, { body, icon: '/icon_192.png', data: link }).catch(() => {})
+  await self.registration.showNotification(title, { body, icon: '/icon_192.png', data: link, tag: link }).catch(() => {})
 }
 
 /** The app that is open already shows it, and only one of them: the one that the user has looked at last. */
