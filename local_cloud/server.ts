@@ -13,6 +13,8 @@ export function serve(port: number, cloud: Cloud, routes: readonly Route[]): Pro
       response.end()
     })
   })
+  // On a machine with much else to do a client's next request may come after the usual five seconds.
+  server.keepAliveTimeout = 60_000
   return new Promise((resolve, reject) => {
     server.once('error', reject)
     // Whoever else is on the network has no business with a cloud whose passwords are known.
@@ -98,7 +100,9 @@ function corsHeaders(request: IncomingMessage): Record<string, string> {
 async function readBody(request: IncomingMessage): Promise<unknown> {
   const chunks: Buffer[] = []
   for await (const chunk of request) chunks.push(chunk as Buffer)
-  const text = Buffer.concat(chunks).toString()
+  const bytes = Buffer.concat(chunks)
+  if (request.headers['content-type']?.startsWith('multipart/')) return bytes
+  const text = bytes.toString()
   if (text === '') return undefined
   return request.headers['content-type']?.includes('json') ? JSON.parse(text) : text
 }

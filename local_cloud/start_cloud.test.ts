@@ -118,11 +118,9 @@ it('keeps what a family remembers to itself, until a reset', async () => {
   const neighbour = await startCloud()
   const hasFlag = async ({ url }: { url: string }) => {
     const answer = await fetch(`${url}/flags/api/v1/flags/`, { headers: { 'X-Environment-Key': 'any' } })
-    return ((await answer.json()) as { feature: { name: string } }[]).some(
-      ({ feature }) => feature.name === 'deer_profile',
-    )
+    return ((await answer.json()) as { feature: { name: string } }[]).some(({ feature }) => feature.name === 'user_log')
   }
-  await control('PUT', 'flags/deer_profile', true)
+  await control('PUT', 'flags/user_log', true)
   expect([await hasFlag(cloud), await hasFlag(neighbour)]).toEqual([true, false])
   await control('POST', 'reset')
   expect(await hasFlag(cloud)).toBe(false)

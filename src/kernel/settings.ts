@@ -73,6 +73,9 @@ export const settings = {
       phone: env.VITE_SUPPORT_PHONE_EU ?? '+49-30-555-0142',
     },
   },
+  /** The chat's own service. A build for the browser alone shows its key to everyone: let a relay hold it there. */
+  supportChatUrl: env.VITE_SUPPORT_CHAT_URL ?? `${localCloud}/support`,
+  supportChatKey: env.VITE_SUPPORT_CHAT_KEY ?? 'local-support-chat-key',
   /** What users agree to when they pay. */
   termsUrls: {
     us: env.VITE_TERMS_URL_US ?? `${localCloud}/terms/us`,
@@ -103,6 +106,11 @@ export const settings = {
   aerisApiKey: env.VITE_WEATHER_MAP_KEY ?? '',
   weatherUrl: env.VITE_WEATHER_URL ?? `${localCloud}/weather-gateway`,
   weatherKey: env.VITE_WEATHER_KEY ?? 'local-weather-key',
+  /** The service that knows how deer move, or a relay that adds its key: what a page holds anybody can read. */
+  forecastUrl: env.VITE_FORECAST_URL ?? `${localCloud}/deer-forecast`,
+  forecastKey: env.VITE_FORECAST_KEY ?? 'local-forecast-key',
+  /** Where that service has an app of its own. */
+  forecastPageUrl: env.VITE_FORECAST_PAGE_URL ?? 'https://forecast.example/app',
   monthlySatelliteApiKey: env.VITE_SATELLITE_KEY ?? '',
 } as const
 

@@ -44,6 +44,8 @@ export default function AccountPage() {
   const router = useRouter()
   const flags = useInstance(Gatekeeper)
   useValue(flags.told)
+  const scope = use(ScopeContext)
+  const isOffered = (entry: AccountEntry) => !entry.isOffered || (scope && entry.isOffered(flags, scope.get))
 
   const openAbout = async () => {
     if (await feedback.dialog(AboutDialog, undefined)) void router.push(softwareLicensesRoute)
@@ -66,7 +68,9 @@ export default function AccountPage() {
       </div>
       {groups.map(group => (
         <div key={group[0]?.place} className={styles.group}>
-          {group.map(entry => (entry.isOffered?.(flags) ?? true) && <Entry key={entry.place} entry={entry} />)}
+          {group.filter(isOffered).map(entry => (
+            <Entry key={entry.place} entry={entry} />
+          ))}
         </div>
       ))}
       <button type="button" className={styles.row} onClick={() => void openAbout()} {...marked('about_entry')}>

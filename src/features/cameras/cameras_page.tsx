@@ -29,6 +29,7 @@ import { PlaceholderWidget, ShaderProgressWidget, tryAgain } from '../../widgets
 import { IconButton } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { useAddDevice } from '../onboarding/onboarding_routes'
+import { useSupportChat } from '../support_chat/support_chat_routes'
 import { deviceAnalyticsProperties } from './actions/device_analytics_properties'
 import { CameraImageCacheManager } from './camera_image_cache_manager'
 import styles from './cameras_page.module.css'
@@ -37,9 +38,11 @@ import { EntrySequence } from './entry/entry_sequence'
 import { useEntrySequence } from './entry/use_entry_sequence'
 import { CameraGroupChips } from './list/camera_group_chips'
 import { CameraList } from './list/camera_list'
+import { DeerEntry } from './list/deer_entry'
 import { ListPlace } from './list/list_place'
 import { closedGroups, viewModeOf } from './list/view_modes'
 import { MessagesButton } from './messages_button'
+import { SupportChatButton } from './support_chat_button'
 import { useDeviceWatch } from './use_device_watch'
 
 const ViewModeSheet = loadLater(() => import('./list/view_mode_sheet'))
@@ -158,6 +161,7 @@ function Devices({ container }: { container: GroupContainer }) {
     [analytics],
   )
   const [invitesPx, setInvitesPx] = useState(0)
+  const [deerPx, setDeerPx] = useState(0)
   const toggle = useCallback(
     ({ id }: CameraGroupModel) =>
       choices.change(closedGroups, ids => (ids.includes(id) ? ids.filter(other => other !== id) : [...ids, id])),
@@ -168,12 +172,14 @@ function Devices({ container }: { container: GroupContainer }) {
     return bloc.refresh()
   }
   const refreshIfOld = useCallback(() => void bloc.refreshIfOld(), [bloc])
+  const openChat = useSupportChat()
 
   return (
     <div className={styles.content}>
       {container.cameras.length > 0 && <SkipList list={scroller} />}
       <div ref={scroller} className={styles.scroller} data-testid="camerasPage-list-container">
         <ShareInvites onHeight={setInvitesPx} />
+        <DeerEntry onHeight={setDeerPx} />
         {container.cameras.length === 0 ? (
           <div className={styles.empty}>
             <PlaceholderWidget
@@ -191,16 +197,18 @@ function Devices({ container }: { container: GroupContainer }) {
               rows={rows}
               layout={layout}
               hasAllGroups={container.selectedGroups.length === 0}
-              invitesPx={invitesPx}
+              invitesPx={invitesPx + deerPx}
               place={place}
               onOpen={noteOpening}
               onToggle={toggle}
               onImageExpired={refreshIfOld}
             />
+            {openChat && <div className={styles.chatRoom} />}
           </>
         )}
       </div>
       <PullToRefresh scroller={scroller} onRefresh={refresh} />
+      {openChat && <SupportChatButton scroller={scroller} onOpen={openChat} />}
     </div>
   )
 }

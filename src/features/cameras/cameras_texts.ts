@@ -14,6 +14,7 @@ export const camerasTexts = defineTexts({
   addDevice: 'Add a device',
   coachmarkHomeAddDevice: { title: 'Start here', text: 'Add your first camera or feeder.' },
   viewMode: 'How cameras are shown',
+  supportChat: 'Chat support',
   camerasViewType: {
     list: 'List',
     listByGroup: 'List in groups',

@@ -18,6 +18,8 @@ export const galleryTexts = defineTexts({
   galleryLoadMoreError: 'Older photos didn’t load.',
   emptyTitle: 'No photos yet',
   emptyHint: 'They show up here when a camera sees something.',
+  pickPhoto: 'Choose a photo',
+  notPickable: 'This one has no photo yet. Choose another one.',
   addTags: 'Add tags',
   taggingNeedsFewer: 'Not all of these photos are loaded yet. Select fewer to tag them.',
   taggingLimit: (most: number) => `You can tag up to ${most} photos at once.`,

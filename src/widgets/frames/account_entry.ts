@@ -21,7 +21,7 @@ export interface AccountEntry {
   readonly event?: string
   readonly testId: string
   /** Asked anew whenever flags arrive. Without it the entry is always there. */
-  readonly isOffered?: (flags: Gatekeeper) => boolean
+  readonly isOffered?: (flags: Gatekeeper, get: Get) => boolean
   /** A hook: what there is to know before the tap, if anything. */
   readonly useNote?: () => string | undefined
   readonly open: (get: Get) => void
