@@ -1,6 +1,14 @@
 import { defineTexts, plural } from '../../kernel/texts'
 
 export const plansTexts = defineTexts({
+  coachmarkPaymentProratedFee: { title: 'What you pay today', text: 'It covers the days that stand here.' },
+  coachmarkPlan: {
+    videos: { title: 'Videos', text: 'So many short videos come each month.' },
+    hdVideos: { title: 'In full quality', text: 'Any video can be had in HD or 4K, where the camera films it.' },
+    onDemand: { title: 'On demand', text: 'Ask a camera for a photo or a video right now.' },
+  },
+  coachmarkPaymentScheduled: { title: 'What comes next', text: 'Each charge to come, with its day.' },
+
   addCardTitle: 'Add card',
   replaceCardTitle: 'Replace card',
   cardFormTitle: 'Card details',
