@@ -1,6 +1,12 @@
 import { defineTexts } from '../../kernel/texts'
 
 export const onboardingTexts = defineTexts({
+  coachmarkQrFlashlight: { title: 'Too dark to read?', text: 'Turn on the light of your phone.' },
+  coachmarkDeviceInfoReplace: {
+    title: 'A new one for an old one?',
+    text: 'It takes over the settings and the plan of the device it replaces.',
+  },
+
   addDevice: 'Add a device',
   cameraView: 'What the phone’s camera sees',
   scanHint: 'Hold the phone over the code on the device.',
@@ -54,7 +60,8 @@ export const onboardingTexts = defineTexts({
     replaceHint: 'Its plan, photos, settings and place move to this one.',
   },
   replace: {
-    title: 'Which one does it replace?',
+    title: 'Replace',
+    which: 'Which camera does it replace?',
     none: 'There is no camera that it could replace.',
     failed: 'Your cameras didn’t load',
     mismatch: 'Replace another model?',
@@ -169,6 +176,39 @@ export const onboardingTexts = defineTexts({
     withoutPlace: 'Finish without a place?',
     withoutPlaceMessage: 'The device won’t be on the map, and its photos have no weather. You can place it later.',
     finishAnyway: 'Finish',
+  },
+  importPlan: {
+    title: 'Plan',
+    failed: 'The plan didn’t load',
+    none: 'No plan to move',
+    from: (device: string) => `from ${device}`,
+    action: 'Move the plan',
+    other: 'Another plan',
+    choose: 'Choose a plan',
+    moving: 'Moving the plan',
+    moved: 'The plan has moved. Photos follow by themselves.',
+    notMoved: 'The plan is where it was. Try again.',
+    paused: {
+      title: 'Start the plan again?',
+      message: 'It was paused on the old device. Without it the new one sends nothing.',
+      action: 'Start again',
+      decline: 'Keep paused',
+    },
+  },
+  transfer: {
+    title: 'Moving in',
+    from: (oldName: string, newName: string) => `From ${oldName} to ${newName}`,
+    about: 'You can leave: it goes on by itself.',
+    settings: 'Settings',
+    location: 'Place',
+    media: 'Photos',
+    photos: (count: string) => `${count} photos`,
+    placeByHand: 'Place on the map',
+    failedAgain: 'It didn’t come over this time either.',
+    mediaFailed: 'They didn’t move. They stay with the old device; support can help.',
+    onTheWay: 'On the way',
+    isThere: 'It’s there.',
+    notThere: 'It didn’t come over.',
   },
   subscription: {
     title: 'Plan',

@@ -125,6 +125,7 @@ export const settingsTexts = defineTexts({
   actionErasing: 'Waiting',
   eraseQuestion: { internal: 'Erase the storage?', card: 'Erase the card?' },
   eraseMessage: 'All photos and videos on the camera are deleted. What is in your gallery stays.',
+  actionChange: 'Change',
   manageStorage: 'When the card fills up',
 
   timezone: 'Time zone',

@@ -8,6 +8,7 @@ import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
+import { activationOf, resumeModeOf } from '../../../models/camera/activation_model'
 import { isAtWork } from '../../../models/camera/activation_state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { type CameraPlanModel, transmissionFor } from '../../../models/camera/camera_plan_model'
@@ -16,6 +17,7 @@ import type { BasicCameraPlanModel } from '../../../models/plans/basic_plan_mode
 import text from '../../../theme/text.module.css'
 import { formatBillingDay } from '../../../utils/billing_days'
 import { Button } from '../../../widgets/touch/button'
+import { activationRoute } from '../../onboarding/onboarding_routes'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { keepingAction } from '../keeping_action'
 import { type CameraPlanActions, cameraPlanActionsRoute } from '../plans_routes'
@@ -24,6 +26,7 @@ import styles from './device_plan.module.css'
 import type { DevicePlanProps } from './device_plan_props'
 import { PlanBenefits } from './plan_benefits'
 import { planPriceText } from './plan_words'
+import { useMovingNotice } from './use_moving_notice'
 
 type PlanHeadProps = Pick<DevicePlanProps, 'camera' | 'plan' | 'upcoming'>
 
@@ -64,19 +67,25 @@ export function PlanHead({ camera, plan, upcoming }: PlanHeadProps) {
 export function PlanAction({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'plan'>) {
   const router = useRouter()
   const analytics = useInstance(PlanAnalytics)
+  const tellOfMoving = useMovingNotice(camera)
   if (!hasPermission(camera, 'changeSubscription')) return null
+  const open = async (action: CameraPlanActions, event: string) => {
+    if (event === 'Plan_Reactivate' && (await tellOfMoving())) return
+    analytics.trackOnPlan(event, camera)
+    void router.push(cameraPlanActionsRoute, { camera, action })
+  }
   const button = (action: CameraPlanActions, label: string, event: string) => (
-    <Button
-      look="filled"
-      onClick={() => {
-        analytics.trackOnPlan(event, camera)
-        void router.push(cameraPlanActionsRoute, { camera, action })
-      }}
-    >
+    <Button look="filled" onClick={() => void open(action, event)}>
       {label}
     </Button>
   )
-  if (!plan) return isAtWork(camera) ? button('profileCameraSubscription', texts.choosePlan, 'Subscribe') : null
+  if (!plan) {
+    return isAtWork(camera) ? (
+      button('profileCameraSubscription', texts.choosePlan, 'Subscribe')
+    ) : (
+      <Activate camera={camera} />
+    )
+  }
   const usedUp = usedUpOf(plan, camera)
   switch (courseOf(plan).kind) {
     case 'runs':
@@ -168,6 +177,18 @@ function KeepPlan({ camera, plan }: { readonly camera: AppCameraModel; readonly 
   return (
     <Button look="filled" isWorking={isWorking} onClick={() => void keep()}>
       {texts.keepNamed(plan.basicPlan?.displayName ?? '')}
+    </Button>
+  )
+}
+
+/** Before a device works, a plan is of no use to it. */
+function Activate({ camera }: Pick<DevicePlanProps, 'camera'>) {
+  const router = useRouter()
+  const mode = resumeModeOf(camera)
+  if (!mode) return null
+  return (
+    <Button look="filled" onClick={() => void router.push(activationRoute, { activation: activationOf(camera, mode) })}>
+      {texts.activate}
     </Button>
   )
 }
