@@ -71,14 +71,9 @@ function Invite({ invite, place }: InviteProps) {
   const inSight = useInstance(DeviceInSight)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
-  const inSight = useInstance(DeviceInSight)
   const [answer, setAnswer] = useState<'Accept' | 'Decline'>()
   const { physicalDeviceIdentifier: id, originalDeviceIdentifier: imei, name, ownerUser } = invite
 
-  const accept = async () => {
-    await bloc.acceptShareInvite(id)
-    inSight.want(id)
-  }
   const give = async (given: 'Accept' | 'Decline', work: () => Promise<void>, refusal: string) => {
     if (answer) return
     analytics.track(`Device share Request Notification_${given}`, {
@@ -121,7 +116,9 @@ function Invite({ invite, place }: InviteProps) {
         <Button
           isWorking={answer === 'Accept'}
           disabled={answer === 'Decline'}
-          onClick={() => void give('Accept', accept, texts.cameraSharingShareAcceptErrorMessage)}
+          onClick={() =>
+            void give('Accept', () => bloc.acceptShareInvite(id), texts.cameraSharingShareAcceptErrorMessage)
+          }
         >
           {texts.actionAccept}
         </Button>
