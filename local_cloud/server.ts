@@ -98,7 +98,9 @@ function corsHeaders(request: IncomingMessage): Record<string, string> {
 async function readBody(request: IncomingMessage): Promise<unknown> {
   const chunks: Buffer[] = []
   for await (const chunk of request) chunks.push(chunk as Buffer)
-  const text = Buffer.concat(chunks).toString()
+  const bytes = Buffer.concat(chunks)
+  if (request.headers['content-type']?.startsWith('multipart/')) return bytes
+  const text = bytes.toString()
   if (text === '') return undefined
   return request.headers['content-type']?.includes('json') ? JSON.parse(text) : text
 }

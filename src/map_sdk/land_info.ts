@@ -3,7 +3,7 @@ import { reportFault } from '../kernel/faults'
 import { listOf, optional, whole } from '../models/json'
 import type { LocationCoordinates } from '../models/location_coordinates'
 import { polygonArea } from './geometry/measurer'
-import { readWkt } from './geometry/wkt'
+import { readWkt } from '../utils/wkt'
 
 const text = z.pipe(
   z.nullish(z.union([z.string(), z.number(), z.boolean()])),

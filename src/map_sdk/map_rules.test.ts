@@ -7,7 +7,7 @@ import { resolveAddress } from './engine/map_services'
 import { coneReach, growthAt, sectorRing } from './factories/heat_map_cones'
 import { scaleCones } from './heat_map_utils'
 import { LandModels, toPrivateLand } from './land_info'
-import { markerSubtypeKeys, readCategory } from './marker_types'
+import { markerSubtypeKeys, readCategory } from '../models/map_objects/marker_types'
 
 describe('heat map cones', () => {
   it('compares the directions of one camera in steps', () => {

@@ -17,8 +17,11 @@ import { camerasViewMode } from '../../storage/view_choices'
 /** Whether the map stands where the user is, or also turns with the phone. */
 export type CompassState = 'none' | 'currentLocation' | 'compass'
 
-/** What the user does with the map beside looking at their devices. One thing at a time. */
-export type MapObjectMode = 'none' | 'windDirection' | 'weatherTime'
+/**
+ * What the user does with the map beside looking at their devices. One thing at a time: `object` tells of a marker, a line
+ * or an area, `work` makes or changes one, and `drawing` does so with the middle of the map. See `objects/map_work_bloc.ts`.
+ */
+export type MapObjectMode = 'none' | 'windDirection' | 'weatherTime' | 'object' | 'work' | 'drawing'
 
 /** All that decides what stands on the map, what takes taps and which controls there are. */
 export interface CameraMapState {
@@ -81,8 +84,11 @@ export class CameraMapBloc {
     return this.lastView?.center ?? this.location.location.value ?? cameras.map(placeOf).find(isPlaced) ?? defaultPlace
   }
 
+  /** What the user is making waits behind the device's card. */
   select(selectedId: string | undefined): void {
-    this.#change({ selectedId, ...(selectedId !== undefined && { mode: 'none' }) })
+    const { mode } = this.#state.value
+    const isOver = mode === 'object' || (selectedId !== undefined && mode !== 'work' && mode !== 'drawing')
+    this.#change({ selectedId, ...(isOver && { mode: 'none' }) })
   }
 
   setMode(mode: MapObjectMode): void {

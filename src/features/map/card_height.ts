@@ -1,3 +1,5 @@
+import type { MapObjectMode } from './camera_map_bloc'
+
 /** Of the open card at 100 % text. */
 export const cardHeightPx = 256
 
@@ -13,3 +15,6 @@ export const heatSheetHeight = (): number => inReadersSize(300)
 
 /** Where there is room under the row that tells what is counted. */
 export const belowChips = (): number => 24 + inReadersSize(48)
+
+/** Where there is room under the buttons for markers, lines and areas, or under the one that ends work on them. */
+export const belowObjectButtons = (mode: MapObjectMode): number => (mode === 'work' || mode === 'drawing' ? 76 : 124)

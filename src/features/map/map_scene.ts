@@ -27,7 +27,7 @@ import { deviceTypeOf } from '../../models/camera/device_kind'
 import { isSameAs, type LocationCoordinates, metersBetween } from '../../models/location_coordinates'
 import type { MeasurementUnit } from '../../models/view_choices'
 import { type CameraMapBloc, type CompassState, isPlaced, placeOf } from './camera_map_bloc'
-import { belowChips, cardHeight } from './card_height'
+import { belowChips, belowObjectButtons, cardHeight } from './card_height'
 import type { HeatMapBloc } from './heat_map_bloc'
 import { type MapLayers, weatherTypes } from './map_layers'
 
@@ -84,11 +84,13 @@ export class MapScene {
     )
     this.#follow(precision.pipe(switchMap(precision => location.follow(precision))), () => {})
     const ornaments = combineLatest([state.pipe(), unit.pipe(), part(heatMap.state, 'isOn')])
-    this.#follow(ornaments, ([{ compass, hasRuler }, unit, isCounting]) => {
+    this.#follow(ornaments, ([{ compass, hasRuler, mode }, unit, isCounting]) => {
       const isTurning = compass === 'compass'
       map.ornaments.next({
-        compass: isTurning && hasRuler ? undefined : { top: isCounting ? belowChips() : 16, right: 16 },
+        compass:
+          isTurning && hasRuler ? undefined : { top: isCounting ? belowChips() : belowObjectButtons(mode), right: 16 },
         scaleBar: isTurning ? undefined : unit,
+        hasCenterTarget: mode === 'drawing',
       })
     })
     this.#follow(map.view.cameraState, camera => bloc.moved(camera))
@@ -101,6 +103,8 @@ export class MapScene {
     }
     map.onMapTap = point => (state.value.mode === 'windDirection' ? this.#lookAt(point) : bloc.select(undefined))
     this.#follow(part(state, 'mode').pipe(skip(1)), mode => {
+      // What is told or made there brings the map to its place by itself.
+      if (mode === 'object' || mode === 'work' || mode === 'drawing') return
       // A card that takes the place of the hours needs the same room.
       const isCovered = mode !== 'none' || state.value.selectedId !== undefined
       map.view.moveCamera({ bottomPadding: isCovered ? cardHeight() : 0, isAnimated: true })
