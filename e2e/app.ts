@@ -1,5 +1,6 @@
 import { test as base, expect, type Locator, type Page } from '@playwright/test'
 import { accounts, password } from '../local_cloud/accounts'
+import type { FeederSwitches } from '../local_cloud/families/feeders'
 import type { Fault } from '../local_cloud/faults'
 import type { LiveSwitches, LiveViewAccount } from '../local_cloud/live/live_views'
 import { startCloud } from '../local_cloud/start_cloud'
@@ -16,6 +17,17 @@ async function control(method: string, path: string, body?: unknown): Promise<Re
   if (!response.ok) throw new Error(`local cloud: ${response.status} for ${path}`)
   return response
 }
+
+const cardWith = (lastFour: string, index: number) => ({
+  cardId: `card-${lastFour}`,
+  type: 'Visa',
+  maskedNumber: `XXXXXXXXXXXX${lastFour}`,
+  expYear: 2032,
+  expMonth: 9,
+  isDefault: index === 0,
+  isNearlyExpired: lastFour === '0004',
+  isRefusing: lastFour === '0003',
+})
 
 /** The local cloud as a journey handles it. */
 export const cloud = {
@@ -34,6 +46,9 @@ export const cloud = {
   setBeingActivated: (device: string, isOn: boolean) =>
     control('PUT', `devices/${encodeURIComponent(device)}/being-activated`, isOn),
   runOutOfPhotos: (device: string) => control('POST', `devices/${encodeURIComponent(device)}/low-photos`),
+  /** How a feeder is from now on, and how what it does next ends. */
+  setFeeder: (name: string, switches: FeederSwitches) =>
+    control('PUT', `feeders/${encodeURIComponent(name)}`, switches),
   offer: (device: string, { email }: { readonly email: string }) =>
     control('POST', `devices/${encodeURIComponent(device)}/offer`, { email }),
   setOldestAppVersion: (version: string) => control('PUT', 'oldest-app-version', version),
@@ -47,6 +62,13 @@ export const cloud = {
   /** The user's cameras send photos now. Gives their guids. */
   takePhotos: async ({ email }: { readonly email: string }, count: number) =>
     (await (await control('POST', 'photos', { email, count })).json()) as string[],
+  charges: async () => (await (await control('GET', 'charges')).json()) as { amount: number; what: string }[],
+  /** What all prices go up by. */
+  raisePrices: (by: number) => control('PUT', 'mark-up', by),
+  /** Cards by their last four digits, and what the user owes. */
+  setWallet: ({ email }: { readonly email: string }, lastFour: readonly string[], arrears = 0) =>
+    control('PUT', 'wallet', { email, arrears, cards: lastFour.map(cardWith) }),
+  useUpPlan: (device: string) => control('POST', `devices/${encodeURIComponent(device)}/used-up`),
   requests: async () => (await (await control('GET', 'requests')).json()) as string[],
 }
 

@@ -42,13 +42,14 @@ test('a photo that came while the app was closed is there when it opens', async 
   await expect(card(page, 'Beaver Pond')).not.toContainText('Waiting')
 })
 
-test('a camera without photos left says so; one that can’t store any is formatted', async ({ page }) => {
+test('a camera without photos left offers a larger plan; one that can’t store any is formatted', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await page.getByTestId('deviceList_view_mode').tap()
   await page.getByRole('menuitemradio', { name: 'List in groups', exact: true }).tap()
   await page.getByTestId('deviceList_group_chip|North Ridge').tap()
   await askFor(page, 'Photo', 'Bear Den')
-  await expect(page.getByRole('dialog')).toContainText('Bear Den has used all photos of its plan.')
+  await expect(page.getByText('Bear Den has used all photos of its plan.')).toBeVisible()
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).tap()
 
   await cloud.letReport('Saddle Stand', ['SdCardNotWritable'])
   await page.reload()

@@ -1,40 +1,5 @@
-import type { Page, Request } from '@playwright/test'
 import { accounts, cloud, expect, openApp, signIn, test } from './app'
-
-const list = (page: Page) => page.getByTestId('camerasPage-list-container')
-
-async function openSettings(page: Page, name: string): Promise<void> {
-  const unfold = page.getByTestId(`deviceList_expand|${name}`)
-  await list(page).locator('article').first().waitFor()
-  // Only the cards near the screen are in the page.
-  await expect(async () => {
-    if (await unfold.count()) return
-    await list(page).evaluate(scroller => scroller.scrollBy(0, 500))
-    expect(await unfold.count()).toBe(1)
-  }).toPass({ intervals: [50] })
-  const entry = page.getByTestId(`deviceList_settings|${name}`)
-  // A card stays as the user has left it.
-  if (!(await entry.isVisible())) await unfold.tap()
-  await entry.tap()
-  await expect(page.getByTestId('settings_device_name')).toBeVisible()
-}
-
-/** What is sent to devices from now on. */
-function changesOf(page: Page): { path: string; body: Record<string, unknown> }[] {
-  const changes: { path: string; body: Record<string, unknown> }[] = []
-  page.on('request', (request: Request) => {
-    const { pathname } = new URL(request.url())
-    if (request.method() !== 'PUT' || !/\/devices\/(.*\/)?(settings|sync)$/.test(pathname)) return
-    changes.push({ path: pathname, body: request.postDataJSON() })
-  })
-  return changes
-}
-
-async function choose(page: Page, row: string, option: string): Promise<void> {
-  await page.getByTestId(row).tap()
-  await page.getByRole('radio', { name: option, exact: true }).check()
-  await page.getByRole('button', { name: 'Save' }).tap()
-}
+import { changesOf, choose, list, openSettings } from './device_settings'
 
 test('a change is sent at once and waits for the camera; looking sends nothing', async ({ page }) => {
   const changes = changesOf(page)
@@ -82,7 +47,7 @@ test('what is typed last is saved when the user goes back', async ({ page }) => 
 test('a refused change gives the old value back, and without a signal one can look', async ({ page, context }) => {
   await signIn(page, accounts.cabin)
   await openSettings(page, 'Pine Hollow')
-  await cloud.break({ match: 'PUT /api/v1/device-management/devices/', status: 500 })
+  await cloud.break({ match: 'PUT /api/v1/device-management/devices/', status: 403 })
   await choose(page, 'settings-time-format', '24 hours')
   await expect(page.getByText('Your change wasn’t saved. Try again.')).toBeVisible()
   await expect(page.getByTestId('settings-time-format')).toContainText('12 hours')

@@ -3,8 +3,8 @@ import type { Plugin } from 'vite'
 
 /** Larger ones wait for a quiet moment on a good line, unless the app begins with them. */
 const mostBytes = 300_000
-/** Pictures, such as the flags of all countries, and rare letters come when they are seen. */
-const whenNeeded = /\.(map|svg)$|latin-ext/
+/** Pictures, such as the flags of all countries, rare letters and licenses come when they are seen. */
+const whenNeeded = /\.(map|svg)$|latin-ext|licenses/
 
 /** Writes down which files the worker keeps for starts without a network, and the version that they make up. */
 export function appFiles(): Plugin {

@@ -1,4 +1,5 @@
 import { forUsers, ok, Refusal, type UserCall } from '../family'
+import { takeFromPlan } from '../money/beyond_plan'
 import { isOwnedBy } from '../world/device'
 import type { Media } from '../world/media'
 import type { FilterRequest } from '../world/media_filter'
@@ -100,7 +101,8 @@ function requestHq(call: UserCall) {
   const pending = found(call, { physicalDeviceIdentifier: [item.device.key] }).filter(
     ({ hqStatus }) => hqStatus === 'Pending',
   )
-  if (!item.device.plan) throw new Refusal(400, isVideo ? 'HqVideoSubscriptionLimit' : 'HqPhotoSubscriptionLimit')
+  if (!takeFromPlan(call, item.device, isVideo))
+    throw new Refusal(400, isVideo ? 'HqVideoSubscriptionLimit' : 'HqPhotoSubscriptionLimit')
   if (pending.length >= pendingLimit) {
     throw new Refusal(400, isVideo ? 'MaxPendingHqVideosPerDeviceReached' : 'MaxPendingHqImagesPerDeviceReached')
   }

@@ -2,10 +2,11 @@ import { readFile } from 'node:fs/promises'
 import { gunzipSync } from 'node:zlib'
 import { type Call, type Family, ok, Refusal, type Reply } from '../family'
 import { describeLands, type LandKind, landsOf } from '../land/lands'
-import { contourPicture, lidarPicture, satellitePicture, terrainPicture, weatherPicture } from '../land/pictures'
+import { contourPicture, lidarPicture, satellitePicture, terrainPicture } from '../land/pictures'
 import { estates, type Tile } from '../land/places'
 import { landShapes } from '../land/shapes'
 import { styleNamed } from '../land/styles'
+import { weatherPicture } from '../land/weather_pictures'
 
 /** Land never changes, so all of it is worked out once. */
 const kept = new Map<string, unknown>()

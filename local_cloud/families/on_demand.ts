@@ -1,4 +1,5 @@
 import { forUsers, ok, Refusal } from '../family'
+import { takeFromPlan } from '../money/beyond_plan'
 import type { Device } from '../world/device'
 import { newMedia, sceneNow } from '../world/media'
 import type { Scene } from '../world/scenes'
@@ -12,7 +13,7 @@ export default forUsers({
     const device = deviceOf(call)
     const kind = kindOf((call.body as { type: string }).type)
     if (device.onDemandState === 'Off') throw new Refusal(400, 'ODStateNotSupported')
-    if (!device.plan || device.plan.photosLeft === 0) {
+    if (!takeFromPlan(call, device, kind === 'video')) {
       throw new Refusal(400, kind === 'video' ? 'VideoOnDemandSubscriptionLimit' : 'PhotoOnDemandSubscriptionLimit')
     }
     const become = (state: string) => () => {

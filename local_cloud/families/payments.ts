@@ -75,6 +75,13 @@ export default {
     ]),
   ),
   'GET /control/charges': call => ok(tillOf(call).charges),
+  /** A device's plan has nothing left. */
+  'POST /control/devices/:device/used-up': ({ cloud, values }) => {
+    const { plan } = cloud.world.devices.find(({ name }) => name === values.device) ?? {}
+    if (!plan) throw new Refusal(404, 'NoSuchPlan')
+    plan.photosLeft = 0
+    return ok()
+  },
   /** What all prices go up by from now on. */
   'PUT /control/mark-up': call => {
     tillOf(call).markUp = Number(call.body)

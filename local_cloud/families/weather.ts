@@ -1,5 +1,6 @@
 import * as z from 'zod/mini'
-import { type Call, type Family, ok, Refusal } from '../family'
+import { type Family, ok, Refusal } from '../family'
+import { nearestEstate, spotAt } from '../land/places'
 import { dayMs, hourMs, isoIn, wallClock } from '../world/clock'
 import { compassPoint, skyAt, sunAndMoonAt } from '../world/sky'
 
@@ -16,14 +17,17 @@ const Question = z.object({
 })
 type Variables = z.infer<typeof Question>['variables']
 
-/** By the clock of the nearest device. */
-function placeOf({ cloud }: Call, { latitude, longitude }: Variables) {
-  const distance = (device: { latitude: number; longitude: number }) =>
-    Math.hypot(device.latitude - latitude, device.longitude - longitude)
-  const [nearest] = cloud.world.devices.toSorted((one, other) => distance(one) - distance(other))
-  const timezone = nearest?.timezone ?? 'UTC'
-  const [state, city] = timezone.startsWith('Europe') ? ['Niedersachsen', 'celle'] : ['ar', 'mena']
-  return { lat: latitude, lon: longitude, timezone, country: timezone.startsWith('Europe') ? 'de' : 'us', state, city }
+const towns: Readonly<Record<string, { timezone: string; country: string; state: string; city: string }>> = {
+  ranch: { timezone: 'America/Chicago', country: 'us', state: 'ar', city: 'mena' },
+  cabin: { timezone: 'America/Chicago', country: 'us', state: 'wi', city: 'boulder junction' },
+  revier: { timezone: 'Europe/Berlin', country: 'de', state: 'niedersachsen', city: 'celle' },
+  demo: { timezone: 'America/Chicago', country: 'us', state: 'tx', city: 'abilene' },
+}
+
+/** The next town has its clock and its weather. */
+function placeOf({ latitude: lat, longitude: lon }: Variables) {
+  const { estate } = nearestEstate(spotAt({ lat, lon }))
+  return { lat, lon, timezone: 'UTC', ...towns[estate.name] }
 }
 
 function momentOf(at: number, zone: string, unit: 'MI' | 'Mi', inch: 'IN' | 'In') {
@@ -47,9 +51,9 @@ function momentOf(at: number, zone: string, unit: 'MI' | 'Mi', inch: 'IN' | 'In'
   }
 }
 
-const answers: Readonly<Record<string, (call: Call, variables: Variables) => object>> = {
-  WeatherConditionsQuery: (call, variables) => {
-    const location = placeOf(call, variables)
+const answers: Readonly<Record<string, (variables: Variables) => object>> = {
+  WeatherConditionsQuery: variables => {
+    const location = placeOf(variables)
     const at = variables.timestamp === undefined ? Date.now() : variables.timestamp * 1000
     return {
       weatherConditions: {
@@ -61,8 +65,8 @@ const answers: Readonly<Record<string, (call: Call, variables: Variables) => obj
       },
     }
   },
-  HourlyForecastQuery: (call, variables) => {
-    const location = placeOf(call, variables)
+  HourlyForecastQuery: variables => {
+    const location = placeOf(variables)
     const first = Math.floor(Date.now() / hourMs) * hourMs
     const periods = Array.from({ length: variables.hours ?? 0 }, (_, hour) => {
       const at = first + hour * hourMs
@@ -71,8 +75,8 @@ const answers: Readonly<Record<string, (call: Call, variables: Variables) => obj
     })
     return { hourlyForecast: { __typename: 'HourlyForecastResponse', location, periods } }
   },
-  DailyForecastQuery: (call, variables) => {
-    const location = placeOf(call, variables)
+  DailyForecastQuery: variables => {
+    const location = placeOf(variables)
     const zone = location.timezone
     const sevenOClock = Date.now() - (wallClock(Date.now(), zone) % dayMs) + 7 * hourMs
     const periods = Array.from({ length: variables.days ?? 0 }, (_, day) => {
@@ -102,6 +106,6 @@ export default {
     if (!answer || !query.includes('feature: RZ_WEATHER_VIEW_MOBILE')) {
       return ok({ errors: [{ message: `Unknown operation ${operationName}` }] })
     }
-    return ok({ data: answer(call, variables) })
+    return ok({ data: answer(variables) })
   },
 } satisfies Family

@@ -4,12 +4,12 @@ import { gridOf, nearness, type Tile } from './places'
 import { toPng } from './png'
 
 /** Red, green, blue and opacity, 0 to 255 each. */
-type Colour = readonly [number, number, number, number]
+export type Colour = readonly [number, number, number, number]
 type Paint = (x: number, y: number, column: number, row: number) => Colour
 
-const clear: Colour = [0, 0, 0, 0]
+export const clear: Colour = [0, 0, 0, 0]
 
-async function paint(tile: Tile, size: number, colourAt: Paint): Promise<Buffer> {
+export async function paint(tile: Tile, size: number, colourAt: Paint): Promise<Buffer> {
   const { left, top, step } = gridOf(tile, size)
   const pixels = new Uint8Array(size * size * 4)
   for (let row = 0; row < size; row += 1) {
@@ -22,10 +22,10 @@ async function paint(tile: Tile, size: number, colourAt: Paint): Promise<Buffer>
   return toPng(pixels, size, size)
 }
 
-type Sampled = (column: number, row: number) => number
+export type Sampled = (column: number, row: number) => number
 
 /** Gentle shapes are worked out every few pixels and drawn smoothly in between, which is many times faster. */
-function sampled(tile: Tile, size: number, field: (x: number, y: number) => number): Sampled {
+export function sampled(tile: Tile, size: number, field: (x: number, y: number) => number): Sampled {
   const { left, top, step } = gridOf(tile, size)
   const gap = Math.max(2, Math.min(16, Math.floor(24 / step)))
   const width = Math.ceil(size / gap) + 2
@@ -160,24 +160,5 @@ export function contourPicture(tile: Tile, intervalM: number): Promise<Buffer> {
     const [right, below] = [levelAt(column + 2, row), levelAt(column, row + 2)]
     if (near(column, row) === 0 || (right === level && below === level)) return clear
     return Math.max(level, right, below) % 5 === 0 ? [120, 72, 30, 255] : [150, 100, 55, 170]
-  })
-}
-
-const rain: readonly Colour[] = [
-  clear,
-  [70, 160, 90, 200],
-  [120, 200, 80, 220],
-  [240, 210, 60, 230],
-  [220, 60, 50, 240],
-]
-
-/** Showers that drift with the hours. Other weather looks like other rain. */
-export function weatherPicture(tile: Tile, kind: string, minutes: number): Promise<Buffer> {
-  const seed = [...kind].reduce((sum, letter) => sum + letter.charCodeAt(0), 0)
-  const drift = minutes * 700
-  const clouds = sampled(tile, 256, (x, y) => noise((x - drift) / 90_000 + seed, y / 90_000, 5))
-  return paint(tile, 256, (_x, _y, column, row) => {
-    const cloud = clouds(column, row)
-    return rain[Math.max(0, Math.min(rain.length - 1, Math.floor((cloud - 0.55) * 22)))] ?? clear
   })
 }

@@ -31,11 +31,15 @@ export function gridOf({ z, x, y }: Tile, pixels: number) {
   return { left: x * tileM, top: y * tileM, step: tileM / pixels }
 }
 
+/** The cameras of the demo stand there, and close by those that nobody has placed yet. */
+const demo: readonly Place[] = [{ latitude: 32.0115, longitude: -99.9931, devices: [] }]
+
 /** Where accounts have their land. There is nothing to see elsewhere. */
 export const estates = [
   { name: 'ranch', reachM: 9000, places: ranch },
   { name: 'cabin', reachM: 4500, places: cabin },
   { name: 'revier', reachM: 4500, places: europe },
+  { name: 'demo', reachM: 4500, places: demo },
 ].map(({ places, ...estate }) => ({ ...estate, ...middleOf(places) }))
 
 export type Estate = (typeof estates)[number]
@@ -43,6 +47,11 @@ export type Estate = (typeof estates)[number]
 function middleOf(places: readonly Place[]): Spot {
   const mean = (of: (place: Place) => number) => places.reduce((sum, place) => sum + of(place), 0) / places.length
   return spotAt({ lon: mean(({ longitude }) => longitude), lat: mean(({ latitude }) => latitude) })
+}
+
+export function nearestEstate({ x, y }: Spot): { readonly estate: Estate; readonly distanceM: number } {
+  const distances = estates.map(estate => ({ estate, distanceM: Math.hypot(estate.x - x, estate.y - y) }))
+  return distances.reduce((nearest, each) => (each.distanceM < nearest.distanceM ? each : nearest))
 }
 
 /** From 1 on an estate down to 0 some way around it. */

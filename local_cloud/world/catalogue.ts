@@ -74,7 +74,12 @@ export const features = { LiveView: { id: 2, price: 5 }, LiveViewRenewal: { id: 
 export type FeatureName = keyof typeof features
 
 /** Beyond a plan's limit. */
-const singlePrices = { hdPhotoPrice: 0.05, hdVideoPrice: 0.25, photoOnDemandPrice: 0.05, videoOnDemandPrice: 0.25 }
+export const singlePrices = {
+  hdPhotoPrice: 0.05,
+  hdVideoPrice: 0.25,
+  photoOnDemandPrice: 0.05,
+  videoOnDemandPrice: 0.25,
+}
 
 export interface Market {
   readonly currencyCode: 'USD' | 'EUR'

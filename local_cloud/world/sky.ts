@@ -10,7 +10,8 @@ export function skyAt(at: number, zone: string) {
   const hour = (wallClock(at, zone) % dayMs) / hourMs
   const sun = Math.max(0, Math.sin(((hour - 6.5) / 12) * Math.PI))
   const yearPart = (((at / dayMs - 10) % 365.25) / 365.25) * 2 * Math.PI
-  const coldest = 56 - 18 * Math.cos(yearPart)
+  const spell = 5 * Math.sin(at / dayMs / 1.3) + 3 * Math.sin(at / dayMs / 2.9)
+  const coldest = 56 - 18 * Math.cos(yearPart) + spell
   const cloud = round(within(45 + (29.95 - pressure) * 170, 4, 100))
   const chance = round(within((cloud - 48) * 1.8, 0, 95))
   const isFreezing = coldest + sun * 17 < 33

@@ -90,8 +90,8 @@ export const settings = {
   mapBoxAccessToken: env.VITE_MAPBOX_TOKEN ?? '',
   mixPannelToken: env.VITE_ANALYTICS_TOKEN ?? '',
   aerisApiKey: env.VITE_WEATHER_MAP_KEY ?? '',
-  weatherUrl: env.VITE_WEATHER_URL ?? '',
-  weatherKey: env.VITE_WEATHER_KEY ?? '',
+  weatherUrl: env.VITE_WEATHER_URL ?? `${localCloud}/weather-gateway`,
+  weatherKey: env.VITE_WEATHER_KEY ?? 'local-weather-key',
   monthlySatelliteApiKey: env.VITE_SATELLITE_KEY ?? '',
 } as const
 

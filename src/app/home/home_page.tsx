@@ -1,5 +1,6 @@
 import { type ReactNode, use, useCallback, useRef, useState } from 'react'
 import { OnDemandBloc } from '../../domain/devices/on_demand_bloc'
+import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
 import { LiveViewUseCase } from '../../domain/live_view/live_view_use_case'
 import { camerasRoute } from '../../features/cameras/cameras_routes'
 import type { OpenPage } from '../../kernel/open_page'
@@ -18,6 +19,7 @@ export function binds(scope: Scope): void {
   scope.get(HomeBloc)
   scope.get(MediaTokenExpiryScheduler)
   scope.get(OnDemandBloc)
+  scope.get(SettingsChanges)
   scope.get(LiveViewUseCase)
 }
 

@@ -145,7 +145,7 @@ describe('the demo', () => {
 
   it('remembers how a camera is set, until the next demo', async () => {
     const burst = async () => (await send(getDeviceSettings(southLevy)))?.values.get('photoBurst')
-    await send(setDeviceSettings(southLevy, { photoBurst: 3 }))
+    await send(setDeviceSettings(southLevy, { settings: { photoBurst: 3 }, isThere: () => true }, 5))
     expect(await burst()).toBe(3)
     createDemoInterceptor()
     expect(await burst()).toBe(1)

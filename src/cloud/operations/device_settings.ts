@@ -2,6 +2,7 @@ import * as z from 'zod/mini'
 import {
   DeviceSettingsErrorModel,
   DeviceSettingsResponseModel,
+  type DeviceValues,
   foldValues,
   ListValuesModel,
 } from '../../models/camera/device_settings'
@@ -23,11 +24,21 @@ export const getDeviceSettings = (id: string) =>
     ),
   })
 
+/** What a device gets. */
+export interface SentSettings {
+  readonly settings: SettingsJson
+  /**
+   * Tells by what the cloud has now whether it was sent before. It isn't just sent again: somebody else may have changed
+   * something meanwhile.
+   */
+  readonly isThere: (told: DeviceValues | undefined) => boolean
+}
+
 /** A key that isn't sent leaves the device as it is. */
-export const setDeviceSettings = (id: string, settings: SettingsJson, nowMs = Date.now()) =>
+export const setDeviceSettings = (id: string, { settings, isThere }: SentSettings, nowMs: number) =>
   operation('PUT', path`/api/v1/device-management/devices/${id}/settings`, {
     body: pending(settings, nowMs),
-    ifUnclear: 'repeat',
+    ifUnclear: async ask => isThere(await ask(getDeviceSettings(id))),
     outlivesPage: true,
   })
 
@@ -45,14 +56,17 @@ export const getSettingsOfDevices = (ids: readonly string[]) =>
     ),
   })
 
-/** Answers the ids of the devices that refused. */
-export const setSettingsOfDevices = (settings: ReadonlyMap<string, SettingsJson>, nowMs = Date.now()) =>
+/** Answers the ids of the devices that refused. Undefined when all have taken them and the answer got lost. */
+export const setSettingsOfDevices = (sent: ReadonlyMap<string, SentSettings>, nowMs: number) =>
   operation('PUT', '/api/v2/device-management/devices/settings', {
-    body: Object.fromEntries([...settings].map(([id, each]) => [id, pending(each, nowMs)])),
-    ifUnclear: 'repeat',
+    body: Object.fromEntries([...sent].map(([id, { settings }]) => [id, pending(settings, nowMs)])),
+    ifUnclear: async ask => {
+      const told = await ask(getSettingsOfDevices([...sent.keys()]))
+      return [...sent].every(([id, { isThere }]) => isThere(told.get(id)))
+    },
     answer: z.pipe(
       optional(answeredList(DeviceSettingsErrorModel, 'refusing device')),
-      z.transform(refusals => refusals?.map(({ physicalIdentifier }) => physicalIdentifier) ?? []),
+      z.transform(refusals => refusals?.map(({ physicalIdentifier }) => physicalIdentifier)),
     ),
   })
 

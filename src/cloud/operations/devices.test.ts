@@ -50,13 +50,13 @@ it.each<[Operation<unknown>, string, string, string?]>([
     '{"usersToShareAccessRights":["a@x.com","b@x.com"],"devicesToShareAccessRights":[{"physicalDeviceIdentifier":"300_1","accessRights":"ViewOnly"}]}',
   ],
   [
-    setDeviceSettings('300_1', { dvrMode: true }, 5),
+    setDeviceSettings('300_1', { settings: { dvrMode: true }, isThere: () => true }, 5),
     'PUT',
     `v1/${devices}/devices/300_1/settings`,
     '{"settings":{"dvrMode":true},"status":"Pending","timestamp":5}',
   ],
   [
-    setSettingsOfDevices(new Map([['300_1', { dvrMode: true }]]), 5),
+    setSettingsOfDevices(new Map([['300_1', { settings: { dvrMode: true }, isThere: () => true }]]), 5),
     'PUT',
     `v2/${devices}/devices/settings`,
     '{"300_1":{"settings":{"dvrMode":true},"status":"Pending","timestamp":5}}',

@@ -1,3 +1,4 @@
+import { AppFailure } from '../../kernel/failure'
 import { isAtRest } from '../../models/camera/feeder_state'
 import { FeedAnalyticsDto, FeedDaysLeftModel } from '../../models/feeders/feed_usage'
 import { FeederCalibrationStateModel, isMeasuring } from '../../models/feeders/feeder_calibration'
@@ -14,7 +15,9 @@ export const feedNow = (cloudId: number, seconds: number, speed: FeedingSpeed) =
     query: { deviceId: String(cloudId), duration: seconds, speed: FeedingSpeed.toWire(speed) },
     ifUnclear: async ask => {
       const [feeder] = await ask(getFeederStates([cloudId]))
-      return feeder !== undefined && !isAtRest(feeder.state)
+      // One that does nothing may have fed by now.
+      if (!feeder || isAtRest(feeder.state)) throw new AppFailure('unclear', 'Nobody knows whether it has fed')
+      return true
     },
   })
 

@@ -191,14 +191,9 @@ it.each([
   expect(said()).toEqual([])
 })
 
-it('lets a camera take requests again, and sends nothing when that is already under way', async () => {
-  const update = vi.fn()
-  const load = vi.fn(async () => ({ settings: { onDemand: false } }))
-  const quickConnect = new QuickConnectUseCase({ load, update } as never, local)
-  await quickConnect.turnOn(asked)
-  expect(update).toHaveBeenCalledExactlyOnceWith(asked, expect.anything(), { onDemand: true })
+it('lets a camera take requests again, now or not at all', async () => {
+  const save = vi.fn()
+  await new QuickConnectUseCase({ save }, local).turnOn(asked)
+  expect(save).toHaveBeenCalledExactlyOnceWith(asked, { onDemand: true }, { canWait: false })
   expect(local.cameras.find(asked.id)?.onDemandState).toBe('onDemandPending')
-  load.mockResolvedValue({ settings: { onDemand: true } })
-  await quickConnect.turnOn(asked)
-  expect(update).toHaveBeenCalledOnce()
 })

@@ -155,6 +155,20 @@ it('finds out what came of a request whose answer was lost, and never sends it a
   expect(asked.filter(each => each.startsWith('POST'))).toHaveLength(2)
 })
 
+it.each<[string, FeederStateModel, string]>([
+  ['was seen feeding', is('feeding'), 'Feeder 9 has fed.'],
+  ['was at rest whenever somebody looked', idle, 'hasn’t told whether it fed'],
+])('says what it knows after a long silence in which the feeder %s', async (_, seen, words) => {
+  send.mockImplementationOnce(async () => {
+    await after(16_000)
+    throw new AppFailure('unclear', 'on purpose')
+  })
+  answers = [[seen], [idle]]
+  await bloc.feedNow(feeder, 8, 'mid')
+  await after(30_000)
+  expect(said()).toEqual([expect.stringContaining(words)])
+})
+
 it('tells the end also when the app was closed meanwhile', async () => {
   answers = [[is('feeding')]]
   await bloc.feedNow(feeder, 8, 'mid')

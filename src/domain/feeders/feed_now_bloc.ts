@@ -22,8 +22,11 @@ import { feederNewsTexts as texts } from './feeder_news_texts'
 const OpenFeeding = z.object({
   sentAt: z.number(),
   seconds: z.number(),
-  /** Whether the cloud has said that it took the request, whether nobody knows, or whether the feeder was seen at it. */
-  is: z.enum(['unclear', 'taken', 'seen']),
+  /**
+   * Whether the cloud has said that it took the request, or the feeder was seen at it. Else nobody knows: it shows soon,
+   * unless the feeder may have done it while nobody looked.
+   */
+  is: z.enum(['unclear', 'unseen', 'taken', 'seen']),
 })
 type OpenFeeding = z.infer<typeof OpenFeeding>
 
@@ -35,7 +38,9 @@ type End = 'success' | 'failed' | 'timedOut' | 'disconnected' | 'notTaken' | 'un
 
 /** So long after a request without an answer a feeder that does nothing most likely hasn't got it. */
 const deliveryMs = 15_000
-/** Later than that it may have fed meanwhile, unseen. */
+/** After a longer silence it may have fed and be at rest again. */
+const shortestMs = 5000
+/** The same when the app was closed meanwhile. */
 const unseenMs = 30_000
 /** A feeder that hasn't told by then won't. */
 const patienceMs = 600_000
@@ -89,13 +94,13 @@ export class FeedNowBloc {
   async feedNow(feeder: AppCameraModel, seconds: number, speed: FeedingSpeed): Promise<void> {
     const { id, name } = feeder
     if (this.open.value[id]) return
-    const note = (is: OpenFeeding['is']) => this.#note(id, { sentAt: Date.now(), seconds, is })
+    const sentAt = Date.now()
     this.feedback.forgetMessage()
     this.#sending.add(id)
-    note('unclear')
+    this.#note(id, { sentAt, seconds, is: 'unclear' })
     try {
       await this.requests.feedNow(feeder, seconds, speed)
-      note('taken')
+      this.#note(id, { sentAt: Date.now(), seconds, is: 'taken' })
     } catch (error) {
       const { kind, code } = AppFailure.from(error)
       if (this.#opened.isClosed) return
@@ -105,7 +110,8 @@ export class FeedNowBloc {
         const refusal = code === 'ODStateNotSupported' ? texts.notSupported : texts.refused
         return this.feedback.showMessage(refusal(name), { type: 'error' })
       }
-      note('unclear')
+      const wasSeen = this.choices.of(openFeedings).value[id]?.is === 'seen'
+      if (!wasSeen && ageMs(sentAt) > shortestMs) this.#note(id, { sentAt, seconds, is: 'unseen' })
     } finally {
       this.#sending.delete(id)
     }
@@ -121,8 +127,8 @@ export class FeedNowBloc {
     for (const [id, feeding] of Object.entries(this.open.value)) {
       const feeder = this.local.cameras.find(id)
       const state = states.find(({ deviceId }) => deviceId === feeder?.cloudId)
-      if (!feeder || !state || this.#sending.has(id)) continue
-      const end = endOf(feeding, state)
+      if (!feeder || !state) continue
+      const end = this.#sending.has(id) ? undefined : endOf(feeding, state)
       if (end) void this.#settle(feeder, end)
       else if (!isAtRest(state.state) && feeding.is !== 'seen') this.#note(id, { ...feeding, is: 'seen' })
     }
@@ -158,6 +164,7 @@ function endOf({ is, sentAt, seconds }: OpenFeeding, { state, lastFeedStatus }: 
   const age = ageMs(sentAt)
   const hasTimeLeft = age < patienceMs
   if (!isAtRest(state)) return hasTimeLeft ? undefined : 'unknown'
+  if (is === 'unseen') return 'unknown'
   if (is === 'unclear') return age < deliveryMs ? undefined : age < unseenMs ? 'notTaken' : 'unknown'
   // It can't be over before it has lasted: this is the end of the one before.
   if (is === 'taken' && age < seconds * 1000) return undefined

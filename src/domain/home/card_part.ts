@@ -57,6 +57,8 @@ export interface TapPart extends Part {
   /** For who doesn't see the card: what a tap opens. */
   readonly label: (name: string) => string
   readonly open: (get: Get, camera: AppCameraModel) => void
+  /** Gets ready as soon as a finger is on the card. */
+  readonly load?: () => Promise<unknown>
 }
 
 /**

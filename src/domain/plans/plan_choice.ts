@@ -122,5 +122,22 @@ export function savingPercent(card: PlanCardModel): number {
   return full > 0 ? Math.round((card.annualSavings / full) * 100) : 0
 }
 
+/** What stands above a plan: what its year saves in percent, or that most people take it. */
+export function planHighlight(
+  card: PlanCardModel,
+  present: CameraPlanModel | undefined,
+  isCamera: boolean,
+): number | 'mostChosen' | undefined {
+  const { basicVideoLimit, basicHDPhotoLimit, basicPhotoOnDemandLimit } = card.plan
+  const hasLimit = [basicVideoLimit, basicHDPhotoLimit, basicPhotoOnDemandLimit].some(limit => limit !== undefined)
+  const isUnlimitedYear = card.duration === 'annual' && !hasLimit
+  if (!isCamera) return isUnlimitedYear ? 'mostChosen' : undefined
+  const isOwnByMonth = present?.basicPlan?.id === card.id && present.cameraPlan?.duration === 1
+  const full = isOwnByMonth ? (present.finalPrice ?? 0) * 12 : card.price + card.annualSavings
+  const saving = isUnlimitedYear && full > 0 ? Math.round((1 - card.price / full) * 100) : 0
+  if (saving > 0) return saving
+  return card.isDefault ? 'mostChosen' : undefined
+}
+
 /** A year's price as people compare it. */
 export const pricePerMonth = (card: PlanCardModel): number => displayPrice(card) / monthsOf[card.duration]

@@ -1,3 +1,5 @@
+import type { ActivationState } from '../../models/camera/activation_state'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { type CameraPlanModel, presentPrice, priceForPeriod } from '../../models/camera/camera_plan_model'
 import { vatFactor } from '../../models/plans/plan_card'
 import { billingDay } from '../../utils/billing_days'
@@ -38,4 +40,18 @@ export function courseOf({ cameraPlan }: CameraPlanModel): PlanCourse {
     default:
       return { kind: 'runs', day: billingDay(cameraPlan?.nextBillingDate ?? cameraPlan?.expirationDate), resumesOn }
   }
+}
+
+const gone: readonly ActivationState[] = ['suspended', 'detached', 'unknown']
+const atWork: readonly ActivationState[] = ['active', 'timeoutOnboarding']
+
+/** Whether the device is served at present. A plan that will end or pause serves it until then. */
+export function planStatus(
+  { activationState }: Pick<AppCameraModel, 'activationState'>,
+  plan: CameraPlanModel | undefined,
+): 'active' | 'inactive' | 'deactivated' {
+  if (gone.includes(activationState)) return 'deactivated'
+  const status = plan?.cameraPlan?.status
+  if (!atWork.includes(activationState) || !status) return 'inactive'
+  return status === 'reactivation' || status === 'unknown' ? 'deactivated' : 'active'
 }

@@ -34,6 +34,9 @@ export interface ReceiptData {
   readonly nextBillingDate?: Temporal.PlainDate | undefined
   readonly nextBillingAmount?: number | undefined
   readonly nextBillingPriceType?: NextBillingPriceType
+  /** The plan's own next charge, which live view may come before. */
+  readonly planBillingDate?: Temporal.PlainDate | undefined
+  readonly planBillingAmount?: number | undefined
   /** Of the plan alone, when it is charged on a later day. */
   readonly scheduledFee?: number | undefined
   readonly scheduledFeeDate?: Temporal.PlainDate | undefined
@@ -89,16 +92,19 @@ export function summaryReceipt(
     totalVatAmount: summary.immediatelyPaymentVatAmount,
     vatRate: summary.nextTransactionVatPriceInfo?.vatRate,
     partialFeeDiscount: positive(summary.partialFeeDiscount),
-    featureNextTransactionDate: billingDay(feature?.nextTransactionDate),
+    featureNextTransactionDate: billingDay(feature?.nextTransactionDate) ?? liveView?.date,
     liveViewPrice: liveView?.price,
     freeMonths: 0,
   }
   const isKnownTrigger = plan?.billingTrigger === 'immediately' || plan?.billingTrigger === 'date'
   if (!plan || !isKnownTrigger) return common
   const fee = planFee(plan)
+  const regular = regularCharge(summary, plan)
   return {
     ...common,
-    ...nextCharge(summary, plan, liveView),
+    ...nextCharge(regular, summary.nextTransaction, liveView),
+    planBillingDate: regular.date,
+    planBillingAmount: regular.amount,
     promoCode: promoCode?.code,
     promoCodeAmount: promoCode && promoCodeAmount(promoCode, summary, plan),
     devicePaymentDetails: plan.devicePaymentDetails,
@@ -115,14 +121,24 @@ function planFee(plan: SubscriptionPaymentDetailModel): number | undefined {
   return positive(plan.billingTrigger === 'immediately' ? amount : amount + discount)
 }
 
-function nextCharge(
+interface RegularCharge {
+  readonly amount: number | undefined
+  readonly date: Temporal.PlainDate | undefined
+}
+
+const regularCharge = (
   summary: SubscriptionPaymentSummaryModel,
   plan: SubscriptionPaymentDetailModel,
+): RegularCharge => ({
+  amount: summary.nextTransaction ?? summary.nextTransactionVatPriceInfo?.grossAmount ?? aboveZero(plan.regularAmount),
+  date: billingDay(plan.nextTransactionDate ?? summary.nextTransactionDate ?? plan.date),
+})
+
+function nextCharge(
+  { amount, date }: RegularCharge,
+  nextTransaction: number | undefined,
   liveView: LiveViewCharge | undefined,
 ) {
-  const amount =
-    summary.nextTransaction ?? summary.nextTransactionVatPriceInfo?.grossAmount ?? aboveZero(plan.regularAmount)
-  const date = billingDay(plan.nextTransactionDate ?? summary.nextTransactionDate ?? plan.date)
   if (!liveView)
     return { nextBillingPriceType: 'cameraPlan', nextBillingAmount: amount, nextBillingDate: date } as const
   const comesFirst = liveView.date && !(date && Temporal.PlainDate.compare(liveView.date, date) >= 0)
@@ -135,7 +151,7 @@ function nextCharge(
   }
   return {
     nextBillingPriceType: 'cameraPlanAndLiveView',
-    nextBillingAmount: summary.nextTransaction ?? liveView.price + (amount ?? 0),
+    nextBillingAmount: nextTransaction ?? liveView.price + (amount ?? 0),
     nextBillingDate: date,
   } as const
 }

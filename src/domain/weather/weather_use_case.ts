@@ -21,7 +21,7 @@ import type {
 import { Choices } from '../../storage/choices'
 import { fromMillisecondsSinceEpoch, localDateTime } from '../../utils/camera_time'
 import { phoneToday } from '../../utils/periods'
-import { gatewayOf } from './weather_gateway'
+import { weatherGateway } from './weather_gateway'
 
 /** The weather of one place. */
 export interface WeatherDataContainer {
@@ -62,8 +62,9 @@ export class WeatherUseCase {
     private readonly choices: Pick<Choices, 'of'>,
   ) {}
 
-  async #ask<T>(question: (gateway: WeatherGateway) => Operation<T>): Promise<T> {
-    return this.cloud.send(question(await gatewayOf(this.choices)))
+  /** The cloud may have told another address since the last question. */
+  #ask<T>(question: (gateway: WeatherGateway) => Operation<T>): Promise<T> {
+    return this.cloud.send(question(this.choices.of(weatherGateway).value))
   }
 
   /** What the weather was or is at a moment, in whole seconds; now without one. */
@@ -135,11 +136,13 @@ export class WeatherUseCase {
 
   /** Asks only when nothing young enough is known of the place or its neighbourhood. */
   async wantWeatherFor(key: string, point: LocationCoordinates): Promise<void> {
-    const known = [this.#byKey.value.get(key), ...this.#byKey.value.values()].find(
-      each => each?.data && ageMs(each.data.loadedAt) < freshMs && metersBetween(each.data.point, point) < neighbourM,
-    )
+    const isYoung = (weather: Loadable<WeatherDataContainer> | undefined) =>
+      weather?.data && ageMs(weather.data.loadedAt) < freshMs && metersBetween(weather.data.point, point) < neighbourM
+    const own = this.#byKey.value.get(key)
+    const known = isYoung(own) ? own : [...this.#byKey.value.values()].find(isYoung)
     if (!known?.data) return this.loadWeatherFor(key, point)
-    this.#put(key, ready(known.data))
+    // Its own may be on its way anew, or have failed to come: that stays to be seen.
+    if (known !== own) this.#put(key, ready(known.data))
     this.#current.next(known.data)
   }
 

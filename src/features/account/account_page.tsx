@@ -20,6 +20,7 @@ import { Button } from '../../widgets/touch/button'
 import { trashRoute } from '../gallery/gallery_routes'
 import { myGroupsRoute } from '../groups/groups_routes'
 import { plansRoute } from '../plans/plans_routes'
+import { softwareLicensesRoute } from '../terms/terms_routes'
 import styles from './account_page.module.css'
 import { accountTexts as texts } from './account_texts'
 
@@ -40,6 +41,9 @@ export default function AccountPage() {
   const openGroups = () => {
     analytics.track('Profile_My Group')
     void router.push(myGroupsRoute)
+  }
+  const openAbout = async () => {
+    if (await feedback.dialog(AboutDialog, undefined)) void router.push(softwareLicensesRoute)
   }
   const logOut = async () => {
     analytics.track('Logout')
@@ -64,12 +68,7 @@ export default function AccountPage() {
           testId="account_deleted_media"
         />
       )}
-      <button
-        type="button"
-        className={styles.row}
-        onClick={() => void feedback.dialog(AboutDialog, undefined)}
-        {...marked('about_entry')}
-      >
+      <button type="button" className={styles.row} onClick={() => void openAbout()} {...marked('about_entry')}>
         <Icon of={Info} />
         <span>
           <span className={text.bodyLarge}>{texts.about}</span>
@@ -83,14 +82,20 @@ export default function AccountPage() {
   )
 }
 
-function AboutDialog({ close }: DialogProps) {
+/** Gives whether the licenses are wanted. */
+function AboutDialog({ close }: DialogProps<void, boolean>) {
   const legal = texts.aboutApplicationLegalese(new Date().getFullYear())
   const region = AppConfig.userRegion.toUpperCase()
   return (
     <div className={styles.aboutDialog} {...marked('about_dialog')}>
       <PlainDialog
         title={<span {...marked('about_app_name', { value: texts.aboutAppName })}>{texts.aboutAppName}</span>}
-        actions={<DialogTextButton label={commonTexts.actionClose} onPressed={() => close()} />}
+        actions={
+          <>
+            <DialogTextButton label={texts.aboutLicenses} onPressed={() => close(true)} />
+            <DialogTextButton label={commonTexts.actionClose} onPressed={() => close()} />
+          </>
+        }
       >
         <div className={styles.about}>
           <Logo size={64} />

@@ -9,6 +9,7 @@ export const accountTexts = defineTexts({
   myGroupsTitle: 'My groups',
   galleryMenuDeletedMedia: 'Deleted photos',
   about: 'About',
+  aboutLicenses: 'View licenses',
   aboutAppName: 'Quarrow Cam',
   aboutApplicationLegalese: (year: number) => `© ${year} Quarrow`,
 })

@@ -53,6 +53,7 @@ export const cardParts: readonly CardPart[] = [
     key: 'planner',
     isShown: isFeeder,
     label: texts.openPlanner,
+    load: () => feederPlannerRoute.load(),
     open: (get, camera) => void get(Router).push(feederPlannerRoute, { camera }),
   },
 ]

@@ -13,8 +13,5 @@ export const cardHeight = (): number => inReadersSize(cardHeightPx)
 /** What a sheet with the cameras of a tapped point covers of it. */
 export const heatSheetHeight = (): number => inReadersSize(300)
 
-/** Where there is room under the row that tells what is counted. */
-export const belowChips = (): number => 24 + inReadersSize(48)
-
 /** Where there is room under the buttons for markers, lines and areas, or under the one that ends work on them. */
-export const belowObjectButtons = (mode: MapObjectMode): number => (mode === 'work' || mode === 'drawing' ? 76 : 124)
+export const belowObjectButtons = (mode: MapObjectMode): number => (mode === 'work' || mode === 'drawing' ? 76 : 172)

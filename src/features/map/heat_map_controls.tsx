@@ -85,6 +85,9 @@ export function HeatMapButtons() {
   )
 }
 
+/** As analytics knows them. */
+const periodNames = { day: 'Day', week: 'Week', month: 'Month', quarter: '3 Months' } as const
+
 /** Over the map, as long as it shows what was seen. */
 export function HeatMapChips() {
   const { filters, state } = useInstance(HeatMapBloc)
@@ -106,8 +109,9 @@ function usePeriodChoice(event: 'Heat Map_Duration' | 'Heat Map_Calendar'): () =
   return async () => {
     analytics.track(event)
     const chosen = await feedback.dialog(HeatMapPeriodDialog, periodOf(filters.appliedFilter.value.filter))
-    if (!chosen) return
+    if (!chosen) return analytics.track('Heat Map_Duration_Date Filters_Back')
     const { type, range } = chosen
+    analytics.track('Heat Map_Duration_Date Filters_Apply', { type: periodNames[type] })
     const { filter } = filters.appliedFilter.value
     filters.applyFilter({ ...filter, type, startDate: range.startsAt, endDate: range.endsAt })
   }

@@ -1,14 +1,20 @@
 import { Dialog } from '@base-ui/react/dialog'
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
+import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import type { DialogProps } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { oldestOnboardingDay, onboardingDay } from '../../models/camera/onboarding_day'
 import text from '../../theme/text.module.css'
 import { selectionLabel } from '../../utils/period_labels'
-import { BoundedDateRange, type CalendarType, calendarTypeOf, phoneToday } from '../../utils/periods'
+import { BoundedDateRange, type CalendarType, calendarTypeOf, earliest, phoneToday } from '../../utils/periods'
 import { DialogTextButton } from '../../widgets/frames/dialog_frames'
 import { CustomCalendarDatePicker } from '../../widgets/pickers/custom_calendar_date_picker'
 import frame from '../../widgets/pickers/picker_dialog.module.css'
 import { TrackerSelectorWidget } from '../../widgets/pickers/tracker_selector_widget'
+import { isHeatMapCamera } from './heat_map_data'
 import styles from './heat_map_period_dialog.module.css'
 import { mapTexts as texts } from './map_texts'
 
@@ -17,18 +23,14 @@ export interface HeatMapPeriod {
   readonly range: BoundedDateRange
 }
 
-/** Nobody has had a camera for longer. */
-const yearsBack = 10
-
 /** Asks which days the heat map counts. */
 export default function HeatMapPeriodDialog({ argument, close }: DialogProps<HeatMapPeriod, HeatMapPeriod>) {
   const [type, setType] = useState(argument.type)
   const [day, setDay] = useState(argument.range.start)
-  const bounds = useMemo(() => {
-    const last = phoneToday()
-    return { first: last.subtract({ years: yearsBack }), last }
-  }, [])
+  const first = useOldestDay()
+  const bounds = useMemo(() => ({ first, last: phoneToday() }), [first])
   const range = useMemo(() => BoundedDateRange.forPeriod(type, day, bounds), [type, day, bounds])
+  const isSame = type === argument.type && range.key === argument.range.key
   return (
     <div className={frame.frame}>
       <div className={frame.scroller}>
@@ -49,8 +51,37 @@ export default function HeatMapPeriodDialog({ argument, close }: DialogProps<Hea
       </div>
       <div className={frame.actions}>
         <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close()} />
-        <DialogTextButton label={texts.showPeriod} onPressed={() => close({ type, range })} />
+        <DialogTextButton label={texts.showPeriod} isDisabled={isSame} onPressed={() => close({ type, range })} />
       </div>
     </div>
   )
+}
+
+/** Since when there can be anything to count: the day of the user's first camera, once the days of all are known. */
+function useOldestDay(): Temporal.PlainDate {
+  const local = useInstance(LocalCamerasUseCase)
+  const cameras = useInstance(CamerasUseCase)
+  useEffect(() => {
+    let isOpen = true
+    // Each takes a request, and is kept. One by one they hold nothing up.
+    const learn = async () => {
+      for (const camera of local.cameras.records.value?.filter(isHeatMapCamera) ?? []) {
+        if (isOpen) await cameras.loadOnboardingDate(camera)
+      }
+    }
+    void learn()
+    return () => {
+      isOpen = false
+    }
+  }, [local, cameras])
+  const known = useValue(local.cameras.records, all =>
+    all
+      ?.filter(isHeatMapCamera)
+      .reduce<Temporal.PlainDate | undefined>((oldest, camera) => {
+        const day = onboardingDay(camera) ?? oldestOnboardingDay
+        return oldest ? earliest(oldest, day) : day
+      }, undefined)
+      ?.toString(),
+  )
+  return useMemo(() => (known ? Temporal.PlainDate.from(known) : oldestOnboardingDay), [known])
 }

@@ -27,7 +27,7 @@ import { deviceTypeOf } from '../../models/camera/device_kind'
 import { isSameAs, type LocationCoordinates, metersBetween } from '../../models/location_coordinates'
 import type { MeasurementUnit } from '../../models/view_choices'
 import { type CameraMapBloc, type CompassState, isPlaced, placeOf } from './camera_map_bloc'
-import { belowChips, belowObjectButtons, cardHeight } from './card_height'
+import { belowObjectButtons, cardHeight } from './card_height'
 import type { HeatMapBloc } from './heat_map_bloc'
 import { type MapLayers, weatherTypes } from './map_layers'
 
@@ -87,8 +87,7 @@ export class MapScene {
     this.#follow(ornaments, ([{ compass, hasRuler, mode }, unit, isCounting]) => {
       const isTurning = compass === 'compass'
       map.ornaments.next({
-        compass:
-          isTurning && hasRuler ? undefined : { top: isCounting ? belowChips() : belowObjectButtons(mode), right: 16 },
+        compass: isTurning && hasRuler ? undefined : { top: isCounting ? 16 : belowObjectButtons(mode), right: 16 },
         scaleBar: isTurning ? undefined : unit,
         hasCenterTarget: mode === 'drawing',
       })

@@ -1,15 +1,13 @@
 import { WeatherUseCase } from '../../domain/weather/weather_use_case'
 import type { DialogProps } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
-import { loading, useValue } from '../../kernel/state'
+import { useValue } from '../../kernel/state'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import text from '../../theme/text.module.css'
 import { FlexibleBottomSheet } from '../../widgets/frames/flexible_bottom_sheet'
 import { SheetHeader } from '../../widgets/frames/sheet_header'
-import { LoadableView } from '../../widgets/states/loadable_view'
-import { ThreeBlockLoadingWidget } from '../../widgets/states/skeletons'
+import { PlaceWeather } from '../../widgets/weather/place_weather'
 import { placeNameOf } from '../../widgets/weather/weather_formats'
-import { WeatherPanel } from '../../widgets/weather/weather_panel'
 import { weatherTexts as texts } from '../../widgets/weather/weather_texts'
 import styles from './map_weather.module.css'
 
@@ -24,29 +22,18 @@ interface WeatherOf {
 /** All of the weather at one place. */
 export default function WeatherSheet({ argument: { key, point, name }, close }: DialogProps<WeatherOf>) {
   const weather = useInstance(WeatherUseCase)
-  const known = useValue(weather.weatherByKey, byKey => byKey.get(key)) ?? loading()
+  const place = useValue(weather.weatherByKey, byKey => byKey.get(key)?.data?.current.location)
   return (
     <FlexibleBottomSheet
       label={texts.weather}
       header={isFullScreen => (
         <SheetHeader isFullScreen={isFullScreen}>
-          <h2 className={`${text.titleLarge} ${styles.title}`}>
-            {name ?? placeNameOf(known.data?.current.location) ?? texts.weather}
-          </h2>
+          <h2 className={`${text.titleLarge} ${styles.title}`}>{name ?? placeNameOf(place) ?? texts.weather}</h2>
         </SheetHeader>
       )}
       pages={[
         {
-          content: () => (
-            <LoadableView
-              value={known}
-              skeleton={<ThreeBlockLoadingWidget />}
-              failed={texts.weatherError}
-              onRetry={() => void weather.loadWeatherFor(key, point)}
-            >
-              {data => <WeatherPanel weather={data} />}
-            </LoadableView>
-          ),
+          content: () => <PlaceWeather id={key} point={point} />,
         },
       ]}
       onClosed={close}

@@ -6,11 +6,9 @@ import { isAtWork } from '../../models/camera/activation_state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceKindName } from '../../models/camera/device_kind'
 import { Button } from '../../widgets/touch/button'
+import { keepingAction } from './keeping_action'
 import { planButtonTexts as texts } from './plan_button_texts'
 import { cameraPlanActionsRoute } from './plans_routes'
-
-/** It isn't sold any more: who wants to keep it gets the one that has taken its place. */
-const formerPlan = 'Mossle Unlimited'
 
 type PlanNeed = keyof typeof texts.planActions
 
@@ -20,7 +18,7 @@ function planNeedOf(camera: AppCameraModel): PlanNeed | undefined {
   if (!camera.hasSubscription) {
     return camera.subscription?.subscriptionStatus === 'reactivation' ? 'reactivateSuspended' : 'subscribe'
   }
-  if (camera.canBeReactivated) return camera.subscriptionName === formerPlan ? 'upgrade' : 'renew'
+  if (camera.canBeReactivated) return keepingAction(camera.subscriptionName)
   return camera.isLimitReached ? 'upgrade' : undefined
 }
 

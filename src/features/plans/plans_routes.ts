@@ -4,6 +4,7 @@ import type { Router } from '../../kernel/router'
 import type { Flow } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
+import type { CardModel } from '../../models/plans/card_model'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 
 /** The way from a wish to "paid". Whatever page it begins on, all of it goes when it is done. */
@@ -30,6 +31,8 @@ export type CameraPlanActions =
   | 'renew'
   /** Taking up a paused one. */
   | 'reactivateSuspended'
+  /** What a paused one goes on with. */
+  | 'changeSuspendedPlan'
   /** A card that can be charged, before something else is bought with it. */
   | 'checkCard'
 
@@ -104,6 +107,31 @@ export async function askBeyondPlan(
 /** The cloud's form for a payment card. Without a result the user has gone back. */
 export const addCardRoute = route<AddCardPageArgs, AddCardResult>('/addCard', () => import('./cards/add_card_page'))
 
+export interface PaymentErrorPageArgs {
+  /** The one that was refused. */
+  readonly card: CardModel | undefined
+}
+
+export type PaymentErrorPageResult = 'paymentUpdate' | 'tryAgain'
+
+/** The bank has refused a card. */
+export const paymentErrorRoute = route<PaymentErrorPageArgs, PaymentErrorPageResult>(
+  '/payment_error',
+  () => import('./receipt/payment_error_page'),
+)
+
+export interface BillingBannerPageArgs {
+  readonly card: CardModel | undefined
+  /** What is owed. */
+  readonly amount: number | undefined
+}
+
+/** Stands before all else until an unpaid bill is paid. */
+export const billingBannerRoute = route<BillingBannerPageArgs>(
+  '/billing_banner',
+  () => import('./arrears/billing_banner_page'),
+)
+
 /** All devices with what they cost. */
 export const plansRoute = route('/plans', () => import('./overview/plans_page'))
 
@@ -128,6 +156,18 @@ export const availablePlansRoute = route<AvailablePlansPageArguments, PurchaseRe
   '/available_plans',
   () => import('./choice/available_plans_page'),
   { flow: purchaseFlow },
+)
+
+export interface UnlimitedPlanPromoPageArgs {
+  /** The unlimited plan that somebody is about to give up. */
+  readonly card: PlanCardModel
+  /** What they choose among if they go on. */
+  readonly plans: AvailablePlansPageArguments
+}
+
+export const unlimitedPlanPromoRoute = route<UnlimitedPlanPromoPageArgs, PurchaseResult>(
+  '/unlimited-plan-promo',
+  () => import('./choice/unlimited_plan_promo_page'),
 )
 
 export interface PlanInfoArgs {
@@ -189,6 +229,18 @@ export const subscriptionReceiptRoute = route<ReceiptArgumentsModel, PurchaseRes
   () => import('./receipt/subscription_receipt_page'),
   { flow: purchaseFlow },
 )
+
+/** Live view, or more minutes of it, for whoever wants to watch a camera. Says whether it is paid. */
+export async function buyLiveView(
+  router: Router,
+  receipt: Omit<LiveViewReceiptArgumentsModel, 'kind'>,
+): Promise<boolean> {
+  const { camera } = receipt
+  const hasCard = await router.push(cameraPlanActionsRoute, { camera, action: 'checkCard', source: 'deviceCard' })
+  return (
+    hasCard === 'done' && (await router.push(subscriptionReceiptRoute, { kind: 'liveView', ...receipt })) === 'done'
+  )
+}
 
 export interface LiveViewActivationPageArgs {
   readonly receipt: SubscriptionReceiptArgumentsModel

@@ -1,4 +1,9 @@
-import { photoBurstOptions, sensitivityAt, sensitivityLevel } from '../../domain/devices/settings/setting_choices'
+import {
+  photoBurstOptions,
+  sensitivityAt,
+  sensitivityLevel,
+  sensitivityOptions,
+} from '../../domain/devices/settings/setting_choices'
 import { isOfSecondBrand } from '../../domain/devices/settings/setting_factory'
 import { CaptureMode, PhotoResolution, PirRange, ReduceBlur } from '../../domain/devices/settings/settings_model'
 import { timeLapseDelayRange } from '../../domain/devices/settings/settings_validation'
@@ -91,6 +96,7 @@ function TimeLapseRows() {
 function PhotoDelayRow() {
   const { factory, settings } = useSettingsView().device
   if (!factory.photoDelay || isOfSecondBrand(settings)) return <PhotoDelaySteps />
+  const { min, max } = factory.photoDelay
   return (
     <DelayRow
       of="photoDelay"
@@ -98,7 +104,9 @@ function PhotoDelayRow() {
       description={texts.photoDelayHint}
       copiedAs="photoDelay"
       leastText={texts.noDelay}
-      {...factory.photoDelay}
+      // A camera whose kind the app doesn't know in detail may already have a shorter one.
+      min={Math.min(min, settings.photoDelay ?? min)}
+      max={max}
     />
   )
 }
@@ -151,8 +159,7 @@ function DelayRow({ of, name, description, min, max, leastText, ...copying }: De
 
 /** Some cameras know ten levels, some only two. */
 function SensitivityRow() {
-  const { choices } = useSettingsView().device.factory
-  const { sensitivity: known = ['low', 'high'] } = choices
+  const known = sensitivityOptions(useSettingsView().device)
   const levels = known.flatMap(each => sensitivityLevel(each) ?? []).toSorted((a, b) => a - b)
   const [lowest = 1, highest = 10] = [levels[0], levels.at(-1)]
   const textOf = (level: number) => {

@@ -31,10 +31,10 @@ export function OperatingRow() {
     members: ['operating', 'operatingStart', 'operatingEnd'],
     read: ({ operating: mode, operatingStart, operatingEnd }) =>
       mode && { mode, start: timeText(operatingStart) ?? '00:00', end: timeText(operatingEnd) ?? '00:00' },
+    // The hours stay as they are while they don't matter.
     write: ({ mode, start, end }) => ({
       operating: mode,
-      operatingStart: parseTimeOfDay(start),
-      operatingEnd: parseTimeOfDay(end),
+      ...(mode === 'scheduled' && { operatingStart: parseTimeOfDay(start), operatingEnd: parseTimeOfDay(end) }),
     }),
     textOf: operatingText,
     copiedAs: 'operating',

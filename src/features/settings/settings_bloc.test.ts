@@ -1,3 +1,4 @@
+import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Operation } from '../../cloud/operation'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
@@ -7,6 +8,8 @@ import { GroupsDbProvider } from '../../domain/devices/groups_db_provider'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { DeviceSettingsDbProvider } from '../../domain/devices/settings/device_settings_db_provider'
 import { MulticamUseCase } from '../../domain/devices/settings/multicam_use_case'
+import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
+import { SettingsChangesDbProvider } from '../../domain/devices/settings/settings_changes_db_provider'
 import { SettingsUseCase } from '../../domain/devices/settings/settings_use_case'
 import { expectNoLeaks } from '../../kernel/expect_no_leaks'
 import { AppFailure } from '../../kernel/failure'
@@ -19,7 +22,7 @@ const camera = AppCameraModel.parse({ id: '300_1', cloudId: 1, imei: '1', model:
 const boxes = new KeyValueStore()
 const messages = vi.fn()
 const loadOne = vi.fn(async () => 'found' as const)
-const refused = new AppFailure('refused', 'on purpose', { status: 500 })
+const refused = new AppFailure('refused', 'on purpose', { status: 403 })
 
 /** What the device is set to, as the cloud has it. */
 let told: Record<string, unknown>
@@ -53,9 +56,16 @@ function start(): SettingsUseCase {
 function open(useCase = start()): SettingsBloc {
   const multicam = new MulticamUseCase(cloud as never, local, new Gatekeeper())
   const places = new DevicePlaceUseCase(cloud as never, local)
-  return untilTestEnds(
-    new SettingsBloc(camera, useCase, multicam, local, { loadOne }, places, { showMessage: messages } as never),
-  )
+  const feedback = { showMessage: messages, showFailure: messages } as never
+  const isUp = new BehaviorSubject(true)
+  const changes = untilTestEnds(new SettingsChanges(useCase, new SettingsChangesDbProvider(boxes), isUp, feedback))
+  return untilTestEnds(new SettingsBloc(camera, useCase, changes, multicam, local, { loadOne }, places, feedback))
+}
+/** Other requests go first. */
+function failing(error: AppFailure): Promise<never> {
+  const failure = Promise.reject(error)
+  failure.catch(() => {})
+  return failure
 }
 const shown = (bloc: SettingsBloc) => bloc.settings.value.data?.settings
 
@@ -69,13 +79,12 @@ beforeEach(async () => {
 })
 afterEach(() => vi.useRealTimers())
 
-it('sends nothing for looking, and the whole record for a change', async () => {
+it('sends nothing for looking, and for a change what the device has told with it', async () => {
   const bloc = open()
   await bloc.reload()
   expect(sent).toEqual([])
   await bloc.save({ timeFormat: 'clock24h' })
-  expect(sentSettings()).toEqual([expect.objectContaining({ timeFormat: '24H', dvrMode: true, mode: 'image' })])
-  expect(Object.keys(sentSettings()[0] ?? {})).not.toContain('transmit')
+  expect(sentSettings()).toEqual([{ ...told, timeFormat: '24H' }])
   expect(bloc.settings.value.data).toMatchObject({ status: 'pending', onTheWay: ['timeFormat'] })
   await bloc.reload()
   expect(bloc.settings.value.data).toMatchObject({ status: 'applied', onTheWay: [] })
@@ -109,7 +118,7 @@ it('puts each change on top of the last, and erases once', async () => {
 it('keeps the old value when the cloud refuses, and goes on with the next change', async () => {
   const bloc = open()
   await bloc.reload()
-  meets.PUT = Promise.reject(refused)
+  meets.PUT = failing(refused)
   await expect(bloc.save({ dvrMode: false })).rejects.toBe(refused)
   expect(shown(bloc)?.dvrMode).toBe(true)
   meets.PUT = undefined
@@ -120,7 +129,7 @@ it('keeps the old value when the cloud refuses, and goes on with the next change
 it('tells who has left the page that a change wasn’t saved', async () => {
   const bloc = open()
   await bloc.reload()
-  meets.PUT = Promise.reject(refused)
+  meets.PUT = failing(refused)
   const renaming = bloc.rename('BARN').catch(() => 'refused')
   bloc.dispose()
   expect(await renaming).toBe('refused')
@@ -136,16 +145,22 @@ it('saves what was changed just before the user left', async () => {
   expect(sentSettings()).toMatchObject([{ dvrMode: false }])
 })
 
-it('shows what the phone knows when the cloud can’t be reached, and changes nothing then', async () => {
+it('shows what the phone knows when the cloud can’t be reached, with what it has yet to send', async () => {
   const before = open()
   await before.reload()
   await vi.waitFor(async () => expect(await new DeviceSettingsDbProvider(boxes).find(camera.id)).toBeDefined())
-  meets.GET = Promise.reject(refused)
+  meets.GET = failing(new AppFailure('unreachable', 'on purpose'))
   const bloc = open()
   await bloc.reload()
   expect(bloc.settings.value).toMatchObject({ status: 'failed', data: { settings: { timeFormat: 'clock12h' } } })
-  await expect(bloc.save({ dvrMode: false })).rejects.toBeInstanceOf(AppFailure)
+  await bloc.save({ dvrMode: false })
+  expect(bloc.settings.value.data).toMatchObject({ settings: { dvrMode: false }, unsent: ['dvrMode'] })
   expect(sent).toEqual([])
+
+  meets.GET = undefined
+  await bloc.save({ informationBar: false })
+  expect(sentSettings()).toMatchObject([{ dvrMode: false }, { dvrMode: false, informationBar: false }])
+  expect(bloc.settings.value).toMatchObject({ status: 'ready', data: { unsent: [] } })
 })
 
 it('isn’t set back by an answer that is older than a change, and learns what the device refused', async () => {

@@ -5,9 +5,11 @@ import type { DevicePlace, DevicePlaceUseCase } from '../../domain/devices/devic
 import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import type { CameraSettingsModel, MulticamUseCase } from '../../domain/devices/settings/multicam_use_case'
 import { withConsequences } from '../../domain/devices/settings/setting_choices'
-import type { Settings } from '../../domain/devices/settings/settings'
+import { type Settings, settingDevice } from '../../domain/devices/settings/settings'
+import type { SettingsChanges } from '../../domain/devices/settings/settings_changes'
+import { settingsChangesTexts } from '../../domain/devices/settings/settings_changes_texts'
 import type { SettingsMember, SettingsModel, StatusSettingsModel } from '../../domain/devices/settings/settings_model'
-import { type SettingsUseCase, settingDevice } from '../../domain/devices/settings/settings_use_case'
+import type { SettingsUseCase } from '../../domain/devices/settings/settings_use_case'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import type { Feedback } from '../../kernel/feedback'
@@ -15,11 +17,19 @@ import { Poller } from '../../kernel/poller'
 import { failed, type Loadable, loading, ready, type Value } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { settingsTexts as texts } from './settings_texts'
 
 export interface ShownSettings extends StatusSettingsModel {
   /** What the device was asked for last and didn't take. */
   readonly refused: readonly SettingsMember[]
+  /** What waits on the phone for a better line. */
+  readonly unsent: readonly SettingsMember[]
+}
+
+/** What the user knows who copies a value to other cameras. */
+export interface CopyResult {
+  readonly refused: readonly CameraSettingsModel[]
+  /** It goes out by itself when the line is better. */
+  readonly isWaiting: boolean
 }
 
 const askEveryMs = 5000
@@ -33,20 +43,20 @@ export class SettingsBloc {
   /** Fields with something typed that can't be saved as it is. */
   readonly refused = new Set<object>()
   readonly #camera: BehaviorSubject<AppCameraModel>
-  readonly #settings: BehaviorSubject<Loadable<ShownSettings>>
+  readonly #settings = new BehaviorSubject<Loadable<ShownSettings>>({ status: 'loading' })
   readonly #hopperSize = new BehaviorSubject<Loadable<number | undefined>>({ status: 'loading' })
   readonly #candidates = new BehaviorSubject<Loadable<readonly CameraSettingsModel[]> | undefined>(undefined)
   readonly #opened = new Disposables()
   readonly #closed = new AbortController()
-  /** Changes go one after the other, each on top of what the last one has made. */
+  /** Changes of the device's record go one after the other. */
   #lastChange: Promise<unknown> = Promise.resolve()
-  #changes = 0
+  #refused: readonly SettingsMember[] = []
   readonly #known: Promise<void>
-  #firstLoad: Promise<void>
 
   constructor(
     camera: AppCameraModel,
     private readonly useCase: SettingsUseCase,
+    private readonly changes: SettingsChanges,
     private readonly multicam: MulticamUseCase,
     private readonly local: LocalCamerasUseCase,
     private readonly cameras: Pick<CamerasUseCase, 'loadOne'>,
@@ -55,9 +65,6 @@ export class SettingsBloc {
   ) {
     this.#camera = new BehaviorSubject(local.cameras.find(camera.id) ?? camera)
     const atHand = useCase.atHand(camera.id)
-    this.#settings = new BehaviorSubject<Loadable<ShownSettings>>(
-      atHand ? { status: 'loading', data: { ...atHand, refused: [] } } : { status: 'loading' },
-    )
     this.#opened.add(() => this.#closed.abort())
     this.#opened.add(
       local.cameras.records.subscribe(() => {
@@ -69,9 +76,10 @@ export class SettingsBloc {
         if (present.firmware !== former.firmware) void this.#load()
       }),
     )
-    this.#known = this.#showKnown()
+    this.#opened.add(changes.waiting.subscribe(() => this.#show()))
+    this.#known = useCase.known(camera.id).then(() => this.#show())
     const looked = new Promise(resolve => setTimeout(resolve, atHand ? firstLookMs : 0))
-    this.#firstLoad = looked.then(() => this.#load())
+    void looked.then(() => this.#load())
     void looked.then(() => this.useCase.loadFirmware(camera, this.#closed.signal))
     if (deviceTypeOf(camera.model) === 'feeder') void looked.then(this.loadHopperSize)
   }
@@ -99,8 +107,7 @@ export class SettingsBloc {
   }
 
   reload(): Promise<void> {
-    this.#firstLoad = this.#load()
-    return this.#firstLoad
+    return this.#load()
   }
 
   /** Looks whether the device has taken its changes, until the returned function is called. */
@@ -114,20 +121,13 @@ export class SettingsBloc {
     return () => poller.dispose()
   }
 
-  /** Ends when the change waits for the device. */
+  /** Ends when the change waits for the device, or on the phone for a better line. */
   save(change: SettingsModel): Promise<void> {
-    return this.#inTurn(async () => {
-      // The whole record is sent: an old one would undo what somebody else has changed.
-      await this.#firstLoad
-      const { status, data } = this.#settings.value
-      if (status !== 'ready') throw new AppFailure('unreachable', "The device's settings aren't known")
-      const camera = this.#camera.value
-      const whole = withConsequences(change, settingDevice(camera, data.settings))
-      const saved = await this.useCase.update(camera, data, whole)
-      this.#settings.next(ready({ ...saved, refused: data.refused.filter(member => !(member in whole)) }))
-      // The camera shows it everywhere at once, and not only when it has called.
-      const isOff = (camera.onDemandState ?? 'off') === 'off'
-      if (whole.onDemand && isOff) this.local.cameras.change(camera.id, () => ({ onDemandState: 'onDemandPending' }))
+    return this.#heard(async () => {
+      const { isWaiting } = await this.changes.save(this.#camera.value, change)
+      this.#refused = this.#refused.filter(member => !(member in change))
+      // The device's settings were read for it.
+      this.#show(isWaiting ? undefined : ready(undefined))
     })
   }
 
@@ -176,14 +176,16 @@ export class SettingsBloc {
     return this.multicam.matching(setting, { camera: this.#camera.value, settings: data.settings }, candidates)
   }
 
-  /** Gives the cameras that didn't take it. */
-  async copy(change: SettingsModel, targets: readonly CameraSettingsModel[]): Promise<readonly CameraSettingsModel[]> {
-    return this.#copied(targets, change, await this.multicam.copy(change, targets))
+  async copy(change: SettingsModel, targets: readonly CameraSettingsModel[]): Promise<CopyResult> {
+    const cameras = targets.map(({ camera }) => camera)
+    const { refused, isWaiting } = await this.changes.copy(cameras, change)
+    return { refused: this.#copied(targets, change, refused), isWaiting }
   }
 
-  async copyTimeZone(name: string, targets: readonly CameraSettingsModel[]): Promise<readonly CameraSettingsModel[]> {
+  async copyTimeZone(name: string, targets: readonly CameraSettingsModel[]): Promise<CopyResult> {
     const ids = targets.map(({ camera }) => camera.id)
-    return this.#copied(targets, {}, await this.useCase.changeTimeZones(ids, name))
+    const refused = await this.useCase.changeTimeZones(ids, name)
+    return { refused: this.#copied(targets, {}, refused), isWaiting: false }
   }
 
   dispose(): void {
@@ -206,23 +208,26 @@ export class SettingsBloc {
     return targets.filter(each => !isTaken(each))
   }
 
-  /** Who has left the page still learns that something wasn't saved. */
   #inTurn(change: () => Promise<void>): Promise<void> {
-    const changed = this.#lastChange.then(async () => {
-      this.#changes++
-      try {
-        await change()
-      } catch (error) {
-        if (this.#opened.isClosed) {
-          this.feedback.showMessage(texts.notSavedLater(this.#camera.value.name), { type: 'error' })
-        }
-        throw error
-      } finally {
-        this.#changes++
-      }
-    })
+    const changed = this.#lastChange.then(() => this.#heard(change))
     this.#lastChange = changed.catch(() => {})
     return changed
+  }
+
+  /** Who has left the page still learns that something wasn't saved. */
+  async #heard(change: () => Promise<void>): Promise<void> {
+    try {
+      await change()
+    } catch (error) {
+      if (this.#opened.isClosed) {
+        this.feedback.showFailure(error, settingsChangesTexts.notSaved([this.#camera.value.name]))
+      } else if (AppFailure.from(error).kind === 'unclear') {
+        // The page shows how it has ended.
+        void this.#load()
+        void this.#refreshCamera()
+      }
+      throw error
+    }
   }
 
   /** It has just called, perhaps with a new firmware. */
@@ -231,33 +236,30 @@ export class SettingsBloc {
     await this.cameras.loadOne(id, this.#closed.signal).catch(error => AppLogger.d(`No news of a device: ${error}`))
   }
 
-  async #showKnown(): Promise<void> {
-    const known = await this.useCase.known(this.#camera.value.id)
-    const { value } = this.#settings
-    if (known && !value.data) this.#settings.next({ ...value, data: { ...known, refused: [] } })
+  /** What the phone knows of the device, with what it has yet to send. */
+  #show(present: Loadable<unknown> = this.#settings.value): void {
+    const camera = this.#camera.value
+    const told = this.useCase.atHand(camera.id)
+    const data = told && { ...told, ...this.changes.layOn(camera, told.settings), refused: this.#refused }
+    if (present.status === 'failed') this.#settings.next({ status: 'failed', error: present.error, data })
+    else if (present.status === 'ready' && data) this.#settings.next(ready(data))
+    else this.#settings.next({ status: 'loading', data })
   }
 
   async #load(): Promise<void> {
-    const changes = this.#changes
-    const former = this.#settings.value
-    if (former.status === 'failed') this.#settings.next(loading(former))
+    if (this.#settings.value.status === 'failed') this.#show({ status: 'loading' })
     try {
-      // Goes on when the page closes: a change may wait for it.
       const told = await this.useCase.load(this.#camera.value)
-      // What was asked before a change doesn't know of it.
-      if (changes !== this.#changes && this.#settings.value.status === 'ready') return
       const { data } = this.#settings.value
       if (data?.status === 'pending' && told.status === 'applied') void this.#refreshCamera()
       const isRefused = told.status === 'failed' && data !== undefined
-      const refused = isRefused ? [...new Set([...data.refused, ...data.onTheWay])] : []
-      this.#settings.next(ready({ ...told, refused }))
+      this.#refused = isRefused ? [...new Set([...this.#refused, ...data.onTheWay])] : []
+      this.#show(ready(undefined))
     } catch (error) {
       // Without a network a request fails sooner than the phone has read what it kept.
       await this.#known
       // Looking again and again may fail now and then.
-      if (this.#settings.value.status !== 'ready') {
-        this.#settings.next(failed(AppFailure.from(error), this.#settings.value))
-      }
+      if (this.#settings.value.status !== 'ready') this.#show(failed(AppFailure.from(error)))
     }
   }
 }

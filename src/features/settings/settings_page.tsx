@@ -1,13 +1,15 @@
 import { useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
+import { filter, skip } from 'rxjs'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { DevicePlaceUseCase } from '../../domain/devices/device_place_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { MulticamUseCase } from '../../domain/devices/settings/multicam_use_case'
-import { isSettingShown, type Settings } from '../../domain/devices/settings/settings'
+import { isSettingShown, type Settings, settingDevice } from '../../domain/devices/settings/settings'
 import { settingsAnalyticsProperties } from '../../domain/devices/settings/settings_analytics'
-import { SettingsUseCase, settingDevice } from '../../domain/devices/settings/settings_use_case'
+import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
+import { SettingsUseCase } from '../../domain/devices/settings/settings_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
@@ -16,6 +18,7 @@ import { useValue } from '../../kernel/state'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
+import { LifeCycle } from '../../platform/life_cycle'
 import text from '../../theme/text.module.css'
 import { sameValue } from '../../utils/same_value'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
@@ -46,6 +49,7 @@ export const binds = (scope: Scope, { camera }: SettingsPageArgs) =>
       new SettingsBloc(
         camera,
         get(SettingsUseCase),
+        get(SettingsChanges),
         get(MulticamUseCase),
         get(LocalCamerasUseCase),
         get(CamerasUseCase),
@@ -60,7 +64,17 @@ export default function SettingsPage({ close }: PageProps<SettingsPageArgs, Sett
   const local = useInstance(LocalCamerasUseCase)
   const feedback = useInstance(Feedback)
   const [formerGroups] = useState(local.groups.records.value)
+  const lifeCycle = useInstance(LifeCycle)
   useEffect(() => bloc.follow(), [bloc])
+  useEffect(() => {
+    // Somebody else may have changed the device while the app was away.
+    const returns = lifeCycle.state.pipe(
+      skip(1),
+      filter(state => state === 'resumed'),
+    )
+    const visits = returns.subscribe(() => void bloc.reload())
+    return () => visits.unsubscribe()
+  }, [bloc, lifeCycle])
   useLeaveGuard(
     useCallback(async () => {
       // What was typed last is saved when its field is left.

@@ -13,11 +13,11 @@ export const settingsTexts = defineTexts({
     isKnown
       ? 'You’re offline. You can look at the settings, but not change them.'
       : 'You’re offline. The settings show up when you’re back.',
+  unsent: 'Not sent yet. The app keeps trying.',
   waiting: (device: string) => `Waiting for the ${device}`,
   allWaiting: (device: string) => `The ${device} takes your changes when it next connects.`,
   refused: (device: string) => `The ${device} didn’t take this. Try again.`,
   allRefused: (device: string) => `The ${device} didn’t take the last change.`,
-  notSavedLater: (name: string) => `Your last change to ${name} wasn’t saved.`,
   device: { camera: 'camera', feeder: 'feeder', weatherStation: 'weather station' },
 
   groups: {
@@ -185,11 +185,17 @@ export const settingsTexts = defineTexts({
   copyTitle: 'Copy to other cameras',
   copyFailed: 'Your cameras didn’t load.',
   copyNobody: 'None of your other cameras can have this setting.',
+  copyNotLoaded: (title: string) => `“${title}” wasn’t copied, because your cameras didn’t load. Try again.`,
+  copyQuestion: (title: string) => `Copy “${title}”?`,
+  copyQuestionMessage: (value: string, count: number) => `“${value}” goes to ${plural(count, 'camera', 'cameras')}.`,
+  actionCopy: 'Copy',
   copyAll: (count: number) => `All ${count} cameras`,
   copyNow: (value: string) => `Now: ${value}`,
   copyNew: (value: string) => `New: ${value}`,
   copyTimeLapse: 'They get the start and stop times as well.',
   copied: (title: string, count: number) => `“${title}” was copied to ${plural(count, 'camera', 'cameras')}.`,
+  copyWaiting: (title: string, count: number) =>
+    `“${title}” isn’t copied yet. ${plural(count, 'camera gets', 'cameras get')} it when the line is better.`,
   copyFailedAll: (title: string) => `“${title}” wasn’t copied. Try again.`,
   copyFailedOne: (title: string, name: string) => `${name} didn’t take “${title}”.`,
   copyFailedSome: (count: number) => `${plural(count, 'camera', 'cameras')} didn’t take it`,

@@ -1,4 +1,5 @@
 import { createContext, useContext } from 'react'
+import { filter, firstValueFrom } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { CameraSettingsModel } from '../../domain/devices/settings/multicam_use_case'
 import { defaultSettingsOf } from '../../domain/devices/settings/setting_factory'
@@ -14,10 +15,11 @@ import { useInstance } from '../../kernel/page_context'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import type { EditableProps, EditorPanel } from '../../widgets/setting_rows/edit_row'
 import { CopyChoice } from './copy_choice'
 import { CopyPanel } from './copy_panel'
-import { SettingsBloc, type ShownSettings } from './settings_bloc'
+import { type CopyResult, SettingsBloc, type ShownSettings } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
 
 interface SettingsView {
@@ -78,14 +80,16 @@ export function useSetting<T extends {}>(setting: Setting<T>): RowProps<T> {
   const { name, read, write, textOf, copiedAs, copiedWith = [] } = setting
   const copy = useCopy()
   const delivery = useDelivery(setting.members)
+  const value = read(device.settings)
   return {
     name,
-    value: read(device.settings),
-    defaultValue: read(defaultSettingsOf(device.factory)),
+    value,
+    // What a device of such a kind is set to at first, the app can only guess.
+    defaultValue: device.factory.isGeneral && value === undefined ? undefined : read(defaultSettingsOf(device.factory)),
     textOf,
     isEnabled: canChange,
     hint: delivery ?? setting.hint,
-    onChange: value => bloc.save(write(value)),
+    onChange: chosen => bloc.save(write(chosen)),
     panel:
       copiedAs &&
       copy({
@@ -110,6 +114,7 @@ function useDelivery(members: readonly SettingsMember[]): string | undefined {
   const { camera, shown } = useSettingsView()
   const concerns = (changed: readonly SettingsMember[]) => members.some(each => changed.includes(each))
   if (!shown) return undefined
+  if (concerns(shown.unsent)) return texts.unsent
   if (concerns(shown.refused)) return texts.refused(deviceWord(camera))
   return concerns(shown.onTheWay) ? texts.waiting(deviceWord(camera)) : undefined
 }
@@ -120,8 +125,7 @@ interface Copying<T> {
   readonly note?: string | undefined
   readonly textOf: (value: T) => string
   readonly presentOf: (target: CameraSettingsModel) => string
-  /** Gives those that refused. */
-  readonly run: (value: T, targets: readonly CameraSettingsModel[]) => Promise<readonly CameraSettingsModel[]>
+  readonly run: (value: T, targets: readonly CameraSettingsModel[]) => Promise<CopyResult>
 }
 
 /** Makes the panel under an editor that offers the value to other cameras, and tells how that went. */
@@ -139,10 +143,17 @@ export function useCopy() {
     }
     const copy = async (value: T, targets: readonly CameraSettingsModel[]) => {
       track('Export Setting_Save', targets)
-      const refused = await run(value, targets).catch(() => {
+      const result = await run(value, targets).catch(error => {
         void bloc.loadCandidates()
-        return targets
+        track('Export Setting_Save_Failed', targets)
+        feedback.showFailure(error, texts.copyFailedAll(title))
       })
+      if (!result) return
+      const { refused, isWaiting } = result
+      if (isWaiting) {
+        feedback.showMessage(texts.copyWaiting(title, targets.length), { force: true })
+        return
+      }
       const isAll = refused.length === targets.length
       track(isAll ? 'Export Setting_Save_Failed' : 'Export Setting_Save_Success', targets)
       const [first] = refused
@@ -151,6 +162,26 @@ export function useCopy() {
       else if (refused.length === 1) {
         feedback.showMessage(texts.copyFailedOne(title, first.camera.name), { type: 'error' })
       } else void feedback.dialog(RefusedDialog, { title, names: refused.map(each => each.camera.name) })
+    }
+    /** Who saves before the cameras have come has not seen them, and is asked once they are there. */
+    const save = async (value: T, choice: CopyChoice) => {
+      if (!choice.isOn.value) return
+      const isSeen = bloc.candidates.value?.data !== undefined
+      if (!isSeen) {
+        const { status } = await firstValueFrom(bloc.candidates.pipe(filter(isSettled)))
+        if (status === 'failed') return feedback.showMessage(texts.copyNotLoaded(title), { type: 'error' })
+      }
+      const { targets } = choice
+      if (!isSeen) {
+        if (targets.length === 0) return feedback.showMessage(texts.copyNobody)
+        const question = {
+          title: texts.copyQuestion(title),
+          message: texts.copyQuestionMessage(textOf(value), targets.length),
+          action: texts.actionCopy,
+        }
+        if (!(await feedback.dialog(QuestionDialog, question))) return track('Export Setting_Cancel', targets)
+      }
+      if (targets.length > 0) await copy(value, targets)
     }
     return (): EditorPanel<T> => {
       const choice = new CopyChoice(bloc, setting, track)
@@ -163,9 +194,7 @@ export function useCopy() {
             note={note}
           />
         ),
-        onSave: value => {
-          if (choice.targets.length > 0) void copy(value, choice.targets)
-        },
+        onSave: value => void save(value, choice),
         onCancel: () => {
           if (choice.targets.length > 0) track('Export Setting_Cancel', choice.targets)
         },
@@ -173,6 +202,11 @@ export function useCopy() {
     }
   }
 }
+
+type Candidates = SettingsBloc['candidates']['value']
+
+const isSettled = (candidates: Candidates): candidates is NonNullable<Candidates> =>
+  candidates !== undefined && candidates.status !== 'loading'
 
 interface Refused {
   readonly title: string

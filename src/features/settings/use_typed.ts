@@ -1,4 +1,6 @@
 import { type KeyboardEvent, useEffect, useInsertionEffect, useRef, useState } from 'react'
+import { commonTexts } from '../../kernel/common_texts'
+import { AppFailure } from '../../kernel/failure'
 import { useInstance } from '../../kernel/page_context'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
@@ -32,9 +34,9 @@ export function useTyped(known: string) {
     setIsSaving(true)
     try {
       await saving
-    } catch {
+    } catch (error) {
       setText(known)
-      setError(texts.notSaved)
+      setError(AppFailure.from(error).kind === 'unclear' ? commonTexts.unclearEndError : texts.notSaved)
     }
     setIsSaving(false)
   }

@@ -1,5 +1,6 @@
 import { useCallback, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
+import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
@@ -21,7 +22,7 @@ import { WeatherStationBloc } from './weather_station_bloc'
 import { weatherStationTexts as texts } from './weather_station_texts'
 
 export function binds(scope: Scope, station: AppCameraModel): void {
-  scope.bind(WeatherStationBloc, get => new WeatherStationBloc(get(CloudProvider), station))
+  scope.bind(WeatherStationBloc, get => new WeatherStationBloc(get(CloudProvider), get(CamerasUseCase), station))
 }
 
 const mostCharts = 6

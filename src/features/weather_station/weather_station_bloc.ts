@@ -1,7 +1,9 @@
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import { getRwsStatusHistory } from '../../cloud/operations/weather_station'
+import type { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { CalendarBloc } from '../../kernel/calendar_bloc'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { oldestOnboardingDay, onboardingDay } from '../../models/camera/onboarding_day'
 import { withoutZone } from '../../utils/camera_time'
 import type { BoundedDateRange, TrackerType } from '../../utils/periods'
 import { type StationSeries, stationSeries } from './station_series'
@@ -14,12 +16,13 @@ const granularities = {
   quarter: 'Weekly',
 } as const satisfies Readonly<Record<TrackerType, string>>
 
-/** Nobody has had a station for longer. */
-const oldest = Temporal.PlainDate.from('2015-01-01')
-
-/** What a weather station has measured, period by period. */
+/** What a weather station has measured, period by period, since it stands there. */
 export class WeatherStationBloc extends CalendarBloc<StationSeries> {
-  constructor(cloud: Pick<CloudProvider, 'send'>, station: Pick<AppCameraModel, 'id' | 'onboardingDate'>) {
+  constructor(
+    cloud: Pick<CloudProvider, 'send'>,
+    cameras: Pick<CamerasUseCase, 'loadOnboardingDate'>,
+    station: AppCameraModel,
+  ) {
     const load = async ({ start, startsAt, endsAt }: BoundedDateRange, type: TrackerType, signal: AbortSignal) => {
       // The lines of a week run in from the day before and out to the day after.
       const more = type === 'week' ? { days: 1 } : { days: 0 }
@@ -31,11 +34,12 @@ export class WeatherStationBloc extends CalendarBloc<StationSeries> {
       })
       return stationSeries(await cloud.send(question, { signal }), type, start)
     }
-    super(load, firstDayOf(station.onboardingDate))
+    super(load, onboardingDay(station) ?? oldestOnboardingDay)
+    if (!onboardingDay(station)) void this.#learnFirstDay(cameras.loadOnboardingDate(station))
   }
-}
 
-function firstDayOf(onboardingDate: string | undefined): Temporal.PlainDate {
-  const [date = ''] = onboardingDate?.split('T') ?? []
-  return /^\d{4}-\d\d-\d\d$/.test(date) ? Temporal.PlainDate.from(date) : oldest
+  async #learnFirstDay(told: Promise<string | undefined>): Promise<void> {
+    const first = onboardingDay({ onboardingDate: await told })
+    if (first) this.setFirstDay(first)
+  }
 }

@@ -12,7 +12,10 @@ export const deviceTypeOf = (model: Model): DeviceType => deviceModelOf(model).t
 export const cameraSeriesOf = (model: Model): number | undefined => deviceModelOf(model).series
 
 /** Looks all around through six lenses, each with a zone of its own. */
-export const is360Camera = (model: Model): boolean => deviceModelOf(model).settings === 'camera360'
+export function is360Camera(model: Model): boolean {
+  const { settings } = deviceModelOf(model)
+  return settings === 'camera360' || settings === 'other360'
+}
 
 export const supportsLiveView = (model: Model): boolean => deviceModelOf(model).hasLiveView ?? false
 

@@ -13,7 +13,7 @@ interface DeviceModelRow {
   readonly hasHq?: false
   /** Takes no picture, and doesn't feed, when asked from afar. */
   readonly hasOnDemand?: false
-  /** Which settings it has; `camera` where the maker has told nothing of its own. */
+  /** Which settings it has. Of `camera`, `camera180`, `other360` and `weatherStation` the maker has told no details. */
   readonly settings?: SettingFamily
   readonly hasVideoLength?: false
   /** The first firmware that tells animals from branches and watches parts of the picture only. */
@@ -23,7 +23,15 @@ interface DeviceModelRow {
 }
 
 export type SettingFamily =
-  'camera' | 'first' | 'withFirmwareChoice' | 'withLevels' | 'camera180' | 'camera360' | 'feeder' | 'weatherStation'
+  | 'camera'
+  | 'first'
+  | 'withFirmwareChoice'
+  | 'withLevels'
+  | 'camera180'
+  | 'camera360'
+  | 'other360'
+  | 'feeder'
+  | 'weatherStation'
 
 /** All that the app knows of the hardware, one row for each model code. */
 const deviceModels: Readonly<Record<ModelCode, DeviceModelRow>> = {
@@ -73,7 +81,7 @@ const deviceModels: Readonly<Record<ModelCode, DeviceModelRow>> = {
   404: { series: 2 },
   405: { series: 12 },
   408: { series: 5, hasLiveView: true, hasVideoLength: false },
-  409: { series: 6, hasLiveView: true, settings: 'camera360' },
+  409: { series: 6, hasLiveView: true, settings: 'other360' },
   410: { series: 7 },
   412: {},
   413: { series: 17 },
@@ -86,15 +94,15 @@ const deviceModels: Readonly<Record<ModelCode, DeviceModelRow>> = {
   420: { hasHq: false, hasOnDemand: false, type: 'weatherStation', settings: 'weatherStation' },
   421: { series: 18 },
   422: { series: 18 },
-  423: { series: 6, settings: 'camera360' },
+  423: { series: 6, settings: 'other360' },
   500: { series: 1, storage: 'internal' },
-  502: { series: 6, storage: 'internal', settings: 'camera360' },
+  502: { series: 6, storage: 'internal', settings: 'other360' },
   503: { series: 3, storage: 'internal', hasLiveView: true, detectionFrom: '30.028.114' },
   504: { series: 2 },
   505: { series: 12 },
   507: { series: 13 },
   508: { series: 5, storage: 'internal', hasLiveView: true, detectionFrom: '26.028.115' },
-  509: { series: 6, storage: 'internal', hasLiveView: true, settings: 'camera360', detectionFrom: '31.031.121' },
+  509: { series: 6, storage: 'internal', hasLiveView: true, settings: 'other360', detectionFrom: '31.031.121' },
   510: { series: 7 },
   511: {},
   513: { series: 19 },
@@ -110,8 +118,8 @@ const deviceModels: Readonly<Record<ModelCode, DeviceModelRow>> = {
   531: {},
   532: { series: 1 },
   533: { series: 1, storage: 'internal' },
-  534: { series: 6, storage: 'internal', settings: 'camera360' },
-  535: { series: 6, settings: 'camera360' },
+  534: { series: 6, storage: 'internal', settings: 'other360' },
+  535: { series: 6, settings: 'other360' },
   536: { series: 1 },
   537: { series: 16 },
   540: { series: 5, hasLiveView: true },
@@ -124,7 +132,7 @@ const deviceModels: Readonly<Record<ModelCode, DeviceModelRow>> = {
   605: { series: 12, storage: 'internal' },
   607: { series: 13 },
   608: { series: 5, storage: 'internal', hasLiveView: true },
-  609: { series: 6, storage: 'internal', hasLiveView: true, settings: 'camera360' },
+  609: { series: 6, storage: 'internal', hasLiveView: true, settings: 'other360' },
   610: { series: 7, storage: 'internal' },
   616: { series: 4, storage: 'internal' },
   621: { series: 18 },
@@ -139,7 +147,7 @@ const deviceModels: Readonly<Record<ModelCode, DeviceModelRow>> = {
   705: { series: 12, storage: 'internal' },
   707: { series: 13 },
   708: { series: 5, storage: 'internal' },
-  709: { series: 6, storage: 'internal', settings: 'camera360' },
+  709: { series: 6, storage: 'internal', settings: 'other360' },
   711: { storage: 'internal' },
   716: { series: 4, storage: 'internal' },
   721: { series: 18 },

@@ -84,7 +84,7 @@ export function isLiveViewAvailable(camera: AppCameraModel): boolean {
 }
 
 /** A device that doesn't tell its firmware can't be trusted with live view. */
-function hasLiveViewFirmware({ firmware, subscription }: AppCameraModel): boolean {
+export function hasLiveViewFirmware({ firmware, subscription }: AppCameraModel): boolean {
   if (firmware === undefined) return false
   const needed = subscription?.liveViewFirmwareMinVersion
   return needed === undefined || compareBuilds(firmware, needed) >= 0

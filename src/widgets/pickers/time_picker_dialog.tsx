@@ -73,7 +73,7 @@ export function TimePickerDialog({ argument, close }: DialogProps<TimePickerOpti
             />
           </div>
         )}
-        {panel?.(time)}
+        {panel && <div className={styles.panel}>{panel(time)}</div>}
       </div>
       <div className={frame.actions}>
         <IconButton

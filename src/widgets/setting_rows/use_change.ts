@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
+import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
 import { reportFault } from '../../kernel/faults'
 import { useInstance } from '../../kernel/page_context'
@@ -31,6 +32,7 @@ export function useChange<T>(value: T, { onChange, explain }: Changing<NonNullab
     const failure = AppFailure.from(error)
     if (failure.kind === 'cancelled') return undefined
     if (failure.kind === 'unexpected') reportFault('a setting', error)
+    if (failure.kind === 'unclear') return commonTexts.unclearEndError
     return explain?.(failure) ?? (signal.value ? texts.notSaved : texts.notSavedOffline)
   }
   const change = async (next: T) => {

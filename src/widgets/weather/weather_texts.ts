@@ -32,4 +32,18 @@ export const weatherTexts = defineTexts({
   weatherOverhead: 'Overhead',
   weatherUnderfoot: 'Underfoot',
   moonPhase: moonAndBarometer.moonPhase,
+
+  gusts: (speed: string) => `Gusts of ${speed}`,
+  visibility: 'Visibility',
+
+  rainError: 'The rain didn’t load',
+  rainInfo: {
+    last24h: 'Last 24 hours',
+    next72h: 'Next 3 days',
+    yearToDate: 'This year',
+    rangePast: 'Chosen days, so far',
+    rangeFuture: 'Chosen days, to come',
+    tenYearAverage: 'Usual in 10 years',
+    thirtyYearAverage: 'Usual in 30 years',
+  },
 })

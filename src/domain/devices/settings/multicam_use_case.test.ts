@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import type { Operation } from '../../../cloud/operation'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -20,14 +20,9 @@ const records = [
 const toldOf = { lite: 'lite', smart: 'smart' }
 
 let asked: unknown
-let sent: Record<string, { settings: Record<string, unknown> }> | undefined
 
 const cloud = {
-  async send({ method, body, answer }: Operation<unknown>) {
-    if (method === 'PUT') {
-      sent = body as typeof sent
-      return answer?.parse([{ physicalIdentifier: 'lite' }])
-    }
+  async send({ body, answer }: Operation<unknown>) {
     asked = body
     const deviceSettings = Object.entries(toldOf).map(([id, falseTrigger]) => ({
       physicalDeviceIdentifier: id,
@@ -47,25 +42,8 @@ const multicam = new MulticamUseCase(
   new Gatekeeper(),
 )
 
-beforeEach(() => {
-  sent = undefined
-})
-
 it('offers the cameras that the user may change and the cloud tells of', async () => {
   const found = await multicam.getDeviceListSettings(source)
   expect(asked).toEqual(['lite', 'smart', 'unknown to the cloud'])
   expect(found.map(each => each.camera.name)).toEqual(['lite', 'smart'])
-})
-
-it('writes to those that differ, with what goes along, and tells who refused', async () => {
-  const found = await multicam.getDeviceListSettings(source)
-  expect(await multicam.copy({ falseTrigger: 'smart' }, found)).toEqual(['lite'])
-  expect(Object.keys(sent ?? {})).toEqual(['lite'])
-
-  await multicam.copy({ buckSpot: true }, found)
-  expect(sent?.lite?.settings).toMatchObject({ buckSpot: true, falseTrigger: 'smart' })
-
-  sent = undefined
-  expect(await multicam.copy({ buckSpot: false }, found)).toEqual([])
-  expect(sent).toBeUndefined()
 })

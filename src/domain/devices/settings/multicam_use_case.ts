@@ -1,18 +1,14 @@
 import { CloudProvider } from '../../../cloud/cloud_provider'
-import { getSettingsOfDevices, setSettingsOfDevices } from '../../../cloud/operations/device_settings'
+import { getSettingsOfDevices } from '../../../cloud/operations/device_settings'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { inHome } from '../../../kernel/scope'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
-import { sameValue } from '../../../utils/same_value'
 import { LocalCamerasUseCase } from '../local_cameras_use_case'
-import { withConsequences } from './setting_choices'
-import { defaultSettingsOf, settingFactoryOf } from './setting_factory'
-import { canImportSetting, type Settings } from './settings'
-import { type SettingsMember, type SettingsModel, settingsRequest, statusSettingsFromValues } from './settings_model'
-import { settingDevice } from './settings_use_case'
-import { validateSettings } from './settings_validation'
+import { canImportSetting, type Settings, settingDevice } from './settings'
+import type { SettingsModel } from './settings_model'
+import { settingsOfDevice } from './settings_validation'
 
 /** A camera and how it is set. */
 export interface CameraSettingsModel {
@@ -22,7 +18,7 @@ export interface CameraSettingsModel {
 
 const isCamera = ({ model }: AppCameraModel) => deviceTypeOf(model) === 'camera'
 
-/** Copies what one camera is set to over to others. */
+/** Knows which other cameras can take over what one is set to. */
 export class MulticamUseCase {
   static readonly provided = inHome(
     get => new MulticamUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(Gatekeeper)),
@@ -48,9 +44,7 @@ export class MulticamUseCase {
     const answer = await this.cloud.send(getSettingsOfDevices(candidates.map(camera => camera.id)), { signal })
     return candidates.flatMap(camera => {
       if (!answer.has(camera.id)) return []
-      const defaults = defaultSettingsOf(settingFactoryOf(camera.model))
-      const told = statusSettingsFromValues(answer.get(camera.id), defaults)
-      return [{ camera, settings: validateSettings(told, camera.model, camera.firmware).settings }]
+      return [{ camera, settings: settingsOfDevice(camera, answer.get(camera.id)).settings }]
     })
   }
 
@@ -60,17 +54,5 @@ export class MulticamUseCase {
     return candidates.filter(({ camera, settings }) =>
       canImportSetting(setting, device, settingDevice(camera, settings)),
     )
-  }
-
-  /** Gives the ids of the cameras that refused. Those that are set so already aren't bothered. */
-  async copy(change: SettingsModel, targets: readonly CameraSettingsModel[]): Promise<readonly string[]> {
-    const members = Object.keys(change) as SettingsMember[]
-    const requests = targets
-      .filter(({ settings }) => members.some(member => !sameValue(settings[member], change[member])))
-      .map(({ camera, settings }) => {
-        const whole = withConsequences(change, settingDevice(camera, settings))
-        return [camera.id, settingsRequest(settings, whole)] as const
-      })
-    return requests.length === 0 ? [] : this.cloud.send(setSettingsOfDevices(new Map(requests)))
   }
 }

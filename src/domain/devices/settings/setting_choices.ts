@@ -21,14 +21,19 @@ function isBurstCut(model: Model, photoResolution: PhotoResolution | undefined):
 }
 
 /** A change with all that it makes necessary: some settings don't go together. */
-export function withConsequences(change: SettingsModel, device: SettingDevice): SettingsModel {
-  const { settings, factory } = device
+export function withConsequences(change: SettingsModel, { model, settings, factory }: SettingDevice): SettingsModel {
   if (change.buckSpot && settings.falseTrigger === 'lite') return { ...change, falseTrigger: 'smart' }
   if (change.falseTrigger === 'lite' && settings.buckSpot) return { ...change, buckSpot: false }
-  if (!change.photoResolution || settings.photoBurst === undefined) return change
-  const bursts = photoBurstOptions({ ...device, settings: { ...settings, ...change } })
-  const fits = bursts.length === 0 || bursts.includes(settings.photoBurst)
-  return fits ? change : { ...change, photoBurst: factory.defaults.photoBurst }
+  const isTooLong = (settings.photoBurst ?? 0) > longestBurstOfLargePhotos && isBurstCut(model, change.photoResolution)
+  return isTooLong ? { ...change, photoBurst: factory.defaults.photoBurst } : change
+}
+
+/** A camera whose kind the app doesn't know in detail shows by what it is set to whether it knows more than two. */
+export function sensitivityOptions({ factory, settings }: SettingDevice): readonly Sensitivity[] {
+  const ends: readonly Sensitivity[] = ['low', 'high']
+  const isOneOfTwo = settings.sensitivity === undefined || ends.includes(settings.sensitivity)
+  const levels = Sensitivity.members.filter(each => each !== 'undefined' && !ends.includes(each))
+  return factory.choices.sensitivity ?? (isOneOfTwo ? ends : levels)
 }
 
 /** From 1 to 10; some cameras know only the two ends. */

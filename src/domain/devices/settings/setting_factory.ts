@@ -32,7 +32,10 @@ export interface SettingFactory {
   readonly maxNameLength: number
   readonly hasZoneDetection: boolean
   readonly defaultLocation: LocationCoordinates
-  /** The maker has told nothing of its own for these devices: what they report themselves stands as it is. */
+  /**
+   * The maker has told no details of these devices, so this row only helps to choose: what they report stands as it is,
+   * and what they don't report they don't have.
+   */
   readonly isGeneral?: true
 }
 
@@ -102,6 +105,18 @@ const { burstInterval: _interval, ...withoutIntervals } = cameraChoices
 const { burstInterval: _first, ...defaultsWithoutIntervals } = cameraDefaults
 const { timeLapseDelay, timeLapseStart, timeLapseStop, onDemand, ...ofFirstCameras } = defaultsWithoutIntervals
 const allAround = upTo(6)
+const camera360 = {
+  ...known,
+  choices: {
+    ...withoutIntervals,
+    captureMode: ['panoramic360', 'panoramic180', 'focusShot', 'video', 'timeLapse'],
+    photoResolution: ['photo4mp', 'photo8mp', 'photo16mp', 'photo36mp'],
+    batteryType: ['alkaline', 'lithium', 'lithiumCartridge'],
+  },
+  defaults: { ...defaultsWithoutIntervals, captureMode: 'panoramic360', activeZones: allAround },
+  zones: allAround,
+  photoDelay: { min: 2, max: 3599 },
+} as const
 
 /** One row for each kind of device. Which model is of which kind stands with the models. */
 const factories: Readonly<Record<SettingFamily, Omit<SettingFactory, 'hasZoneDetection'>>> = {
@@ -152,18 +167,8 @@ const factories: Readonly<Record<SettingFamily, Omit<SettingFactory, 'hasZoneDet
     choices: { ...withoutIntervals, captureMode: ['panoramic180', 'focusShot', 'video', 'timeLapse'] },
     defaults: { ...defaultsWithoutIntervals, captureMode: 'panoramic180' },
   },
-  camera360: {
-    ...known,
-    choices: {
-      ...withoutIntervals,
-      captureMode: ['panoramic360', 'panoramic180', 'focusShot', 'video', 'timeLapse'],
-      photoResolution: ['photo4mp', 'photo8mp', 'photo16mp', 'photo36mp'],
-      batteryType: ['alkaline', 'lithium', 'lithiumCartridge'],
-    },
-    defaults: { ...defaultsWithoutIntervals, captureMode: 'panoramic360', activeZones: allAround },
-    zones: allAround,
-    photoDelay: { min: 2, max: 3599 },
-  },
+  camera360,
+  other360: { ...camera360, isGeneral: true },
   feeder: {
     choices: {
       timeFormat: everywhere.timeFormat,

@@ -4,8 +4,14 @@ import { foldValues, ListValuesModel } from '../../../models/camera/device_setti
 import { photoBurstOptions, withConsequences } from './setting_choices'
 import { allowedUploadResolutions, defaultUploadResolution, settingFactoryOf } from './setting_factory'
 import { canImportSetting, copyCompatibleSettings, isSettingShown, type SettingDevice, type Settings } from './settings'
-import { type SettingsModel, settingsFromJson, settingsRequest, statusSettingsFromValues } from './settings_model'
-import { validateSettings } from './settings_validation'
+import {
+  type SettingsModel,
+  settingsFromJson,
+  settingsRequest,
+  settingsToJson,
+  statusSettingsFromValues,
+} from './settings_model'
+import { settingsOfDevice, validateSettings } from './settings_validation'
 
 const device = (model: Model, settings: SettingsModel = {}, firmware?: string): SettingDevice => ({
   model,
@@ -114,17 +120,42 @@ it.each<[boolean, Settings, SettingDevice]>([
   expect(isSettingShown(setting, of)).toBe(isShown)
 })
 
-it('gives devices of the second brand nothing in place of their own settings', () => {
-  const { settings } = validateSettings(
-    told({ ...settingFactoryOf(404).defaults, immediate: true, active: 'day', photoDelay: 2 }),
-    404,
-    undefined,
-  )
-  const shown = (setting: Settings) => isSettingShown(setting, { ...device(404), settings })
-  expect((['pgvUploadFrequency', 'active', 'photoBurst'] as const).filter(shown)).toHaveLength(3)
-  expect((['uploadFrequency', 'uploadTime', 'operating', 'dvrMode'] as const).filter(shown)).toEqual([])
-  expect(settings.photoDelay).toBe(2)
-  expect(canImportSetting('photoDelay', device(300), { ...device(404), settings })).toBe(false)
+describe('a model that the maker has told nothing of', () => {
+  const known = (model: Model, json: object): SettingDevice => {
+    const { deviceSettings } = ListValuesModel.parse({ deviceSettings: [group('Applied', 1, json)] })
+    const { settings } = settingsOfDevice({ model, firmware: undefined }, foldValues(deviceSettings))
+    return { model, firmware: undefined, factory: settingFactoryOf(model), settings }
+  }
+  const camera = { mode: 'image', resolutionPhoto: '40MP', photoBurst: 9, delayPhoto: 2, timeFormat: '24H' }
+  const all: readonly Settings[] = [
+    ...(['uploadFrequency', 'uploadTime', 'captureMode', 'photoResolution', 'photoBurst', 'burstInterval'] as const),
+    ...(['photoDelay', 'reduceBlur', 'batteryType', 'informationBar', 'dvrMode', 'timeFormat', 'operating'] as const),
+    ...(['pgvUploadFrequency', 'active', 'temperatureUnits', 'onDemand'] as const),
+  ]
+  const shownOf = (device: SettingDevice) => all.filter(setting => isSettingShown(setting, device))
+
+  it.each<Model>([300, 528, 409, 709])('has what it reports, as it reports it, and no more: %s', model => {
+    const device = known(model, camera)
+    expect(device.settings).toMatchObject({ photoResolution: 'photo40mp', photoBurst: 9, photoDelay: 2 })
+    expect(settingsToJson({ ...device.settings, detectionZones: undefined })).toEqual(camera)
+    expect(shownOf(device)).toEqual([
+      ...(['captureMode', 'photoResolution', 'photoBurst', 'photoDelay', 'batteryType', 'timeFormat'] as const),
+    ])
+  })
+
+  it('of the second brand has settings of its own', () => {
+    const device = known(404, { immediate: true, active: 'day', delayPhoto: 2 })
+    expect(shownOf(device)).toEqual(['photoDelay', 'batteryType', 'pgvUploadFrequency', 'active'])
+  })
+
+  it('shares what hangs on the hardware with its own kind alone', () => {
+    const copied = (target: Model) => copyCompatibleSettings(known(608, camera), known(target, camera))
+    expect(copied(608)).toMatchObject({ photoResolution: 'photo40mp', photoBurst: 9, timeFormat: 'clock24h' })
+    expect(copied(300)).toEqual({ timeFormat: 'clock24h' })
+    expect(copied(308)).toEqual({ timeFormat: 'clock24h' })
+    const [one, another] = [known('other', camera), known('other', camera)]
+    expect(canImportSetting('photoResolution', one, another)).toBe(false)
+  })
 })
 
 describe('settings that don’t go together', () => {
@@ -152,12 +183,8 @@ it('copies between two devices what both can have', () => {
   expect(canImportSetting('sensitivity', source, sameKind)).toBe(true)
   expect(canImportSetting('sensitivity', source, otherKind)).toBe(false)
   expect(canImportSetting('photoDelay', source, otherKind)).toBe(false)
-  expect(copyCompatibleSettings(source, sameKind)).toMatchObject({
-    sensitivity: 'level3',
-    photoBurst: 6,
-    onDemand: false,
-  })
-  expect(copyCompatibleSettings({ ...source, settings: { reduceBlur: 'undefined' } }, otherKind)).toEqual(
-    otherKind.settings,
-  )
+  const copied = copyCompatibleSettings(source, sameKind)
+  expect(copied).toMatchObject({ sensitivity: 'level3', photoBurst: 6 })
+  expect(copied).not.toHaveProperty('onDemand')
+  expect(copyCompatibleSettings({ ...source, settings: { reduceBlur: 'undefined' } }, otherKind)).toEqual({})
 })

@@ -1,8 +1,9 @@
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { Model } from '../../../models/camera/camera_type'
 import { deviceTypeOf, firmwareDetects } from '../../../models/camera/device_kind'
 import { deviceModelOf } from '../../../models/camera/device_models'
 import { sameValue } from '../../../utils/same_value'
-import { allowedUploadResolutions, detectionZoneCount, isOfSecondBrand, type SettingFactory } from './setting_factory'
+import { allowedUploadResolutions, detectionZoneCount, type SettingFactory, settingFactoryOf } from './setting_factory'
 import type { CaptureMode, SettingsMember, SettingsModel } from './settings_model'
 
 /** A device as far as its settings depend on it. */
@@ -12,6 +13,14 @@ export interface SettingDevice {
   readonly factory: SettingFactory
   readonly settings: SettingsModel
 }
+
+/** What has to be known of a device to set it. */
+export type SetDevice = Pick<AppCameraModel, 'id' | 'name' | 'model' | 'firmware'>
+
+export const settingDevice = (
+  { model, firmware }: Pick<SetDevice, 'model' | 'firmware'>,
+  settings: SettingsModel,
+): SettingDevice => ({ model, firmware, settings, factory: settingFactoryOf(model) })
 
 interface Rule {
   /** Of no use in other modes. */
@@ -46,6 +55,20 @@ const present = (...members: readonly [SettingsMember, ...SettingsMember[]]): Ru
   members,
 })
 
+/**
+ * What hangs on the hardware. Models that the maker has told nothing of look alike to the app, and aren't: only another
+ * one of the same can have the same.
+ */
+const ofHardware = (rule: Rule): Rule => ({
+  ...rule,
+  scopeOf: device => {
+    if (!device.factory.isGeneral) return rule.scopeOf(device)
+    // What the app doesn't know at all is like nothing else.
+    return device.model === 'other' ? Symbol('unknown') : device.model
+  },
+})
+const chosenOfHardware = (member: SettingsMember) => ofHardware(chosen(member))
+
 const transmits = ({ settings, factory }: SettingDevice) => (settings.transmit ?? factory.defaults.transmit) !== false
 const whileSending = (rule: Rule): Rule => ({
   ...rule,
@@ -69,39 +92,43 @@ const rules = {
   pgvUploadFrequency: present('immediate'),
   manageStorage: chosen('manageStorage'),
   uploadFrequency: whileSending(chosen('uploadFrequency')),
-  uploadResolution: whileSending({
-    ...chosen('uploadResolution'),
-    isAvailable: ({ factory, firmware, settings }) =>
-      allowedUploadResolutions(factory, firmware).length > 0 || isReported(settings.uploadResolution),
-    scopeOf: ({ factory, firmware }) => sorted(allowedUploadResolutions(factory, firmware)),
-  }),
+  uploadResolution: whileSending(
+    ofHardware({
+      ...chosen('uploadResolution'),
+      isAvailable: ({ factory, firmware, settings }) =>
+        isReported(settings.uploadResolution) ||
+        (!factory.isGeneral && allowedUploadResolutions(factory, firmware).length > 0),
+      scopeOf: ({ factory, firmware }) => sorted(allowedUploadResolutions(factory, firmware)),
+    }),
+  ),
   uploadTime: whileSending({
     ...present('uploadTime'),
     isAvailable: device => deviceTypeOf(device.model) !== 'weatherStation' && has('uploadTime')(device),
   }),
   photoResolution: inModes(photos, {
-    ...chosen('photoResolution'),
-    isAvailable: device => isReported(device.factory.defaults.photoResolution) && has('captureMode')(device),
+    ...chosenOfHardware('photoResolution'),
+    isAvailable: device => has('photoResolution')(device) && has('captureMode')(device),
   }),
-  photoBurst: inModes(['image', 'timeLapse', 'focusShot', 'undefined'], inBursts(chosen('photoBurst'))),
-  burstInterval: inModes(['image', 'timeLapse', 'focusShot'], inBursts(chosen('burstInterval'))),
-  activeZones: { ...present('activeZones'), scopeOf: ({ factory }) => factory.zones },
-  photoDelay: {
-    ...present('photoDelay'),
-    isAvailable: ({ factory, settings }) => factory.photoDelay !== undefined || isReported(settings.photoDelay),
-    // The second brand has a few fixed pauses.
-    scopeOf: ({ factory, settings }) => !isOfSecondBrand(settings) && factory.photoDelay,
-  },
+  photoBurst: inModes(['image', 'timeLapse', 'focusShot', 'undefined'], inBursts(chosenOfHardware('photoBurst'))),
+  burstInterval: inModes(['image', 'timeLapse', 'focusShot'], inBursts(chosenOfHardware('burstInterval'))),
+  activeZones: ofHardware({ ...present('activeZones'), scopeOf: ({ factory }) => factory.zones }),
+  // The second brand has a few fixed pauses.
+  photoDelay: ofHardware({ ...present('photoDelay'), scopeOf: ({ factory }) => factory.photoDelay }),
   timeLapse: inModes(['timeLapse'], present('timeLapseDelay', 'timeLapseStart', 'timeLapseStop')),
   videoLength: inModes(['video'], {
-    ...chosen('videoLength'),
+    ...chosenOfHardware('videoLength'),
     isAvailable: device => (deviceModelOf(device.model).hasVideoLength ?? true) && has('videoLength')(device),
   }),
   videoAudio: inModes(['video'], present('videoAudio')),
-  sensitivity: chosen('sensitivity'),
-  pirRange: chosen('pirRange'),
-  reduceBlur: inModes(photos, chosen('reduceBlur')),
-  batteryType: chosen('batteryType'),
+  sensitivity: chosenOfHardware('sensitivity'),
+  pirRange: chosenOfHardware('pirRange'),
+  reduceBlur: inModes(photos, chosenOfHardware('reduceBlur')),
+  batteryType: {
+    ...chosenOfHardware('batteryType'),
+    // Who puts in the batteries knows them, also when the device has never told.
+    isAvailable: ({ factory, settings }) =>
+      factory.choices.batteryType !== undefined || isReported(settings.batteryType),
+  },
   zoneDetection: {
     isAvailable: device => device.factory.hasZoneDetection && detects(device),
     scopeOf: ({ factory }) => detectionZoneCount(factory),
@@ -112,7 +139,7 @@ const rules = {
     ...chosen('falseTrigger'),
     isAvailable: device => has('falseTrigger')(device) && detects(device),
   },
-  captureMode: chosen('captureMode'),
+  captureMode: chosenOfHardware('captureMode'),
   onDemand: present('onDemand'),
   informationBar: present('informationBar'),
   dvrMode: present('dvrMode'),
@@ -148,12 +175,12 @@ export function canImportSetting(setting: Settings, source: SettingDevice, targe
 /** These are a device's own affair. */
 const neverImported: readonly Settings[] = ['pgvUploadFrequency', 'manageStorage', 'active', 'onDemand']
 
-/** The target's settings with all that it can take over from the source. */
+/** All that the target can take over from the source, as a change: `SettingsChanges` brings it to the target. */
 export function copyCompatibleSettings(source: SettingDevice, target: SettingDevice): SettingsModel {
   const taken = (Object.keys(rules) as Settings[])
     .filter(setting => !neverImported.includes(setting) && canImportSetting(setting, source, target))
     .flatMap(setting => ruleOf(setting).members)
     .filter(member => isReported(source.settings[member]))
     .map(member => [member, source.settings[member]])
-  return { ...target.settings, ...Object.fromEntries(taken) }
+  return Object.fromEntries(taken)
 }

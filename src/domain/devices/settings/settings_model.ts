@@ -231,6 +231,12 @@ export const settingsMembers = Object.keys(fields) as SettingsMember[]
 
 /** One setting that makes no sense doesn't take the others along. */
 export function settingsFromJson(json: Readonly<Record<string, unknown>>): SettingsModel {
+  const { transmit = true, firmwareUploadRequired = false, sdFormatRequired = false, ...others } = toldSettings(json)
+  return { transmit, firmwareUploadRequired, sdFormatRequired, ...others }
+}
+
+/** What stands there and nothing else. */
+export function toldSettings(json: Readonly<Record<string, unknown>>): SettingsModel {
   const read = settingsMembers.map(member => {
     const { key, read } = fields[member] as Field<unknown>
     const wire = json[key] ?? undefined
@@ -238,8 +244,7 @@ export function settingsFromJson(json: Readonly<Record<string, unknown>>): Setti
     if (wire !== undefined && value === undefined) noteOddity(`The setting "${key}" of a device can't be read`)
     return [member, value]
   })
-  const { transmit = true, firmwareUploadRequired = false, sdFormatRequired = false, ...others } = known(read)
-  return { transmit, firmwareUploadRequired, sdFormatRequired, ...others }
+  return known(read)
 }
 
 export function settingsToJson(settings: SettingsModel): Readonly<Record<string, unknown>> {
@@ -259,12 +264,19 @@ const onceOnly: readonly SettingsMember[] = ['sdFormatRequired', 'firmwareUpload
 /** The device keeps these as they are. */
 const neverSent: readonly SettingsMember[] = ['transmit', 'videoResolution', 'debugLog']
 
-/** The whole record with the change in it, as the device shall get it. */
-export function settingsRequest(settings: SettingsModel, change: SettingsModel): Readonly<Record<string, unknown>> {
+export const changedMembers = (change: SettingsModel): readonly SettingsMember[] =>
+  settingsMembers.filter(member => change[member] !== undefined)
+
+/** Asked for late or twice it would do harm: photos taken meanwhile would be erased. */
+export const isOnceOnly = (change: SettingsModel): boolean =>
+  changedMembers(change).some(member => onceOnly.includes(member))
+
+/** What the device has told, with the change in it. */
+export function settingsRequest(told: SettingsModel, change: SettingsModel): Readonly<Record<string, unknown>> {
   const isLeftOut = (member: SettingsMember) =>
     neverSent.includes(member) || (onceOnly.includes(member) && change[member] === undefined)
   const left = Object.fromEntries(settingsMembers.filter(isLeftOut).map(member => [member, undefined]))
-  return settingsToJson({ ...settings, ...change, ...left })
+  return settingsToJson({ ...told, ...change, ...left })
 }
 
 /** A device's settings and how far they have come. */
@@ -276,14 +288,15 @@ export interface StatusSettingsModel {
   readonly onTheWay: readonly SettingsMember[]
 }
 
-/** What the cloud doesn't tell is as in a new device. */
+/** What the cloud doesn't tell is as in a new device of the kind. Without defaults it isn't there. */
 export function statusSettingsFromValues(
   values: DeviceValues | undefined,
-  defaults: SettingsModel,
+  defaults?: SettingsModel,
 ): StatusSettingsModel {
   if (!values) return { settings: { transmit: true }, status: 'empty', timestampMs: 0, onTheWay: [] }
+  const told = Object.fromEntries(values.values)
   return {
-    settings: settingsFromJson({ ...settingsToJson(defaults), ...Object.fromEntries(values.values) }),
+    settings: defaults ? settingsFromJson({ ...settingsToJson(defaults), ...told }) : toldSettings(told),
     status: values.status,
     timestampMs: values.timestampMs,
     onTheWay: settingsMembers.filter(member => values.onTheWay.has(fields[member].key)),

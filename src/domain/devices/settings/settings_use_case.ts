@@ -3,35 +3,33 @@ import {
   getDeviceSettings,
   getFirmware,
   getHopperSize,
+  getSettingsOfDevices,
   setDeviceSettings,
   setHopperSize,
+  setSettingsOfDevices,
 } from '../../../cloud/operations/device_settings'
 import { syncDevice } from '../../../cloud/operations/devices'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { AppFailure } from '../../../kernel/failure'
 import { inHome } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { DeviceValues } from '../../../models/camera/device_settings'
 import type { ActionType, SyncContentModel } from '../../../models/camera/device_sync_model'
+import { sameValue } from '../../../utils/same_value'
 import { LocalCamerasUseCase } from '../local_cameras_use_case'
 import { DeviceSettingsDbProvider } from './device_settings_db_provider'
-import { defaultSettingsOf, settingFactoryOf } from './setting_factory'
-import type { SettingDevice } from './settings'
+import { withConsequences } from './setting_choices'
+import { type SetDevice, settingDevice } from './settings'
+import type { WaitingChange } from './settings_changes_db_provider'
 import {
-  type SettingsMember,
+  changedMembers,
+  isOnceOnly,
   type SettingsModel,
   type StatusSettingsModel,
   settingsRequest,
-  statusSettingsFromValues,
+  toldSettings,
 } from './settings_model'
-import { validateSettings } from './settings_validation'
-
-/** What a device is, for the rules of its settings. */
-export const settingDevice = ({ model, firmware }: AppCameraModel, settings: SettingsModel): SettingDevice => ({
-  model,
-  firmware,
-  settings,
-  factory: settingFactoryOf(model),
-})
+import { settingsOfDevice } from './settings_validation'
 
 /** Reads and changes how devices are set, and what they are called. */
 export class SettingsUseCase {
@@ -41,6 +39,8 @@ export class SettingsUseCase {
 
   /** What has been read once is there at once. */
   readonly #atHand = new Map<string, StatusSettingsModel>()
+  /** How often each device was changed from here. */
+  readonly #changes = new Map<string, number>()
 
   constructor(
     private readonly cloud: CloudProvider,
@@ -61,32 +61,72 @@ export class SettingsUseCase {
     return this.#atHand.get(id)
   }
 
-  async load(camera: AppCameraModel): Promise<StatusSettingsModel> {
-    const { id, model, firmware } = camera
-    const values = await this.cloud.send(getDeviceSettings(id))
-    const told = statusSettingsFromValues(values, defaultSettingsOf(settingFactoryOf(model)))
-    const settings = validateSettings(told, model, firmware)
-    void this.#keep(id, settings)
-    return settings
+  async load(camera: SetDevice): Promise<StatusSettingsModel> {
+    const { id } = camera
+    const changes = this.#changes.get(id)
+    const told = settingsOfDevice(camera, await this.cloud.send(getDeviceSettings(id)))
+    // What was asked before a change doesn't know of it.
+    if (changes !== this.#changes.get(id)) return this.#atHand.get(id) ?? told
+    void this.#keep(id, told)
+    return told
   }
 
-  /** Leaves the change for the device to take, and gives the settings as they will be then. */
-  async update(
-    { id }: AppCameraModel,
-    former: StatusSettingsModel,
-    change: SettingsModel,
-  ): Promise<StatusSettingsModel> {
-    const timestampMs = Date.now()
-    await this.cloud.send(setDeviceSettings(id, settingsRequest(former.settings, change), timestampMs))
-    const changed = Object.keys(change) as SettingsMember[]
-    const settings: StatusSettingsModel = {
-      settings: { ...former.settings, ...change },
-      status: 'pending',
-      timestampMs,
-      onTheWay: [...new Set([...former.onTheWay, ...changed])],
+  /**
+   * Leaves a change for the devices to take. It is laid on what the cloud has of them right now, so that all that others
+   * have changed meanwhile stays. Gives the ids of those that don't have it. `SettingsChanges` calls this when it is time.
+   */
+  async change(
+    { devices, change, isCopy, sentAtMs = Infinity }: Omit<WaitingChange, 'key' | 'isLeft'>,
+    onSend: (sentAtMs: number) => void,
+  ): Promise<readonly string[]> {
+    const ids = devices.map(({ id }) => id)
+    const known = await this.#ask(ids, isCopy)
+    const laid = new Map<string, Laid>()
+    const without = ids.filter(id => !known.has(id))
+    for (const device of devices.filter(({ id }) => known.has(id))) {
+      const values = known.get(device.id)
+      const present = settingsOfDevice(device, values)
+      // What a device didn't take may be tried again.
+      if (isThere(change, values) && values?.status !== 'failed') void this.#keep(device.id, present)
+      // Somebody may have changed the same since it was sent, and theirs is not to be undone.
+      else if (values && values.timestampMs >= sentAtMs) without.push(device.id)
+      else laid.set(device.id, layOn(device, present, values, change))
     }
-    void this.#keep(id, settings)
-    return settings
+    return laid.size > 0 ? [...without, ...(await this.#leave(laid, isCopy, onSend))] : without
+  }
+
+  async #ask(
+    ids: readonly string[],
+    isCopy: boolean,
+  ): Promise<ReadonlyMap<string | undefined, DeviceValues | undefined>> {
+    if (isCopy) return this.cloud.send(getSettingsOfDevices(ids))
+    return new Map(await Promise.all(ids.map(async id => [id, await this.cloud.send(getDeviceSettings(id))] as const)))
+  }
+
+  async #leave(
+    laid: ReadonlyMap<string, Laid>,
+    isCopy: boolean,
+    onSend: (sentAtMs: number) => void,
+  ): Promise<readonly string[]> {
+    const nowMs = Date.now()
+    const requests = [...laid].map(([id, { request, change }]) => {
+      // What a device does once is gone when it's done. It has called since, then.
+      const isThereOrDone = (told: DeviceValues | undefined) =>
+        isThere(change, told) || (isOnceOnly(change) && told !== undefined && told.timestampMs >= nowMs)
+      return [id, { settings: request, isThere: isThereOrDone }] as const
+    })
+    onSend(nowMs)
+    const refused = isCopy ? ((await this.cloud.send(setSettingsOfDevices(new Map(requests), nowMs))) ?? []) : []
+    if (!isCopy)
+      await Promise.all(requests.map(([id, request]) => this.cloud.send(setDeviceSettings(id, request, nowMs))))
+    for (const [id, { settings }] of laid) {
+      if (refused.includes(id)) continue
+      this.#changes.set(id, (this.#changes.get(id) ?? 0) + 1)
+      void this.#keep(id, { ...settings, timestampMs: nowMs })
+      // The app shows it everywhere at once, and not only when the device has called.
+      if (settings.settings.onDemand && settings.onTheWay.includes('onDemand')) this.local.cameras.change(id, toPending)
+    }
+    return refused
   }
 
   /** A firmware that doesn't come is none: the device works without it. */
@@ -140,3 +180,41 @@ export class SettingsUseCase {
     await this.store.put(id, settings).catch(error => AppLogger.e('The settings of a device can not be kept', error))
   }
 }
+
+/** A device's settings with a change in them: as they will be, and as the device gets them. */
+interface Laid {
+  readonly settings: StatusSettingsModel
+  /** With all that it makes necessary. */
+  readonly change: SettingsModel
+  readonly request: Readonly<Record<string, unknown>>
+}
+
+function layOn(
+  device: SetDevice,
+  present: StatusSettingsModel,
+  values: DeviceValues | undefined,
+  change: SettingsModel,
+): Laid {
+  const whole = withConsequences(change, settingDevice(device, present.settings))
+  return {
+    settings: {
+      ...present,
+      settings: { ...present.settings, ...whole },
+      status: 'pending',
+      onTheWay: [...new Set([...present.onTheWay, ...changedMembers(whole)])],
+    },
+    change: whole,
+    request: settingsRequest(told(values), whole),
+  }
+}
+
+const told = (values: DeviceValues | undefined) => toldSettings(Object.fromEntries(values?.values ?? []))
+
+/** Whether the cloud has it already: from here, when only the answer was lost, or from somebody else. */
+function isThere(change: SettingsModel, values: DeviceValues | undefined): boolean {
+  const present = told(values)
+  return changedMembers(change).every(member => sameValue(present[member], change[member]))
+}
+
+const toPending = ({ onDemandState = 'off' }: AppCameraModel): Partial<AppCameraModel> =>
+  onDemandState === 'off' ? { onDemandState: 'onDemandPending' } : {}

@@ -1,28 +1,39 @@
 import type { Model } from '../../../models/camera/camera_type'
+import type { DeviceValues } from '../../../models/camera/device_settings'
 import {
   allowedUploadResolutions,
+  defaultSettingsOf,
   defaultUploadResolution,
   detectionZoneCount,
-  isOfSecondBrand,
   type SettingFactory,
   settingFactoryOf,
 } from './setting_factory'
-import { type SettingsMember, type SettingsModel, type StatusSettingsModel, settingsMembers } from './settings_model'
+import type { SettingDevice } from './settings'
+import {
+  type SettingsMember,
+  type SettingsModel,
+  type StatusSettingsModel,
+  settingsMembers,
+  statusSettingsFromValues,
+} from './settings_model'
 
 export const timeLapseDelayRange = { min: 30, max: 3599 }
 export const allCells: readonly number[] = Array.from({ length: 16 }, (_, index) => index + 1)
 
-/** They have others in place of these, which would be made up for them. */
-const notOfSecondBrand: readonly SettingsMember[] = [
-  'uploadFrequency',
-  'uploadTime',
-  'operating',
-  'operatingStart',
-  'operatingEnd',
-  'dvrMode',
-]
+/** What the cloud tells of a device, as the app can show it. */
+export function settingsOfDevice(
+  { model, firmware }: Pick<SettingDevice, 'model' | 'firmware'>,
+  values: DeviceValues | undefined,
+): StatusSettingsModel {
+  const factory = settingFactoryOf(model)
+  const told = statusSettingsFromValues(values, factory.isGeneral ? undefined : defaultSettingsOf(factory))
+  return validateSettings(told, model, firmware)
+}
 
-/** Makes of what a device reports something that it can be set to. What it doesn't have is left out. */
+/**
+ * Makes of what a device reports something that it can be set to. What it doesn't have is left out. Where the maker has
+ * told nothing of the model, the app doesn't know better than the device.
+ */
 export function validateSettings(
   reported: StatusSettingsModel,
   model: Model,
@@ -30,34 +41,39 @@ export function validateSettings(
 ): StatusSettingsModel {
   const factory = settingFactoryOf(model)
   const { settings } = reported
-  const sound = settingsMembers
-    .filter(member => !isOfSecondBrand(settings) || !notOfSecondBrand.includes(member))
-    .map(member => [member, soundValue(member, settings, factory)])
   return {
     ...reported,
     settings: {
-      ...Object.fromEntries(sound),
-      uploadResolution: soundUploadResolution(settings, factory, firmware),
-      photoDelay: soundPhotoDelay(settings, factory),
-      timeLapseDelay: soundTimeLapseDelay(settings, factory),
-      activeZones: soundActiveZones(settings, factory),
+      ...(factory.isGeneral ? settings : soundSettings(settings, factory, firmware)),
       detectionZones: soundDetectionZones(settings, factory),
-      // Read as "no" also where there is no card.
-      sdFormatRequired: factory.defaults.sdFormatRequired === undefined ? undefined : settings.sdFormatRequired,
-      firmwareUploadRequired: settings.firmwareUploadRequired,
       videoResolution: undefined,
       debugLog: undefined,
     },
   }
 }
 
-function soundValue(member: SettingsMember, settings: SettingsModel, factory: SettingFactory): unknown {
+const soundSettings = (
+  settings: SettingsModel,
+  factory: SettingFactory,
+  firmware: string | undefined,
+): SettingsModel => ({
+  ...Object.fromEntries(settingsMembers.map(member => [member, soundValue(member, settings, factory)])),
+  uploadResolution: soundUploadResolution(settings, factory, firmware),
+  photoDelay: soundPhotoDelay(settings, factory),
+  timeLapseDelay: soundTimeLapseDelay(settings, factory),
+  activeZones: soundActiveZones(settings, factory),
+  // Read as "no" also where there is no card.
+  sdFormatRequired: factory.defaults.sdFormatRequired === undefined ? undefined : settings.sdFormatRequired,
+  firmwareUploadRequired: settings.firmwareUploadRequired,
+})
+
+function soundValue(member: SettingsMember, settings: SettingsModel, { choices, defaults }: SettingFactory): unknown {
   const value = settings[member]
-  const byDefault = factory.defaults[member]
-  // The app doesn't know better than the device: neither of a value that is new to it, nor of a model.
-  if (value === 'undefined' || (factory.isGeneral && value !== undefined)) return value
-  const choices: readonly unknown[] | undefined = factory.choices[member]
-  if (choices) return choices.includes(value) ? value : byDefault
+  const byDefault = defaults[member]
+  // Something that is new to the app.
+  if (value === 'undefined') return value
+  const allowed: readonly unknown[] | undefined = choices[member]
+  if (allowed) return allowed.includes(value) ? value : byDefault
   return byDefault === undefined ? undefined : value
 }
 
@@ -66,15 +82,13 @@ function soundUploadResolution(
   factory: SettingFactory,
   firmware: string | undefined,
 ) {
-  const isKept = value === 'undefined' || (factory.isGeneral && value !== undefined)
-  if (isKept || (value && allowedUploadResolutions(factory, firmware).includes(value))) return value
+  if (value === 'undefined' || (value && allowedUploadResolutions(factory, firmware).includes(value))) return value
   return defaultUploadResolution(factory, firmware)
 }
 
-function soundPhotoDelay(settings: SettingsModel, { defaults, photoDelay: range }: SettingFactory) {
-  const { photoDelay: value } = settings
+function soundPhotoDelay({ photoDelay: value }: SettingsModel, { defaults, photoDelay: range }: SettingFactory) {
   if (defaults.photoDelay === undefined) return undefined
-  if (!range || isOfSecondBrand(settings)) return value
+  if (!range) return value
   return value === undefined || value < range.min || value > range.max ? defaults.photoDelay : value
 }
 

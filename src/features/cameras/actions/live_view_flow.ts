@@ -18,6 +18,7 @@ import { hasBatteryForUpdate } from '../../../models/camera/battery'
 import { liveViewSecondsLeft } from '../../../models/camera/camera_subscription'
 import { hasInternalStorage } from '../../../models/camera/device_kind'
 import {
+  hasLiveViewFirmware,
   type LiveViewButtonState,
   type LowMinutesPopupType,
   liveViewButtonState,
@@ -26,6 +27,7 @@ import {
 import { isLowBatteryError } from '../../../models/camera/on_demand'
 import { NoticeDialog, QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { type LiveViewPageResult, liveViewRoute } from '../../live_view/live_view_routes'
+import { buyLiveView, cameraPlanInfoRoute } from '../../plans/plans_routes'
 import { liveViewFlowTexts as texts } from './live_view_flow_texts'
 import { QuickConnectFlow } from './quick_connect_flow'
 
@@ -33,6 +35,9 @@ import { QuickConnectFlow } from './quick_connect_flow'
 const restMs = 10_000
 
 const passing: readonly LiveViewButtonState[] = ['inactive', 'liveViewIsAlreadyActive', 'onDemandDisabled']
+
+const placeNames = { homePage: 'Homepage', liveView: 'Live View' } as const
+const openingSourceOf = (when: WarnedWhen) => (when === 'before' ? 'homePage' : 'liveView')
 
 const secondsLeftOf = ({ subscription }: AppCameraModel) => (subscription ? liveViewSecondsLeft(subscription) : 0)
 
@@ -119,10 +124,9 @@ export class LiveViewFlow {
       case 'active':
         return this.#open(camera)
       case 'subscriptionNotPaid':
-        return this.#tell(texts.liveViewSubscriptionNotPaid)
+        return this.#offerPlan(camera)
       case 'upgradePlan':
-        track('Homepage - Activate Live View popup')
-        return this.#tell(texts.liveViewUpgradePlan)
+        return this.#offerLiveView(camera)
       case 'needFirmware':
         return this.#offerFirmware(camera)
       case 'pendingFirmware':
@@ -151,8 +155,7 @@ export class LiveViewFlow {
         return this.#warn(camera, 'fiveMinutes', 'before')
       case 'outOfMinutes':
         track('Live View Ended_out of minutes')
-        track('Homepage - Outofminpop-up')
-        return this.#tell(texts.liveViewOutOfMinutes)
+        return this.#offerMinutes(camera, 'homePage')
       // Busy with a photo, most likely: a tap that does nothing would leave the user wondering.
       case 'inactive':
       case 'cameraNotReady':
@@ -188,8 +191,7 @@ export class LiveViewFlow {
       case 'alreadyStarted':
         return this.#tell(texts.liveViewAlreadyActive)
       case 'outOfMinutes':
-        track('Live View - Outofminpop-up')
-        return this.#tell(texts.liveViewOutOfMinutes)
+        return this.#offerMinutes(camera, 'liveView')
       case 'left10minutes':
       case 'left5minutes':
         if (await this.#isBatteryTooLow(camera)) await this.#tellOfLowBattery(camera)
@@ -243,14 +245,52 @@ export class LiveViewFlow {
   async #warn(camera: AppCameraModel, type: LowMinutesPopupType, when: WarnedWhen): Promise<void> {
     const secondsLeft = secondsLeftOf(camera)
     void this.minutes.noteShown(camera.id, type, when, secondsLeft)
-    const place = when === 'before' ? 'Homepage' : 'Live View'
-    const popup = `${place} - ${type === 'tenMinutes' ? '10' : '5'}minpop-up`
-    this.analytics.track(popup, camera)
+    const popup = `${placeNames[openingSourceOf(when)]} - ${type === 'tenMinutes' ? '10' : '5'}minpop-up`
+    const track = (name: string) => this.analytics.track(name, camera)
+    track(popup)
     const about = type === 'tenMinutes' ? texts.liveView10minutes : texts.liveView5minutes
-    if (when === 'after') return this.#tell(about)
-    if (!(await this.feedback.dialog(QuestionDialog, { ...about, action: texts.startLiveView }))) return
-    this.analytics.track(`${popup}_start live view`, camera)
-    await this.#start(camera, onDemandLiveViewButtonState(camera))
+    const decline = when === 'before' ? texts.startLiveView : undefined
+    const question = { ...about, action: texts.buyMinutes, ...(decline && { decline }) }
+    const wantsMinutes = await this.feedback.dialog(QuestionDialog, question, { closesOnTapBeside: false })
+    if (wantsMinutes) {
+      track(`${popup}_Renew`)
+      const liveViewAction = type === 'tenMinutes' ? 'renewWhenLeft10minutes' : 'renewWhenLeft5minutes'
+      await buyLiveView(this.router, { camera, liveViewAction, openingSource: openingSourceOf(when) })
+    } else if (when === 'after') track(`${popup}_Cancel`)
+    else if (wantsMinutes === false) {
+      track(`${popup}_start live view`)
+      await this.#start(camera, onDemandLiveViewButtonState(camera))
+    }
+  }
+
+  /** From an unpaid plan to the page where its card can be changed. */
+  async #offerPlan(camera: AppCameraModel): Promise<void> {
+    if (!hasPermission(camera, 'viewSubscription')) return this.#tell(texts.liveViewSubscriptionNotPaid)
+    const question = { ...texts.liveViewSubscriptionNotPaid, action: texts.seePlan }
+    if (await this.feedback.dialog(QuestionDialog, question)) await this.router.push(cameraPlanInfoRoute, { camera })
+  }
+
+  async #offerLiveView(camera: AppCameraModel): Promise<void> {
+    const popup = 'Homepage - Activate Live View popup'
+    this.analytics.track(popup, camera)
+    const question = { ...texts.liveViewUpgradePlan, action: texts.addLiveView }
+    const isWilling = await this.feedback.dialog(QuestionDialog, question)
+    this.analytics.track(`${popup}_${isWilling ? 'Upgrade' : 'cancel'}`, camera)
+    if (!isWilling) return
+    const isPaid = await buyLiveView(this.router, { camera, liveViewAction: 'activation', openingSource: 'homePage' })
+    if (isPaid && !hasLiveViewFirmware(camera)) await this.#offerFirmware(camera)
+  }
+
+  async #offerMinutes(camera: AppCameraModel, openingSource: 'homePage' | 'liveView'): Promise<void> {
+    const popup = `${placeNames[openingSource]} - Outofminpop-up`
+    this.analytics.track(popup, camera)
+    const { title, message, messageWithOffer } = texts.liveViewOutOfMinutes
+    if (!hasPermission(camera, 'changeSubscription')) return this.#tell({ title, message })
+    const question = { title, message: messageWithOffer, action: texts.buyMinutes }
+    const isWilling = await this.feedback.dialog(QuestionDialog, question)
+    if (isWilling === undefined) return
+    this.analytics.track(`${popup}_${isWilling ? 'Renew' : 'Cancel'}`, camera)
+    if (isWilling) await buyLiveView(this.router, { camera, liveViewAction: 'renewWhenOutOfMinutes', openingSource })
   }
 
   async #offerFirmware(camera: AppCameraModel): Promise<void> {

@@ -7,14 +7,17 @@ export const liveViewFlowTexts = defineTexts({
   actionProceed: 'Update',
   actionFormat: 'Format',
   startLiveView: 'Start live view',
+  buyMinutes: 'Buy minutes',
+  addLiveView: 'Add live view',
+  seePlan: 'See the plan',
 
   liveViewSubscriptionNotPaid: {
     title: 'This plan is unpaid',
-    message: 'Live view works again when the bill is paid.',
+    message: 'Live view works again when the bill is paid. It may need another card.',
   },
   liveViewUpgradePlan: {
     title: 'No live view in this plan',
-    message: 'The camera’s plan has to include live view first.',
+    message: 'The camera’s plan has to include live view first. You see the price before you pay.',
   },
   liveViewAfterFirmwareUpdate: 'The camera is updating. Live view works when it’s done.',
   liveViewAlreadyActive: {
@@ -30,6 +33,7 @@ export const liveViewFlowTexts = defineTexts({
   liveViewOutOfMinutes: {
     title: 'No live minutes left',
     message: 'New minutes come with the next month of the plan.',
+    messageWithOffer: 'New minutes come with the next month of the plan. Or buy some now.',
   },
   liveView10minutes: { title: 'Ten minutes left', message: 'This camera has less than ten live minutes left.' },
   liveView5minutes: { title: 'Five minutes left', message: 'This camera has less than five live minutes left.' },

@@ -92,6 +92,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
             type="button"
             className={styles.open}
             aria-label={tap.label(name)}
+            onPointerDown={() => void tap.load?.().catch(() => {})}
             onClick={() => {
               onOpen(camera)
               parts.open(camera, tap)

@@ -21,7 +21,7 @@ import styles from './device_sign.module.css'
 export function FeederSign({ camera }: { readonly camera: AppCameraModel }) {
   const level = hopperLevel(camera.feedLevel)
   return (
-    <span className={styles.sign} aria-hidden="true">
+    <span className={styles.sign} data-feeder aria-hidden="true">
       <Icon of={level?.icon ?? HopperPending} size={48} />
       {level && <span className={text.titleLarge}>{level.value}</span>}
       <TodaysDots feeder={camera} />

@@ -5,13 +5,15 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { LowPhotosUseCase } from '../../../domain/devices/low_photos_use_case'
 import { commonTexts } from '../../../kernel/common_texts'
-import { useBackHandler, useInstance } from '../../../kernel/page_context'
+import { useBackHandler, useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
+import { hasPermission } from '../../../models/camera/access_rights'
 import { hasInternalStorage } from '../../../models/camera/device_kind'
 import { formatRegionalDate } from '../../../utils/date_formats'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PlaceholderWidget } from '../../../widgets/states/state_views'
 import { Button, IconButton } from '../../../widgets/touch/button'
+import { cameraPlanActionsRoute } from '../../plans/plans_routes'
 import { photoLimitTexts as texts } from './photo_limit_texts'
 
 /** Tells which camera's plan is running out of photos. Whoever closes it hears of the next one, if there is one. */
@@ -19,6 +21,7 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
   const lowPhotos = useInstance(LowPhotosUseCase)
   const analytics = useInstance(AnalyticsUseCase)
   const local = useInstance(LocalCamerasUseCase)
+  const router = useRouter()
   const [low, setLow] = useState(argument)
   const [isAsking, setIsAsking] = useState(false)
 
@@ -38,7 +41,13 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
     useCallback(() => void goOn(), [goOn]),
   )
 
-  const model = local.cameras.find(low.physicalDeviceIdentifier)?.model
+  const camera = local.cameras.find(low.physicalDeviceIdentifier)
+  const canUpgrade = camera !== undefined && hasPermission(camera, 'changeSubscription')
+  const upgrade = async () => {
+    if (camera && (await router.push(cameraPlanActionsRoute, { camera, action: 'upgrade' }))) await goOn()
+  }
+
+  const model = camera?.model
   const note =
     model !== undefined && hasInternalStorage(model) ? texts.photoLimitNote.internal : texts.photoLimitNote.sdCard
   const ends = formatRegionalDate(low.expirationUnixDatetime * 1000, '/', 'number')
@@ -48,9 +57,16 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
       hasBack={false}
       actions={<IconButton icon={X} aria-label={commonTexts.actionClose} onClick={() => void goOn()} />}
       bottom={
-        <Button look="filled" isWorking={isAsking} onClick={() => void goOn()}>
-          {texts.actionAcknowledge}
-        </Button>
+        <>
+          {canUpgrade && (
+            <Button look="filled" disabled={isAsking} onClick={() => void upgrade()}>
+              {texts.actionUpgrade}
+            </Button>
+          )}
+          <Button look={canUpgrade ? 'text' : 'filled'} isWorking={isAsking} onClick={() => void goOn()}>
+            {texts.actionAcknowledge}
+          </Button>
+        </>
       }
     >
       <PlaceholderWidget

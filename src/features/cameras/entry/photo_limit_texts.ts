@@ -8,5 +8,6 @@ export const photoLimitTexts = defineTexts({
     sdCard: 'Until then, further photos stay on its memory card.',
     internal: 'Until then, further photos stay in its own storage.',
   },
+  actionUpgrade: 'Get more photos',
   actionAcknowledge: 'Got it',
 })

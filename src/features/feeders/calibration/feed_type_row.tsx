@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import { feedingTypeTexts } from '../../../domain/devices/settings/feeding_type_texts'
 import { settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
+import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import type { StatusSettingsModel } from '../../../domain/devices/settings/settings_model'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
 import { AppFailure } from '../../../kernel/failure'
@@ -22,6 +23,7 @@ interface RowProps {
 /** What is in the hopper. It is one of the feeder's settings. */
 export function FeedTypeRow({ feeder, onChosen }: RowProps) {
   const useCase = useInstance(SettingsUseCase)
+  const changes = useInstance(SettingsChanges)
   const [settings, setSettings] = useState<Loadable<StatusSettingsModel>>({
     status: 'loading',
     data: useCase.atHand(feeder.id),
@@ -51,7 +53,8 @@ export function FeedTypeRow({ feeder, onChosen }: RowProps) {
         onChange={async feedingType => {
           if (!data) return
           onChosen?.(feedingType)
-          setSettings(ready(await useCase.update(feeder, data, { feedingType })))
+          await changes.save(feeder, { feedingType })
+          setSettings(ready({ ...data, settings: { ...data.settings, feedingType } }))
         }}
         testId="calibration_feed_type"
       />

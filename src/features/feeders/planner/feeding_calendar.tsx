@@ -108,9 +108,16 @@ function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
           <Icon of={CalendarDays} size={20} />
           <span aria-live="polite">{`${monthName(month)} ${month.year}`}</span>
         </button>
-        <IconButton icon={ChevronLeft} aria-label={texts.previous} disabled={page === 0} onClick={() => turn(-1)} />
-        <IconButton icon={ChevronRight} aria-label={texts.next} disabled={page === count - 1} onClick={() => turn(1)} />
-        <IconButton icon={ChevronUp} aria-label={texts.showWeek} onClick={onClose} />
+        <span className={styles.turns}>
+          <IconButton icon={ChevronLeft} aria-label={texts.previous} disabled={page === 0} onClick={() => turn(-1)} />
+          <IconButton
+            icon={ChevronRight}
+            aria-label={texts.next}
+            disabled={page === count - 1}
+            onClick={() => turn(1)}
+          />
+          <IconButton icon={ChevronUp} aria-label={texts.showWeek} onClick={onClose} />
+        </span>
       </div>
       <Weekdays />
       <Pages key={`${first}`} controller={controller} count={count}>

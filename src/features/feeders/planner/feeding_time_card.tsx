@@ -19,12 +19,13 @@ interface CardProps {
   readonly feeder: AppCameraModel
   readonly program: FeederProgramModel
   readonly slot: FeederProgramTimeSlot
+  readonly mayChange: boolean
   /** A program without feeding times is nothing to look at. */
   readonly onLastDeleted: () => void
 }
 
 /** One feeding time. A tap changes it. */
-export function FeedingTimeCard({ feeder, program, slot, onLastDeleted }: CardProps) {
+export function FeedingTimeCard({ feeder, program, slot, mayChange, onLastDeleted }: CardProps) {
   const bloc = useInstance(FeederProgramBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const router = useRouter()
@@ -42,12 +43,14 @@ export function FeedingTimeCard({ feeder, program, slot, onLastDeleted }: CardPr
   }
   return (
     <article className={styles.card} data-off={!slot.isEnabled || undefined} aria-busy={isWorking}>
-      <button
-        type="button"
-        className={styles.open}
-        aria-label={texts.openTime(start)}
-        onClick={() => void router.push(feedingTimeRoute, { camera: feeder, of: { program, slot } })}
-      />
+      {mayChange && (
+        <button
+          type="button"
+          className={styles.open}
+          aria-label={texts.openTime(start)}
+          onClick={() => void router.push(feedingTimeRoute, { camera: feeder, of: { program, slot } })}
+        />
+      )}
       <div className={styles.words}>
         <h3 className={text.titleLarge}>{start}</h3>
         {about && <span className={text.bodyMedium}>{about}</span>}
@@ -55,18 +58,22 @@ export function FeedingTimeCard({ feeder, program, slot, onLastDeleted }: CardPr
           {texts.times([texts.howMuch(slot.duration, texts.speedsWithin[slot.speed])], daysText(slot.days))}
         </span>
       </div>
-      <WaitingSwitch
-        isOn={slot.isEnabled}
-        label={texts.runTime(start)}
-        onChange={isOn => bloc.enableTimeSlot(program, slot, isOn)}
-      />
-      <Menu
-        button={<IconButton icon={EllipsisVertical} aria-label={texts.more(start)} disabled={isWorking} />}
-        onOpen={() => analytics.track('Programinfo_ feedingtime management', programProperties(feeder))}
-      >
-        <MenuItem label={texts.duplicate} onChoose={() => void run(bloc.duplicateTimeSlot(program, slot))} />
-        <MenuItem label={texts.delete} onChoose={() => void run(remove())} />
-      </Menu>
+      {mayChange && (
+        <>
+          <WaitingSwitch
+            isOn={slot.isEnabled}
+            label={texts.runTime(start)}
+            onChange={isOn => bloc.enableTimeSlot(program, slot, isOn)}
+          />
+          <Menu
+            button={<IconButton icon={EllipsisVertical} aria-label={texts.more(start)} disabled={isWorking} />}
+            onOpen={() => analytics.track('Programinfo_ feedingtime management', programProperties(feeder))}
+          >
+            <MenuItem label={texts.duplicate} onChoose={() => void run(bloc.duplicateTimeSlot(program, slot))} />
+            <MenuItem label={texts.delete} onChoose={() => void run(remove())} />
+          </Menu>
+        </>
+      )}
     </article>
   )
 }

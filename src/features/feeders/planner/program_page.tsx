@@ -17,6 +17,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PlaceholderWidget } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
 import { feedingTimeRoute, type ProgramArgs } from '../feeders_routes'
+import { useFeeder } from '../use_feeder'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import { sortedTimeSlots } from './feeding_time'
 import { FeedingTimeCard } from './feeding_time_card'
@@ -42,6 +43,7 @@ export default function ProgramPage({ argument, close }: PageProps<ProgramArgs>)
   }, [analytics, camera, close])
 
   const shown = program ?? opened
+  const mayChange = hasPermission(useFeeder(camera), 'changeSettings')
   const add = () => {
     analytics.track('ProgramInfo_Add FeedTiming', programProperties(camera))
     void router.push(feedingTimeRoute, { camera, of: { program: shown } })
@@ -51,7 +53,8 @@ export default function ProgramPage({ argument, close }: PageProps<ProgramArgs>)
       title={texts.program}
       banner={<ModeBanner />}
       bottom={
-        !isGone && (
+        !isGone &&
+        mayChange && (
           <Button look="filled" onClick={add}>
             {texts.addFeedingTime}
           </Button>
@@ -62,14 +65,25 @@ export default function ProgramPage({ argument, close }: PageProps<ProgramArgs>)
         <PlaceholderWidget title={texts.programGone} message={texts.programGoneHint} />
       ) : (
         <>
-          <Name program={shown} feeder={camera} onLeave={leave} />
+          {mayChange ? (
+            <Name program={shown} feeder={camera} onLeave={leave} />
+          ) : (
+            <h2 className={`${styles.name} ${text.titleLarge}`}>{shown.name}</h2>
+          )}
           <section className={styles.part} aria-labelledby="feeding_times">
             <h2 id="feeding_times" className={text.titleMedium}>
               {texts.feedingTimes}
             </h2>
             {shown.timeSlots.length === 0 && <p className={text.bodyMedium}>{texts.noTimes}</p>}
             {sortedTimeSlots(shown.timeSlots).map(slot => (
-              <FeedingTimeCard key={slot.id} feeder={camera} program={shown} slot={slot} onLastDeleted={close} />
+              <FeedingTimeCard
+                key={slot.id}
+                feeder={camera}
+                program={shown}
+                slot={slot}
+                mayChange={mayChange}
+                onLastDeleted={close}
+              />
             ))}
           </section>
           <Feeders program={shown} />

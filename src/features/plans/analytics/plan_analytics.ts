@@ -6,7 +6,13 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
 import { deviceKindName } from '../../../models/camera/device_kind'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
-import type { CameraPlanActions, CardNeed, OnDemandPurchaseSource, ReceiptArgumentsModel } from '../plans_routes'
+import type {
+  CameraPlanActions,
+  CardNeed,
+  OnDemandPurchaseSource,
+  ReceiptArgumentsModel,
+  SubscriptionReceiptArgumentsModel,
+} from '../plans_routes'
 import { type CardMoment, cardEvents } from './card_events'
 import { liveViewEvent, type PlanStep, planEvent, wayOf } from './plan_events'
 
@@ -60,9 +66,12 @@ export class PlanAnalytics {
   trackStep({ camera, action }: Wish, step: PlanStep, choice: Choice = {}): void {
     const way = wayOf(action)
     if (!way) return
+    // Elsewhere nobody counts what becomes of a code.
+    const isCodesEnd = step === 'Promocode_Success' || step === 'Promocode_Failed'
+    if (isCodesEnd && way !== 'update' && way !== 'profileCameraSubscription') return
     const name = planEvent(way, step, choice)
     const plan = choice.card?.displayName ?? ''
-    const isPick = step === 'Monthly' || step === 'Yearly' || step === 'Information'
+    const isPick = /^(Monthly|Yearly)/.test(step)
     switch (way) {
       case 'subscribe':
         this.track(name, camera, isPick || step === 'Next' ? { 'Plan Name': plan } : {})
@@ -110,13 +119,21 @@ export class PlanAnalytics {
     })
   }
 
+  /** A step on the receipt of a plan. */
+  trackPlanReceipt(args: SubscriptionReceiptArgumentsModel, step: PlanStep): void {
+    const { plan: card, cameras, cameraPlanAction: action, featureExtensionAction, present } = args
+    const isKept = featureExtensionAction === undefined && hasLiveViewFeature(present)
+    this.trackStep({ camera: cameras[0], action }, step, {
+      card,
+      hasLiveView: featureExtensionAction === 'enable' || isKept,
+    })
+  }
+
   trackReceipt(args: ReceiptArgumentsModel, step: ReceiptStep, packageCount = 1): void {
     switch (args.kind) {
       case 'plan': {
-        const { plan: card, cameras, cameraPlanAction: action, featureExtensionAction, present } = args
-        const isKept = featureExtensionAction === undefined && hasLiveViewFeature(present)
-        const hasLiveView = featureExtensionAction === 'enable' || isKept
-        this.trackStep({ camera: cameras[0], action }, step, { card, hasLiveView })
+        const { plan: card, cameras, present } = args
+        this.trackPlanReceipt(args, step)
         if (step !== 'Success') return
         const imei = cameras.map(({ id }) => id).join()
         const name = present ? 'data_plan_updated' : 'data_plan_added'

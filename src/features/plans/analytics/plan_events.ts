@@ -22,7 +22,8 @@ export type PlanStep =
   | 'Back'
   | 'Monthly'
   | 'Yearly'
-  | 'Information'
+  | 'Monthly_Information'
+  | 'Yearly_Information'
   | 'Next'
   | 'Cancel'
   | 'Confirm'
@@ -56,7 +57,7 @@ const irregular: Readonly<Record<string, string>> = {
 }
 
 /** Steps that are the same whatever is chosen of live view. */
-const plainSteps: readonly PlanStep[] = ['Back', 'Monthly', 'Yearly', 'Information']
+const plainSteps: readonly PlanStep[] = ['Back', 'Monthly', 'Yearly', 'Monthly_Information', 'Yearly_Information']
 
 /** Undefined for actions whose steps nobody counts. */
 export const wayOf = (action: CameraPlanActions): PlanWay | undefined =>

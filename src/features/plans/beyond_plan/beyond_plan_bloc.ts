@@ -93,7 +93,14 @@ export class BeyondPlanBloc {
     const events = eventsOf[itemType]
     const track = (event: string) => this.get(PlanAnalytics).trackPurchase(event, { camera, source })
     track(events.asked)
-    const plan = this.get(DevicePlans).of(camera.id).data?.plan
+    const plans = this.get(DevicePlans)
+    // It knows what a video costs.
+    if (!plans.of(camera.id).data)
+      await this.get(Feedback)
+        .whileLoading(plans.load(camera.id))
+        .catch(() => {})
+    if (this.#isClosed) return undefined
+    const plan = plans.of(camera.id).data?.plan
     const { total } = itemReceipt(plan, camera.modelName ?? '', itemType)
     const answer = await this.get(Feedback).dialog(
       PurchaseDialog,

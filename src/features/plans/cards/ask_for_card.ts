@@ -1,3 +1,4 @@
+import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { CardCheckError } from '../../../domain/plans/cards_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
@@ -6,13 +7,15 @@ import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { addCardRoute, type CardNeed } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
+import { GlassCardDialog } from './glass_card_dialog'
 
 /** Asks for a card that can be charged, in the place of the given one. Says whether there is one now. */
 export async function askForCard(get: Get, need: CardNeed, cardId: string | undefined): Promise<boolean> {
   const analytics = get(PlanAnalytics)
   analytics.trackCard(need, cardId, 'asked')
   const question = cardId === undefined ? texts.paymentAddCard : texts.paymentUpdateCard
-  const isWilling = await get(Feedback).dialog(QuestionDialog, question)
+  const Dialog = get(Gatekeeper).isOn('newOnboardingFlow') ? GlassCardDialog : QuestionDialog
+  const isWilling = await get(Feedback).dialog(Dialog, question)
   analytics.trackCard(need, cardId, isWilling ? 'agreed' : 'declined')
   return isWilling === true && (await get(Router).push(addCardRoute, { cardId, need })) === 'success'
 }

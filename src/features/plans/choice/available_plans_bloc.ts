@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { DevicePlans } from '../../../domain/plans/device_plans'
-import { firstChoice, plansFor } from '../../../domain/plans/plan_choice'
+import { firstChoice, nextPlan, plansFor } from '../../../domain/plans/plan_choice'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import type { Get } from '../../../kernel/scope'
@@ -37,6 +37,12 @@ export class AvailablePlansBloc {
 
   get state(): Value<PlanChoiceState> {
     return this.#state
+  }
+
+  /** What the device has, or goes on with after its pause. */
+  get ownPlan(): CameraPlanModel | undefined {
+    const { activeCameraPlan, camera } = this.args
+    return activeCameraPlan ?? this.get(DevicePlans).of(camera.id).data?.plan
   }
 
   async load(): Promise<void> {
@@ -90,10 +96,13 @@ export class AvailablePlansBloc {
     all: readonly CameraPlanModel[],
     status: 'loading' | 'ready',
   ): void {
-    const { activeCameraPlan: present, camera } = this.args
-    const data = plansFor({ catalogue, category: camera.modelName ?? '', present, all })
+    const { activeCameraPlan: present, camera, action } = this.args
+    const offered = plansFor({ catalogue, category: camera.modelName ?? '', present, all })
+    // Several devices can't end a pause together.
+    const data = action === 'changeSuspendedPlan' ? offered.filter(({ plan }) => !plan.bundleInfo) : offered
     const { shown, chosen } = this.#state.value
-    const first = firstChoice(data, present)
+    // Who has used up a plan is a tap away from the next one.
+    const first = (action === 'upgrade' && nextPlan(data, present)) || firstChoice(data, this.ownPlan)
     // What was chosen stays, with its present price.
     const again = (card: PlanCardModel | undefined) => data.find(each => isSameCard(each, card))
     const isChosen = chosen[shown] !== undefined

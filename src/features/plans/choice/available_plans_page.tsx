@@ -1,17 +1,10 @@
 import { Receipt } from 'lucide-react'
 import { useState } from 'react'
-import { CloudProvider } from '../../../cloud/cloud_provider'
-import { removeFeatureSubscription } from '../../../cloud/operations/plan_changes'
-import { AppLogger } from '../../../diagnostics/app_logger'
-import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
-import { DevicePlans } from '../../../domain/plans/device_plans'
 import { isPresentPlan, isUpgrade } from '../../../domain/plans/plan_choice'
-import { commonTexts } from '../../../kernel/common_texts'
-import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
-import { hasLiveViewFeature, isTiered } from '../../../models/camera/camera_plan_model'
+import { hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
 import { supportsLiveView } from '../../../models/camera/device_kind'
 import { featurePrice, isSameCard, type PlanCardModel, type PlanDuration } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
@@ -20,41 +13,55 @@ import { CheckRow } from '../../../widgets/fields/option_row'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PageTabs } from '../../../widgets/frames/page_tabs'
-import { NoticeDialog } from '../../../widgets/frames/question_dialog'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { PlaceholderWidget, ShaderProgressWidget } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
-import {
-  type AvailablePlansPageArguments,
-  bundleConfigRoute,
-  liveViewActivationRoute,
-  type PurchaseResult,
-  planInfoRoute,
-  type SubscriptionReceiptArgumentsModel,
-  subscriptionReceiptRoute,
-} from '../plans_routes'
+import { PlanAnalytics } from '../analytics/plan_analytics'
+import { type AvailablePlansPageArguments, type PurchaseResult, planInfoRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
+import { usePlanDesign } from '../use_plan_design'
 import { AvailablePlansBloc } from './available_plans_bloc'
 import styles from './choice.module.css'
+import { NextStep } from './next_step'
 import { PlanCard } from './plan_card_view'
+import { OtherOptions, PlanInFull, PlanSelector } from './plan_selection'
 
 /** The plans for a device by the month and by the year, the present one marked. */
 export default function AvailablePlansPage({
   argument,
   close,
 }: PageProps<AvailablePlansPageArguments, PurchaseResult>) {
-  const { camera, activeCameraPlan: present } = argument
+  const { camera, action, activeCameraPlan: present } = argument
+  const { hasPlanCards } = usePlanDesign()
   const bloc = useOwn(get => new AvailablePlansBloc(get, argument))
+  const next = useOwn(get => new NextStep(get, argument, () => close('done')))
+  const analytics = useInstance(PlanAnalytics)
   const { cards, shown, chosen } = useValue(bloc.state)
   const hasLiveView = hasLiveViewFeature(present)
   const [wantsLiveView, setWantsLiveView] = useState(hasLiveView)
-  const next = useNext(argument, () => close('done'))
   const card = chosen[shown]
-  // Live view can't be added to a smaller plan that begins later.
-  const canHaveLiveView = card?.liveView !== undefined && supportsLiveView(camera.model)
+  // Live view can't be added to a smaller plan that begins later, nor to one that is paused.
+  const canHaveLiveView =
+    card?.liveView !== undefined && supportsLiveView(camera.model) && action !== 'changeSuspendedPlan'
   const canAddLiveView = canHaveLiveView && (hasLiveView || isUpgrade(card, present))
   const includesLiveView = canAddLiveView && wantsLiveView
   const isChange = card && (!isPresentPlan(card, present) || (canHaveLiveView && includesLiveView !== hasLiveView))
+
+  const choose = (each: PlanCardModel) => {
+    const step = each.duration === 'annual' ? 'Yearly' : 'Monthly'
+    if (action !== 'upgrade') analytics.trackStep({ camera, action }, step, { card: each })
+    bloc.choose(each)
+  }
+  const show = (duration: PlanDuration) => {
+    const step = duration === 'annual' ? 'Yearly' : 'Monthly'
+    if (action === 'upgrade') analytics.trackStep({ camera, action }, step)
+    bloc.show(duration)
+  }
+  const toggleLiveView = (isOn: boolean) => {
+    if (isOn) analytics.trackLiveView('Device Plan_Include Live View', camera, { Unselected: 'Selected' })
+    else analytics.trackLiveView('Live View Suspend', camera)
+    setWantsLiveView(isOn)
+  }
 
   const listOf = (duration: PlanDuration) => (
     <div className={styles.list}>
@@ -66,12 +73,12 @@ export default function AvailablePlansPage({
               key={each.id}
               card={each}
               isChosen={isSameCard(each, card)}
-              isPresent={isPresentPlan(each, present)}
-              onChoose={() => bloc.choose(each)}
+              isPresent={isPresentPlan(each, bloc.ownPlan)}
+              onChoose={() => choose(each)}
             />
           ))}
       </div>
-      {card && <AboutPlan card={card} />}
+      {card && <AboutPlan card={card} argument={argument} />}
       {canHaveLiveView && card.liveView && (
         <CheckRow
           label={texts.withLiveView}
@@ -81,12 +88,13 @@ export default function AvailablePlansPage({
           )}
           isOn={includesLiveView}
           isDisabled={!canAddLiveView}
-          onChange={setWantsLiveView}
+          onChange={toggleLiveView}
           testId="availablePlans_live_view"
         />
       )}
     </div>
   )
+  const inFull = () => card && <PlanInFull card={card} camera={camera} present={present} />
   const durations = (['monthly', 'annual'] as const).filter(each =>
     cards.data?.some(({ duration }) => duration === each),
   )
@@ -97,9 +105,21 @@ export default function AvailablePlansPage({
       banner={<ModeBanner />}
       bottom={
         card && (
-          <Button look="filled" disabled={!isChange} onClick={() => void next(card, includesLiveView)}>
-            {texts.actionNext}
-          </Button>
+          <>
+            {hasPlanCards && (
+              <PlanSelector
+                cards={cards.data ?? []}
+                chosen={card}
+                present={bloc.ownPlan}
+                camera={camera}
+                onChoose={choose}
+              />
+            )}
+            <Button look="filled" disabled={!isChange} onClick={() => void next.take(card, includesLiveView)}>
+              {texts.actionNext}
+            </Button>
+            {hasPlanCards && present && <OtherOptions camera={camera} plan={present} onDone={() => close('done')} />}
+          </>
         )
       }
     >
@@ -114,12 +134,20 @@ export default function AvailablePlansPage({
           data.length === 0 ? (
             <PlaceholderWidget title={texts.noPlans} image={Receipt} />
           ) : durations.length === 1 ? (
-            listOf(durations[0] ?? 'monthly')
+            hasPlanCards ? (
+              inFull()
+            ) : (
+              listOf(durations[0] ?? 'monthly')
+            )
           ) : (
             <PageTabs
               shown={shown}
-              onShow={duration => bloc.show(duration)}
-              tabs={durations.map(key => ({ key, title: texts[key], content: listOf(key) }))}
+              onShow={show}
+              tabs={durations.map(key => ({
+                key,
+                title: texts[key],
+                content: hasPlanCards ? inFull() : listOf(key),
+              }))}
             />
           )
         }
@@ -128,54 +156,24 @@ export default function AvailablePlansPage({
   )
 }
 
-function AboutPlan({ card }: { readonly card: PlanCardModel }) {
+interface AboutPlanProps {
+  readonly card: PlanCardModel
+  readonly argument: AvailablePlansPageArguments
+}
+
+function AboutPlan({ card, argument: { camera, action } }: AboutPlanProps) {
   const router = useRouter()
+  const analytics = useInstance(PlanAnalytics)
+  const open = () => {
+    const period = card.duration === 'annual' ? 'Yearly' : 'Monthly'
+    analytics.trackStep({ camera, action }, `${period}_Information`, { card })
+    void router.push(planInfoRoute, { card })
+  }
   return (
-    <Button className={styles.about} onClick={() => void router.push(planInfoRoute, { card })}>
+    <Button className={styles.about} onClick={open}>
       <span className={text.bodyMedium}>{texts.aboutPlan(card.displayName)}</span>
     </Button>
   )
-}
-
-/** Where the chosen plan leads: to its devices, to live view, or straight to its price. */
-function useNext({ camera, action, activeCameraPlan: present }: AvailablePlansPageArguments, onDone: () => void) {
-  const router = useRouter()
-  const feedback = useInstance(Feedback)
-  const cloud = useInstance(CloudProvider)
-  const plans = useInstance(DevicePlans)
-  const cameras = useInstance(CamerasBloc)
-
-  const endLiveView = async ({ liveView }: PlanCardModel) => {
-    if (!liveView) return
-    try {
-      await feedback.whileLoading(cloud.send(removeFeatureSubscription(camera.id, liveView.featureId)))
-      void plans.load(camera.id, 'after')
-      void cameras.refreshItem(camera.id)
-      feedback.showMessage(texts.liveViewRemoved(camera.name), { type: 'successful' })
-      onDone()
-    } catch (error) {
-      AppLogger.e('Live view was not removed', error)
-      feedback.showFailure(error, commonTexts.somethingWentWrongError)
-    }
-  }
-  return async (card: PlanCardModel, includesLiveView: boolean) => {
-    const hasLiveView = hasLiveViewFeature(present)
-    if (isPresentPlan(card, present) && hasLiveView && !includesLiveView) return endLiveView(card)
-    if (isTiered(present, camera.modelName ?? '')) await feedback.dialog(NoticeDialog, texts.recalculation)
-    if (card.plan.bundleInfo?.numberDevicesInBundle === 0)
-      return void router.push(bundleConfigRoute, { plan: card, camera })
-    const receipt: SubscriptionReceiptArgumentsModel = {
-      kind: 'plan',
-      plan: card,
-      cameras: [camera],
-      cameraPlanAction: action,
-      present,
-      featureExtensionAction: includesLiveView === hasLiveView ? undefined : includesLiveView ? 'enable' : 'suspend',
-    }
-    const isOffered = !present && !includesLiveView && card.liveView && supportsLiveView(camera.model)
-    if (isOffered) void router.push(liveViewActivationRoute, { receipt })
-    else void router.push(subscriptionReceiptRoute, receipt)
-  }
 }
 
 const Blocks = () => (

@@ -9,14 +9,15 @@ import { useInstance, useRouter } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
-import { supportsLiveView } from '../../../models/camera/device_kind'
-import { liveViewFeature } from '../../../models/plans/basic_plan_model'
+import { deviceBrandName, supportsLiveView } from '../../../models/camera/device_kind'
+import { liveViewFeature, type PlanFeatureModel } from '../../../models/plans/basic_plan_model'
 import { featurePrice } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { Button } from '../../../widgets/touch/button'
-import { subscriptionReceiptRoute } from '../plans_routes'
+import { PlanAnalytics } from '../analytics/plan_analytics'
+import { buyLiveView } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './device_plan.module.css'
 import { Meter } from './plan_usage'
@@ -84,6 +85,7 @@ function useLiveViewActions(camera: AppCameraModel, plan: CameraPlanModel) {
   const cameras = useInstance(CamerasBloc)
   const feature = liveViewFeature(plan.basicPlan)
 
+  const analytics = useInstance(PlanAnalytics)
   const change = async (isOn: boolean) => {
     if (!feature) return
     const operation = isOn ? addFeatureSubscription : removeFeatureSubscription
@@ -91,6 +93,8 @@ function useLiveViewActions(camera: AppCameraModel, plan: CameraPlanModel) {
       await feedback.whileLoading(cloud.send(operation(camera.id, feature.featureId)))
       const said = isOn ? texts.liveViewBought : texts.liveViewRemoved
       feedback.showMessage(said(camera.name), { type: 'successful' })
+      analytics.trackLiveView(isOn ? 'Live View Suspend_Cancel' : 'Live View Suspend_success', camera)
+      analytics.trackForPush(isOn ? 'live_view_added' : 'live_view_cancelled', pushProperties(camera, feature, isOn))
     } catch (error) {
       feedback.showFailure(error, commonTexts.somethingWentWrongError)
     }
@@ -107,13 +111,16 @@ function useLiveViewActions(camera: AppCameraModel, plan: CameraPlanModel) {
       case 'add':
       case 'renew': {
         const liveViewAction = action === 'add' ? 'activation' : 'renewWhenLeft10minutes'
-        await router.push(subscriptionReceiptRoute, {
-          kind: 'liveView',
-          camera,
-          liveViewAction,
-          openingSource: 'planInfo',
-        })
+        analytics.trackLiveView(action === 'add' ? 'Camera Plan - Activate Live View' : 'Settings - Renew', camera)
+        await buyLiveView(router, { camera, liveViewAction, openingSource: 'planInfo' })
       }
     }
   }
 }
+
+const pushProperties = ({ model, imei }: AppCameraModel, { price }: PlanFeatureModel, isOn: boolean) => ({
+  camera_brand: deviceBrandName(model),
+  camera_model: model,
+  camera_imei: imei,
+  ...(isOn && { data_plan_amount: price }),
+})

@@ -14,64 +14,75 @@ import type { BasicCameraPlanModel } from '../../../models/plans/basic_plan_mode
 import text from '../../../theme/text.module.css'
 import { formatBillingDay } from '../../../utils/billing_days'
 import { Button } from '../../../widgets/touch/button'
+import { PlanAnalytics } from '../analytics/plan_analytics'
+import { keepingAction } from '../keeping_action'
 import { type CameraPlanActions, cameraPlanActionsRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './device_plan.module.css'
+import type { DevicePlanProps } from './device_plan_props'
+import { PlanBenefits } from './plan_benefits'
 import { planPriceText } from './plan_words'
 
-interface PlanHeadProps {
-  readonly camera: AppCameraModel
-  readonly plan: CameraPlanModel | undefined
-  readonly upcoming: BasicCameraPlanModel | undefined
-}
+type PlanHeadProps = Pick<DevicePlanProps, 'camera' | 'plan' | 'upcoming'>
 
 const isUsedUp = (plan: CameraPlanModel): boolean =>
   (['image', 'video'] as const).some(counter => transmissionFor(plan, counter)?.leftLimit === 0)
 
 /** The plan in a sentence, and the one button that fits its state. */
 export function PlanHead({ camera, plan, upcoming }: PlanHeadProps) {
-  const router = useRouter()
-  const canChange = hasPermission(camera, 'changeSubscription')
-  const act = (action: CameraPlanActions) => () => void router.push(cameraPlanActionsRoute, { camera, action })
-  const canHavePlan = isAtWork(camera)
   if (!plan) {
     return (
-      <Head title={texts.noPlanTitle} about={canHavePlan ? texts.noPlanAbout : texts.notActivated}>
-        {canChange && canHavePlan && (
-          <Button look="filled" onClick={act('profileCameraSubscription')}>
-            {texts.choosePlan}
-          </Button>
-        )}
+      <Head title={texts.noPlanTitle} about={isAtWork(camera) ? texts.noPlanAbout : texts.notActivated}>
+        <PlanAction camera={camera} plan={undefined} />
       </Head>
     )
   }
   const price = periodPrice(plan, camera.modelName ?? '')
-  const { kind } = courseOf(plan)
   return (
     <Head
       title={plan.basicPlan?.displayName ?? texts.planLoading}
       price={price === undefined ? undefined : planPriceText(plan, price)}
       about={sentenceOf(plan, upcoming)}
-      isProblem={kind === 'unpaid' || isUsedUp(plan)}
+      isProblem={courseOf(plan).kind === 'unpaid' || isUsedUp(plan)}
     >
-      {canChange && kind === 'runs' && (
-        <Button look="filled" onClick={act(isUsedUp(plan) ? 'upgrade' : 'update')}>
-          {isUsedUp(plan) ? texts.morePhotos : texts.changePlan}
-        </Button>
-      )}
-      {canChange && kind === 'changes' && <KeepPlan camera={camera} plan={plan} />}
-      {canChange && (kind === 'ends' || kind === 'pauses') && (
-        <Button look="filled" onClick={act('renew')}>
-          {texts.keepPlan}
-        </Button>
-      )}
-      {canChange && kind === 'paused' && (
-        <Button look="filled" onClick={act('reactivateSuspended')}>
-          {texts.startAgain}
-        </Button>
-      )}
+      <PlanBenefits plan={plan} of={courseOf(plan).kind === 'changes' ? 'upcomingDowngrade' : 'current'} />
+      <PlanAction camera={camera} plan={plan} />
     </Head>
   )
+}
+
+/** What the user most likely wants of the plan as it stands. */
+export function PlanAction({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'plan'>) {
+  const router = useRouter()
+  const analytics = useInstance(PlanAnalytics)
+  if (!hasPermission(camera, 'changeSubscription')) return null
+  const button = (action: CameraPlanActions, label: string, event: string) => (
+    <Button
+      look="filled"
+      onClick={() => {
+        analytics.trackOnPlan(event, camera)
+        void router.push(cameraPlanActionsRoute, { camera, action })
+      }}
+    >
+      {label}
+    </Button>
+  )
+  if (!plan) return isAtWork(camera) ? button('profileCameraSubscription', texts.choosePlan, 'Subscribe') : null
+  switch (courseOf(plan).kind) {
+    case 'runs':
+      return isUsedUp(plan)
+        ? button('upgrade', texts.morePhotos, 'Change Plan')
+        : button('update', texts.changePlan, 'Change Plan')
+    case 'changes':
+      return <KeepPlan camera={camera} plan={plan} />
+    case 'ends':
+    case 'pauses':
+      return button(keepingAction(plan.basicPlan?.name), texts.keepPlan, 'Plan_Reactivate')
+    case 'paused':
+      return button('reactivateSuspended', texts.startAgain, 'Plan_Reactivate')
+    case 'unpaid':
+      return null
+  }
 }
 
 interface HeadProps {
@@ -118,12 +129,15 @@ function sentenceOf(plan: CameraPlanModel, upcoming: BasicCameraPlanModel | unde
 }
 
 /** Takes back the change to a smaller plan. */
-function KeepPlan({ camera: { id }, plan }: { readonly camera: AppCameraModel; readonly plan: CameraPlanModel }) {
+function KeepPlan({ camera, plan }: { readonly camera: AppCameraModel; readonly plan: CameraPlanModel }) {
   const cloud = useInstance(CloudProvider)
   const plans = useInstance(DevicePlans)
   const feedback = useInstance(Feedback)
+  const analytics = useInstance(PlanAnalytics)
   const [isWorking, setIsWorking] = useState(false)
+  const { id } = camera
   const keep = async () => {
+    analytics.trackOnPlan('Change Plan_Downgrade_Cancel', camera)
     setIsWorking(true)
     try {
       await cloud.send(cancelDowngrading(id))

@@ -10,6 +10,7 @@ import { Router } from '../../../kernel/router'
 import type { Get } from '../../../kernel/scope'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import type { CardModel } from '../../../models/plans/card_model'
+import { PlanAnalytics } from '../analytics/plan_analytics'
 import { withCard } from '../cards/ask_for_card'
 import {
   availablePlansRoute,
@@ -99,6 +100,8 @@ export class CameraPlanActionsBloc {
         await cloud.send(cancelUnsubscribing(id))
       })(),
     )
+    const planId = String(plan?.cameraPlan?.id ?? '')
+    this.get(PlanAnalytics).trackOnPlan('data_plan_renewed', this.args.camera, { imei: id, plan_id: planId })
     void this.get(DevicePlans).load(id, 'after')
     void this.get(CamerasBloc).refreshItem(id)
     this.get(Feedback).showMessage(texts.renewed(name), { type: 'successful' })

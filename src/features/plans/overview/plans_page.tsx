@@ -1,5 +1,6 @@
 import { CalendarDays, Camera } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
@@ -28,6 +29,7 @@ import styles from './plans_page.module.css'
 /** What the user pays for each device, and when the next charge is. */
 export default function PlansPage() {
   const router = useRouter()
+  const analytics = useInstance(AnalyticsUseCase)
   const { records } = useInstance(LocalCamerasUseCase).cameras
   const bloc = useInstance(CamerasBloc)
   const plans = useInstance(DevicePlans)
@@ -80,7 +82,10 @@ export default function PlansPage() {
               name={wordsOf(known.get(camera.id), camera)}
               value={camera.name}
               hint={isLiveViewTimeLow(camera.subscription) ? texts.fewLiveMinutes : undefined}
-              onOpen={() => void router.push(cameraPlanInfoRoute, { camera })}
+              onOpen={() => {
+                analytics.track('Profile_Plan_Device Selected', { 'Device Model Name': camera.name })
+                void router.push(cameraPlanInfoRoute, { camera })
+              }}
               testId={`plans_${camera.name}`}
             />
           ))}

@@ -7,6 +7,7 @@ import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
+import { isTiered } from '../../../models/camera/camera_plan_model'
 import text from '../../../theme/text.module.css'
 import { formatBillingDay } from '../../../utils/billing_days'
 import { RadioRow } from '../../../widgets/fields/option_row'
@@ -14,10 +15,26 @@ import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { Button } from '../../../widgets/touch/button'
+import { PlanAnalytics } from '../analytics/plan_analytics'
 import { offboardingSurveyRoute, type SuspendPageArgs } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { type Pause, pauseOf, presentOption, resumeDay, type SuspensionOption, suspensionOptions } from './pause_rules'
 import styles from './suspend_page.module.css'
+
+// As reports have them.
+const periodNames = { 1: '1 Month', 3: '3 Months', 6: '6 Months', 0: 'Indefinitely' } as const
+const pauseEvents = {
+  new: {
+    asked: 'Device_Suspend_Confirmation pop-up',
+    agreed: 'Device_Suspend_Confirm_Success',
+    declined: 'Device_Suspend_Confirm_Cancel',
+  },
+  running: {
+    asked: 'Device_Change Suspend Schedule_Confirmation pop-up',
+    agreed: 'Device_Change Suspend Schedule_Suspend_Success',
+    declined: 'Device_Change Suspend Schedule_Confirmation pop-up_cancel',
+  },
+} as const
 
 /** Pauses a plan between seasons. It runs until its paid time is over; then nothing is charged until it goes on. */
 export default function SuspendPage({ argument: { camera, plan }, close }: PageProps<SuspendPageArgs, 'paused'>) {
@@ -32,18 +49,26 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
     pause?.kind === 'running' ? undefined : (present ?? 6),
   )
   const [isSending, setIsSending] = useState(false)
+  const analytics = useInstance(PlanAnalytics)
+  const period = chosen === undefined ? '' : periodNames[chosen]
 
+  const ask = async (kind: 'new' | 'running', from: Temporal.PlainDate) => {
+    const events = pauseEvents[kind]
+    analytics.track(events.asked, camera)
+    const isSure = await feedback.dialog(QuestionDialog, {
+      title: texts.pauseQuestion(camera.name),
+      message: kind === 'running' ? texts.pauseWithoutEnd : texts.pauseFromDay(formatBillingDay(from)),
+      action: texts.actionPause,
+    })
+    analytics.track(isSure ? events.agreed : events.declined, camera, isSure ? { 'Selected Time Period': period } : {})
+    return isSure === true
+  }
   const confirm = async () => {
     if (chosen === undefined || !pause) return
-    const isSure =
-      pause.kind === 'planned' ||
-      (pause.kind === 'running' && chosen > 0) ||
-      (await feedback.dialog(QuestionDialog, {
-        title: texts.pauseQuestion(camera.name),
-        message: pause.kind === 'running' ? texts.pauseWithoutEnd : texts.pauseFromDay(formatBillingDay(pause.from)),
-        action: texts.actionPause,
-      }))
-    if (!isSure) return
+    const way = pause.kind === 'new' ? 'Device_Suspend' : 'Device_Change Suspend Schedule'
+    analytics.track(`${way}_Next`, camera, { 'Selected Time Period': period })
+    const isAsked = pause.kind === 'new' || (pause.kind === 'running' && chosen === 0)
+    if (isAsked && !(await ask(pause.kind === 'new' ? 'new' : 'running', pause.from))) return
     setIsSending(true)
     try {
       const change = pause.kind === 'new' ? unsubscribeCameraPlan : updateReactivationPeriod
@@ -53,6 +78,11 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
       setIsSending(false)
       return
     }
+    if (pause.kind === 'new')
+      analytics.trackOnPlan('data_plan_suspended', camera, {
+        imei: camera.id,
+        plan_id: String(plan.cameraPlan?.id ?? ''),
+      })
     void plans.load(camera.id, 'after')
     void cameras.refreshItem(camera.id)
     // The reason is worth knowing, but nobody has to tell it.
@@ -79,7 +109,10 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
     >
       {pause ? (
         <>
-          <p className={`${styles.about} ${text.bodyMedium}`}>{texts.pauseAbout}</p>
+          <p className={`${styles.about} ${text.bodyMedium}`}>
+            {texts.pauseAbout}
+            {pause.kind === 'new' && isTiered(plan, camera.modelName ?? '') && ` ${texts.recalculation.message}`}
+          </p>
           <div role="radiogroup" aria-label={texts.pauseTitle}>
             {suspensionOptions.map(option => (
               <RadioRow

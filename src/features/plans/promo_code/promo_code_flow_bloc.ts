@@ -1,5 +1,6 @@
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { applyPromoCodes, validatePromoCode } from '../../../cloud/operations/promo_codes'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { DevicePlans } from '../../../domain/plans/device_plans'
 import { promoCodeErrorOf } from '../../../domain/plans/plan_refusals'
 import { commonTexts } from '../../../kernel/common_texts'
@@ -33,10 +34,16 @@ export class PromoCodeFlowBloc {
     const { basicSubscriptionId: planId, duration } = plan.cameraPlan ?? {}
     if (planId === undefined || duration === undefined) return
     const feedback = this.get(Feedback)
-    const validate = (code: string) =>
-      this.get(CloudProvider).send(validatePromoCode({ code, planId, duration }, camera.id))
+    if (this.get(CloudProvider).isDemoMode) {
+      return feedback.showMessage(commonTexts.notSupportedInDemoModeError, { type: 'info' })
+    }
+    const track = (step: string) => this.get(AnalyticsUseCase).track(`Profile_Plan_Device_Redeem Promo Code_${step}`)
+    const validate = (code: string) => {
+      track('Apply')
+      return this.get(CloudProvider).send(validatePromoCode({ code, planId, duration }, camera.id))
+    }
     const answer = await feedback.dialog(PromoCodeDialog, { validate }, { closesOnTapBeside: false })
-    if (!answer) return
+    if (!answer) return track('Cancel')
     if ('later' in answer) return this.#redeem(answer.later)
     const question = {
       title: texts.redeemQuestion(camera.name),

@@ -1,13 +1,15 @@
+import { CircleCheck } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { OpenPurchase } from '../../../domain/plans/purchases'
 import text from '../../../theme/text.module.css'
+import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
 import { Ring } from '../../../widgets/touch/ring'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './receipt.module.css'
 
 interface PayingViewProps {
-  readonly phase: 'paying' | 'asking'
+  readonly phase: 'paying' | 'asking' | 'confirmed'
   readonly purchase: OpenPurchase | undefined
   readonly onLeave: () => void
 }
@@ -21,6 +23,14 @@ export function PayingView({ phase, purchase, onLeave }: PayingViewProps) {
     const timer = setTimeout(() => setIsLong(true), longMs)
     return () => clearTimeout(timer)
   }, [])
+  if (phase === 'confirmed') {
+    return (
+      <main className={styles.paying} role="status">
+        <Icon of={CircleCheck} size={48} className={styles.done} />
+        <h1 className={text.headlineSmall}>{texts.confirmed}</h1>
+      </main>
+    )
+  }
   return (
     <main className={styles.paying} role="status">
       <Ring size={40} isAtOnce />

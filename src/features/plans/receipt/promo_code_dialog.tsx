@@ -12,6 +12,7 @@ import styles from './promo_code_dialog.module.css'
 export interface PromoCodeQuestion {
   /** Fails when the code doesn't count. */
   readonly validate: (code: string) => Promise<PromoCodeModel>
+  readonly onRefused?: () => void
 }
 
 /** A code that counts now, or the text of one that counts from a later charge on. */
@@ -31,7 +32,10 @@ export function PromoCodeDialog({ argument, close }: DialogProps<PromoCodeQuesti
     } catch (failure) {
       const reason = promoCodeErrorOf(failure)
       if (reason === 'delayedApplying') close({ later: code })
-      else setError(reason ? texts.promoCodeError[reason] : commonTexts.somethingWentWrongError)
+      else {
+        argument.onRefused?.()
+        setError(reason ? texts.promoCodeError[reason] : commonTexts.somethingWentWrongError)
+      }
       setIsChecking(false)
     }
   }

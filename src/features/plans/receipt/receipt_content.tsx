@@ -75,7 +75,7 @@ function nameOf(args: ReceiptArgumentsModel): string {
     case 'plan':
       return args.plan.displayName
     case 'liveView':
-      return texts.liveViewFor(args.camera.name)
+      return args.liveViewAction === 'activation' ? texts.withLiveView : texts.moreLiveMinutes
     case 'package':
       return texts.videoPackages
     case 'item':
@@ -97,15 +97,20 @@ function nextLabel({ nextBillingPriceType }: ReceiptData, date: string): string 
 
 interface RowProps {
   readonly label: string
+  /** Below the label, and below the amount. */
+  readonly about?: string | undefined
   readonly second?: string | undefined
   readonly isLarge?: boolean
   readonly children: ReactNode
 }
 
-function Row({ label, second, isLarge = false, children }: RowProps) {
+export function Row({ label, about, second, isLarge = false, children }: RowProps) {
   return (
     <div className={styles.row}>
-      <dt className={text.bodyLarge}>{label}</dt>
+      <dt className={text.bodyLarge}>
+        {label}
+        {about && <span className={`${styles.second} ${text.bodyMedium}`}>{about}</span>}
+      </dt>
       <dd className={isLarge ? text.headlineSmall : text.bodyLarge}>
         {children}
         {second && <span className={`${styles.second} ${text.bodySmall}`}>{second}</span>}
@@ -114,7 +119,7 @@ function Row({ label, second, isLarge = false, children }: RowProps) {
   )
 }
 
-function CardRow({ card, onChange }: { readonly card: CardModel | undefined; readonly onChange: () => void }) {
+export function CardRow({ card, onChange }: { readonly card: CardModel | undefined; readonly onChange: () => void }) {
   return (
     <div className={styles.row}>
       <dt className={styles.hidden}>{texts.paysWith}</dt>
@@ -169,7 +174,7 @@ function Details({ args, receipt, money }: DetailsProps) {
 }
 
 /** Bundles take codes only while they have the size that their price is for. */
-function hasCodes({ plan, cameras }: SubscriptionReceiptArgumentsModel): boolean {
+export function hasCodes({ plan, cameras }: SubscriptionReceiptArgumentsModel): boolean {
   const bundle = plan.plan.bundleInfo
   if (!bundle) return true
   const size = bundle.bundlePrice?.basicCountOfCameraSubscriptionInBundle
@@ -183,7 +188,7 @@ interface CodeRowProps {
   readonly onRemove: () => void
 }
 
-function CodeRow({ code, onAdd, onRemove }: CodeRowProps) {
+export function CodeRow({ code, onAdd, onRemove }: CodeRowProps) {
   if (!code?.code) {
     return (
       <Button className={styles.addCode} icon={Gift} onClick={onAdd} data-testid="receiptContent_promo_code_add_btn">

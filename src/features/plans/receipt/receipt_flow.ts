@@ -1,6 +1,7 @@
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { applyPromoCodes, validateBundlePromoCode, validatePromoCode } from '../../../cloud/operations/promo_codes'
 import { AppLogger } from '../../../diagnostics/app_logger'
+import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { packageSize } from '../../../domain/plans/beyond_plan'
 import { promoCodeErrorOf } from '../../../domain/plans/plan_refusals'
 import { commonTexts } from '../../../kernel/common_texts'
@@ -8,15 +9,18 @@ import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import type { Get } from '../../../kernel/scope'
-import { cardName } from '../../../models/plans/card_model'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { monthsOf } from '../../../models/plans/plan_card'
-import { NoticeDialog, QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { NoticeDialog } from '../../../widgets/frames/question_dialog'
 import { camerasRoute } from '../../cameras/cameras_routes'
+import { PlanAnalytics, type ReceiptStep } from '../analytics/plan_analytics'
 import { askForCard } from '../cards/ask_for_card'
 import {
   addCardRoute,
   type CardNeed,
+  cameraPlanInfoRoute,
   finishPurchase,
+  paymentErrorRoute,
   type ReceiptArgumentsModel,
   subscriptionResultRoute,
 } from '../plans_routes'
@@ -30,12 +34,24 @@ export class ReceiptFlow {
   /** Accepted, but for a later charge: redeemed once there is a plan that it can count for. */
   #laterCode: string | undefined
   #hasLeft = false
+  #isPaid = false
+  readonly #analytics: PlanAnalytics
 
   constructor(
     private readonly get: Get,
     private readonly args: ReceiptArgumentsModel,
     private readonly bloc: SubscriptionReceiptBloc,
-  ) {}
+  ) {
+    this.#analytics = get(PlanAnalytics)
+  }
+
+  /** Whether all charges to come are listed. Cameras' plans have that design where the flag says so. */
+  get isScheduled(): boolean {
+    const { args } = this
+    const [camera] = args.kind === 'plan' ? args.cameras : []
+    const isForCamera = camera !== undefined && deviceTypeOf(camera.model) === 'camera'
+    return isForCamera && this.get(Gatekeeper).isOn('newOnboardingFlow')
+  }
 
   /** A purchase whose end isn't known yet comes before a new one. */
   async takeUp(): Promise<void> {
@@ -46,8 +62,15 @@ export class ReceiptFlow {
 
   async confirm(): Promise<Confirmation | undefined> {
     const name = this.#name
+    const isCounted = this.bloc.state.value.phase === 'choosing' && this.bloc.state.value.hasAgreed
+    if (isCounted) this.#track('Confirm')
     const end = await this.bloc.confirm()
-    if (end !== undefined) await this.#follow(end, name)
+    if (end === undefined) return undefined
+    if (end === 'paid' || end === 'paidMore' || end === 'agreed') {
+      this.#isPaid = true
+      this.#track('Success')
+    } else if (end === 'cardRefused' || end === 'notPaid' || typeof end === 'object') this.#track('Failed')
+    await this.#follow(end, name)
     return end
   }
 
@@ -66,16 +89,29 @@ export class ReceiptFlow {
   async addCode(): Promise<void> {
     const { args } = this
     if (args.kind !== 'plan') return
+    if (this.get(CloudProvider).isDemoMode) {
+      return this.get(Feedback).showMessage(commonTexts.notSupportedInDemoModeError, { type: 'info' })
+    }
     const { plan, cameras } = args
     const devices = cameras.map(({ id }) => id)
     const question = (code: string) => ({ code, planId: plan.id, duration: monthsOf[plan.duration] })
-    const validate = (code: string) =>
-      this.get(CloudProvider).send(
+    const analytics = this.#analytics
+    const validate = (code: string) => {
+      analytics.trackPlanReceipt(args, 'Promocode_Apply')
+      return this.get(CloudProvider).send(
         plan.plan.bundleInfo
           ? validateBundlePromoCode(question(code), devices)
           : validatePromoCode(question(code), devices[0] ?? ''),
       )
-    const answer = await this.get(Feedback).dialog(PromoCodeDialog, { validate }, { closesOnTapBeside: false })
+    }
+    const onRefused = () => analytics.trackPlanReceipt(args, 'Promocode_Failed')
+    analytics.trackPlanReceipt(args, 'Promocode')
+    const answer = await this.get(Feedback).dialog(
+      PromoCodeDialog,
+      { validate, onRefused },
+      { closesOnTapBeside: false },
+    )
+    analytics.trackPlanReceipt(args, answer ? 'Promocode_Success' : 'Promocode_Cancel')
     if (!answer) return
     if ('code' in answer) return this.bloc.setCode(answer.code)
     this.#laterCode = answer.later
@@ -84,6 +120,11 @@ export class ReceiptFlow {
 
   dispose(): void {
     this.#hasLeft = true
+    if (!this.#isPaid) this.#track('Cancel')
+  }
+
+  #track(step: ReceiptStep): void {
+    this.#analytics.trackReceipt(this.args, step, this.bloc.state.value.packageCount)
   }
 
   get #cardNeed(): CardNeed {
@@ -142,9 +183,9 @@ export class ReceiptFlow {
 
   async #offerOtherCard(): Promise<void> {
     const { card } = this.bloc.state.value
-    const { title, message, action } = texts.cardRefused
-    const question = { title, message: message(card ? cardName(card) : ''), action, decline: commonTexts.actionClose }
-    if (await this.get(Feedback).dialog(QuestionDialog, question)) await this.changeCard()
+    const choice = await this.get(Router).push(paymentErrorRoute, { card })
+    if (choice === 'tryAgain') await this.confirm()
+    else if (choice === 'paymentUpdate') await this.changeCard()
   }
 
   async #tellRefusal(error: unknown): Promise<void> {
@@ -165,6 +206,11 @@ export class ReceiptFlow {
     switch (args.kind) {
       case 'plan': {
         void this.#redeemLaterCode(args.cameras[0]?.id)
+        if (this.isScheduled) {
+          await bloc.showConfirmed()
+          // A change that began on the device's plan ends there, where it can be seen.
+          if (args.present && router.paths.includes(cameraPlanInfoRoute.path)) return finishPurchase(router)
+        }
         const { total = 0, nextBillingAmount: nextAmount, nextBillingDate: nextDate } = receipt.data ?? {}
         return router.replace(subscriptionResultRoute, { receipt: args, amount: total, nextAmount, nextDate })
       }

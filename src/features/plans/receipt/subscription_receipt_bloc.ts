@@ -14,12 +14,13 @@ import { type Checkout, type Choice, checkoutOf } from './checkout'
 
 const mostPackages = 10
 const typingMs = 1000
+const confirmedMs = 2600
 
 export interface ReceiptState extends Choice {
   readonly receipt: Loadable<ReceiptData>
   readonly hasAgreed: boolean
   /** `asking`: it was sent, and nobody knows yet whether it was paid. */
-  readonly phase: 'choosing' | 'checking' | 'paying' | 'asking'
+  readonly phase: 'choosing' | 'checking' | 'paying' | 'asking' | 'confirmed'
 }
 
 /** What came of a tap on the button that pays. */
@@ -138,6 +139,12 @@ export class SubscriptionReceiptBloc {
     } finally {
       this.#change({ phase: 'choosing' })
     }
+  }
+
+  /** Long enough to be read. */
+  async showConfirmed(): Promise<void> {
+    this.#change({ phase: 'confirmed' })
+    await new Promise(resolve => setTimeout(resolve, confirmedMs))
   }
 
   dispose(): void {

@@ -16,6 +16,7 @@ import { PayingView } from './paying_view'
 import styles from './receipt.module.css'
 import { ReceiptContent } from './receipt_content'
 import { ReceiptFlow } from './receipt_flow'
+import { ScheduledReceipt } from './scheduled_receipt'
 import { SubscriptionReceiptBloc } from './subscription_receipt_bloc'
 import { Terms } from './terms'
 
@@ -26,7 +27,7 @@ export default function SubscriptionReceiptPage({ argument }: PageProps<ReceiptA
   const { receipt, card, hasAgreed, phase } = useValue(bloc.state)
   const terms = useRef<HTMLDivElement>(null)
   const [isAskedToAgree, setIsAskedToAgree] = useState(false)
-  const isPaying = phase === 'paying' || phase === 'asking'
+  const isPaying = phase === 'paying' || phase === 'asking' || phase === 'confirmed'
   // Who leaves while a payment is under way does so by its own button, which says what that means.
   useLeaveGuard(useCallback(() => !isPaying, [isPaying]))
   useEffect(() => void flow.takeUp(), [flow])
@@ -73,7 +74,11 @@ export default function SubscriptionReceiptPage({ argument }: PageProps<ReceiptA
         >
           {data => (
             <>
-              <ReceiptContent args={argument} bloc={bloc} receipt={data} flow={flow} />
+              {flow.isScheduled && argument.kind === 'plan' ? (
+                <ScheduledReceipt args={argument} bloc={bloc} receipt={data} flow={flow} />
+              ) : (
+                <ReceiptContent args={argument} bloc={bloc} receipt={data} flow={flow} />
+              )}
               <Terms
                 ref={terms}
                 hasAgreed={hasAgreed}

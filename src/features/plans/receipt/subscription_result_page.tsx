@@ -1,7 +1,7 @@
 import { CircleCheck } from 'lucide-react'
 import { useCallback } from 'react'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
+import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
@@ -23,7 +23,7 @@ export default function SubscriptionResultPage({
 }: PageProps<SubscriptionResultPageArguments, PurchaseResult>) {
   const router = useRouter()
   const feedback = useInstance(Feedback)
-  const settings = useInstance(SettingsUseCase)
+  const settings = useInstance(SettingsChanges)
   const { plan, cameras, present } = receipt
   const [camera] = cameras
   const money = (value: number) => formatMoney(value, plan.currencyCode)
@@ -34,11 +34,11 @@ export default function SubscriptionResultPage({
       const question = texts.formatMemory[hasInternalStorage(camera.model) ? 'internal' : 'sdCard']
       if (await feedback.dialog(QuestionDialog, question, { closesOnTapBeside: false })) {
         try {
-          const former = await feedback.whileLoading(settings.load(camera))
-          await settings.update(camera, former, { sdFormatRequired: true })
+          const formatting = settings.save(camera, { sdFormatRequired: true })
+          await feedback.whileLoading(formatting, undefined, { done: texts.willFormat, failed: texts.notFormatted })
         } catch (error) {
           AppLogger.d(`The memory won't be formatted: ${error}`)
-          feedback.showMessage(texts.notFormatted, { type: 'error' })
+          feedback.showFailure(error, texts.notFormatted)
         }
       }
     }

@@ -3,21 +3,23 @@ import { useState } from 'react'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { sendCustomerMetrics } from '../../../cloud/operations/customer_metrics'
 import { syncDevice } from '../../../cloud/operations/devices'
-import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { DevicePlans } from '../../../domain/plans/device_plans'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { deviceTypeOf } from '../../../models/camera/device_kind'
+import { isTiered } from '../../../models/camera/camera_plan_model'
+import { deviceBrandName, deviceTypeOf } from '../../../models/camera/device_kind'
 import text from '../../../theme/text.module.css'
 import { CheckBox } from '../../../widgets/fields/check_box'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
+import { PlanAnalytics } from '../analytics/plan_analytics'
 import { type CameraPlanInfoPageArgs, cameraPlanActionsRoute, offboardingSurveyRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './remove_camera_page.module.css'
@@ -28,7 +30,8 @@ export default function RemoveCameraPage({
   close,
 }: PageProps<CameraPlanInfoPageArgs, 'removed'>) {
   const router = useRouter()
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useInstance(PlanAnalytics)
+  const plan = useInstance(DevicePlans).of(camera.id).data?.plan
   const removeDevice = useRemoval()
   const [hasAgreed, setHasAgreed] = useState(false)
   const [isRemoving, setIsRemoving] = useState(false)
@@ -36,12 +39,14 @@ export default function RemoveCameraPage({
   const words = texts.remove[kind]
 
   const remove = async () => {
-    analytics.track('Device_Remove', { 'Device Model Name': camera.name })
     const reason = await router.push(offboardingSurveyRoute, { camera, action: 'deviceRemoval' })
     if (reason === undefined) return
+    analytics.track('Device_Remove_Confirm_Success', camera, { 'Device Model Name': camera.name })
     setIsRemoving(true)
-    if (await removeDevice(camera, reason)) close('removed')
-    else setIsRemoving(false)
+    if (!(await removeDevice(camera, reason))) return setIsRemoving(false)
+    analytics.trackOnPlan('data_plan_cancelled', camera, { imei: camera.id })
+    analytics.track('camera_removed', camera, { camera_brand: deviceBrandName(camera.model), camera_imei: camera.id })
+    close('removed')
   }
   return (
     <PageFrame
@@ -75,6 +80,7 @@ export default function RemoveCameraPage({
           <Icon of={TriangleAlert} />
           {texts.removeIsFinal}
         </p>
+        {isTiered(plan, camera.modelName ?? '') && <p className={text.bodyMedium}>{texts.recalculation.message}</p>}
       </section>
       {camera.hasSubscription && (
         <section className={styles.part}>

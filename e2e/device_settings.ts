@@ -1,0 +1,37 @@
+import type { Page, Request } from '@playwright/test'
+import { expect } from './app'
+
+export const list = (page: Page) => page.getByTestId('camerasPage-list-container')
+
+export async function openSettings(page: Page, name: string): Promise<void> {
+  const unfold = page.getByTestId(`deviceList_expand|${name}`)
+  await list(page).locator('article').first().waitFor()
+  // Only the cards near the screen are in the page.
+  await expect(async () => {
+    if (await unfold.count()) return
+    await list(page).evaluate(scroller => scroller.scrollBy(0, 500))
+    expect(await unfold.count()).toBe(1)
+  }).toPass({ intervals: [50] })
+  const entry = page.getByTestId(`deviceList_settings|${name}`)
+  // A card stays as the user has left it.
+  if (!(await entry.isVisible())) await unfold.tap()
+  await entry.tap()
+  await expect(page.getByTestId('settings_device_name')).toBeVisible()
+}
+
+/** What is sent to devices from now on. */
+export function changesOf(page: Page): { path: string; body: Record<string, unknown> }[] {
+  const changes: { path: string; body: Record<string, unknown> }[] = []
+  page.on('request', (request: Request) => {
+    const { pathname } = new URL(request.url())
+    if (request.method() !== 'PUT' || !/\/devices\/(.*\/)?(settings|sync)$/.test(pathname)) return
+    changes.push({ path: pathname, body: request.postDataJSON() })
+  })
+  return changes
+}
+
+export async function choose(page: Page, row: string, option: string): Promise<void> {
+  await page.getByTestId(row).tap()
+  await page.getByRole('radio', { name: option, exact: true }).check()
+  await page.getByRole('button', { name: 'Save' }).tap()
+}

@@ -1,0 +1,155 @@
+import type { Page } from '@playwright/test'
+import { accounts, cloud, expect, openApp, signIn, test } from './app'
+
+const card = (page: Page, name: string) => page.getByTestId(`deviceList_device_card|${name}`)
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).tap()
+
+/** A page that is left stays until it has moved away. */
+async function goBack(page: Page): Promise<void> {
+  const back = page.getByRole('button', { name: 'Back', exact: true })
+  await expect(back).toHaveCount(1)
+  await back.tap()
+}
+
+async function showFeeders(page: Page): Promise<void> {
+  await page.getByTestId('deviceList_view_mode').tap()
+  await page.getByRole('menuitemradio', { name: 'List in groups', exact: true }).tap()
+  await page.getByTestId('deviceList_group_chip|Feeders').tap()
+}
+
+const openPlanner = (page: Page, name: string) => press(page, `Feeding of ${name}`)
+
+async function addProgram(page: Page, name: string): Promise<void> {
+  await press(page, 'Add program')
+  await page.getByLabel('Program name').fill(name)
+  await press(page, 'Next')
+}
+
+async function feedNow(page: Page, name: string): Promise<void> {
+  await page.getByTestId(`deviceList_feed_now|${name}`).tap()
+  await expect(page.getByRole('heading', { name: 'Feed now' })).toBeVisible()
+  await press(page, 'Feed now')
+}
+
+const feedings = async () => (await cloud.requests()).filter(request => request.includes('feeder/feed')).length
+
+test('a feeder bought today is calibrated, gets a program, feeds at once and is refilled', async ({ page }) => {
+  await cloud.setPace(300)
+  await cloud.setFeeder('Spare Feeder', { state: 'Connected' })
+  await signIn(page, accounts.ranch)
+  // Sixty devices, and nobody looks at a feeder yet.
+  expect((await cloud.requests()).filter(request => /onboard-date|feeder\/program|calibration/.test(request))).toEqual(
+    [],
+  )
+  await showFeeders(page)
+  const feeder = card(page, 'Spare Feeder')
+  await expect(feeder).toContainText('Calibrate to see the level')
+  await page.getByTestId('deviceList_calibrate|Spare Feeder').tap()
+  await press(page, 'Next')
+  await press(page, 'Next')
+  await press(page, 'Measure empty hopper')
+  await expect(page.getByRole('heading', { name: 'Fill the hopper' })).toBeVisible()
+  await press(page, 'Next')
+  await press(page, 'Measure full hopper')
+  await expect(page.getByText('Spare Feeder is calibrated.')).toBeVisible()
+  await expect(feeder).toContainText('100%')
+
+  await openPlanner(page, 'Spare Feeder')
+  await addProgram(page, 'Evenings')
+  for (const name of [/^Dusk/, 'Longer', 'Longer', 'Fast', 'Sun', 'Sat']) await page.getByRole('button', { name }).tap()
+  await press(page, 'Create program')
+  const times = page.getByRole('region', { name: 'Feeding times' })
+  await expect(times.getByRole('article')).toContainText('10 s, fast · Weekdays')
+  await goBack(page)
+  await expect(page.getByRole('article').filter({ hasText: 'Evenings' })).toContainText('Dusk · Weekdays')
+  await goBack(page)
+
+  await page.getByTestId('deviceList_expand|Spare Feeder').tap()
+  await feedNow(page, 'Spare Feeder')
+  await expect(page.getByText('Spare Feeder has fed.')).toBeVisible()
+  await page.getByTestId('deviceList_fill_hopper|Spare Feeder').tap()
+  await press(page, 'Measure feed level')
+  await expect(page.getByText('Spare Feeder is full again.')).toBeVisible()
+})
+
+test('a feeding whose answer is lost is followed, and never asked for again', async ({ page }) => {
+  await cloud.setPace(4000)
+  await signIn(page, accounts.ranch)
+  await showFeeders(page)
+  await page.getByTestId('deviceList_expand|Oak Flat Feeder').tap()
+  await cloud.break({ match: 'feeder/feed', line: 'silent' })
+  await feedNow(page, 'Oak Flat Feeder')
+  await expect(page.getByText('Oak Flat Feeder has fed.')).toBeVisible({ timeout: 60_000 })
+  expect(await feedings()).toBe(1)
+  await cloud.mend()
+  await cloud.setPace(300)
+  await cloud.setFeeder('Oak Flat Feeder', { isJammed: true })
+  await feedNow(page, 'Oak Flat Feeder')
+  await expect(page.getByText('its motor is jammed. Free it')).toBeVisible({ timeout: 60_000 })
+  expect(await feedings()).toBe(2)
+})
+
+test('a refill that couldn’t be measured says so, and one that the app left as well', async ({ page }) => {
+  await cloud.setPace(300)
+  await cloud.setFeeder('Oak Flat Feeder', { measurings: ['GettingFullLevelTimedout'] })
+  await signIn(page, accounts.ranch)
+  await showFeeders(page)
+  const refill = async () => {
+    await page.getByTestId('deviceList_fill_hopper|Oak Flat Feeder').tap()
+    await press(page, 'Measure feed level')
+  }
+  await page.getByTestId('deviceList_expand|Oak Flat Feeder').tap()
+  await refill()
+  await expect(page.getByText('couldn’t measure its feed')).toBeVisible()
+  await cloud.setPace(20_000)
+  await refill()
+  await expect(page.getByText('Measuring the feed level')).toBeVisible()
+  await expect.poll(async () => (await cloud.requests()).filter(each => each.includes('fill-hopper')).length).toBe(2)
+  await page.waitForTimeout(1000)
+  await page.reload()
+  await page.getByTestId('deviceList_group_chip|Feeders').tap()
+  await expect(page.getByText('Oak Flat Feeder stopped measuring')).toBeVisible()
+  expect(await cloud.requests()).toContainEqual(expect.stringMatching(/calibration\/\d+\/cancel$/))
+})
+
+test('feed that runs out is told once, also when the app was closed meanwhile', async ({ page }) => {
+  await signIn(page, accounts.ranch)
+  await showFeeders(page)
+  await openPlanner(page, 'Mesquite Feeder')
+  // By the clock of the feeder it has fed today.
+  await addProgram(page, 'Midnight')
+  await press(page, 'Create program')
+  await goBack(page)
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await goBack(page)
+  const alert = page.getByRole('dialog')
+  await expect(alert).toContainText('Mesquite Feeder is running low')
+  await alert.getByRole('button', { name: 'OK' }).tap()
+  await page.goto('about:blank')
+  await cloud.setFeeder('Mesquite Feeder', { feedLevel: 0 })
+  await openApp(page)
+  await expect(alert).toContainText('Mesquite Feeder has nothing left')
+  await alert.getByRole('button', { name: 'OK' }).tap()
+  await page.reload()
+  await expect(card(page, 'Mesquite Feeder')).toBeVisible()
+  await page.waitForTimeout(3000)
+  await expect(alert).toHaveCount(0)
+})
+
+test.describe('on the other side of the world', () => {
+  test.use({ timezoneId: 'Pacific/Auckland' })
+
+  test('days and times are the feeder’s own, and a refused change leaves what was', async ({ page }) => {
+    await signIn(page, accounts.ranch)
+    await showFeeders(page)
+    await openPlanner(page, 'Oak Flat Feeder')
+    const today = Temporal.Now.plainDateISO('US/Central')
+    await expect(page.getByTestId(`feeder_day|${today}`)).toContainText('today')
+    const program = page.getByRole('article').filter({ hasText: 'Morning and evening' })
+    await expect(program).toContainText('06:30 am, Dusk · Every day')
+    await cloud.break({ match: 'activate', status: 400 })
+    await program.getByRole('switch').tap()
+    await expect(page.getByText('Nothing was changed')).toBeVisible()
+    await expect(program.getByRole('switch')).toBeChecked()
+  })
+})

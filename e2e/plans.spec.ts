@@ -1,0 +1,234 @@
+import type { Page } from '@playwright/test'
+import { accounts, cloud, expect, signIn, test } from './app'
+import { tapTwice } from './fingers'
+
+// What people pay is what they have seen, and they pay it once.
+
+const user = accounts.cabin
+const payButton = (page: Page) => page.getByTestId('subscriptionReceipt_confirmSubscription')
+const amounts = async () => (await cloud.charges()).map(({ amount }) => amount)
+
+async function openPlan(page: Page, device: string): Promise<void> {
+  await page.getByTestId('profile_tab').tap()
+  await page.getByTestId('account_plans').tap()
+  await page.getByTestId(`plans_${device}`).tap()
+  await page.getByTestId('plan_head').waitFor()
+}
+
+async function fillCard(page: Page, number: string): Promise<void> {
+  const form = page.frameLocator('iframe')
+  await form.getByLabel('Card number').fill(number)
+  await form.getByLabel('Expires').fill('09/32')
+  await form.getByLabel('CVC').fill('123')
+  await form.getByRole('button', { name: 'Save card' }).tap()
+}
+
+/** From a device's plan to the price of the unlimited one. */
+async function chooseUnlimited(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Change plan' }).tap()
+  await page.getByTestId('plan_3_monthly').tap()
+  await page.getByRole('button', { name: 'Next' }).tap()
+  await expect(payButton(page)).toContainText('Pay $')
+}
+
+async function pay(page: Page): Promise<number> {
+  await page.getByRole('checkbox').check()
+  const price = Number(/[\d.]+/.exec((await payButton(page).textContent()) ?? '')?.[0])
+  await payButton(page).tap()
+  return price
+}
+
+test('the first card and a larger plan: what was confirmed is what is charged', async ({ page }) => {
+  const log: string[] = []
+  page.on('console', entry => log.push(entry.text()))
+  await signIn(page, user)
+  await openPlan(page, 'Beaver Pond')
+  await page.getByRole('button', { name: 'Change plan' }).tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Add card' }).tap()
+  // One that needs the bank's word: its page comes inside the form, and back still leads out of all of it.
+  await page.frameLocator('iframe').getByLabel('Card number').waitFor()
+  await page.goBack()
+  await expect(page.getByTestId('plan_head')).toBeVisible()
+  await page.getByRole('button', { name: 'Change plan' }).tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Add card' }).tap()
+  await fillCard(page, '4000 0000 0000 0005')
+  await page.frameLocator('iframe').getByRole('button', { name: 'It’s me' }).tap()
+
+  await page.getByTestId('plan_3_monthly').tap()
+  await page.getByRole('button', { name: 'Next' }).tap()
+  // A tap before the terms are agreed to leads to them.
+  await payButton(page).tap()
+  await expect(page.getByRole('alert').getByText('agree to the terms')).toBeVisible()
+  expect(await amounts()).toEqual([])
+  const price = await pay(page)
+  await expect(page.getByRole('heading', { name: 'All set' })).toBeVisible()
+  expect(await amounts()).toEqual([price])
+  await page.goBack()
+  await expect(page.getByTestId('plan_head')).toContainText('Unlimited +')
+
+  const kept = await page.evaluate(() => JSON.stringify({ ...localStorage }))
+  expect(kept).not.toMatch(/accessToken|4000 ?0000/)
+  expect(log.join()).not.toMatch(/4000 ?0000/)
+})
+
+for (const [line, outcome] of [
+  ['lost', 'All set'],
+  ['page', 'All set'],
+  ['twice', 'All set'],
+] as const) {
+  test(`a plan is paid once, although its answer is ${line}`, async ({ page }) => {
+    await cloud.setWallet(user, ['4471'])
+    await signIn(page, user)
+    await openPlan(page, 'Beaver Pond')
+    await chooseUnlimited(page)
+    await cloud.break({ match: 'PUT /api/v2/subscription-management/camera-subscriptions', line, times: 1 })
+    if (line === 'page') {
+      // Nothing was ordered: that is only certain after a while, and until then nobody pays again.
+      await pay(page)
+      await expect(page.getByText('still asking your bank')).toBeVisible()
+      expect(await amounts()).toEqual([])
+      return
+    }
+    const price = await pay(page)
+    await expect(page.getByRole('heading', { name: outcome })).toBeVisible()
+    expect(await amounts()).toEqual([price])
+  })
+}
+
+test('a price that has gone up is shown first, and two quick taps pay once', async ({ page }) => {
+  await cloud.setWallet(user, ['4471'])
+  await signIn(page, user)
+  await openPlan(page, 'Beaver Pond')
+  await chooseUnlimited(page)
+  await cloud.raisePrices(2)
+  const former = await pay(page)
+  await expect(page.getByText('The price has changed')).toBeVisible()
+  expect(await amounts()).toEqual([])
+  await expect(payButton(page)).not.toContainText(String(former))
+  const price = Number(/[\d.]+/.exec((await payButton(page).textContent()) ?? '')?.[0])
+  expect(price).toBeGreaterThan(former)
+  await tapTwice(page, payButton(page))
+  await expect(page.getByRole('heading', { name: 'All set' })).toBeVisible()
+  expect(await amounts()).toEqual([price])
+})
+
+test('who closes the app while it pays hears how it ended', async ({ page }) => {
+  await cloud.setWallet(user, ['4471'])
+  await signIn(page, user)
+  await openPlan(page, 'Beaver Pond')
+  await chooseUnlimited(page)
+  await cloud.break({ match: 'PUT /api/v2/subscription-management/camera-subscriptions', line: 'silent', times: 1 })
+  const price = await pay(page)
+  await expect(page.getByText('Paying…')).toBeVisible()
+  await expect.poll(amounts).toEqual([price])
+  await page.reload()
+  await expect(page.getByText('Unlimited + for Beaver Pond is paid')).toBeVisible()
+  expect(await amounts()).toEqual([price])
+})
+
+test('a card that the bank refuses, or that is about to expire, gives way to another', async ({ page }) => {
+  await cloud.setWallet(user, ['0003'])
+  await signIn(page, user)
+  await openPlan(page, 'Beaver Pond')
+  await chooseUnlimited(page)
+  await pay(page)
+  await expect(page.getByRole('heading', { name: 'Your bank refused the card' })).toBeVisible()
+  await page.getByRole('button', { name: 'Change card' }).tap()
+  await fillCard(page, '4000 0000 0000 0004')
+  await expect(page.getByText('Visa •••• 0004')).toBeVisible()
+  await payButton(page).tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Replace card' }).tap()
+  await fillCard(page, '4000 0000 0000 1111')
+  // It had been confirmed by then.
+  await expect(page.getByRole('heading', { name: 'All set' })).toBeVisible()
+  expect(await cloud.charges()).toHaveLength(1)
+})
+
+test('an unpaid bill comes before all else', async ({ page }) => {
+  await cloud.setWallet(user, ['0003'], 8)
+  await signIn(page, user)
+  await expect(page.getByText('$8 couldn’t be charged')).toBeVisible()
+  await page.goBack()
+  await expect(page.getByRole('heading', { name: 'Your last bill is unpaid' })).toBeVisible()
+  await page.getByRole('button', { name: 'Use another card' }).tap()
+  await fillCard(page, '4000 0000 0000 1111')
+  await expect(page.getByText('Your bill is paid')).toBeVisible()
+  await expect(page.getByTestId('camerasPage-list-container')).toBeVisible()
+  expect(await amounts()).toEqual([8])
+})
+
+test('a video beyond the plan: the camera is asked again once it is paid for', async ({ page }) => {
+  await cloud.setWallet(user, ['4471'])
+  await cloud.useUpPlan('Cabin Trail')
+  await signIn(page, user)
+  const card = page.getByTestId('deviceList_device_card|Cabin Trail')
+  const askForVideo = async () => {
+    await card.getByRole('button', { name: 'Capture now' }).tap()
+    await page.getByRole('menuitem', { name: 'Video' }).tap()
+  }
+  await card.getByTestId(/^deviceList_expand/).tap()
+  await askForVideo()
+  await expect(page.getByRole('dialog')).toContainText('one costs $0.25')
+  await page.getByRole('button', { name: 'One video' }).tap()
+  await pay(page)
+  await expect(card).toContainText('Waiting for the camera')
+  expect(await amounts()).toEqual([0.25])
+})
+
+test('packages that were booked twice are told of', async ({ page }) => {
+  await cloud.setWallet(user, ['4471'])
+  await cloud.useUpPlan('Cabin Trail')
+  await signIn(page, user)
+  const card = page.getByTestId('deviceList_device_card|Cabin Trail')
+  await card.getByTestId(/^deviceList_expand/).tap()
+  await card.getByRole('button', { name: 'Capture now' }).tap()
+  await page.getByRole('menuitem', { name: 'Video' }).tap()
+  await page.getByRole('button', { name: '30 videos' }).tap()
+  await cloud.break({ match: 'buy-additional-package', line: 'twice', times: 1 })
+  await pay(page)
+  await expect(page.getByRole('dialog')).toContainText('You may have paid twice')
+  await page.getByRole('dialog').getByRole('button', { name: 'OK' }).tap()
+  await expect(card).toContainText('Waiting for the camera')
+})
+
+test('a plan pauses for the winter, can be kept after all, and its device be removed', async ({ page }) => {
+  await cloud.setWallet(user, ['4471'])
+  await signIn(page, user)
+  await openPlan(page, 'Pine Hollow')
+  await page.getByTestId('plan_pause').tap()
+  await page.getByTestId('suspend_3').tap()
+  await page.getByRole('button', { name: 'Pause' }).tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Pause' }).tap()
+  await expect(page.getByTestId('plan_head')).toContainText('starts again on')
+  await page.getByRole('button', { name: 'Keep the plan' }).tap()
+  await expect(page.getByTestId('plan_head')).toContainText('The next charge is on')
+
+  await page.getByTestId('removeCamera').tap()
+  await page.getByRole('checkbox').check()
+  await page.getByTestId('removeCameraOffboardingConfirm').tap()
+  await page.getByTestId('offboardingSurveyListItem').first().tap()
+  await page.getByTestId('confirmOffboardingCameraRemove').tap()
+  await expect(page.getByText('Pine Hollow is removed')).toBeVisible()
+  await expect(page.getByTestId('plans_Pine Hollow')).toHaveCount(0)
+  expect(await amounts()).toEqual([])
+})
+
+test('with the other designs a change ends on the device’s plan', async ({ page }) => {
+  await cloud.setWallet(user, ['4471'])
+  await cloud.setFlag('new_subscription_onboarding_flow', true)
+  await cloud.setFlag('new_onboarding_flow', true)
+  await signIn(page, user)
+  await page.getByTestId('profile_tab').tap()
+  await page.getByTestId('account_plans').tap()
+  await page.getByTestId('plans_Cabin Trail').tap()
+  await page.getByRole('button', { name: 'Change plan' }).tap()
+  await page.getByRole('tab', { name: 'Yearly' }).tap()
+  await page.getByTestId('plan_3_annual').tap()
+  await page.getByRole('button', { name: 'Next' }).tap()
+  await expect(page.getByTestId('subscriptionReceipt_paymentSchedule')).toContainText('Every year')
+  const price = await pay(page)
+  await expect(page.getByRole('heading', { name: 'Confirmed' })).toBeVisible()
+  await expect(page.getByRole('heading', { name: 'Cabin Trail' })).toBeVisible()
+  await expect(page.getByText('$120 a year')).toBeVisible()
+  expect(await amounts()).toEqual([price])
+})

@@ -1,0 +1,190 @@
+import type { Page } from '@playwright/test'
+import { accounts, cloud, expect, openApp, signIn, test } from './app'
+import { changesOf, choose, openSettings } from './device_settings'
+
+// Two people look after the same cameras, and lines are bad: what each has changed holds, and nothing else changes.
+
+const rows = {
+  clock: 'settings-time-format',
+  temperature: 'settings-temperature',
+  frequency: 'settings-upload-frequency',
+  burst: 'settings-photo-burst',
+} as const
+type Row = keyof typeof rows
+
+const turns: readonly (readonly [mine: readonly [Row, string], hers: readonly [Row, string]])[] = [
+  [
+    ['clock', '24 hours'],
+    ['frequency', 'Every hour'],
+  ],
+  [
+    ['temperature', 'Celsius'],
+    ['burst', '2 photos'],
+  ],
+  [
+    ['clock', '12 hours'],
+    ['frequency', 'Once a day'],
+  ],
+  [
+    ['temperature', 'Fahrenheit'],
+    ['burst', '3 photos'],
+  ],
+  [
+    ['clock', '24 hours'],
+    ['frequency', 'Twice a day'],
+  ],
+  [
+    ['temperature', 'Celsius'],
+    ['burst', '1 photo'],
+  ],
+  [
+    ['frequency', 'Right away'],
+    ['clock', '12 hours'],
+  ],
+  [
+    ['burst', '2 photos'],
+    ['temperature', 'Fahrenheit'],
+  ],
+  [
+    ['frequency', 'Every hour'],
+    ['clock', '24 hours'],
+  ],
+  [
+    ['burst', '3 photos'],
+    ['temperature', 'Celsius'],
+  ],
+]
+
+async function change(page: Page, [row, value]: readonly [Row, string]): Promise<void> {
+  const sent = page.waitForResponse(response => response.request().method() === 'PUT')
+  await choose(page, rows[row], value)
+  await sent
+  await expect(page.getByTestId(rows[row])).not.toHaveAttribute('aria-busy')
+}
+
+async function expectSet(page: Page, name: string, values: Readonly<Partial<Record<Row, string>>>): Promise<void> {
+  await openApp(page)
+  await openSettings(page, name)
+  for (const [row, value] of Object.entries(values))
+    await expect(page.getByTestId(rows[row as Row])).toContainText(value)
+}
+
+test('two phones change the same cameras in turn, and all of it holds', async ({ page, browser, localCloud }) => {
+  test.slow()
+  await cloud.setFlag('settings_transfer', true)
+  const otherPhone = await browser.newContext()
+  await otherPhone.addInitScript(urls => Object.assign(globalThis, { localCloudOfPage: urls }), {
+    url: localCloud.url,
+    mediaUrl: localCloud.mediaUrl,
+  })
+  const hers = await otherPhone.newPage()
+  for (const phone of [page, hers]) {
+    await signIn(phone, accounts.cabin)
+    await openSettings(phone, 'Pine Hollow')
+  }
+  for (const [one, other] of turns) {
+    await change(page, one)
+    await change(hers, other)
+  }
+
+  // The list of cameras is there before she changes one of them.
+  await page.getByTestId(rows.clock).tap()
+  await page.getByTestId('settings_multicam_toggle').check()
+  await expect(page.getByRole('checkbox', { name: 'Cabin Trail' })).toBeVisible()
+  await hers.goBack()
+  await openSettings(hers, 'Cabin Trail')
+  await change(hers, ['temperature', 'Celsius'])
+  await page.getByRole('button', { name: 'Save' }).tap()
+  await expect(page.getByText('was copied to')).toBeVisible()
+
+  await expectSet(page, 'Pine Hollow', {
+    clock: '24 hours',
+    temperature: 'Celsius',
+    frequency: 'Every hour',
+    burst: '3 photos',
+  })
+  await expectSet(hers, 'Cabin Trail', { clock: '24 hours', temperature: 'Celsius', frequency: 'Right away' })
+  await otherPhone.close()
+})
+
+test('what a bad line holds back goes out by itself, also after the app was closed', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  await openSettings(page, 'Pine Hollow')
+  await expect(page.getByTestId(rows.clock)).toContainText('12 hours')
+  await cloud.break({ match: 'devices/', line: 'cut' })
+  await choose(page, rows.clock, '24 hours')
+  await expect(page.getByTestId(rows.clock)).toContainText('Not sent yet')
+  await expect(page.getByTestId(rows.clock)).toContainText('24 hours')
+  await page.goto('about:blank')
+  await cloud.mend()
+  const sent = page.waitForResponse(response => response.request().method() === 'PUT' && response.ok())
+  await openApp(page)
+  await sent
+  await openSettings(page, 'Pine Hollow')
+  await expect(page.getByTestId(rows.clock)).toContainText('24 hours')
+  await expect(page.getByTestId(rows.clock)).not.toContainText('Not sent yet')
+})
+
+test('whatever is changed is there once, although its answer is lost', async ({ page }) => {
+  test.slow()
+  // No device takes anything meanwhile.
+  await cloud.setPace(600_000)
+  await cloud.setFlag('settings_transfer', true)
+  await signIn(page, accounts.ranch)
+  await openSettings(page, 'Turkey Roost')
+  const changes = changesOf(page)
+  const loseAnswer = (match: string) => cloud.break({ match: `PUT /api/${match}`, line: 'lost', times: 1 })
+  const [ofRecord, ofSettings] = ['v1/device-management/devices/sync', 'v1/device-management/devices/']
+
+  for (const [field, value] of Object.entries({ settings_device_name: 'ROOST', settings_direction: '90' })) {
+    await loseAnswer(ofRecord)
+    await page.getByTestId(field).fill(value)
+    await page.getByTestId(field).press('Enter')
+    await expect(page.getByTestId(field)).toBeEditable()
+    await expect(page.getByTestId(field)).toHaveValue(value)
+  }
+  await loseAnswer(ofRecord)
+  await choose(page, 'settings-time-zone', 'Pacific, UTC−8')
+  await expect(page.getByTestId('settings-time-zone')).not.toHaveAttribute('aria-busy')
+  await expect(page.getByTestId('settings-time-zone')).toContainText('Pacific')
+
+  await loseAnswer(ofSettings)
+  await choose(page, rows.clock, '24 hours')
+  await expect(page.getByTestId(rows.clock)).toContainText('Waiting for the camera')
+  await loseAnswer('v2/device-management/devices/settings')
+  await page.getByTestId(rows.clock).tap()
+  await page.getByTestId('settings_multicam_toggle').check()
+  await page.getByRole('checkbox', { name: /^All/ }).uncheck()
+  await page.getByRole('checkbox', { name: 'Creek Crossing' }).check()
+  await page.getByRole('button', { name: 'Save' }).tap()
+  // Where much else is going on, the answer may take longer than anybody should wait.
+  await expect(page.getByText(/“Clock” (was copied to 1 camera|isn’t copied yet)/)).toBeVisible()
+  await loseAnswer(ofSettings)
+  await page.getByTestId('settings-erase-button').tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Erase' }).tap()
+  await expect(page.getByTestId('settings-erase-button')).toHaveText('Waiting')
+  await loseAnswer(ofSettings)
+  await page.getByTestId('settings_firmware_version').tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Update' }).tap()
+  await expect(page.getByTestId('settings_firmware_version')).toHaveText('Waiting')
+  await expect(page.getByText(/saved|No answer/)).toHaveCount(0)
+  expect(changes.filter(({ path }) => path.endsWith('/settings'))).toHaveLength(4)
+
+  await expectSet(page, 'ROOST', { clock: '24 hours' })
+  await expect(page.getByTestId('settings_direction')).toHaveValue('90')
+  await expect(page.getByTestId('settings-time-zone')).toContainText('Pacific')
+  await expectSet(page, 'Creek Crossing', { clock: '24 hours' })
+})
+
+test('who copies before the cameras have come is asked once they are there', async ({ page }) => {
+  await cloud.setFlag('settings_transfer', true)
+  await signIn(page, accounts.cabin)
+  await openSettings(page, 'Pine Hollow')
+  await cloud.break({ match: 'POST /api/v2/device-management/devices/settings', delayMs: 1500, times: 1 })
+  await page.getByTestId(rows.clock).tap()
+  await page.getByRole('radio', { name: '24 hours' }).check()
+  await page.getByTestId('settings_multicam_toggle').check()
+  await page.getByRole('button', { name: 'Save' }).tap()
+  await page.getByRole('dialog', { name: 'Copy “Clock”?' }).getByRole('button', { name: 'Copy' }).tap()
+  await expect(page.getByText('“Clock” was copied to 2 cameras.')).toBeVisible()
+})

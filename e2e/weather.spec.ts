@@ -1,0 +1,71 @@
+import type { Page } from '@playwright/test'
+import { accounts, cloud, signIn, test, expect as usualExpect } from './app'
+import { drag, middleOf } from './fingers'
+
+// Without a graphics chip every picture takes its time.
+test.use({ deviceScaleFactor: 1 })
+test.setTimeout(120_000)
+const expect = usualExpect.configure({ timeout: 30_000 })
+
+async function openMap(page: Page): Promise<void> {
+  await signIn(page, accounts.cabin)
+  await page.getByTestId('deviceList_device_card|Cabin Trail').waitFor()
+  await page.getByTestId('camera_map_tab').click()
+  await page.getByTestId('cameraMap_layers_btn').waitFor()
+}
+
+test('while the gateway fails, what is known of the weather stays and can be asked for again', async ({ page }) => {
+  await openMap(page)
+  const chip = page.getByTestId('cameraMap_weather_widget')
+  await expect(chip).toContainText('°F')
+  // Three questions, and one for the hour before.
+  await expect
+    .poll(async () => (await cloud.requests()).filter(each => each.includes('weather-gateway')))
+    .toHaveLength(4)
+  await cloud.break({ match: 'weather-gateway', status: 503 })
+  await chip.tap()
+  const sheet = page.getByRole('dialog', { name: 'Weather' })
+  await expect(sheet.getByText('The weather didn’t load.')).toBeVisible()
+  await expect(sheet.getByRole('heading', { name: 'By the hour' })).toBeVisible()
+  await cloud.mend()
+  await sheet.getByRole('button', { name: 'Try again' }).tap()
+  await expect(sheet.getByText('The weather didn’t load.')).toBeHidden()
+  await sheet.getByRole('tab', { name: 'Tomorrow' }).tap()
+  await expect(sheet.getByRole('columnheader')).toHaveCount(24)
+})
+
+test('a finger that runs along the hours asks for the weather of the one where it rests', async ({ page }) => {
+  await openMap(page)
+  await page.getByTestId('cameraMap_layers_btn').tap()
+  await page.getByRole('switch', { name: 'Rain radar' }).tap()
+  await page.goBack()
+  await page.getByTestId('cameraMap_weather_time').tap()
+  const hours = page.getByRole('radiogroup', { name: 'Hours' })
+  await expect(hours.getByRole('radio', { name: 'Now' })).toBeChecked()
+  const asked = async () =>
+    (await cloud.requests()).flatMap(request => /\/weather\/.*\/(\w*.*)\.png/.exec(request)?.[1] ?? [])
+  await expect.poll(asked).toContain('current')
+  const middle = await middleOf(hours)
+  for (let times = 0; times < 3; times += 1) await drag(page, middle, [-180, 0])
+  await expect.poll(async () => new Set(await asked()).size).toBe(2)
+})
+
+test('a weather station tells what it has measured, also in the days before', async ({ page }) => {
+  await signIn(page, accounts.ranch)
+  const station = page.getByRole('button', { name: 'Readings of Windmill Weather' })
+  const list = page.getByTestId('camerasPage-list-container')
+  await expect(async () => {
+    await list.evaluate(each => each.scrollTo(0, each.scrollHeight))
+    await station.waitFor({ state: 'attached', timeout: 1000 })
+  }).toPass()
+  await station.tap()
+  const temperature = page.getByRole('heading', { name: 'Temperature' }).first()
+  await expect(temperature).toBeVisible()
+
+  await cloud.break({ match: 'pws/status/aggregation', status: 500 })
+  await page.getByRole('radio', { name: 'Month', exact: true }).tap()
+  await expect(page.getByText('These readings didn’t load')).toBeVisible()
+  await cloud.mend()
+  await page.getByRole('button', { name: 'Try again' }).first().tap()
+  await expect(page.getByText('Each point is the average of a day.').first()).toBeVisible()
+})

@@ -1,0 +1,35 @@
+import * as z from 'zod/mini'
+import { optional } from '../../models/json'
+import type { LocationCoordinates } from '../../models/location_coordinates'
+import { operation } from '../operation'
+
+const inches = optional(z.number())
+
+/** The rain at a place, in inches. */
+export type RainStationResponseModel = z.infer<typeof RainStationResponseModel>
+const RainStationResponseModel = z.object({
+  last24h: inches,
+  next72h: inches,
+  yearToDate: inches,
+  /** Of the days that were asked for, those that are over and those to come. */
+  rangePast: inches,
+  rangeFuture: inches,
+  /** What usually falls in these days. */
+  tenYearAverage: inches,
+  thirtyYearAverage: inches,
+})
+
+export interface RainQuestion {
+  readonly point: LocationCoordinates
+  readonly start: Temporal.PlainDate
+  readonly end: Temporal.PlainDate
+}
+
+const midnightOf = (day: Temporal.PlainDate) => `${day}T00:00:00.000`
+
+export const getRainStation = ({ point, start, end }: RainQuestion) =>
+  operation('POST', '/api/v1/marker-management/rainstation', {
+    isQuestion: true,
+    body: { Latitude: point.lat, Longitude: point.lon, StartDate: midnightOf(start), EndDate: midnightOf(end) },
+    answer: RainStationResponseModel,
+  })

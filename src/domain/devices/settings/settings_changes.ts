@@ -1,0 +1,231 @@
+import { BehaviorSubject } from 'rxjs'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { Disposables } from '../../../kernel/disposables'
+import { AppFailure } from '../../../kernel/failure'
+import { Feedback } from '../../../kernel/feedback'
+import { Poller } from '../../../kernel/poller'
+import { inHome } from '../../../kernel/scope'
+import type { Value } from '../../../kernel/state'
+import { Network } from '../../../platform/network'
+import { withConsequences } from './setting_choices'
+import { type SetDevice, settingDevice } from './settings'
+import { SettingsChangesDbProvider, type WaitingChange } from './settings_changes_db_provider'
+import { settingsChangesTexts as texts } from './settings_changes_texts'
+import { changedMembers, isOnceOnly, type SettingsMember, type SettingsModel } from './settings_model'
+import { SettingsUseCase } from './settings_use_case'
+
+/** What has become of a change, when its user may go on. */
+export interface ChangeResult {
+  /** The ids of the devices that don't have it. */
+  readonly refused: readonly string[]
+  /** The line was too bad. It goes out by itself. */
+  readonly isWaiting: boolean
+}
+
+const tryAgainEveryMs = 10_000
+/** Nobody looks at a ring for longer than that. */
+const patienceMs = 8000
+
+/**
+ * The one road for settings from the phone to the cloud, for the settings page as for whatever sets up a device. A change
+ * is no more than what the user has changed, and is kept on the phone until the cloud has it, also when the app closes.
+ */
+export class SettingsChanges {
+  static readonly provided = inHome(
+    get => new SettingsChanges(get(SettingsUseCase), get(SettingsChangesDbProvider), get(Network).isUp, get(Feedback)),
+  )
+
+  readonly #waiting = new BehaviorSubject<readonly WaitingChange[]>([])
+  readonly #opened = new Disposables()
+  /** Changes go one after the other: a later one may change the same. */
+  #last: Promise<unknown>
+  readonly #again = new Poller(tryAgainEveryMs, async () => {
+    if (this.isUp.value) await this.#tryLeft()
+    return this.#left.length > 0 ? 'again' : 'done'
+  })
+
+  constructor(
+    private readonly settings: Pick<SettingsUseCase, 'change'>,
+    private readonly store: SettingsChangesDbProvider,
+    private readonly isUp: Value<boolean>,
+    private readonly feedback: Pick<Feedback, 'showMessage'>,
+  ) {
+    this.#last = this.#restore()
+    this.#opened.add(this.#again)
+    this.#opened.add(isUp.subscribe(isThere => void (isThere && this.#tryLeft())))
+  }
+
+  /** What the cloud doesn't have yet, in the order in which it was changed. */
+  get waiting(): Value<readonly WaitingChange[]> {
+    return this.#waiting
+  }
+
+  /**
+   * Ends when the cloud has the change, or when it has to wait for a better line. Fails when it is refused. With
+   * `canWait` off it fails as well when it can't be brought to the cloud now; so does what a device does only once.
+   */
+  save(device: SetDevice, change: SettingsModel, { canWait = !isOnceOnly(change) } = {}): Promise<ChangeResult> {
+    return this.#make({ devices: [device], change, isCopy: false }, canWait)
+  }
+
+  /** The same for several devices, of which some may refuse. */
+  copy(devices: readonly SetDevice[], change: SettingsModel): Promise<ChangeResult> {
+    return this.#make({ devices, change, isCopy: true }, !isOnceOnly(change))
+  }
+
+  /** A device's settings with what the cloud doesn't have yet, and which of them wait for a better line. */
+  layOn(device: SetDevice, settings: SettingsModel): { settings: SettingsModel; unsent: readonly SettingsMember[] } {
+    let laid = settings
+    const unsent: SettingsMember[] = []
+    for (const { devices, change, isLeft } of this.#waiting.value) {
+      // What a device does once is only said when the cloud has it.
+      if (isOnceOnly(change) || !devices.some(({ id }) => id === device.id)) continue
+      laid = { ...laid, ...withConsequences(change, settingDevice(device, laid)) }
+      if (isLeft) unsent.push(...changedMembers(change))
+    }
+    return { settings: laid, unsent }
+  }
+
+  dispose(): void {
+    this.#opened.dispose()
+  }
+
+  /** Those that nobody waits for any more. */
+  get #left(): readonly WaitingChange[] {
+    return this.#waiting.value.filter(({ isLeft }) => isLeft)
+  }
+
+  async #restore(): Promise<void> {
+    const kept = await this.store.getAll().catch(error => {
+      AppLogger.e('What was changed before can not be read', error)
+      return []
+    })
+    if (kept.length > 0) this.#waiting.next([...kept, ...this.#waiting.value])
+  }
+
+  #make(about: Pick<WaitingChange, 'devices' | 'change' | 'isCopy'>, canWait: boolean): Promise<ChangeResult> {
+    const devices = about.devices.map(({ id, name, model, firmware }) => ({ id, name, model, firmware }))
+    const made: WaitingChange = { ...about, devices, key: newKey(), isLeft: false, sentAtMs: undefined }
+    this.#waiting.next([...this.#waiting.value, made])
+    if (canWait) this.#keep(made)
+    const isOnSame = (other: WaitingChange) => other.devices.some(({ id }) => devices.some(each => each.id === id))
+    const ended = this.#inTurn(async () => {
+      if (await this.#tryEach(this.#left.filter(each => each.key < made.key && isOnSame(each)))) {
+        return this.#try(made, canWait)
+      }
+      if (canWait) return this.#leave(made)
+      this.#forget(made)
+      throw new AppFailure('unreachable', 'What was changed on the device before has to go first')
+    })
+    return canWait ? this.#unlessLate(made, ended) : ended
+  }
+
+  /** The work goes on, and its maker needn't wait for it any more. */
+  async #unlessLate(change: WaitingChange, ended: Promise<ChangeResult>): Promise<ChangeResult> {
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const late = new Promise<'late'>(resolve => {
+      timer = setTimeout(() => resolve('late'), patienceMs)
+    })
+    const first = await Promise.race([ended, late]).finally(() => clearTimeout(timer))
+    if (first !== 'late') return first
+    this.#update({ ...change, isLeft: true })
+    void this.#isSettled(change, ended)
+    return { refused: [], isWaiting: true }
+  }
+
+  #tryLeft(): Promise<unknown> {
+    return this.#inTurn(() => this.#tryEach(this.#left))
+  }
+
+  /** Says whether all are settled. What was changed on a device later waits for what was changed before. */
+  async #tryEach(changes: readonly WaitingChange[]): Promise<boolean> {
+    const held = new Set<string>()
+    for (const change of changes) {
+      const isHeld = change.devices.some(({ id }) => held.has(id))
+      if (isHeld || !(await this.#isSettled(change))) for (const { id } of change.devices) held.add(id)
+    }
+    return held.size === 0
+  }
+
+  /** Whoever made the change has gone on, and has to hear when it is refused after all. */
+  async #isSettled(change: WaitingChange, ended = this.#try(change, true)): Promise<boolean> {
+    const tell = (ids: readonly string[]) => {
+      const names = change.devices.filter(({ id }) => ids.includes(id)).map(({ name }) => name)
+      if (names.length > 0 && !this.#opened.isClosed)
+        this.feedback.showMessage(texts.notSaved(names), { type: 'error' })
+    }
+    try {
+      const { refused, isWaiting } = await ended
+      tell(refused)
+      return !isWaiting
+    } catch (error) {
+      if (AppFailure.from(error).kind !== 'cancelled') tell(change.devices.map(({ id }) => id))
+      return true
+    }
+  }
+
+  async #try(change: WaitingChange, canWait: boolean): Promise<ChangeResult> {
+    // Another turn may have settled it.
+    if (!this.#waiting.value.some(({ key }) => key === change.key)) return { refused: [], isWaiting: false }
+    let { sentAtMs } = change
+    let isSent = false
+    try {
+      const refused = await this.settings.change(change, nowMs => {
+        sentAtMs = nowMs
+        isSent = true
+        if (canWait) this.#keep({ ...change, sentAtMs })
+      })
+      this.#forget(change)
+      return { refused, isWaiting: false }
+    } catch (error) {
+      const failure = AppFailure.from(error)
+      // When the user leaves, what is stored of them goes or stays as a whole.
+      if (failure.kind === 'cancelled') throw failure
+      if (canWait && !isFinal(failure)) {
+        // The cloud was asked, and doesn't have it.
+        const isMissing = isSent && failure.kind !== 'unclear'
+        return this.#leave({ ...change, sentAtMs: isMissing ? undefined : sentAtMs })
+      }
+      this.#forget(change)
+      throw failure
+    }
+  }
+
+  #leave(change: WaitingChange): ChangeResult {
+    const left = { ...change, isLeft: true }
+    this.#update(left)
+    this.#keep(left)
+    if (!this.#opened.isClosed) this.#again.start()
+    return { refused: [], isWaiting: true }
+  }
+
+  #update(change: WaitingChange): void {
+    this.#waiting.next(this.#waiting.value.map(each => (each.key === change.key ? change : each)))
+  }
+
+  #keep(change: WaitingChange): void {
+    void this.store.put(change).catch(error => AppLogger.e('A change of settings can not be kept', error))
+  }
+
+  #forget({ key }: WaitingChange): void {
+    void this.store.delete(key).catch(error => AppLogger.e('A change of settings can not be forgotten', error))
+    this.#waiting.next(this.#waiting.value.filter(each => each.key !== key))
+  }
+
+  #inTurn<T>(work: () => Promise<T>): Promise<T> {
+    const done = this.#last.then(work)
+    this.#last = done.catch(() => {})
+    return done
+  }
+}
+
+/** The cloud's own no, or a fault of ours: trying again would end in the same way. */
+const isFinal = ({ kind }: AppFailure): boolean => kind === 'refused' || kind === 'unexpected'
+
+let lastKey = 0
+
+/** In the order of the changes, also over a restart. */
+function newKey(): string {
+  lastKey = Math.max(Date.now(), lastKey + 1)
+  return String(lastKey)
+}

@@ -1,0 +1,5 @@
+import { defineTexts } from '../../../kernel/texts'
+
+export const settingsChangesTexts = defineTexts({
+  notSaved: (names: readonly string[]) => `Your last change to ${names.join(', ')} didn’t hold. Check the settings.`,
+})

@@ -1,0 +1,89 @@
+import { BehaviorSubject, Subject } from 'rxjs'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { Operation } from '../../cloud/operation'
+import { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { FeederProgramStatus } from '../../models/feeders/feeder_program'
+import type { LifeCycleState } from '../../platform/life_cycle'
+import { MemoryPreferences } from '../../platform/preferences'
+import { Choices } from '../../storage/choices'
+import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { KeyValueStore } from '../../storage/key_value_store'
+import { CamerasDbProvider } from '../devices/cameras_db_provider'
+import { GroupsDbProvider } from '../devices/groups_db_provider'
+import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
+import { FeedingDaysUseCase, keyOfDay } from './feeding_days_use_case'
+
+const feeder = (cloudId: number, timezone: string) =>
+  AppCameraModel.parse({ id: `527_${cloudId}`, model: 527, cloudId, imei: '1', name: '', email: '', timezone })
+const texas = feeder(9, 'America/Chicago')
+const date = (text: string) => Temporal.PlainDate.from(text)
+const status = (day: string, isFinished: boolean): FeederProgramStatus => ({
+  feederId: 9,
+  programId: 1,
+  color: '',
+  day: `${day}T00:00:00.000-05:00`,
+  isFinished,
+})
+
+let local: LocalCamerasUseCase
+let days: FeedingDaysUseCase
+let lifeCycle: BehaviorSubject<LifeCycleState>
+const changes = new Subject<void>()
+let answer: (query: string) => Promise<readonly FeederProgramStatus[]>
+const asked: string[] = []
+const send = vi.fn(({ query }: Operation<unknown>) => {
+  asked.push(`${query?.['deviceId[]']} ${query?.range} ${String(query?.date).slice(0, 10)}`)
+  return answer(asked.at(-1) ?? '')
+})
+const known = (day: string) => days.days.value.get(keyOfDay(9, date(day)))?.map(({ isFinished }) => isFinished)
+
+beforeEach(() => {
+  // Sunday evening in Texas, Monday in Auckland.
+  vi.useFakeTimers({ now: Date.parse('2024-05-13T02:00:00Z') })
+  asked.length = 0
+  answer = async () => []
+  const boxes = new KeyValueStore()
+  local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  local.cameras.restore([texas, feeder(10, 'Pacific/Auckland')])
+  lifeCycle = new BehaviorSubject<LifeCycleState>('resumed')
+  const preferences = new MemoryPreferences()
+  const choices = new Choices(preferences, new ClearCacheUseCase(preferences))
+  const programs = { changes, refreshIfOld: vi.fn() }
+  days = new FeedingDaysUseCase({ send } as never, local, programs, { state: lifeCycle } as never, choices)
+})
+afterEach(() => {
+  days.dispose()
+  local.dispose()
+  vi.useRealTimers()
+})
+
+it('asks for nothing until somebody looks, then for the weeks of each feeder’s own calendar', async () => {
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(asked).toEqual([])
+  const leave = days.watch()
+  await vi.advanceTimersByTimeAsync(1000)
+  // The calendar begins on Sunday, the cloud's weeks on Monday.
+  expect(asked).toEqual(['9,10 Week 2024-05-06', '9,10 Week 2024-05-13'])
+  leave()
+  await vi.advanceTimersByTimeAsync(3_600_000)
+  expect(asked).toHaveLength(2)
+})
+
+it('takes each day by its date, and an old answer never goes before a newer one', async () => {
+  let tellLate = (_: readonly FeederProgramStatus[]) => {}
+  answer = () =>
+    new Promise(resolve => {
+      tellLate = resolve
+    })
+  const loading = days.loadMonth(texas, date('2024-05-12'))
+  answer = async () => [status('2024-05-12', true), status('2024-05-19', false)]
+  await days.loadMonth(texas, date('2024-05-12'))
+  tellLate([status('2024-05-12', false)])
+  await loading
+  expect([known('2024-05-12'), known('2024-05-13'), known('2024-05-19'), known('2024-06-01')]).toEqual([
+    [true],
+    [],
+    [false],
+    undefined,
+  ])
+})

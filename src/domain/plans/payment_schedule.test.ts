@@ -1,0 +1,54 @@
+import { expect, it } from 'vitest'
+import type { PlanCardModel } from '../../models/plans/plan_card'
+import { paymentScheduleItems } from './payment_schedule'
+import type { ReceiptData } from './receipt'
+
+const day = (text: string) => Temporal.PlainDate.from(text)
+const startDate = day('2026-01-31')
+
+function itemsOf(duration: PlanCardModel['duration'], receipt: Partial<ReceiptData>, includesLiveView = false) {
+  const card = { duration, price: duration === 'annual' ? 96 : 8, entry: {}, plan: {} } as PlanCardModel
+  const question = { receipt: { total: 0, freeMonths: 0, ...receipt }, card, includesLiveView, startDate }
+  return paymentScheduleItems(question).map(({ type, date, amount, isDeduction }) => [
+    type,
+    date.toString(),
+    amount,
+    isDeduction,
+  ])
+}
+
+it('tells what comes after today', () => {
+  expect(itemsOf('monthly', { nextBillingDate: day('2026-02-28'), nextBillingAmount: 8 })).toEqual([
+    ['planMonthly', '2026-02-28', 8, false],
+  ])
+  // The cloud lets a day that a month doesn't have roll over.
+  expect(itemsOf('monthly', { scheduledFee: 3, scheduledFeeDate: day('2026-02-10') })).toEqual([
+    ['partialFee', '2026-02-10', 3, true],
+    ['planMonthly', '2026-03-03', 8, false],
+  ])
+})
+
+it('lists live view by itself when it is charged on another day than the plan', () => {
+  const liveView = { liveViewPrice: 5, featureNextTransactionDate: day('2026-02-07') }
+  const next = { nextBillingDate: day('2026-02-07'), nextBillingAmount: 5 }
+  const plan = { planBillingDate: day('2026-02-28'), planBillingAmount: 8 }
+  expect(itemsOf('monthly', { ...liveView, ...next, ...plan }, true)).toEqual([
+    ['lv', '2026-02-07', 5, false],
+    ['planMonthly', '2026-02-28', 8, false],
+  ])
+})
+
+it('adds up what is charged on one day, but keeps live view apart from a year', () => {
+  const fee = { promoCode: 'HALF', scheduledFee: 3, scheduledFeeDate: day('2026-02-10'), liveViewPrice: 5 }
+  const sameDay = { ...fee, featureNextTransactionDate: day('2026-02-10'), nextBillingDate: day('2026-03-10') }
+  expect(itemsOf('monthly', sameDay, true)).toEqual([
+    ['partialFee', '2026-02-10', 8, true],
+    ['planMonthly', '2026-03-10', 13, false],
+  ])
+  const nextBillingDate = day('2027-01-31')
+  const year = { liveViewPrice: 5, featureNextTransactionDate: nextBillingDate, nextBillingDate }
+  expect(itemsOf('annual', year, true)).toEqual([
+    ['lv', '2027-01-31', 5, false],
+    ['planAnnually', '2027-01-31', 96, false],
+  ])
+})

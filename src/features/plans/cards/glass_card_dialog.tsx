@@ -1,0 +1,34 @@
+import { TriangleAlert } from 'lucide-react'
+import { commonTexts } from '../../../kernel/common_texts'
+import type { DialogProps } from '../../../kernel/feedback'
+import { DialogTextButton, GlassDialog } from '../../../widgets/frames/dialog_frames'
+import { Icon } from '../../../widgets/icons/icon'
+import { plansTexts as texts } from '../plans_texts'
+import styles from './glass_card_dialog.module.css'
+
+interface CardQuestion {
+  readonly title: string
+  readonly message: string
+  readonly action: string
+}
+
+/** The question for a payment card on the pages with the newer design. */
+export function GlassCardDialog({ argument: { title, message, action }, close }: DialogProps<CardQuestion, boolean>) {
+  return (
+    <GlassDialog
+      title={title}
+      actions={
+        <>
+          <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close(false)} />
+          <DialogTextButton label={action} onPressed={() => close(true)} />
+        </>
+      }
+    >
+      <p>{message}</p>
+      <p className={styles.warning}>
+        <Icon of={TriangleAlert} size={20} />
+        {texts.cardExpiryWarning}
+      </p>
+    </GlassDialog>
+  )
+}

@@ -1,0 +1,138 @@
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { removeFeatureSubscription, updateReactivationPlan } from '../../../cloud/operations/plan_changes'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { CardsUseCase } from '../../../domain/plans/cards_use_case'
+import { DevicePlans } from '../../../domain/plans/device_plans'
+import { isPresentPlan, isUpgrade } from '../../../domain/plans/plan_choice'
+import { commonTexts } from '../../../kernel/common_texts'
+import { Feedback } from '../../../kernel/feedback'
+import { Router } from '../../../kernel/router'
+import type { Get } from '../../../kernel/scope'
+import { hasLiveViewFeature, isTiered } from '../../../models/camera/camera_plan_model'
+import { supportsLiveView } from '../../../models/camera/device_kind'
+import { monthsOf, type PlanCardModel } from '../../../models/plans/plan_card'
+import { NoticeDialog } from '../../../widgets/frames/question_dialog'
+import { PlanAnalytics } from '../analytics/plan_analytics'
+import { withCard } from '../cards/ask_for_card'
+import {
+  type AvailablePlansPageArguments,
+  bundleConfigRoute,
+  liveViewActivationRoute,
+  type SubscriptionReceiptArgumentsModel,
+  subscriptionReceiptRoute,
+} from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+
+const isNewBundle = ({ plan }: PlanCardModel): boolean => plan.bundleInfo?.numberDevicesInBundle === 0
+
+/** Where the chosen plan leads: to its devices, to live view, or straight to its price. Some choices are done at once. */
+export class NextStep {
+  /** The user is on a page that follows, or is done. */
+  hasGoneOn = false
+
+  constructor(
+    private readonly get: Get,
+    private readonly args: AvailablePlansPageArguments,
+    private readonly onDone: () => void,
+  ) {}
+
+  async take(card: PlanCardModel, includesLiveView: boolean): Promise<void> {
+    const { camera, action, activeCameraPlan: present } = this.args
+    const analytics = this.get(PlanAnalytics)
+    const hasLiveView = hasLiveViewFeature(present)
+    analytics.trackStep({ camera, action }, 'Next', { card, hasLiveView: includesLiveView })
+    if (action === 'changeSuspendedPlan') return this.#changeSuspended(card)
+    if (isPresentPlan(card, present) && hasLiveView && !includesLiveView) return this.#endLiveView(card)
+    const need = { action, camera }
+    if (this.#isStepByStep && !(await withCard(this.get, need, () => this.#findCard()))) return
+    // Who chooses devices for a bundle is told there.
+    if (!isNewBundle(card) && isTiered(present, camera.modelName ?? '')) {
+      await this.get(Feedback).dialog(NoticeDialog, texts.recalculation)
+    }
+    if (hasLiveView && !includesLiveView) analytics.trackLiveView('Live View Suspend_next', camera)
+    await this.#goOn(card, includesLiveView)
+  }
+
+  dispose(): void {
+    const { camera, action } = this.args
+    if (!this.hasGoneOn) this.get(PlanAnalytics).trackStep({ camera, action }, 'Back')
+  }
+
+  /** The card is looked at before the price is shown, and live view has a page of its own. */
+  get #isStepByStep(): boolean {
+    return this.get(Gatekeeper).isOn('newSubscriptionOnboardingFlow')
+  }
+
+  async #goOn(card: PlanCardModel, includesLiveView: boolean): Promise<void> {
+    const { camera, action, activeCameraPlan: present } = this.args
+    const router = this.get(Router)
+    const hasLiveView = hasLiveViewFeature(present)
+    const receipt: SubscriptionReceiptArgumentsModel = {
+      kind: 'plan',
+      plan: card,
+      cameras: [camera],
+      cameraPlanAction: action,
+      present,
+      featureExtensionAction: includesLiveView === hasLiveView ? undefined : includesLiveView ? 'enable' : 'suspend',
+    }
+    const isNew = !present || (this.#isStepByStep && !present.liveViewEnabled && isUpgrade(card, present))
+    const isOffered = isNew && !includesLiveView && card.liveView !== undefined && supportsLiveView(camera.model)
+    this.hasGoneOn = true
+    if (isNewBundle(card)) await router.push(bundleConfigRoute, { plan: card, camera })
+    else if (isOffered) await router.push(liveViewActivationRoute, { receipt })
+    else await router.push(subscriptionReceiptRoute, receipt)
+    // Here only who has come back: all pages close when it is paid.
+    this.hasGoneOn = false
+  }
+
+  #findCard() {
+    const { camera } = this.args
+    const plan = this.get(DevicePlans).of(camera.id).data?.plan
+    return this.get(Feedback).whileLoading(this.get(CardsUseCase).resolvePaymentCard(plan))
+  }
+
+  /** Only live view goes; the plan stays as it is. */
+  async #endLiveView({ liveView }: PlanCardModel): Promise<void> {
+    const { camera } = this.args
+    if (!liveView) return
+    this.get(PlanAnalytics).trackLiveView('Live View Suspend_confirm', camera)
+    await this.#change(
+      this.get(CloudProvider).send(removeFeatureSubscription(camera.id, liveView.featureId)),
+      texts.liveViewRemoved(camera.name),
+    )
+  }
+
+  async #changeSuspended(card: PlanCardModel): Promise<void> {
+    const { camera } = this.args
+    const found = await withCard(this.get, { action: 'changeSuspendedPlan', camera }, () => this.#findCard())
+    if (!found) return
+    const plan = {
+      basicSubscriptionId: card.id,
+      physicalDeviceIdentifier: camera.id,
+      paymentCardId: found.cardId,
+      duration: monthsOf[card.duration],
+    }
+    await this.#change(
+      this.get(CloudProvider).send(updateReactivationPlan(plan)),
+      texts.planAfterPause(camera.name, card.displayName),
+    )
+  }
+
+  async #change(work: Promise<unknown>, said: string): Promise<void> {
+    const { id } = this.args.camera
+    const feedback = this.get(Feedback)
+    try {
+      await feedback.whileLoading(work)
+      void this.get(DevicePlans).load(id, 'after')
+      void this.get(CamerasBloc).refreshItem(id)
+      feedback.showMessage(said, { type: 'successful' })
+      this.hasGoneOn = true
+      this.onDone()
+    } catch (error) {
+      AppLogger.e('The plan was not changed', error)
+      feedback.showFailure(error, commonTexts.somethingWentWrongError)
+    }
+  }
+}

@@ -1,0 +1,110 @@
+import { Fragment } from 'react'
+import type { PlanTierModel, VatPriceInfoModel } from '../../../models/plans/basic_plan_model'
+import { type PlanCardModel, vatFactor } from '../../../models/plans/plan_card'
+import text from '../../../theme/text.module.css'
+import { formatMoney } from '../../../utils/money'
+import { plansTexts as texts } from '../plans_texts'
+import styles from './plan_info.module.css'
+
+/** What a plan sends, what goes beyond it, and what further devices cost. */
+export function PlanFacts({ card }: { readonly card: PlanCardModel }) {
+  const { plan, entry, currencyCode } = card
+  const money = (amount: number) => formatMoney(amount, currencyCode)
+  const bundle = plan.bundleInfo?.bundlePrice
+  const tiers = tierRanges(entry.tiers ?? [])
+  return (
+    <>
+      <Facts rows={allowances(card, money)} />
+      {tiers.length > 1 && (
+        <Facts
+          title={texts.tiersTitle}
+          rows={tiers.map(([first, last, price], at) => [
+            texts.tier(first, at === tiers.length - 1 ? undefined : last),
+            texts.aMonth(money(price * vatFactor(entry))),
+          ])}
+        />
+      )}
+      {bundle && card.addCameraToBundlePrice !== undefined && (
+        <Facts
+          title={texts.tiersTitle}
+          rows={[
+            [texts.firstDevices(bundle.basicCountOfCameraSubscriptionInBundle), texts.aMonth(money(bundle.price))],
+            [texts.eachFurther, texts.aMonth(money(card.addCameraToBundlePrice))],
+          ]}
+        />
+      )}
+    </>
+  )
+}
+
+type Row = readonly [label: string, value: string]
+
+function Facts({ title, rows }: { readonly title?: string; readonly rows: readonly Row[] }) {
+  return (
+    <>
+      {title && <h2 className={`${styles.title} ${text.titleMedium}`}>{title}</h2>}
+      <dl className={styles.facts}>
+        {rows.map(([label, value]) => (
+          <Fragment key={label}>
+            <dt className={text.bodyLarge}>{label}</dt>
+            <dd className={text.bodyLarge}>{value}</dd>
+          </Fragment>
+        ))}
+      </dl>
+    </>
+  )
+}
+
+const notOffered = -1
+
+/** What a plan sends, and at which price it sends more. */
+function allowances({ plan, entry }: PlanCardModel, money: (amount: number) => string): readonly Row[] {
+  const count = (limit: number | undefined) => (limit === undefined ? texts.unlimited : texts.number(limit))
+  const extra = (
+    base: number | undefined,
+    limit: number | undefined,
+    price: number | undefined,
+    vat: VatPriceInfoModel | undefined,
+    kind: 'photo' | 'video',
+  ): string | undefined => {
+    if (limit === notOffered) return undefined
+    if (limit !== undefined && limit === base) return texts.included[kind]
+    if (limit !== undefined && limit > 0) return texts.perMonthCount(limit)
+    const amount = vat?.grossAmount ?? price
+    if (amount !== undefined) return texts.each[kind](money(amount))
+    return limit === undefined ? texts.unlimited : undefined
+  }
+  const { basicImageLimit: photos, basicVideoLimit: videos } = plan
+  const rows = [
+    [texts.allowance.photos, count(photos)],
+    [texts.allowance.videos, count(videos)],
+    [
+      texts.allowance.hdPhotos,
+      extra(photos, plan.basicHDPhotoLimit, entry.hdPhotoPrice, entry.hdPhotoVatPriceInfo, 'photo'),
+    ],
+    [
+      texts.allowance.hdVideos,
+      extra(videos, plan.basicHDVideoLimit, entry.hdVideoPrice, entry.hdVideoVatPriceInfo, 'video'),
+    ],
+    [
+      texts.allowance.photosOnDemand,
+      extra(photos, plan.basicPhotoOnDemandLimit, entry.photoOnDemandPrice, entry.photoOnDemandVatPriceInfo, 'photo'),
+    ],
+    [
+      texts.allowance.videosOnDemand,
+      extra(videos, plan.basicVideoOnDemandLimit, entry.videoOnDemandPrice, entry.videoOnDemandVatPriceInfo, 'video'),
+    ],
+  ] as const
+  return rows.flatMap(([label, value]) => (value === undefined ? [] : [[label, value] as const]))
+}
+
+/** Neighbours that cost the same are one line. */
+function tierRanges(tiers: readonly PlanTierModel[]): (readonly [first: number, last: number, price: number])[] {
+  const ranges: [number, number, number][] = []
+  for (const { cameraTier, price } of tiers.toSorted((a, b) => a.cameraTier - b.cameraTier)) {
+    const last = ranges.at(-1)
+    if (last?.[2] === price) last[1] = cameraTier
+    else ranges.push([cameraTier, cameraTier, price])
+  }
+  return ranges
+}

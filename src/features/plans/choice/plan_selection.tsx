@@ -1,0 +1,135 @@
+import { Check, PauseCircle, Trash2 } from 'lucide-react'
+import { useEffect, useRef } from 'react'
+import { isPresentPlan, planHighlight } from '../../../domain/plans/plan_choice'
+import type { DialogProps } from '../../../kernel/feedback'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance } from '../../../kernel/page_context'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
+import { displayPrice, isSameCard, type PlanCardModel, vatAmountOf } from '../../../models/plans/plan_card'
+import text from '../../../theme/text.module.css'
+import { formatMoney } from '../../../utils/money'
+import { Icon } from '../../../widgets/icons/icon'
+import { LinkRow } from '../../../widgets/setting_rows/link_row'
+import { Button } from '../../../widgets/touch/button'
+import { PlanAnalytics } from '../analytics/plan_analytics'
+import { usePlanWays } from '../device_plan/use_plan_ways'
+import { plansTexts as texts } from '../plans_texts'
+import { PlanFacts } from './plan_facts'
+import styles from './plan_selection.module.css'
+
+interface PlanInFullProps {
+  readonly card: PlanCardModel
+  readonly camera: AppCameraModel
+  readonly present: CameraPlanModel | undefined
+}
+
+/** The chosen plan with all that it includes. The others wait in a row below it. */
+export function PlanInFull({ card, camera, present }: PlanInFullProps) {
+  const kind = deviceTypeOf(camera.model)
+  const highlight = planHighlight(card, present, kind === 'camera')
+  const vat = vatAmountOf(card)
+  const price = displayPrice(card)
+  return (
+    <div className={styles.full}>
+      <header>
+        <span className={`${styles.highlight} ${text.labelMedium}`} data-empty={highlight === undefined}>
+          {typeof highlight === 'number' ? texts.saves(highlight) : highlight && texts.mostChosen}
+        </span>
+        <h2 className={text.headlineSmall}>{card.displayName}</h2>
+        <p className={text.titleMedium}>
+          {price === 0 ? texts.free : formatMoney(price, card.currencyCode)}{' '}
+          {card.duration === 'annual' ? texts.perYear : texts.perMonth}
+        </p>
+        {vat !== undefined && (
+          <p className={text.bodySmall}>{texts.vatIncluded(formatMoney(vat, card.currencyCode))}</p>
+        )}
+      </header>
+      {kind === 'camera' ? (
+        <PlanFacts card={card} />
+      ) : (
+        <ul className={styles.features}>
+          {Object.values(texts.features[kind]).map(feature => (
+            <li key={feature} className={text.bodyLarge}>
+              <Icon of={Check} size={20} />
+              {feature}
+            </li>
+          ))}
+        </ul>
+      )}
+    </div>
+  )
+}
+
+interface PlanSelectorProps {
+  readonly cards: readonly PlanCardModel[]
+  readonly chosen: PlanCardModel
+  readonly present: CameraPlanModel | undefined
+  readonly camera: AppCameraModel
+  readonly onChoose: (card: PlanCardModel) => void
+}
+
+/** All plans of the chosen period, side by side. */
+export function PlanSelector({ cards, chosen, present, onChoose }: PlanSelectorProps) {
+  const row = useRef<HTMLDivElement>(null)
+  const { id, duration } = chosen
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another choice may lie beside the screen
+  useEffect(() => {
+    row.current?.querySelector('[data-chosen="true"]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [id, duration])
+  return (
+    <div ref={row} className={styles.selector} role="radiogroup" aria-label={texts.choiceTitle}>
+      {cards
+        .filter(card => card.duration === duration)
+        .map(card => {
+          const isChosen = isSameCard(card, chosen)
+          return (
+            <label
+              key={card.id}
+              className={styles.option}
+              data-chosen={isChosen}
+              data-testid={`plan_${card.id}_${duration}`}
+            >
+              <input type="radio" name="plan" checked={isChosen} onChange={() => onChoose(card)} />
+              <span className={text.titleSmall}>{card.displayName}</span>
+              <span className={text.bodyMedium}>{formatMoney(displayPrice(card), card.currencyCode)}</span>
+              {isPresentPlan(card, present) && (
+                <span className={`${styles.present} ${text.labelMedium}`}>{texts.presentPlan}</span>
+              )}
+            </label>
+          )
+        })}
+    </div>
+  )
+}
+
+interface OtherOptionsProps {
+  readonly camera: AppCameraModel
+  readonly plan: CameraPlanModel
+  readonly onDone: () => void
+}
+
+/** For who wants no other plan but less of this one. */
+export function OtherOptions({ camera, plan, onDone }: OtherOptionsProps) {
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(PlanAnalytics)
+  const ways = usePlanWays(camera, plan)
+  const open = async () => {
+    analytics.track('Change Plan_Other Options', camera)
+    const choice = await feedback.sheet(OtherOptionsSheet, ways.isRunning)
+    if (choice && (await ways[choice]())) onDone()
+  }
+  return <Button onClick={() => void open()}>{texts.otherOptions}</Button>
+}
+
+function OtherOptionsSheet({ argument: canPause, close }: DialogProps<boolean, 'pause' | 'remove'>) {
+  return (
+    <div className={styles.sheet}>
+      {canPause && (
+        <LinkRow icon={PauseCircle} name={texts.pausePlan} hint={texts.pausePlanHint} onOpen={() => close('pause')} />
+      )}
+      <LinkRow icon={Trash2} name={texts.removeDevice} onOpen={() => close('remove')} />
+    </div>
+  )
+}

@@ -1,0 +1,66 @@
+import { Camera, Images, PiggyBank, Zap } from 'lucide-react'
+import { useRouter } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import { vatFactor } from '../../../models/plans/plan_card'
+import text from '../../../theme/text.module.css'
+import { formatMoney } from '../../../utils/money'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { Icon, type IconShape } from '../../../widgets/icons/icon'
+import { Button } from '../../../widgets/touch/button'
+import { availablePlansRoute, type PurchaseResult, type UnlimitedPlanPromoPageArgs } from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+import styles from './unlimited_plan_promo_page.module.css'
+
+/** For who wants to leave the unlimited plan before they have tried it: what it gives, and the way on all the same. */
+export default function UnlimitedPlanPromoPage({
+  argument: { card, plans },
+  close,
+}: PageProps<UnlimitedPlanPromoPageArgs, PurchaseResult>) {
+  const router = useRouter()
+  const tiers = card.entry.tiers?.map(({ price }) => price) ?? []
+  const lowest =
+    tiers.length > 0 ? formatMoney(Math.min(...tiers) * vatFactor(card.entry), card.currencyCode) : undefined
+  const { photos, onDemand, rates, saving } = texts.unlimitedPromo
+  return (
+    <PageFrame
+      title={card.displayName}
+      isName
+      bottom={
+        <>
+          <Button look="filled" onClick={() => close()}>
+            {texts.unlimitedPromo.keep}
+          </Button>
+          <Button onClick={() => void router.push(availablePlansRoute, plans).then(close)}>
+            {texts.unlimitedPromo.goOn}
+          </Button>
+        </>
+      }
+    >
+      <p className={`${styles.about} ${text.bodyLarge}`}>{texts.unlimitedPromo.about}</p>
+      <ul className={styles.benefits}>
+        <Benefit icon={Images} {...photos} />
+        <Benefit icon={Zap} {...onDemand} />
+        {lowest && <Benefit icon={Camera} title={rates.title} about={rates.about(lowest)} />}
+        <Benefit icon={PiggyBank} {...saving} />
+      </ul>
+    </PageFrame>
+  )
+}
+
+interface BenefitProps {
+  readonly icon: IconShape
+  readonly title: string
+  readonly about: string
+}
+
+function Benefit({ icon, title, about }: BenefitProps) {
+  return (
+    <li>
+      <Icon of={icon} />
+      <span>
+        <span className={text.bodyLarge}>{title}</span>
+        <span className={`${styles.second} ${text.bodyMedium}`}>{about}</span>
+      </span>
+    </li>
+  )
+}

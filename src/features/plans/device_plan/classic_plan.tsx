@@ -1,0 +1,66 @@
+import { Gift, PauseCircle, Repeat, Trash2 } from 'lucide-react'
+import { useRouter } from '../../../kernel/page_context'
+import { hasPermission } from '../../../models/camera/access_rights'
+import { LinkRow } from '../../../widgets/setting_rows/link_row'
+import { cameraPlanActionsRoute } from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+import { DeviceFacts } from './device_facts'
+import type { DevicePlanProps } from './device_plan_props'
+import { LiveViewPlan } from './live_view_plan'
+import { PlanCardRow } from './plan_card_row'
+import { PlanHead } from './plan_head'
+import { PlanUsage } from './plan_usage'
+import { usePlanWays } from './use_plan_ways'
+
+/** The plan in a sentence, then what is left of it, then all that can be done about it. */
+export function ClassicPlan(props: DevicePlanProps) {
+  const { camera, plan } = props
+  return (
+    <>
+      <PlanHead {...props} />
+      {plan && (
+        <>
+          <PlanUsage camera={camera} plan={plan} />
+          <LiveViewPlan camera={camera} plan={plan} />
+          <PlanCardRow camera={camera} plan={plan} />
+        </>
+      )}
+      {hasPermission(camera, 'changeSubscription') && <Ways {...props} />}
+      <DeviceFacts camera={camera} />
+    </>
+  )
+}
+
+/** Pausing stands before removing: nobody has to delete a camera to save money in winter. */
+function Ways({ camera, plan, onRemoved }: DevicePlanProps) {
+  const router = useRouter()
+  const ways = usePlanWays(camera, plan)
+  return (
+    <>
+      {ways.isRunning && <LinkRow icon={Gift} name={texts.redeemCode} onOpen={ways.redeem} testId="plan_redeem" />}
+      {ways.isPaused && (
+        <LinkRow
+          icon={Repeat}
+          name={texts.changeSuspendedPlan}
+          onOpen={() => void router.push(cameraPlanActionsRoute, { camera, action: 'changeSuspendedPlan' })}
+          testId="plan_change_suspended"
+        />
+      )}
+      {ways.canPause && (
+        <LinkRow
+          icon={PauseCircle}
+          name={ways.isRunning ? texts.pausePlan : texts.changePause}
+          hint={ways.isRunning ? texts.pausePlanHint : undefined}
+          onOpen={() => void ways.pause()}
+          testId="plan_pause"
+        />
+      )}
+      <LinkRow
+        icon={Trash2}
+        name={texts.removeDevice}
+        onOpen={() => void ways.remove().then(isGone => isGone && onRemoved())}
+        testId="removeCamera"
+      />
+    </>
+  )
+}

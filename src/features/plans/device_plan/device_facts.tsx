@@ -1,0 +1,19 @@
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import text from '../../../theme/text.module.css'
+import facts from '../choice/plan_info.module.css'
+import { plansTexts as texts } from '../plans_texts'
+
+/** The numbers that the support asks for. */
+export function DeviceFacts({ camera: { imei, simCards = [] } }: { readonly camera: AppCameraModel }) {
+  const used = simCards.filter(({ isInUse }) => isInUse)
+  return (
+    <dl className={`${facts.facts} ${text.bodyMedium}`}>
+      <dt>{texts.imei}</dt>
+      <dd>{imei || texts.unknownNumber}</dd>
+      {used.map(({ iccid }, at) => [
+        <dt key={`${iccid}_name`}>{texts.iccid(used.length > 1 ? at + 1 : undefined)}</dt>,
+        <dd key={iccid}>{iccid}</dd>,
+      ])}
+    </dl>
+  )
+}

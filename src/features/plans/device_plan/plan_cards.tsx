@@ -1,0 +1,153 @@
+import { Gift, Pencil } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { courseOf, periodPrice, planStatus } from '../../../domain/plans/plan_summary'
+import { useRouter } from '../../../kernel/page_context'
+import { hasPermission } from '../../../models/camera/access_rights'
+import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
+import text from '../../../theme/text.module.css'
+import { formatBillingDay } from '../../../utils/billing_days'
+import { Button, IconButton } from '../../../widgets/touch/button'
+import { cameraPlanActionsRoute } from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+import { DeviceFacts } from './device_facts'
+import styles from './device_plan.module.css'
+import type { DevicePlanProps } from './device_plan_props'
+import { LiveViewPlan } from './live_view_plan'
+import { PlanBenefits } from './plan_benefits'
+import { PlanCardRow } from './plan_card_row'
+import { PlanAction, PlanHead } from './plan_head'
+import { PlanUsage } from './plan_usage'
+import { planPriceText } from './plan_words'
+import { type PlanWays, usePlanWays } from './use_plan_ways'
+
+/** Everything about a device's plan in cards: what changes, which device it is, what it has sent, and the plan itself. */
+export function PlanCards(props: DevicePlanProps) {
+  const { camera, plan, upcoming, onRemoved } = props
+  const router = useRouter()
+  const ways = usePlanWays(camera, plan)
+  const canChange = hasPermission(camera, 'changeSubscription')
+  const course = plan && courseOf(plan)
+  return (
+    <>
+      {plan && course?.kind === 'changes' && (
+        <Card title={texts.upcomingPlan}>
+          <p className={text.titleMedium}>{upcoming?.displayName ?? texts.anotherPlan}</p>
+          {course.day && <p className={text.bodyMedium}>{texts.startsOn(formatBillingDay(course.day))}</p>}
+          <PlanBenefits plan={plan} of="upcomingDowngrade" />
+          <PlanAction camera={camera} plan={plan} />
+        </Card>
+      )}
+      <Card title={texts.deviceInfo} badge={texts.planStatus[planStatus(camera, plan)]}>
+        <DeviceFacts camera={camera} />
+      </Card>
+      {plan && <PlanUsage camera={camera} plan={plan} />}
+      {plan && <LiveViewPlan camera={camera} plan={plan} />}
+      {plan && course ? (
+        <Card title={texts.plan}>
+          <PlanLine {...props} plan={plan} />
+          <PlanBenefits plan={plan} of="current" />
+          <Dates plan={plan} ways={ways} canChange={canChange} />
+          <PlanCardRow camera={camera} plan={plan} />
+          {canChange && (
+            <div className={styles.actions}>
+              {course.kind !== 'changes' && <PlanAction camera={camera} plan={plan} />}
+              {ways.isPaused && (
+                <Button
+                  look="outlined"
+                  onClick={() => void router.push(cameraPlanActionsRoute, { camera, action: 'changeSuspendedPlan' })}
+                >
+                  {texts.changeSuspendedPlan}
+                </Button>
+              )}
+              {ways.isRunning && (
+                <Button icon={Gift} onClick={ways.redeem} data-testid="apply_promocode">
+                  {texts.redeemCode}
+                </Button>
+              )}
+              {ways.isRunning && <Button onClick={() => void ways.pause()}>{texts.pausePlan}</Button>}
+            </div>
+          )}
+        </Card>
+      ) : (
+        <PlanHead {...props} />
+      )}
+      {canChange && (
+        <Button
+          tone="danger"
+          className={styles.remove}
+          onClick={() => void ways.remove().then(isGone => isGone && onRemoved())}
+          data-testid="removeCamera"
+        >
+          {texts.removeDevice}
+        </Button>
+      )}
+    </>
+  )
+}
+
+interface CardProps {
+  readonly title: string
+  readonly badge?: string
+  readonly children: ReactNode
+}
+
+function Card({ title, badge, children }: CardProps) {
+  return (
+    <section className={styles.head}>
+      <div className={styles.name}>
+        <h2 className={text.titleSmall}>{title}</h2>
+        {badge && <span className={`${styles.badge} ${text.labelMedium}`}>{badge}</span>}
+      </div>
+      {children}
+    </section>
+  )
+}
+
+function PlanLine({ camera, plan }: DevicePlanProps & { readonly plan: CameraPlanModel }) {
+  const price = periodPrice(plan, camera.modelName ?? '')
+  const days = plan.cameraPlan?.daysRemaining
+  return (
+    <div className={styles.name}>
+      <span className={text.headlineSmall}>{plan.basicPlan?.displayName ?? texts.planLoading}</span>
+      {price !== undefined && <span className={text.titleMedium}>{planPriceText(plan, price)}</span>}
+      {days !== undefined && <span className={`${styles.second} ${text.bodyMedium}`}>{texts.daysLeft(days)}</span>}
+    </div>
+  )
+}
+
+interface DatesProps {
+  readonly plan: CameraPlanModel
+  readonly ways: PlanWays
+  readonly canChange: boolean
+}
+
+/** When it is charged, pauses, ends or goes on. A pause can be changed where its day stands. */
+function Dates({ plan, ways, canChange }: DatesProps) {
+  const { kind, day, resumesOn } = courseOf(plan)
+  const label = { pauses: texts.pausesFrom, ends: texts.endsOnLabel } as const
+  const edit = canChange && ways.canPause && !ways.isRunning && (
+    <IconButton icon={Pencil} aria-label={texts.changePause} onClick={() => void ways.pause()} />
+  )
+  return (
+    <dl className={styles.dates}>
+      {day && (
+        <div>
+          <dt>{kind === 'pauses' || kind === 'ends' ? label[kind] : texts.nextChargeLabel}</dt>
+          <dd>
+            {formatBillingDay(day)}
+            {!resumesOn && edit}
+          </dd>
+        </div>
+      )}
+      {resumesOn && (
+        <div>
+          <dt>{texts.goesOn}</dt>
+          <dd>
+            {formatBillingDay(resumesOn)}
+            {edit}
+          </dd>
+        </div>
+      )}
+    </dl>
+  )
+}

@@ -1,0 +1,41 @@
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
+import { PlanAnalytics } from '../analytics/plan_analytics'
+import { promoCodeFlowRoute, removeCameraRoute, suspendRoute } from '../plans_routes'
+
+const running: readonly unknown[] = ['active', 'trialPeriod', 'downgradingActive']
+const pausable: readonly unknown[] = [...running, 'expiringActive', 'reactivation']
+
+/** What can be done about a device besides giving it another plan. */
+export function usePlanWays(camera: AppCameraModel, plan: CameraPlanModel | undefined) {
+  const router = useRouter()
+  const analytics = useInstance(PlanAnalytics)
+  const status = plan?.cameraPlan?.status
+  const isRunning = running.includes(status)
+  return {
+    isRunning,
+    isPaused: status === 'reactivation',
+    canPause: pausable.includes(status),
+    /** Also to change a pause. Says whether it is as the user wants it now. */
+    pause: async (): Promise<boolean> => {
+      if (!plan) return false
+      analytics.track(isRunning ? 'Device_Suspend' : 'Device_Change Suspend Schedule', camera)
+      if (isRunning) analytics.trackForPush('event_camera_suspend')
+      return (await router.push(suspendRoute, { camera, plan })) === 'paused'
+    },
+    /** Says whether the device is gone. */
+    remove: async (): Promise<boolean> => {
+      analytics.track('Device_Remove', camera, { 'Device Model Name': camera.name })
+      analytics.trackForPush('event_camera_remove')
+      return (await router.push(removeCameraRoute, { camera })) === 'removed'
+    },
+    redeem: (): void => {
+      if (!plan) return
+      analytics.trackOnPlan('Profile_Plan_Device_Redeem Promo Code', camera)
+      void router.push(promoCodeFlowRoute, { camera, plan })
+    },
+  }
+}
+
+export type PlanWays = ReturnType<typeof usePlanWays>

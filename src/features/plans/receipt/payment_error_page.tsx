@@ -1,0 +1,26 @@
+import { CreditCard } from 'lucide-react'
+import { commonTexts } from '../../../kernel/common_texts'
+import type { PageProps } from '../../../kernel/route'
+import { Icon } from '../../../widgets/icons/icon'
+import { PaymentCard } from '../../../widgets/payment/payment_card'
+import { RadialGradientErrorWidget } from '../../../widgets/states/glow_views'
+import type { PaymentErrorPageArgs, PaymentErrorPageResult } from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+
+/** The bank has refused the card: the same one may do a little later, or another one now. */
+export default function PaymentErrorPage({
+  argument: { card },
+  close,
+}: PageProps<PaymentErrorPageArgs, PaymentErrorPageResult>) {
+  return (
+    <RadialGradientErrorWidget
+      header={<Icon of={CreditCard} size={48} />}
+      title={texts.cardRefused.title}
+      message={texts.cardRefused.message}
+      card={card && <PaymentCard card={card} />}
+      primaryAction={{ label: texts.cardRefused.action, onTap: () => close('paymentUpdate') }}
+      secondaryAction={{ label: commonTexts.actionTryAgain, onTap: () => close('tryAgain') }}
+      tertiaryAction={{ label: commonTexts.actionClose, onTap: () => close() }}
+    />
+  )
+}

@@ -1,0 +1,136 @@
+import { useEffect, useState } from 'react'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { type PaymentScheduleItem, paymentScheduleItems } from '../../../domain/plans/payment_schedule'
+import type { ReceiptData } from '../../../domain/plans/receipt'
+import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import { hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
+import { displayPrice, featurePrice, includedVat } from '../../../models/plans/plan_card'
+import text from '../../../theme/text.module.css'
+import { formatBillingDay, today } from '../../../utils/billing_days'
+import { formatMoney } from '../../../utils/money'
+import type { SubscriptionReceiptArgumentsModel } from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+import styles from './receipt.module.css'
+import { CardRow, CodeRow, hasCodes, Row } from './receipt_content'
+import type { ReceiptFlow } from './receipt_flow'
+import schedule from './scheduled_receipt.module.css'
+import type { SubscriptionReceiptBloc } from './subscription_receipt_bloc'
+
+interface ScheduledReceiptProps {
+  readonly args: SubscriptionReceiptArgumentsModel
+  readonly bloc: SubscriptionReceiptBloc
+  readonly flow: ReceiptFlow
+  readonly receipt: ReceiptData
+}
+
+/** A camera's plan line by line up to today's total, then the card, then all charges to come. */
+export function ScheduledReceipt({ args, bloc, flow, receipt }: ScheduledReceiptProps) {
+  const { card, planCode, liveViewCode } = useValue(bloc.state)
+  const billingDay = useBillingDay(card?.cardId)
+  const { plan, featureExtensionAction, present } = args
+  const { total, totalVatAmount, vatRate, promoCodeAmount, partialFeeDiscount, nextBillingDate } = receipt
+  const money = (amount: number) => formatMoney(amount, receipt.currencyCode)
+  const includesLiveView =
+    plan.liveView !== undefined &&
+    (featureExtensionAction === 'enable' || (featureExtensionAction === undefined && hasLiveViewFeature(present)))
+  const vat = totalVatAmount || includedVat(total, vatRate)
+  const startDate = billingDay ?? nextBillingDate
+  const end = nextBillingDate ?? startDate
+  return (
+    <>
+      <dl className={styles.block} data-testid="subscriptionReceipt_summary">
+        <Row label={plan.displayName} about={plan.duration === 'annual' ? texts.byYear : texts.byMonth}>
+          {money(displayPrice(plan))}
+        </Row>
+        {featureExtensionAction === 'enable' && plan.liveView && (
+          <Row
+            label={texts.withLiveView}
+            about={liveViewCode ? texts.promoCodeOf(liveViewCode.code ?? '') : texts.byMonth}
+          >
+            {money(featurePrice(plan.liveView))}
+          </Row>
+        )}
+        {promoCodeAmount !== undefined && (
+          <Row label={texts.promoCodeOf(receipt.promoCode ?? '')}>{money(-promoCodeAmount)}</Row>
+        )}
+        {partialFeeDiscount !== undefined && <Row label={texts.restOfPlan}>{money(-partialFeeDiscount)}</Row>}
+        <Row
+          label={texts.today}
+          about={total > 0 && end ? texts.fromTo(formatBillingDay(today()), formatBillingDay(end)) : undefined}
+          isLarge
+          second={vat ? texts.vatIncluded(money(vat)) : undefined}
+        >
+          {money(total)}
+        </Row>
+      </dl>
+      {hasCodes(args) && (
+        <CodeRow code={planCode} onAdd={() => void flow.addCode()} onRemove={() => void bloc.setCode(undefined)} />
+      )}
+      <dl className={styles.block}>
+        <CardRow card={card} onChange={() => void flow.changeCard()} />
+      </dl>
+      {startDate && (
+        <PaymentSchedule
+          items={paymentScheduleItems({ receipt, card: plan, includesLiveView, startDate })}
+          money={money}
+        />
+      )}
+    </>
+  )
+}
+
+/** When the user's card is charged regularly. The receipt's own day does where it isn't told. */
+function useBillingDay(cardId: string | undefined): Temporal.PlainDate | undefined {
+  const subscriptions = useInstance(SubscriptionsUseCase)
+  const [day, setDay] = useState<Temporal.PlainDate>()
+  useEffect(() => {
+    let isCurrent = true
+    if (cardId) {
+      subscriptions.getNextPaymentDay(cardId).then(
+        next => isCurrent && setDay(next),
+        error => AppLogger.d(`Failed to fetch billing date: ${error}`),
+      )
+    }
+    return () => {
+      isCurrent = false
+    }
+  }, [subscriptions, cardId])
+  return day
+}
+
+interface PaymentScheduleProps {
+  readonly items: readonly PaymentScheduleItem[]
+  readonly money: (amount: number) => string
+}
+
+function PaymentSchedule({ items, money }: PaymentScheduleProps) {
+  return (
+    <section className={schedule.schedule} data-testid="subscriptionReceipt_paymentSchedule">
+      <h2 className={text.titleMedium}>{texts.paymentScheduled}</h2>
+      <ol>
+        {items.map(({ type, date, endDate, isDeduction, amount, vat }) => {
+          const day = formatBillingDay(date)
+          const isPart = type === 'partialFee'
+          return (
+            <li key={`${type} ${date}`}>
+              <span className={text.bodyLarge}>
+                {isPart ? texts.fromTo(day, formatBillingDay(endDate ?? today())) : texts.scheduled[type]}
+                <span className={`${styles.second} ${text.bodyMedium}`}>
+                  {isDeduction ? texts.later(day) : texts.startsOn(day)}
+                </span>
+              </span>
+              <span className={text.bodyLarge}>
+                {money(amount)}
+                {vat !== undefined && (
+                  <span className={`${styles.second} ${text.bodySmall}`}>{texts.vatIncluded(money(vat))}</span>
+                )}
+              </span>
+            </li>
+          )
+        })}
+      </ol>
+    </section>
+  )
+}

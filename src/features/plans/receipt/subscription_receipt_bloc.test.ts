@@ -1,0 +1,68 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { CardsUseCase } from '../../../domain/plans/cards_use_case'
+import { DevicePlans } from '../../../domain/plans/device_plans'
+import { Purchases } from '../../../domain/plans/purchases'
+import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
+import type { Get } from '../../../kernel/scope'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { SubscriptionReceiptBloc } from './subscription_receipt_bloc'
+
+const getPrice = vi.fn(async (_device: string, _card: string, count: number) => ({
+  immediatelyPaymentAmount: count * 6,
+  details: [],
+}))
+const pay = vi.fn(async () => ({ outcome: 'paid' }))
+const instances = new Map<unknown, unknown>([
+  [CardsUseCase, { getCards: async () => [{ cardId: 'A', isNearlyExpired: false }] }],
+  [SubscriptionsUseCase, { getAdditionalVideoPackagePrice: getPrice }],
+  [DevicePlans, { present: async () => ({ additionalTransmissions: 10 }) }],
+  [Purchases, { pay, openFor: () => undefined }],
+])
+const get = (key => instances.get(key)) as Get
+const camera = { id: '608_1', name: 'Creek' } as AppCameraModel
+let bloc: SubscriptionReceiptBloc
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  vi.clearAllMocks()
+  bloc = new SubscriptionReceiptBloc(get, { kind: 'package', camera, itemType: 'odVideo' })
+  await vi.advanceTimersByTimeAsync(0)
+  bloc.agree(true)
+})
+afterEach(() => {
+  bloc.dispose()
+  vi.useRealTimers()
+})
+
+it('asks for a price when the counter rests, and buys what it shows', async () => {
+  for (const count of [2, 3, 4]) bloc.setPackageCount(count)
+  expect(await bloc.confirm()).toBeUndefined()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(getPrice.mock.calls.map(([, , count]) => count)).toEqual([1, 4])
+  expect(bloc.state.value.receipt.data?.total).toBe(24)
+  expect(await bloc.confirm()).toBe('paid')
+  const [order, name, operation] = pay.mock.calls[0] as unknown as [object, string, { body: object }]
+  expect([order, name]).toEqual([{ devices: ['608_1'], transmissions: 130 }, '120 videos'])
+  expect(operation.body).toEqual({ paymentCardId: 'A', additionalTransmissions: 120 })
+})
+
+it('shows the price of the newest question, however late an older answer comes', async () => {
+  getPrice.mockImplementationOnce(async () => {
+    await new Promise(resolve => setTimeout(resolve, 5000))
+    return { immediatelyPaymentAmount: 12, details: [] }
+  })
+  bloc.setPackageCount(2)
+  await vi.advanceTimersByTimeAsync(1000)
+  bloc.setPackageCount(3)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(bloc.state.value.receipt.data?.total).toBe(18)
+})
+
+it('pays once, whatever is tapped meanwhile, and only the price that was seen', async () => {
+  getPrice.mockResolvedValueOnce({ immediatelyPaymentAmount: 7, details: [] })
+  expect(await bloc.confirm()).toBe('priceChanged')
+  expect(pay).not.toHaveBeenCalled()
+  getPrice.mockResolvedValueOnce({ immediatelyPaymentAmount: 7, details: [] })
+  expect(await Promise.all([bloc.confirm(), bloc.confirm()])).toEqual(['paid', undefined])
+  expect(pay).toHaveBeenCalledOnce()
+})

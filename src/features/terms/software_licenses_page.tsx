@@ -1,0 +1,62 @@
+import { useCallback, useEffect, useState } from 'react'
+import * as z from 'zod/mini'
+import { fetchPatiently } from '../../cloud/patient_fetch'
+import { AppFailure } from '../../kernel/failure'
+import { failed, type Loadable, loading, ready } from '../../kernel/state'
+import { defineTexts } from '../../kernel/texts'
+import text from '../../theme/text.module.css'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { LoadableView } from '../../widgets/states/loadable_view'
+import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
+import styles from './software_licenses_page.module.css'
+
+const texts = defineTexts({
+  licensesTitle: 'Licenses',
+  licensesFailed: 'The licenses didn’t load',
+})
+
+const Licenses = z.array(
+  z.object({
+    name: z.string(),
+    version: z.string(),
+    identifier: z.optional(z.nullable(z.string())),
+    text: z.optional(z.nullable(z.string())),
+  }),
+)
+type Licenses = z.infer<typeof Licenses>
+
+const loadLicenses = () =>
+  fetchPatiently('/licenses.json', {}, async answer => Licenses.parse(await answer.json()), {
+    about: 'The licenses',
+    isQuestion: true,
+  })
+
+/** The work of others that the app is made of, and their terms. */
+export default function SoftwareLicensesPage() {
+  const [licenses, setLicenses] = useState<Loadable<Licenses>>(loading())
+  const load = useCallback(() => {
+    setLicenses(loading())
+    loadLicenses().then(
+      all => setLicenses(ready(all)),
+      error => setLicenses(failed(AppFailure.from(error))),
+    )
+  }, [])
+  useEffect(load, [load])
+  return (
+    <PageFrame title={texts.licensesTitle}>
+      <LoadableView value={licenses} skeleton={<RowsSkeleton />} failed={texts.licensesFailed} onRetry={load}>
+        {all =>
+          all.map(({ name, version, identifier, text: terms }) => (
+            <details key={`${name} ${version}`}>
+              <summary className={styles.row}>
+                <span className={text.bodyLarge}>{name}</span>
+                <span className={`${styles.second} ${text.bodyMedium}`}>{identifier ?? version}</span>
+              </summary>
+              <p className={`${styles.text} ${text.bodyMedium}`}>{terms ?? identifier}</p>
+            </details>
+          ))
+        }
+      </LoadableView>
+    </PageFrame>
+  )
+}

@@ -1,0 +1,66 @@
+import { expect, it } from 'vitest'
+import * as z from 'zod/mini'
+import { getRwsStatusHistory } from '../../cloud/operations/weather_station'
+import { splitIntoPeriods } from '../../utils/intervals'
+import { fillShortGaps, stationSeries, trendsOf } from './station_series'
+
+const start = Temporal.PlainDate.from('2024-05-01')
+const now = { epochMs: 0, offsetMs: 0 }
+const { answer } = getRwsStatusHistory({ stationId: 'S', start: now, end: now, granularity: 'Daily' })
+/** As the cloud writes it. */
+const historyOf = (histories: Readonly<Record<string, readonly object[]>>) =>
+  z.parse(
+    answer ?? z.never(),
+    Object.entries(histories).map(([aggregation, pwsStatusHistoriesInfo]) => ({ aggregation, pwsStatusHistoriesInfo })),
+  )
+const at = (time: string, value: unknown) => ({ startDate: `2024-05-${time}:00-05:00`, value })
+
+it('puts readings where the station’s clock stood, and leaves out what makes no sense', () => {
+  const history = historyOf({
+    Temperature: [at('01T00:10', 51.5), at('01T00:20', '52.5'), at('01T03:00', 'warm'), at('01T23:55', 60)],
+    AirPressure: [at('01T00:00', 1013.2), at('01T06:00', 29.95)],
+    RainFall: [
+      at('01T05:00', [
+        { Key: 'AvgRainFall', Value: 9 },
+        { Key: 'SumRainFall', Value: 2.5 },
+      ]),
+    ],
+    WindDirection: [at('01T05:00', 359), at('01T05:00', 180), at('01T06:00', 185)],
+  })
+  const { temperature, pressure, rain, directions } = stationSeries(history, 'day', start)
+  expect(temperature).toHaveLength(288)
+  expect(temperature.slice(1, 6)).toEqual([undefined, 51.5, 52, 52.5, undefined])
+  expect(temperature.at(-1)).toBe(60)
+  expect([pressure[0]?.toFixed(2), pressure[72]]).toEqual(['29.92', 29.95])
+  expect(rain.indexOf(2.5)).toBe(5)
+  expect(directions).toEqual({ north: 1, south: 2 })
+})
+
+it('tells of a week its hours, and the highest and lowest of each day from the one before on', () => {
+  const high = (value: number) => [
+    { key: 'AvgHighTemperature', value },
+    { key: 'AvgLowTemperature', value: value - 20 },
+  ]
+  const history = historyOf({
+    Temperature: [{ startDate: '2024-04-30T00:00:00-05:00', value: high(70) }, at('01T00:00', high(71))],
+    TemperatureWeekly: [at('02T13:00', [{ key: 'AvgTemperature', value: 66 }])],
+  })
+  const { temperature, highs, lows } = stationSeries(history, 'week', start)
+  expect([temperature.length, temperature.indexOf(66)]).toEqual([168, 37])
+  expect([highs.slice(0, 3), lows.slice(0, 2)]).toEqual([
+    [70, 71, undefined],
+    [50, 51],
+  ])
+})
+
+it('joins readings that are no more than an hour apart', () => {
+  const places = splitIntoPeriods('day', start, 'rws')
+  const values = places.map((_, at) => (at === 0 ? 10 : at === 12 ? 22 : at === 25 ? 30 : undefined))
+  const filled = fillShortGaps(values, places)
+  expect(filled.slice(0, 14)).toEqual([10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, undefined])
+})
+
+it('calls a pressure that hasn’t changed steady', () => {
+  const pressures = Array.from({ length: 288 }, (_, at) => (at < 24 ? 29.9 : at < 72 ? 30 : at < 96 ? 29.8 : undefined))
+  expect(trendsOf(pressures, 'day')).toEqual(['steady', 'rising', 'steady', 'falling', ...Array(8).fill(undefined)])
+})

@@ -1,0 +1,51 @@
+import * as z from 'zod/mini'
+import { toIso8601 } from '../../utils/camera_time'
+import { optional } from '../json'
+import type { WeatherCurrentModel } from './weather_models'
+
+const number = optional(z.number())
+const text = optional(z.string())
+
+/** The weather that is kept with a marker: what it was like there and then, in the units of the weather gateway. */
+export type MarkerWeatherInfoModel = z.infer<typeof MarkerWeatherInfoModel>
+export const MarkerWeatherInfoModel = z.object({
+  temperature: number,
+  summary: text,
+  icon: text,
+  visibility: number,
+  humidity: number,
+  pressure: number,
+  wind: number,
+  windGust: number,
+  /** In one word: "WaxingCrescent". */
+  moonPhase: text,
+  moonIllumination: number,
+  sunset: text,
+  sunrise: text,
+  moonset: text,
+  moonrise: text,
+})
+
+export function markerWeatherFrom(current: WeatherCurrentModel): MarkerWeatherInfoModel {
+  const { sunmoon } = current
+  const written = (key: 'sunset' | 'sunrise' | 'moonset' | 'moonrise') => {
+    const moment = sunmoon?.[key]
+    return moment && toIso8601(moment)
+  }
+  return {
+    temperature: current.tempF,
+    summary: current.summary,
+    icon: current.icon,
+    visibility: current.visibilityMI,
+    humidity: current.humidity,
+    pressure: current.pressureIN,
+    wind: current.windSpeedMI,
+    windGust: current.windGustMI,
+    moonPhase: sunmoon?.moonPhase?.replaceAll(' ', ''),
+    moonIllumination: sunmoon?.moonIllumination,
+    sunset: written('sunset'),
+    sunrise: written('sunrise'),
+    moonset: written('moonset'),
+    moonrise: written('moonrise'),
+  }
+}

@@ -1,0 +1,18 @@
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import { billingDay, billingDayOf, daysUntil, formatBillingDay } from './billing_days'
+
+afterEach(() => vi.unstubAllEnvs())
+
+describe.each(['America/Chicago', 'Europe/Berlin', 'Pacific/Auckland'])('a charge in %s', zone => {
+  it('is on the day that the cloud means, also at the end of a month', () => {
+    vi.stubEnv('TZ', zone)
+    expect(formatBillingDay(billingDay(Date.UTC(2024, 4, 1)))).toBe('May-01-2024')
+    expect(billingDayOf('2024-05-01T00:00:00Z')?.toString()).toBe('2024-05-01')
+    expect(billingDayOf('soon')).toBeUndefined()
+  })
+
+  it('is as many calendar days away, however long these are', () => {
+    vi.stubEnv('TZ', zone)
+    expect(daysUntil(billingDay(Date.UTC(2024, 2, 12)), Temporal.PlainDate.from('2024-03-09'))).toBe(3)
+  })
+})

@@ -1,0 +1,32 @@
+import { useEffect } from 'react'
+import { WeatherUseCase } from '../../domain/weather/weather_use_case'
+import { useInstance } from '../../kernel/page_context'
+import { loading, useValue } from '../../kernel/state'
+import type { LocationCoordinates } from '../../models/location_coordinates'
+import { LoadableView } from '../states/loadable_view'
+import { ThreeBlockLoadingWidget } from '../states/skeletons'
+import { WeatherPanel } from './weather_panel'
+import { weatherTexts as texts } from './weather_texts'
+
+interface PlaceWeatherProps {
+  /** What the weather use case calls the place, such as the id of what stands there. */
+  readonly id: string
+  readonly point: LocationCoordinates
+}
+
+/** All of the weather at one place. It is asked for when nothing young is known. */
+export function PlaceWeather({ id, point: { lat, lon } }: PlaceWeatherProps) {
+  const weather = useInstance(WeatherUseCase)
+  const known = useValue(weather.weatherByKey, byKey => byKey.get(id)) ?? loading()
+  useEffect(() => void weather.wantWeatherFor(id, { lat, lon }), [weather, id, lat, lon])
+  return (
+    <LoadableView
+      value={known}
+      skeleton={<ThreeBlockLoadingWidget />}
+      failed={texts.weatherError}
+      onRetry={() => void weather.loadWeatherFor(id, { lat, lon })}
+    >
+      {data => <WeatherPanel weather={data} />}
+    </LoadableView>
+  )
+}

@@ -1,0 +1,75 @@
+import { useEffect, useMemo } from 'react'
+import type { RainQuestion, RainStationResponseModel } from '../../cloud/operations/rain_station'
+import { RainStationUseCase, rainQuestion } from '../../domain/weather/rain_station_use_case'
+import { useInstance } from '../../kernel/page_context'
+import { loading, useValue } from '../../kernel/state'
+import { useChoice } from '../../storage/choices'
+import { measurementUnit } from '../../storage/view_choices'
+import { RainfallInchAndMmFormatter } from '../../utils/units'
+import {
+  Last24Hours,
+  Next72Hours,
+  RangeFuture,
+  RangePast,
+  TenYearAverage,
+  ThirtyYearAverage,
+  YearToDate,
+} from '../icons/assets/rain'
+import type { IconShape } from '../icons/icon'
+import { LoadableView } from '../states/loadable_view'
+import { ThreeBlockLoadingWidget } from '../states/skeletons'
+import { Tile } from './current_weather'
+import { written } from './weather_formats'
+import styles from './weather_panel.module.css'
+import { weatherTexts as texts } from './weather_texts'
+
+const icons: Readonly<Record<keyof RainStationResponseModel, IconShape>> = {
+  last24h: Last24Hours,
+  next72h: Next72Hours,
+  yearToDate: YearToDate,
+  rangePast: RangePast,
+  rangeFuture: RangeFuture,
+  tenYearAverage: TenYearAverage,
+  thirtyYearAverage: ThirtyYearAverage,
+}
+const kinds = Object.keys(icons) as (keyof RainStationResponseModel)[]
+const millimeters = 25.4
+
+/** How much it has rained at a place, how much it will, and what is usual for the chosen days. */
+export function RainStationInfoWidget({ point: { lat, lon }, start, end }: RainQuestion) {
+  const rain = useInstance(RainStationUseCase)
+  const [unit] = useChoice(measurementUnit)
+  // Days are made anew whenever somebody asks for them.
+  const days = `${start}/${end}`
+  const question = useMemo(() => {
+    const [first = '', last = ''] = days.split('/')
+    return rainQuestion({
+      point: { lat, lon },
+      start: Temporal.PlainDate.from(first),
+      end: Temporal.PlainDate.from(last),
+    })
+  }, [lat, lon, days])
+  useEffect(() => void rain.load(question), [rain, question])
+  const known = useValue(rain.results, results => results.get(question.key)) ?? loading()
+  const formatter = new RainfallInchAndMmFormatter(unit)
+  return (
+    <section className={styles.section}>
+      <LoadableView
+        value={known}
+        skeleton={<ThreeBlockLoadingWidget />}
+        failed={texts.rainError}
+        onRetry={() => void rain.load(question)}
+      >
+        {fallen => (
+          <dl className={styles.tiles}>
+            {kinds.map(kind => {
+              const inches = fallen[kind]
+              const value = written(formatter, inches === undefined ? undefined : inches * millimeters)
+              return <Tile key={kind} icon={icons[kind]} name={texts.rainInfo[kind]} value={value} />
+            })}
+          </dl>
+        )}
+      </LoadableView>
+    </section>
+  )
+}
