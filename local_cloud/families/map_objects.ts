@@ -268,18 +268,5 @@ export default {
     [`GET ${base}/maptool/:id`]: call => ok(toDetails(call, find(call))),
     [`PATCH ${base}/maptool/:id`]: change,
     [`POST ${base}/maptool/soildata/:id`]: call => ok(soilsOf(find(call))),
-    [`POST ${base}/rainstation`]: ({ body }) => {
-      const { Latitude, StartDate, EndDate } = body as { Latitude: number; StartDate: string; EndDate: string }
-      const days = Math.max(0, (Date.parse(EndDate) - Date.parse(StartDate)) / 86_400_000)
-      return ok({
-        last24h: 0.42,
-        next72h: 1.234,
-        yearToDate: 38.1,
-        rangePast: Math.round(days * 12) / 100,
-        rangeFuture: 1.234,
-        tenYearAverage: 49.6 + (Latitude % 1),
-        thirtyYearAverage: 51.2,
-      })
-    },
   }),
 } satisfies Family

@@ -1,18 +1,12 @@
 import * as z from 'zod/mini'
 import { answeredList, listOf, optional } from '../../models/json'
-import type { LocationCoordinates } from '../../models/location_coordinates'
 import {
   allObjects,
   MapObjectCategoryModel,
   type MapObjectsFilter,
 } from '../../models/map_objects/map_object_categories'
 import { MapToolModel, mapToolToJson, ShapeSoilData } from '../../models/map_objects/map_tool_model'
-import {
-  MarkerImageModel,
-  MarkerModel,
-  markerToJson,
-  type RainStationInfo,
-} from '../../models/map_objects/marker_model'
+import { MarkerImageModel, MarkerModel, markerToJson } from '../../models/map_objects/marker_model'
 import { type Ask, operation, path } from '../operation'
 
 // Markers, lines and areas are all found by a "marker id", and get a new one with each change.
@@ -136,25 +130,4 @@ export const getMapToolSoilData = (markerId: string) =>
   operation('POST', path`/api/v1/marker-management/maptool/soildata/${markerId}`, {
     isQuestion: true,
     answer: ShapeSoilData,
-  })
-
-const inches = optional(z.number())
-
-/** All in inches. */
-export type RainStationModel = z.infer<typeof RainStationModel>
-const RainStationModel = z.object({
-  last24h: inches,
-  next72h: inches,
-  yearToDate: inches,
-  rangePast: inches,
-  rangeFuture: inches,
-  tenYearAverage: inches,
-  thirtyYearAverage: inches,
-})
-
-export const getRainStation = ({ lat, lon }: LocationCoordinates, { startDate = '', endDate = '' }: RainStationInfo) =>
-  operation('POST', `${base}/rainstation`, {
-    body: { Latitude: lat, Longitude: lon, StartDate: startDate, EndDate: endDate },
-    isQuestion: true,
-    answer: RainStationModel,
   })

@@ -104,7 +104,8 @@ it('follows an object to the id that the cloud gives it, also when that answer w
   expect(objects.markers.list.records.value?.map(({ markerId, name }) => [markerId, name])).toEqual([['b', 'renamed']])
 
   const twin = marker('c', 'new')
-  answer = ({ path }) => (path.endsWith('filter') ? { markers: [marker('b', 'renamed'), twin], mapTools: [] } : undefined)
+  answer = ({ path }) =>
+    path.endsWith('filter') ? { markers: [marker('b', 'renamed'), twin], mapTools: [] } : undefined
   const created = await objects.markers.create(marker('', 'new'))
   expect([created.markerId, namesNow()]).toEqual(['c', ['renamed', 'new']])
 

@@ -32,6 +32,12 @@ it('goes on after a pause from where the user is by then, once', () => {
 
 it('feels that a phone lies still from five samples on', () => {
   const phone = new Stillness()
-  expect([1, 2, 3, 4, 5].map(() => phone.add(0.1, 0.1, 0.1))).toEqual([undefined, undefined, undefined, undefined, true])
+  expect([1, 2, 3, 4, 5].map(() => phone.add(0.1, 0.1, 0.1))).toEqual([
+    undefined,
+    undefined,
+    undefined,
+    undefined,
+    true,
+  ])
   expect(phone.add(2, 0, 0)).toBe(false)
 })

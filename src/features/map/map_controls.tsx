@@ -57,6 +57,8 @@ export function MapControls({ map }: { readonly map: MapController }) {
     await feedback.sheet(CameraMapDrawer, { bloc: styleBloc, hasOverlays: true, onStyleChosen })
     analytics.track('Map Layers_Close')
   }
+  // What is told or made there has controls of its own.
+  if (mode === 'object' || mode === 'work' || mode === 'drawing') return null
   return (
     <>
       {compass === 'compass' ? <Walking map={map} /> : <HeatMapChips />}

@@ -29,6 +29,7 @@ import styles from './map_page.module.css'
 import { drawLayers, MapScene } from './map_scene'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
+import { MapObjects } from './objects/map_objects'
 import { useHeatMapTaps } from './use_heat_map_taps'
 import { useLandTaps } from './use_land_taps'
 
@@ -99,6 +100,7 @@ export default function MapPage(_: PageProps<Argument>) {
       <div className={styles.area}>
         <MapWidget configuration={configuration} onMapReady={open} />
         {map && <MapControls map={map} />}
+        {map && <MapObjects map={map} />}
         <DeviceSheet />
         <NoDevices />
       </div>

@@ -36,7 +36,11 @@ const tool = {
 
 describe('markers', () => {
   it('are left out when they make no sense, and only those', () => {
-    const read = z.parse(listOf(MarkerModel, 'marker'), [{ ...marker, color: 'red' }, { ...marker, name: null }, marker])
+    const read = z.parse(listOf(MarkerModel, 'marker'), [
+      { ...marker, color: 'red' },
+      { ...marker, name: null },
+      marker,
+    ])
     expect(read.map(({ markerId, color }) => [markerId, color])).toEqual([['m1', 'ffff621b']])
   })
 

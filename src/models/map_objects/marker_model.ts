@@ -2,10 +2,10 @@ import * as z from 'zod/mini'
 import { sameValue } from '../../utils/same_value'
 import { listOf, optional, whole, wireEnum } from '../json'
 import type { LocationCoordinates } from '../location_coordinates'
+import { MarkerWeatherInfoModel } from '../weather/marker_weather_info_model'
 import { ArgbColor } from './argb_color'
 
 const text = optional(z.string())
-const number = optional(z.number())
 
 export const MarkerWeapon = wireEnum({
   none: 'None',
@@ -62,25 +62,6 @@ export const MarkerAdvancedInfo = z.object({
   imageInfo: listOf(AnyImage, 'marker photo'),
 })
 
-/** The weather at the marker's place and time, as the gateway measures it. */
-export type MarkerWeatherInfo = z.infer<typeof MarkerWeatherInfo>
-export const MarkerWeatherInfo = z.object({
-  temperature: number,
-  summary: text,
-  icon: text,
-  visibility: number,
-  humidity: number,
-  pressure: number,
-  wind: number,
-  windGust: number,
-  moonPhase: text,
-  moonIllumination: number,
-  sunset: text,
-  sunrise: text,
-  moonset: text,
-  moonrise: text,
-})
-
 /** The days whose rain a rain station tells. */
 export const RainStationInfo = z.object({ startDate: wallTime, endDate: wallTime })
 export type RainStationInfo = z.infer<typeof RainStationInfo>
@@ -96,7 +77,7 @@ export const MarkerModel = z.object({
   category: z.string(),
   latitude: z.number(),
   longitude: z.number(),
-  weatherInfo: optional(MarkerWeatherInfo),
+  weatherInfo: optional(MarkerWeatherInfoModel),
   rainStationInfo: optional(RainStationInfo),
   advancedInfo: optional(MarkerAdvancedInfo),
 })
@@ -121,7 +102,7 @@ export const advancedInfoToJson = (info: MarkerAdvancedInfo | undefined) =>
 /** What the cloud gets to hear of a marker, besides its id. */
 export const markerToJson = (marker: MarkerModel) => ({
   ...orNull(marker, ['name', 'color', 'fillColor', 'fillOpacity', 'category', 'latitude', 'longitude']),
-  weatherInfo: orNull(marker.weatherInfo, Object.keys(MarkerWeatherInfo.shape)),
+  weatherInfo: orNull(marker.weatherInfo, Object.keys(MarkerWeatherInfoModel.shape)),
   rainStationInfo: orNull(marker.rainStationInfo, ['startDate', 'endDate']),
   advancedInfo: advancedInfoToJson(marker.advancedInfo),
 })

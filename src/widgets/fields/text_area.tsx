@@ -1,6 +1,6 @@
 import { type ComponentPropsWithRef, useId } from 'react'
-import fields from './text_field.module.css'
 import styles from './text_area.module.css'
+import fields from './text_field.module.css'
 
 interface TextAreaProps extends Omit<ComponentPropsWithRef<'textarea'>, 'onChange' | 'value'> {
   readonly label: string

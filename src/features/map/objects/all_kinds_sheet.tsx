@@ -12,7 +12,7 @@ import { ChoiceChip } from '../../../widgets/filters/filter_chip'
 import { useDialogName } from '../../../widgets/frames/dialog_name'
 import styles from './kind_picker.module.css'
 import { KindTile } from './kind_tile'
-import { objectsTexts as texts, subtypeName } from './objects_texts'
+import { subtypeName, objectsTexts as texts } from './objects_texts'
 
 interface AllKinds {
   readonly subtype: string

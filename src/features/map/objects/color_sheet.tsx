@@ -9,6 +9,7 @@ import styles from './color_sheet.module.css'
 import type { MarkerColors } from './marker_draft'
 import { PinPicture } from './marker_picture'
 import { objectsTexts as texts } from './objects_texts'
+import { toolTexts } from './tool_texts'
 
 interface ColorArgument extends MarkerColors {
   /** A marker's pin, or else an area. */
@@ -28,8 +29,16 @@ export default function ColorSheet({ argument, close }: DialogProps<ColorArgumen
         <h2 className={text.titleLarge}>{texts.color}</h2>
         {subtype !== undefined && <PinPicture subtype={subtype} {...colors} />}
       </header>
-      <Palette label={texts.fillColor} value={colors.fillColor} onChange={fillColor => setColors({ ...colors, fillColor })} />
-      <Palette label={texts.pinColor} value={colors.color} onChange={color => setColors({ ...colors, color })} />
+      <Palette
+        label={subtype === undefined ? toolTexts.inside : texts.fillColor}
+        value={colors.fillColor}
+        onChange={fillColor => setColors({ ...colors, fillColor })}
+      />
+      <Palette
+        label={subtype === undefined ? toolTexts.border : texts.pinColor}
+        value={colors.color}
+        onChange={color => setColors({ ...colors, color })}
+      />
       <h3 className={text.titleSmall}>{texts.opacity}</h3>
       <TickSlider
         label={texts.opacity}

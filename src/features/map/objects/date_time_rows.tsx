@@ -6,8 +6,8 @@ import { showCustomDatePicker } from '../../../widgets/pickers/custom_date_picke
 import { TimePickerDialog } from '../../../widgets/pickers/time_picker_dialog'
 import { SettingRow } from '../../../widgets/setting_rows/setting_row'
 import { nowToMinute } from './marker_draft'
-import { objectsTexts as texts } from './objects_texts'
 import styles from './object_sheet.module.css'
+import { objectsTexts as texts } from './objects_texts'
 
 const firstDay = Temporal.PlainDate.from('2000-01-01')
 

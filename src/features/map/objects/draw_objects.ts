@@ -4,10 +4,10 @@ import {
   distinctUntilChanged,
   EMPTY,
   filter,
-  map as toLook,
   type Observable,
   of,
   switchMap,
+  map as toLook,
 } from 'rxjs'
 import type { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
 import { Disposables } from '../../../kernel/disposables'
@@ -15,18 +15,28 @@ import { type MarkerModel as MapMarker, MarkersFactory } from '../../../map_sdk/
 import { PolygonFactory } from '../../../map_sdk/factories/polygon_factory'
 import { PolylineFactory } from '../../../map_sdk/factories/polyline_factory'
 import type { PolygonModel, PolylineModel } from '../../../map_sdk/factories/shape_models'
+import { containsPoint } from '../../../map_sdk/geometry/measurer'
 import type { MapController } from '../../../map_sdk/map_controller'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { cssColor } from '../../../models/map_objects/argb_color'
-import { colorsOfTool, kindOfTool, type MapToolModel } from '../../../models/map_objects/map_tool_model'
+import {
+  colorsOfTool,
+  kindOfTool,
+  type MapToolModel,
+  middleOf,
+  type Rings,
+  type SoilDataModel,
+} from '../../../models/map_objects/map_tool_model'
 import { type MarkerModel, placeOfMarker } from '../../../models/map_objects/marker_model'
 import { readCategory } from '../../../models/map_objects/marker_types'
 import { type CameraMapBloc, canUseMapObjects } from '../camera_map_bloc'
 import type { HeatMapBloc } from '../heat_map_bloc'
 import { uncover } from '../map_scene'
-import { placeOfDraft } from './marker_draft'
-import { pinIcon } from './marker_pin'
 import { focusOf, type MapWork, type MapWorkBloc } from './map_work_bloc'
+import { placeOfDraft } from './marker_draft'
+import type { MarkerFormBloc } from './marker_form_bloc'
+import { pinIcon } from './marker_pin'
+import { toTool } from './soils_bloc'
 
 /** What is just being made, and not in the list yet. */
 export const draftId = 'preview'
@@ -52,10 +62,15 @@ interface Sources {
   readonly objects: MapObjectsUseCase
   readonly bloc: CameraMapBloc
   readonly heatMap: HeatMapBloc
+  /** A tap has said where a marker belongs. */
+  readonly onPlaced: (form: MarkerFormBloc) => void
+  readonly onMarkerOpened: (marker: MarkerModel) => void
+  readonly onLineOpened: (line: MapToolModel) => void
 }
 
 /** Keeps the user's markers, lines and areas on an open map, with what they are making, and takes the taps on them. */
-export function drawObjects(map: MapController, { work, objects, bloc, heatMap }: Sources): Disposables {
+export function drawObjects(map: MapController, sources: Sources): Disposables {
+  const { work, objects, bloc, heatMap } = sources
   const opened = new Disposables()
   const [pins, lines, areas] = [
     map.getFeature(MarkersFactory),
@@ -82,7 +97,7 @@ export function drawObjects(map: MapController, { work, objects, bloc, heatMap }
         const listed = isShown ? tools.filter(({ markerId }) => markerId !== hiddenId) : []
         const all = [...listed, ...drafts]
         lines?.setLines([...all.filter(tool => kindOfTool(tool) === 'line').map(toLine), ...toWalk(walk)])
-        areas?.setPolygons(all.filter(tool => kindOfTool(tool) === 'area').map(toArea))
+        areas?.setPolygons(all.filter(tool => kindOfTool(tool) === 'area').flatMap(toAreas))
       },
     ),
   )
@@ -122,20 +137,38 @@ export function drawObjects(map: MapController, { work, objects, bloc, heatMap }
     }),
   )
 
-  map.onAnyTap = point => work.tap(point)
+  opened.add(
+    work.work
+      .pipe(switchMap(now => (now.kind === 'tool' && now.soils ? now.soils.state.pipe() : EMPTY)))
+      .subscribe(({ chosen }) => chosen && map.view.moveCamera({ point: middleOf(chosen.wkt), isAnimated: true })),
+  )
+
+  map.onAnyTap = point => {
+    const former = work.work.value
+    if (former.kind === 'copying') map.view.moveCamera({ point, isAnimated: true })
+    const isTaken = former.kind === 'copying' || work.tap(point)
+    const now = work.work.value
+    if (now !== former && now.kind === 'markerForm') sources.onPlaced(now.form)
+    return isTaken
+  }
   if (pins) {
     pins.onMarkerTap = ({ id }) => {
       const marker = objects.markers.list.find(id)
       if (!marker) return
       // Under a device, the device is meant.
-      const device = bloc.state.value.cameras.find(({ lat, lon }) => lat === marker.latitude && lon === marker.longitude)
-      if (device) bloc.select(device.id)
-      else work.openMarker(marker)
+      const device = bloc.state.value.cameras.find(
+        ({ lat, lon }) => lat === marker.latitude && lon === marker.longitude,
+      )
+      if (device) return bloc.select(device.id)
+      work.openMarker(marker)
+      sources.onMarkerOpened(marker)
     }
   }
   const openTool = ({ id }: { readonly id: string }) => {
-    const tool = objects.tools.list.find(id)
-    if (tool) work.openTool(tool)
+    const tool = objects.tools.list.find(id.split(partMark)[0] ?? id)
+    if (!tool) return
+    work.openTool(tool)
+    if (kindOfTool(tool) === 'line') sources.onLineOpened(tool)
   }
   if (lines) lines.onLineTap = openTool
   if (areas) areas.onPolygonTap = openTool
@@ -143,7 +176,11 @@ export function drawObjects(map: MapController, { work, objects, bloc, heatMap }
 }
 
 /** Where the map goes when this begins, and whether a sheet lies over its foot. */
-function viewOf(work: MapWork): { readonly key: string; readonly point?: LocationCoordinates; readonly isCovered: boolean } {
+function viewOf(work: MapWork): {
+  readonly key: string
+  readonly point?: LocationCoordinates
+  readonly isCovered: boolean
+} {
   const point = focusOf(work)
   if ((work.kind === 'marker' || work.kind === 'tool') && point) {
     return { key: `${work.kind} ${work.object.markerId}`, point, isCovered: true }
@@ -170,7 +207,13 @@ const drawnIn =
     if (work.kind === 'marker' && work.shared) {
       return of({ ...nothingDrawn, markers: [{ ...toMapMarker(work.object), id: draftId }] })
     }
-    if (work.kind === 'tool' && work.shared) return of({ ...nothingDrawn, tools: [{ ...work.object, markerId: draftId }] })
+    if (work.kind === 'tool' && work.shared)
+      return of({ ...nothingDrawn, tools: [{ ...work.object, markerId: draftId }] })
+    if (work.kind === 'tool' && work.soils) {
+      return work.soils.state.pipe(
+        toLook(({ soils }) => ({ ...nothingDrawn, tools: soilsOnMap(soils.data?.soils ?? []) })),
+      )
+    }
     if (work.kind === 'markerForm') {
       return work.form.state.pipe(
         toLook(({ draft, former }) => {
@@ -184,12 +227,19 @@ const drawnIn =
     if (work.kind === 'toolForm') {
       const { form } = work
       return form.draft.pipe(
-        toLook(() => ({ ...nothingDrawn, tools: [{ ...form.tool, markerId: draftId }], hiddenId: form.former?.markerId })),
+        toLook(() => ({
+          ...nothingDrawn,
+          tools: [{ ...form.tool, markerId: draftId }],
+          hiddenId: form.former?.markerId,
+        })),
       )
     }
     if (work.kind === 'walking') return walk.state.pipe(toLook(({ points }) => ({ ...nothingDrawn, walk: points })))
     return of(nothingDrawn)
   }
+
+const soilsOnMap = (soils: readonly SoilDataModel[]): readonly MapToolModel[] =>
+  soils.map(soil => ({ ...toTool(soil), markerId: `soil_${soil.orderNumber}` }))
 
 /** What is typed into a form doesn't move its pin. */
 function isDrawnAlike({ markers: [one], hiddenId }: Drawn, { markers: [other], hiddenId: otherId }: Drawn): boolean {
@@ -218,17 +268,27 @@ const toLine = (tool: MapToolModel): PolylineModel => ({
   lineWidth,
 })
 
-const toArea = (tool: MapToolModel): PolygonModel => {
+/** Between the id of an area and the number of one of its parts. */
+const partMark = '#'
+
+/** A ground may lie in several parts, each with its holes. */
+const toAreas = (tool: MapToolModel): readonly PolygonModel[] => {
   const { color, fillColor } = colorsOfTool(tool)
-  return {
-    id: tool.markerId,
-    points: tool.shape,
+  return partsOf(tool.shape).map((points, part) => ({
+    id: part === 0 ? tool.markerId : tool.markerId + partMark + part,
+    points,
     lineColor: cssColor(color),
     lineWidth,
     fillColor: cssColor(fillColor, tool.fillOpacity ?? 0.5),
     // Soils lie within the area that they are of.
     zIndex: tool.mapToolCategory === 'soil' ? 2 : 1,
-  }
+  }))
+}
+
+function partsOf([outline, ...others]: Rings): readonly Rings[] {
+  if (!outline) return []
+  const holes = others.filter(([corner]) => corner && containsPoint([outline], corner))
+  return [[outline, ...holes], ...partsOf(others.filter(ring => !holes.includes(ring)))]
 }
 
 const toWalk = (points: readonly LocationCoordinates[]): readonly PolylineModel[] =>

@@ -14,7 +14,7 @@ import styles from './kind_picker.module.css'
 import { KindTile } from './kind_tile'
 import { trackForm } from './marker_events'
 import type { MarkerFormBloc } from './marker_form_bloc'
-import { objectsTexts as texts, subtypeName } from './objects_texts'
+import { subtypeName, objectsTexts as texts } from './objects_texts'
 
 const AllKindsSheet = lazy(() => import('./all_kinds_sheet'))
 
@@ -69,7 +69,7 @@ export function KindPicker({ form }: { readonly form: MarkerFormBloc }) {
         </button>
       </div>
       {animalTypes.includes(type) && (
-        <div className={styles.mode} role="group" aria-label={texts.mode}>
+        <fieldset className={styles.mode} aria-label={texts.mode}>
           {animalTypes.map(each => (
             <ChoiceChip
               key={each}
@@ -78,7 +78,7 @@ export function KindPicker({ form }: { readonly form: MarkerFormBloc }) {
               onChange={() => form.choose(each, subtype)}
             />
           ))}
-        </div>
+        </fieldset>
       )}
     </section>
   )

@@ -1,5 +1,5 @@
-import text from '../../../theme/text.module.css'
 import { marked } from '../../../kernel/labels'
+import text from '../../../theme/text.module.css'
 import styles from './kind_picker.module.css'
 import { KindPicture } from './marker_picture'
 

@@ -14,6 +14,7 @@ import { type MapToolModel, middleOf, type Rings } from '../../../models/map_obj
 import { type MarkerModel, placeOfMarker } from '../../../models/map_objects/marker_model'
 import { CameraMapBloc, type MapObjectMode } from '../camera_map_bloc'
 import { MarkerFormBloc, type PlaceSource } from './marker_form_bloc'
+import { SoilsBloc } from './soils_bloc'
 import { type DrawingKind, ToolFormBloc } from './tool_form_bloc'
 
 /** An object of another user, which the user may take over. */
@@ -34,7 +35,7 @@ interface Opened<T> {
 export type MapWork =
   | { readonly kind: 'none' }
   | ({ readonly kind: 'marker' } & Opened<MarkerModel>)
-  | ({ readonly kind: 'tool' } & Opened<MapToolModel>)
+  | ({ readonly kind: 'tool'; readonly soils?: SoilsBloc | undefined } & Opened<MapToolModel>)
   /** A new marker: the user says where. */
   | { readonly kind: 'placing' }
   | { readonly kind: 'markerForm'; readonly form: MarkerFormBloc; readonly isMoving: boolean }
@@ -94,7 +95,7 @@ export class MapWorkBloc {
       toMode(({ mode }) => mode),
       distinctUntilChanged(),
     )
-    this.#opened.add(mode.subscribe(mode => this.#isBrief && mode !== 'object' && this.#set(nothing)))
+    this.#opened.add(mode.subscribe(mode => this.#isBrief && mode !== 'object' && this.close()))
     void walk.restored.then(() => {
       if (walk.state.value.status === 'paused' && this.work.value.kind === 'none') this.#set({ kind: 'walking' })
     })
@@ -110,8 +111,9 @@ export class MapWorkBloc {
     return this.#work.value.kind !== 'none' && !this.#isBrief
   }
 
+  /** A walk goes on until it is saved or thrown away, whatever else the user has looked at. */
   close(): void {
-    this.#set(nothing)
+    this.#set(this.walk.state.value.status === 'none' ? nothing : { kind: 'walking' })
   }
 
   startMarker(): void {
@@ -140,6 +142,18 @@ export class MapWorkBloc {
   openTool(tool: MapToolModel, shared?: Shared): void {
     this.#set({ kind: 'tool', object: tool, details: shared ? ready(tool) : loading(), shared })
     if (!shared) void this.#load('tool', this.objects.tools, tool)
+  }
+
+  /** The grounds within the open area. */
+  openSoils(): void {
+    const work = this.#work.value
+    if (work.kind !== 'tool') return
+    this.#set({ ...work, soils: new SoilsBloc(this.cloud, this.objects.tools, work.object.markerId) })
+  }
+
+  closeSoils(): void {
+    const work = this.#work.value
+    if (work.kind === 'tool') this.#set({ ...work, soils: undefined })
   }
 
   reloadDetails(): void {
@@ -196,7 +210,7 @@ export class MapWorkBloc {
   }
 
   dispose(): void {
-    this.close()
+    this.#set(nothing)
     this.#opened.dispose()
   }
 

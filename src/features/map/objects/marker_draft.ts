@@ -3,10 +3,10 @@ import {
   type MarkerImageModel,
   type MarkerModel,
   type MarkerWeapon,
-  type MarkerWeatherInfo,
   placeOfMarker,
 } from '../../../models/map_objects/marker_model'
 import { type MarkerType, readCategory, typeColors, writeCategory } from '../../../models/map_objects/marker_types'
+import type { MarkerWeatherInfoModel } from '../../../models/weather/marker_weather_info_model'
 import { earliest, isAfter, phoneToday } from '../../../utils/periods'
 import { sameValue } from '../../../utils/same_value'
 import { decimal } from '../../../utils/wkt'
@@ -49,7 +49,7 @@ export interface MarkerDraft extends MarkerColors {
   readonly quantity: string
   readonly weapon: MarkerWeapon | undefined
   readonly photos: readonly MarkerPhoto[]
-  readonly weather: MarkerWeatherInfo | undefined
+  readonly weather: MarkerWeatherInfoModel | undefined
   readonly rain: DayRange
 }
 
@@ -133,7 +133,8 @@ const comparable = (draft: MarkerDraft) => ({
   photos: draft.photos.map(({ key, image }) => image?.imageId ?? key),
 })
 
-export const isSameDraft = (one: MarkerDraft, other: MarkerDraft): boolean => sameValue(comparable(one), comparable(other))
+export const isSameDraft = (one: MarkerDraft, other: MarkerDraft): boolean =>
+  sameValue(comparable(one), comparable(other))
 
 export type CoordinateFault = 'latitude' | 'longitude'
 

@@ -2,7 +2,7 @@ import type { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import type { MarkerModel } from '../../../models/map_objects/marker_model'
 import { readCategory } from '../../../models/map_objects/marker_types'
 import type { MarkerFormBloc, PlaceSource } from './marker_form_bloc'
-import { objectsTexts as texts, subtypeName } from './objects_texts'
+import { subtypeName, objectsTexts as texts } from './objects_texts'
 
 /** What reports call a step, by how the place of a new marker was chosen, or for one that is changed. */
 const steps = {

@@ -1,18 +1,17 @@
 import { BehaviorSubject, debounceTime, distinctUntilChanged, map, skip } from 'rxjs'
 import type { CloudProvider } from '../../../cloud/cloud_provider'
 import { uploadMarkerImage } from '../../../cloud/operations/map_objects'
+import { AppLogger } from '../../../diagnostics/app_logger'
 import type { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
 import type { WeatherUseCase } from '../../../domain/weather/weather_use_case'
-import { AppLogger } from '../../../diagnostics/app_logger'
 import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import type { Value } from '../../../kernel/state'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
-import type { MarkerModel, MarkerWeatherInfo } from '../../../models/map_objects/marker_model'
+import type { MarkerModel } from '../../../models/map_objects/marker_model'
 import type { MarkerType } from '../../../models/map_objects/marker_types'
 import { typeColors } from '../../../models/map_objects/marker_types'
-import type { WeatherCurrentModel } from '../../../models/weather/weather_models'
-import { toIso8601 } from '../../../utils/camera_time'
+import { markerWeatherFrom } from '../../../models/weather/marker_weather_info_model'
 import {
   draftOf,
   fieldsOf,
@@ -201,7 +200,7 @@ export class MarkerFormBloc {
     this.#asking = this.tools.weather.getConditions(seconds, place).then(
       conditions => {
         if (question !== this.#asked) return
-        this.change({ weather: toWeatherInfo(conditions) })
+        this.change({ weather: markerWeatherFrom(conditions) })
         this.#set({ weather: 'resting' })
       },
       error => {
@@ -229,24 +228,3 @@ const momentOf = ({ lat, lon, observedAt }: MarkerDraft): string => [lat, lon, o
 
 const instantOf = (wall: string): number =>
   Temporal.PlainDateTime.from(wall).toZonedDateTime(Temporal.Now.timeZoneId()).epochMilliseconds
-
-function toWeatherInfo(now: WeatherCurrentModel): MarkerWeatherInfo {
-  const { sunmoon } = now
-  const written = (time: Parameters<typeof toIso8601>[0] | undefined) => time && toIso8601(time)
-  return {
-    temperature: now.tempF,
-    summary: now.summary,
-    icon: now.icon,
-    visibility: now.visibilityMI,
-    humidity: now.humidity,
-    pressure: now.pressureIN,
-    wind: now.windSpeedMI,
-    windGust: now.windGustMI,
-    moonPhase: sunmoon?.moonPhase?.replaceAll(' ', ''),
-    moonIllumination: sunmoon?.moonIllumination,
-    sunset: written(sunmoon?.sunset),
-    sunrise: written(sunmoon?.sunrise),
-    moonset: written(sunmoon?.moonset),
-    moonrise: written(sunmoon?.moonrise),
-  }
-}

@@ -20,6 +20,7 @@ import { Button, IconButton } from '../../../widgets/touch/button'
 import { AdvancedPart } from './advanced_part'
 import { DateTimeRows, DayRow } from './date_time_rows'
 import { KindPicker } from './kind_picker'
+import { MapWorkBloc } from './map_work_bloc'
 import {
   cleanDecimal,
   faultsIn,
@@ -34,11 +35,11 @@ import { type MarkerFormBloc, PhotosNotSent } from './marker_form_bloc'
 import { MarkerPhotos } from './marker_photos'
 import { PinPicture } from './marker_picture'
 import { FormWeather } from './marker_weather'
-import { MapWorkBloc } from './map_work_bloc'
 import { Line, ObjectSheet, SheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
-import { objectsTexts as texts, subtypeName } from './objects_texts'
+import { subtypeName, objectsTexts as texts } from './objects_texts'
 import { coordinatesText, useCopyCoordinates } from './use_copy_coordinates'
+import { useLeaving } from './use_leaving'
 
 const ColorSheet = lazy(() => import('./color_sheet'))
 
@@ -54,24 +55,17 @@ export default function MarkerFormSheet({ form }: FormProps) {
   const analytics = useInstance(AnalyticsUseCase)
   const choices = useInstance(Choices)
   const [isSaving, setSaving] = useState(false)
-  // Pulled down by mistake, it comes up again.
-  const [risen, setRisen] = useState(0)
-  const isOpen = () => {
+  const close = () => {
     const now = work.work.value
-    return now.kind === 'markerForm' && now.form === form
+    if (now.kind === 'markerForm' && now.form === form) work.close()
   }
-
-  const leave = async (how: 'pulled' | 'back') => {
-    if (isSaving) return how === 'pulled' ? setRisen(risen + 1) : undefined
-    trackForm(analytics, form, 'cancelled')
-    if (form.hasChanges) {
-      const question = { title: texts.discardTitle, message: texts.discardText, action: texts.discard }
-      const isSure = await feedback.dialog(QuestionDialog, { ...question, tone: 'danger' })
-      trackForm(analytics, form, isSure ? 'discarded' : 'kept')
-      if (!isSure) return how === 'pulled' ? setRisen(risen + 1) : undefined
-    }
-    if (isOpen()) work.close()
-  }
+  const { risen, leave } = useLeaving({
+    isSaving,
+    hasChanges: () => form.hasChanges,
+    question: { title: texts.discardTitle, message: texts.discardText, action: texts.discard },
+    report: step => trackForm(analytics, form, step),
+    close,
+  })
 
   const save = async () => {
     setSaving(true)
@@ -80,8 +74,9 @@ export default function MarkerFormSheet({ form }: FormProps) {
       trackForm(analytics, form, 'saved')
       const { type, subtype } = form.draft
       if (!former) rememberSubtype(choices, type, subtype)
-      if (failedPhotos > 0) feedback.showMessage(texts.photosMissing(failedPhotos, newPhotos), { type: 'error', force: true })
-      else if (isOpen()) work.close()
+      if (failedPhotos > 0)
+        feedback.showMessage(texts.photosMissing(failedPhotos, newPhotos), { type: 'error', force: true })
+      else close()
     } catch (error) {
       if (error instanceof PhotosNotSent) feedback.showFailure(error.cause, texts.photosNotSent)
       else feedback.showFailure(error, texts.markerNotSaved)
@@ -98,7 +93,7 @@ export default function MarkerFormSheet({ form }: FormProps) {
     if (!isSure) return
     try {
       await feedback.whileLoading(form.delete())
-      if (isOpen()) work.close()
+      close()
     } catch (error) {
       feedback.showFailure(error, texts.markerNotDeleted)
     }
@@ -109,10 +104,10 @@ export default function MarkerFormSheet({ form }: FormProps) {
     <ObjectSheet
       key={risen}
       label={former ? texts.editMarker : texts.newMarker}
-      onClose={how => void leave(how)}
+      onClose={leave}
       footer={
         <>
-          <Button onClick={() => void leave('back')}>{commonTexts.actionCancel}</Button>
+          <Button onClick={() => leave('back')}>{commonTexts.actionCancel}</Button>
           <Button
             look="filled"
             disabled={!canSave}
@@ -146,12 +141,10 @@ export default function MarkerFormSheet({ form }: FormProps) {
 
 function NameField({ form }: FormProps) {
   const { name, subtype } = useValue(form.state, ({ draft }) => draft)
-  const placeholder = subtype === '' ? undefined : subtypeName(subtype)
   return (
     <TextField
-      label={texts.name}
+      label={subtype === '' ? texts.name : texts.nameUnless(subtypeName(subtype))}
       value={name}
-      placeholder={placeholder}
       hasHelp={false}
       autoComplete="off"
       enterKeyHint="done"
@@ -282,7 +275,12 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
       )}
       {fields.hasMeasurements && (
         <div className={styles.pair}>
-          <TextField {...number} label={texts.estimatedAge} value={draft.estimatedAge} onValue={setWhole('estimatedAge')} />
+          <TextField
+            {...number}
+            label={texts.estimatedAge}
+            value={draft.estimatedAge}
+            onValue={setWhole('estimatedAge')}
+          />
           <TextField {...number} label={texts.weight} value={draft.weight} onValue={setWhole('weight')} />
         </div>
       )}

@@ -3,8 +3,8 @@ import type { PageProps } from '../../../kernel/route'
 import { MockableImageWidget } from '../../../media/mockable_image_widget'
 import type { RequestPriority } from '../../../media/request_priority'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import type { MarkersGalleryPageArgs } from './marker_photos_route'
 import styles from './marker_photos_page.module.css'
+import type { MarkersGalleryPageArgs } from './marker_photos_route'
 import { objectsTexts as texts } from './objects_texts'
 
 const priority: RequestPriority = { group: 'mediaDetails', order: 0 }
@@ -25,7 +25,12 @@ export default function MarkerPhotosPage({ argument: { images, index } }: PagePr
       >
         {images.map(({ imageId, imagePreSignedURL = '' }, at) => (
           <div key={imageId} className={styles.photo}>
-            <MockableImageWidget source={imagePreSignedURL} alt={texts.openPhoto(at + 1)} fit="contain" priority={priority} />
+            <MockableImageWidget
+              source={imagePreSignedURL}
+              alt={texts.openPhoto(at + 1)}
+              fit="contain"
+              priority={priority}
+            />
           </div>
         ))}
       </section>

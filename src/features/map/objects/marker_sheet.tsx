@@ -10,15 +10,15 @@ import { formatCaptureTime } from '../../../utils/date_formats'
 import { ErrorBar } from '../../../widgets/states/loadable_view'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import { AdvancedPart } from './advanced_part'
+import { type MapWork, MapWorkBloc } from './map_work_bloc'
 import { fieldsOf, toPhoto, wallMinute } from './marker_draft'
 import { trackMarker } from './marker_events'
 import { MarkerPhotos } from './marker_photos'
 import { markerPhotosRoute } from './marker_photos_route'
 import { MarkerWeather } from './marker_weather'
-import { type MapWork, MapWorkBloc } from './map_work_bloc'
 import { Line, ObjectSheet, SheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
-import { objectsTexts as texts, subtypeName } from './objects_texts'
+import { subtypeName, objectsTexts as texts } from './objects_texts'
 import { StationWeather } from './station_weather'
 import { coordinatesText, useCopyCoordinates } from './use_copy_coordinates'
 import { useShareObject } from './use_share_object'
@@ -76,7 +76,9 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
           <SheetTitle
             title={marker.name}
             kind={
-              <span style={{ color: cssColor(typeColors[type]) }}>{[texts.types[type], subtypeName(subtype)].join(' · ')}</span>
+              <span style={{ color: cssColor(typeColors[type]) }}>
+                {[texts.types[type], subtypeName(subtype)].join(' · ')}
+              </span>
             }
           >
             {!shared && (

@@ -4,6 +4,7 @@ import text from '../../../theme/text.module.css'
 import { FlexibleBottomSheet } from '../../../widgets/frames/flexible_bottom_sheet'
 import { SheetHeader } from '../../../widgets/frames/sheet_header'
 import styles from './object_sheet.module.css'
+import { useStable } from './use_stable'
 
 interface ObjectSheetProps {
   readonly label: string
@@ -15,7 +16,10 @@ interface ObjectSheetProps {
 
 /** Tells of something on the map, which stays in sight above it, or asks for it. */
 export function ObjectSheet({ label, footer, onClose, children }: ObjectSheetProps) {
-  useBackHandler(true, () => onClose('back'))
+  useBackHandler(
+    true,
+    useStable(() => onClose('back')),
+  )
   return (
     <FlexibleBottomSheet
       label={label}

@@ -55,7 +55,9 @@ export class ToolFormBloc {
     this.shape = source.shape
     this.kind = isNew ? (source.drawing === 'area' ? 'area' : 'line') : (kindOfTool(source) ?? 'line')
     this.category = isNew ? (source.drawing === 'walk' ? 'trackPath' : 'other') : source.mapToolCategory
-    const subtype = isNew ? ({ line: 'other', area: 'boundary', walk: 'path' } as const)[source.drawing] : subtypeOfTool(source)
+    const subtype = isNew
+      ? ({ line: 'other', area: 'boundary', walk: 'path' } as const)[source.drawing]
+      : subtypeOfTool(source)
     const info = isNew ? undefined : source.advancedInfo
     const colors = isNew ? colorsOfSubtype(this.kind, subtype) : colorsOfTool(source)
     this.#opening = {
@@ -92,7 +94,9 @@ export class ToolFormBloc {
   get tool(): MapToolModel {
     const draft = this.#draft.value
     const hasOwnColors = this.category !== 'other'
-    const colors = hasOwnColors ? draft : { ...draft, ...colorsOfSubtype(this.kind, draft.subtype), fillOpacity: halfSolid }
+    const colors = hasOwnColors
+      ? draft
+      : { ...draft, ...colorsOfSubtype(this.kind, draft.subtype), fillOpacity: halfSolid }
     return {
       markerId: this.former?.markerId ?? '',
       name: draft.name.trim() || this.former?.name || toolTexts.defaultName[this.kind],
