@@ -11,6 +11,7 @@ import {
   shareInvites,
   southLevy,
 } from './demo_devices'
+import { demoMapTools, demoMarkers, mapObjectCategories, mapObjectsFor } from './demo_map_objects'
 import { animalClasses, latestMedia, media, tagBoxesOf, userTags } from './demo_media'
 import { basicPlans, cameraPlans, priceOf } from './demo_plans'
 import { demoSettingsOf, keepDemoSettings } from './demo_settings'
@@ -28,6 +29,7 @@ type Answer = DemoRoute['answer']
 
 const devices = '/api/v1/device-management/devices'
 const devicesV2 = '/api/v2/device-management/devices'
+const mapObjects = '/api/v1/marker-management'
 const plans = '/api/v4/subscription-management/camera-subscriptions'
 const basic = '/api/v4/subscription-management/basic/camera-subscriptions'
 
@@ -98,6 +100,12 @@ export const demoRoutes: readonly DemoRoute[] = [
       return isDeeper ? undefined : json(media.find(item => item.imageGuid === imageGuid) ?? null)
     }),
   ),
+
+  exact('POST', `${mapObjects}/category/filter`, ({ body }) => json(mapObjectsFor(body))),
+  exact('GET', `${mapObjects}/categories`, () => json(mapObjectCategories)),
+  exact('GET', `${mapObjects}/stat`, () => json({ oldestMarker: null })),
+  below('GET', `${mapObjects}/marker/`, ({ url }) => json(demoMarkers.find(each => each.markerId === lastPart(url)))),
+  below('GET', `${mapObjects}/maptool/`, ({ url }) => json(demoMapTools.find(each => each.markerId === lastPart(url)))),
 
   exact('POST', '/api/v1/notification-manager/channel', done),
   exact('DELETE', '/api/v1/notification-manager/channel', done),

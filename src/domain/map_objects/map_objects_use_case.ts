@@ -5,6 +5,8 @@ import {
   debounce,
   debounceTime,
   EMPTY,
+  filter,
+  firstValueFrom,
   merge,
   Observable,
   retry,
@@ -21,6 +23,7 @@ import {
   filterMapObjects,
   getMapTool,
   getMarker,
+  type MapObjects,
   updateMapTool,
   updateMarker,
 } from '../../cloud/operations/map_objects'
@@ -45,6 +48,7 @@ import { ObjectStore } from './object_store'
 const restMs = 500
 const freshMs = 60_000
 const mostRetries = 3
+const patienceMs = 5000
 const box = 'MapObjectsDB'
 
 /** Photos with all that is known of them: the cloud is told their ids alone. */
@@ -145,6 +149,21 @@ export class MapObjectsUseCase {
     if (ageMs(this.#loadedAt) > freshMs) this.reload()
   }
 
+  /** Waits for the lists, but not for long: without an answer it ends as well. */
+  async known(): Promise<void> {
+    this.refreshIfOld()
+    const lists = combineLatest([this.markers.list.records.pipe(), this.tools.list.records.pipe()])
+    const areThere = lists.pipe(filter(all => all.every(Boolean)))
+    await firstValueFrom(merge(areThere, this.#failed, timer(patienceMs)))
+  }
+
+  /** What a filter lets through. It needn't be the one in force. */
+  async ask(filter: MapObjectsFilter, signal?: AbortSignal): Promise<MapObjects> {
+    const offered = await this.#asOffered(filter)
+    const isNothing = isEmptyFilter(offered) || offered.categories.length === 0
+    return isNothing ? { markers: [], mapTools: [] } : this.cloud.send(filterMapObjects(offered), { signal })
+  }
+
   dispose(): void {
     this.#opened.dispose()
   }
@@ -171,19 +190,15 @@ export class MapObjectsUseCase {
   }
 
   async #ask(filter: MapObjectsFilter, signal: AbortSignal): Promise<void> {
-    const offered = await this.#asOffered(filter)
     const answers = [this.markers.list.ask(), this.tools.list.ask()] as const
-    const isNothing = isEmptyFilter(offered) || offered.categories.length === 0
-    const { markers, mapTools } = isNothing
-      ? { markers: [], mapTools: [] }
-      : await this.cloud.send(filterMapObjects(offered), { signal })
+    const { markers, mapTools } = await this.ask(filter, signal)
     signal.throwIfAborted()
     const markerOf = new Map(markers.map(marker => [marker.markerId, marker]))
     const toolOf = new Map(mapTools.map(tool => [tool.markerId, tool]))
     answers[0].putAll([...markerOf.keys()], id => markerOf.get(id) as MarkerModel)
     answers[1].putAll([...toolOf.keys()], id => toolOf.get(id) as MapToolModel)
     this.#loadedAt = Date.now()
-    if (!sameValue(offered, allObjects)) return
+    if (!sameValue(filter, allObjects)) return
     rememberSubtypes(this.choices, markers.slice(-3))
     this.choices.set(objectCount, markers.length + mapTools.length)
   }

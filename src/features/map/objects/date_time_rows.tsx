@@ -17,10 +17,12 @@ interface DateTimeProps {
   readonly value: string
   /** Never later than now. */
   readonly onChange?: ((value: string) => void) | undefined
+  /** For reports: a dialog has closed, with a choice or without. */
+  readonly onAnswer?: (part: 'Date' | 'Time', isChosen: boolean) => void
 }
 
 /** When something was seen. */
-export function DateTimeRows({ label, value, onChange }: DateTimeProps) {
+export function DateTimeRows({ label, value, onChange, onAnswer }: DateTimeProps) {
   const feedback = useInstance(Feedback)
   const wall = Temporal.PlainDateTime.from(value)
   const change = (changed: Temporal.PlainDateTime) => {
@@ -30,10 +32,12 @@ export function DateTimeRows({ label, value, onChange }: DateTimeProps) {
   const askDate = async () => {
     const bounds = { first: firstDay, last: phoneToday() }
     const date = await showCustomDatePicker(feedback, { bounds, initialDate: wall.toPlainDate() })
+    onAnswer?.('Date', date !== undefined)
     if (date) change(date.toPlainDateTime(wall.toPlainTime()))
   }
   const askTime = async () => {
     const time = await feedback.dialog(TimePickerDialog, { helpText: texts.time, initialTime: wall.toPlainTime() })
+    onAnswer?.('Time', time !== undefined)
     if (time) change(wall.withPlainTime(time))
   }
   return (

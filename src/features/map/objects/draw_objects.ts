@@ -271,10 +271,14 @@ const toLine = (tool: MapToolModel): PolylineModel => ({
 /** Between the id of an area and the number of one of its parts. */
 const partMark = '#'
 
+const knownAreas = new WeakMap<MapToolModel, readonly PolygonModel[]>()
+
 /** A ground may lie in several parts, each with its holes. */
-const toAreas = (tool: MapToolModel): readonly PolygonModel[] => {
+function toAreas(tool: MapToolModel): readonly PolygonModel[] {
+  const made = knownAreas.get(tool)
+  if (made) return made
   const { color, fillColor } = colorsOfTool(tool)
-  return partsOf(tool.shape).map((points, part) => ({
+  const areas = partsOf(tool.shape).map((points, part) => ({
     id: part === 0 ? tool.markerId : tool.markerId + partMark + part,
     points,
     lineColor: cssColor(color),
@@ -283,6 +287,8 @@ const toAreas = (tool: MapToolModel): readonly PolygonModel[] => {
     // Soils lie within the area that they are of.
     zIndex: tool.mapToolCategory === 'soil' ? 2 : 1,
   }))
+  knownAreas.set(tool, areas)
+  return areas
 }
 
 function partsOf([outline, ...others]: Rings): readonly Rings[] {

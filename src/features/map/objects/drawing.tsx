@@ -95,7 +95,13 @@ function DrawingControls({ map, drawing, manager }: DrawingProps & { readonly ma
   }
   return (
     <OverMap
-      tip={pointsOf(state).length > 1 ? <Measured manager={manager} drawing={drawing} /> : texts.tip}
+      tip={
+        pointsOf(state).length > (kind === 'area' ? 2 : 1) ? (
+          <Measured manager={manager} drawing={drawing} />
+        ) : (
+          texts.tip
+        )
+      }
       stop={texts.stopDrawing}
       onStop={() => void stop()}
     >

@@ -1,17 +1,21 @@
-import { MapPinPlus, PencilRuler } from 'lucide-react'
+import { ListFilter, MapPinPlus, PencilRuler } from 'lucide-react'
 import { lazy } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
-import { useInstance } from '../../../kernel/page_context'
+import { useInstance, useRouter } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
+import { allObjects } from '../../../models/map_objects/map_object_categories'
+import { sameValue } from '../../../utils/same_value'
 import { IconButton } from '../../../widgets/touch/button'
 import { CameraMapBloc, canUseMapObjects } from '../camera_map_bloc'
 import { HeatMapBloc } from '../heat_map_bloc'
 import controls from '../map_controls.module.css'
 import { MapWorkBloc } from './map_work_bloc'
 import { tellWhatIsMissing } from './object_rights'
+import { objectsFilterRoute } from './object_routes'
 import { objectsTexts as texts } from './objects_texts'
 import { useTrackTool } from './use_track_tool'
 
@@ -28,6 +32,8 @@ export function ObjectButtons() {
   const analytics = useInstance(AnalyticsUseCase)
   const gatekeeper = useInstance(Gatekeeper)
   const trackTool = useTrackTool()
+  const router = useRouter()
+  const isFiltered = useValue(useInstance(MapObjectsUseCase).filter, filter => !sameValue(filter, allObjects))
   useValue(gatekeeper.told)
   const { mode, compass } = useValue(bloc.state)
   const isCounting = useValue(useInstance(HeatMapBloc).state, ({ isOn }) => isOn)
@@ -51,6 +57,13 @@ export function ObjectButtons() {
     if (tool === 'walk') work.startWalk()
     else if (tool) work.draw(tool)
   }
+  const openFilter = async () => {
+    const wish = await router.push(objectsFilterRoute)
+    if (wish?.kind === 'marker') work.openMarker(wish.marker)
+    else if (wish?.kind === 'tool') work.openTool(wish.tool)
+    else if (wish?.object === 'marker') addMarker()
+    else if (wish) work.draw(wish.object)
+  }
   return (
     <div className={`${controls.column} ${controls.top}`} style={isTurning ? belowRuler : undefined}>
       {gatekeeper.isOn('mapMarkers') && (
@@ -67,6 +80,15 @@ export function ObjectButtons() {
           aria-label={texts.tools}
           onClick={() => void begin(() => void openTools())}
           {...marked('cameraMap_tools_btn')}
+        />
+      )}
+      {!isTurning && (
+        <IconButton
+          icon={ListFilter}
+          aria-label={texts.filter}
+          data-on={isFiltered}
+          onClick={() => void begin(() => void openFilter())}
+          {...marked('cameraMap_filter_btn')}
         />
       )}
     </div>
