@@ -2,24 +2,26 @@ import { readFileSync } from 'node:fs'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
 import { appFiles } from './scripts/app_files.ts'
+import { bringCode } from './scripts/bring_code.ts'
 import { firstVisitGroup } from './scripts/first_visit.ts'
 import { licenses } from './scripts/licenses.ts'
+import { olderPhones, oldestBrowsers } from './scripts/older_phones.ts'
 
 const { version } = JSON.parse(readFileSync(new URL('package.json', import.meta.url), 'utf8')) as { version: string }
 
 export default defineConfig({
-  plugins: [react(), licenses(), appFiles()],
+  plugins: [react(), olderPhones(), bringCode(), licenses(), appFiles()],
   define: {
     __APP_VERSION__: JSON.stringify(version),
     __BUILD_NUMBER__: JSON.stringify(process.env.BUILD_NUMBER ?? '1'),
   },
   // They find their files beside themselves. One that a worker alone uses would be found only while the app runs, and
   // then the page loads anew in the user's hands.
-  optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
+  optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm', 'zxing-wasm'] },
   server: { host: '127.0.0.1', port: 4400 },
   preview: { host: '127.0.0.1', port: 4400 },
   build: {
-    target: 'es2022',
+    target: oldestBrowsers,
     chunkSizeWarningLimit: 1000,
     rolldownOptions: { output: { codeSplitting: { groups: [firstVisitGroup()] } } },
   },

@@ -12,6 +12,7 @@ import { serveFolder } from './host'
 import { benchMap } from './map'
 import { startBrowser } from './phone'
 import { benchPhoto } from './photo'
+import { benchStation } from './station'
 
 const benches = {
   first: benchFirstVisit,
@@ -20,6 +21,7 @@ const benches = {
   gallery: benchGallery,
   photo: benchPhoto,
   map: benchMap,
+  station: benchStation,
 }
 
 /** Builds a page and serves it. */

@@ -69,6 +69,9 @@ export const cloud = {
   setWallet: ({ email }: { readonly email: string }, lastFour: readonly string[], arrears = 0) =>
     control('PUT', 'wallet', { email, arrears, cards: lastFour.map(cardWith) }),
   useUpPlan: (device: string) => control('POST', `devices/${encodeURIComponent(device)}/used-up`),
+  /** What the cloud has accepted of devices that are set up. */
+  onboarding: async () =>
+    (await (await control('GET', 'onboarding')).json()) as Record<'activations' | 'starts', readonly unknown[]>,
   requests: async () => (await (await control('GET', 'requests')).json()) as string[],
 }
 

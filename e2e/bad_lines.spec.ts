@@ -55,3 +55,23 @@ test('one record that makes no sense costs no other, and a field no record', asy
   await signIn(page, accounts.cabin)
   await expect(cards(page)).toHaveCount(2)
 })
+
+test.describe('where browsers never ask twice for a module', () => {
+  test.use({ expectedErrors: [/page \/home\/gallery|did not arrive/] })
+
+  test('it is only asked for when its files are there', async ({ page }) => {
+    // As in Firefox and Safari.
+    await page.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'userAgentData'))
+    const lost = new Set<string>()
+    page.on('requestfailed', request => request.url().endsWith('.js') && lost.add(request.resourceType()))
+    await page.route(/gallery_page.*js/, route => route.abort())
+    await signIn(page, accounts.cabin)
+    await page.getByTestId('gallery_tab').tap()
+    const tryAgain = page.getByRole('button', { name: 'Try again' })
+    await tryAgain.waitFor()
+    expect([...lost]).toEqual(['fetch'])
+    await page.unroute(/gallery_page.*js/)
+    await tryAgain.tap()
+    await expect(page.getByTestId(/^gallery_page_media_item/).first()).toBeVisible()
+  })
+})

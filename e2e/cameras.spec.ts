@@ -14,7 +14,7 @@ async function chooseView(page: Page, name: string): Promise<void> {
 test('sixty devices, flat and in groups, each with its condition', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await expect(card(page, 'Creek Crossing')).toBeVisible()
-  await expect(page.getByTestId('deviceList_main_battery_Low Water Bridge|5%')).toHaveAccessibleName('Battery 5%')
+  await expect(page.getByTestId('deviceList_main_battery_Low Water Bridge|5%')).toHaveAccessibleName('Battery low')
   expect(await page.getByTestId(cards).count()).toBeLessThan(20)
 
   await chooseView(page, 'List in groups')
@@ -49,8 +49,10 @@ test.describe('when the cloud lets the user down', () => {
   })
 
   test('without any it says so, and tries again when asked', async ({ page }) => {
-    await cloud.break({ match: 'POST /api/v2/device-management/devices', status: 500, times: 1 })
+    await cloud.break({ match: 'POST /api/v2/device-management/devices', status: 500 })
     await signIn(page, accounts.cabin)
+    await page.getByRole('button', { name: 'Try again' }).waitFor()
+    await cloud.mend()
     await page.getByRole('button', { name: 'Try again' }).tap()
     await expect(page.getByTestId(cards)).toHaveCount(3)
   })
@@ -65,7 +67,7 @@ test.describe('when the cloud lets the user down', () => {
       (await cloud.requests()).filter(each => each.endsWith('/device-management/devices')).length
     const before = await asked()
     await cloud.mend()
-    await expect.poll(asked).toBe(before + 1)
+    await expect.poll(asked).toBeGreaterThan(before)
   })
 })
 

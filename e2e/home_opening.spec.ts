@@ -28,7 +28,7 @@ test('what there is to say when the app opens comes one after the other, and onc
   await expect(dialogs).toContainText('How do you like the app?')
   await page.getByRole('button', { name: 'Send feedback' }).tap()
   await page.getByRole('textbox').fill('A darker map for the night, please.')
-  await cloud.break({ match: 'user-feedback', status: 500, times: 1 })
+  await cloud.break({ match: 'user-feedback', status: 400, times: 1 })
   await page.getByRole('button', { name: 'Send', exact: true }).tap()
   await expect(page.getByRole('alert')).toContainText('Try again')
   await page.getByRole('button', { name: 'Send', exact: true }).tap()

@@ -126,6 +126,18 @@ test('who closes the app while it pays hears how it ended', async ({ page }) => 
   expect(await amounts()).toEqual([price])
 })
 
+test('who doesn’t want to wait for a slow bank leaves, and hears how it ended', async ({ page }) => {
+  await cloud.setWallet(user, ['4471'])
+  await signIn(page, user)
+  await openPlan(page, 'Beaver Pond')
+  await chooseUnlimited(page)
+  await cloud.break({ match: 'PUT /api/v2/subscription-management/camera-subscriptions', line: 'silent', times: 1 })
+  const price = await pay(page)
+  await page.getByRole('button', { name: 'Leave' }).tap()
+  await expect(page.getByText('Unlimited + for Beaver Pond is paid')).toBeVisible()
+  expect(await amounts()).toEqual([price])
+})
+
 test('a card that the bank refuses, or that is about to expire, gives way to another', async ({ page }) => {
   await cloud.setWallet(user, ['0003'])
   await signIn(page, user)
@@ -135,6 +147,7 @@ test('a card that the bank refuses, or that is about to expire, gives way to ano
   await expect(page.getByRole('heading', { name: 'Your bank refused the card' })).toBeVisible()
   await page.getByRole('button', { name: 'Change card' }).tap()
   await fillCard(page, '4000 0000 0000 0004')
+  // That one is no better, and paying waits for another tap.
   await expect(page.getByText('Visa •••• 0004')).toBeVisible()
   await payButton(page).tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Replace card' }).tap()
@@ -229,6 +242,6 @@ test('with the other designs a change ends on the device’s plan', async ({ pag
   const price = await pay(page)
   await expect(page.getByRole('heading', { name: 'Confirmed' })).toBeVisible()
   await expect(page.getByRole('heading', { name: 'Cabin Trail' })).toBeVisible()
-  await expect(page.getByText('$120 a year')).toBeVisible()
+  await expect(page.getByText('$120 a year', { exact: true })).toBeVisible()
   expect(await amounts()).toEqual([price])
 })

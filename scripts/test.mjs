@@ -46,6 +46,7 @@ await Promise.all([
   check('unit tests', 'vitest', ['run', '--reporter=minimal', '--reporter=json', `--outputFile=${unitResults}`]),
 ])
 if (!failed.some(name => name.startsWith('build'))) {
+  await check('older phones', 'tsx', ['scripts/check_abilities.ts', builds.APP_BUILD])
   await check('journeys', 'playwright', ['test', '--reporter=list,json', '--output', `${folder}/journeys`], {
     env: { ...builds, PLAYWRIGHT_JSON_OUTPUT_FILE: journeyResults },
     isShown: true,

@@ -9,7 +9,7 @@ const stateOf = ownState(() => ({
   refusing: new Set<string>(),
 }))
 
-function settingsOf(call: Pick<UserCall, 'cloud'>, device: Device): DeviceSettings {
+export function settingsOf(call: Pick<UserCall, 'cloud'>, device: Device): DeviceSettings {
   const { settings } = stateOf(call)
   const known = settings.get(device.key) ?? newSettings(device)
   settings.set(device.key, known)

@@ -4,6 +4,7 @@ import { dayMs, hourMs, isoIn, minuteMs } from './clock'
 import type { Place, Row, Trait } from './estates'
 import { type FeederLife, newFeederLife } from './feeder'
 import { type DeviceModel, modelOf } from './models'
+import type { Setup } from './new_devices'
 import { numberPlans, type Plan, planFor } from './plans'
 import { type User, userToJson } from './user'
 
@@ -44,6 +45,12 @@ export interface Device {
   /** Events that don't follow from anything else here. */
   readonly reports: Set<string>
   feeder: FeederLife
+  setup?: Setup
+  /** The takeover of another device's place. */
+  replacement?: { readonly id: number; readonly oldKey: string; status: string } & Record<
+    'isSettingsTransferred' | 'isLocationTransferred',
+    boolean | null
+  >
 }
 
 interface Estate {
@@ -133,13 +140,15 @@ export function devicesOf(user: User, devices: readonly Device[]): Device[] {
     .sort((one, other) => place(one) - place(other))
 }
 
-function lifecycleOf({ traits }: Device) {
+function lifecycleOf({ traits, setup }: Device) {
+  if (setup) return setup.lifecycle
   if (traits.has('suspended')) return 'Suspended'
   if (traits.has('being activated')) return 'Onboarding'
   return traits.has('not activated') ? 'Idle' : 'Active'
 }
 
-function simStatusOf({ traits }: Device) {
+function simStatusOf({ traits, setup }: Device) {
+  if (setup) return setup.sim
   if (traits.has('being activated')) return 'Activation'
   if (traits.has('SIM failed')) return 'ActivationFailed'
   return traits.has('not activated') || traits.has('suspended') ? 'Deactivated' : 'Activated'
@@ -173,14 +182,15 @@ export function deviceToJson(device: Device, user: User) {
     isInUse: at === 0,
   })
   const isOwner = isOwnedBy(device, user)
+  const { setup, replacement } = device
   return {
     deviceId: device.id,
     physicalDeviceIdentifier: device.key,
     originalDeviceIdentifier: imei,
-    deviceType: typeToJson(device.model),
+    deviceType: { ...typeToJson(device.model), isAllInOneSim: !setup?.isDualSim },
     deviceModel: device.model.code,
     manufacturer: 'Pellgrove',
-    carrier: 'Att',
+    carrier: setup?.carrier ?? 'Att',
     ownerUser: userToJson(device.owner),
     latitude: device.latitude,
     longitude: device.longitude,
@@ -189,7 +199,7 @@ export function deviceToJson(device: Device, user: User) {
     name: device.name,
     lifecycleState: lifecycleOf(device),
     simStatus,
-    isDualSim: false,
+    isDualSim: setup?.isDualSim ?? false,
     isForeign: !isOwner,
     sharedWith: isOwner ? shares.map(({ email }) => email) : [],
     simCards: [sim('Att', 0), sim('Verizon', 1)],
@@ -198,7 +208,15 @@ export function deviceToJson(device: Device, user: User) {
     estrousDate: device.estrousDate,
     wasSubscribed: !traits.has('no plan') && !traits.has('not activated'),
     isDeviceNotificationEnabled: device.hasNotifications,
-    activeDeviceReplacement: null,
+    activeDeviceReplacement: replacement
+      ? {
+          deviceReplacementId: replacement.id,
+          oldDevicePhysicalId: replacement.oldKey,
+          status: replacement.status,
+          isSettingsTransferred: replacement.isSettingsTransferred,
+          isLocationTransferred: replacement.isLocationTransferred,
+        }
+      : null,
   }
 }
 

@@ -60,7 +60,8 @@ const ofSecondBrand: Settings = {
   firmwareUploadRequired: false,
 }
 
-function firstSettings({ model, onDemandState, traits }: Device): Settings {
+function firstSettings({ model, onDemandState, traits, setup }: Device): Settings {
+  if (setup && setup.lifecycle !== 'Active') return {}
   const onDemandMode = onDemandState !== 'Off'
   if (traits.has('second brand')) return { ...ofSecondBrand, onDemandMode }
   if (model.code === '527') return { ...ofAll, cornType: 'wholeCorn', batteryType: 'Lead12Volt', onDemandMode }

@@ -1,4 +1,3 @@
-import { AnalyticsUseCase } from '../diagnostics/analytics_use_case'
 import { AppLogger } from '../diagnostics/app_logger'
 import { AttributionClient, initAttribution } from '../diagnostics/attribution'
 import { FlagDuzuvUseCase } from '../diagnostics/flag_duzuv_use_case'
@@ -9,7 +8,6 @@ import { TokenStorageUseCase } from '../domain/session/token_storage_use_case'
 import { type Get, inApp } from '../kernel/scope'
 import { MediaTokenUseCase } from '../media/media_token_use_case'
 import { DeviceInfoManager } from '../platform/device_info'
-import { NotificationPermission } from '../platform/notification_permission'
 
 export type SplashEvent = 'hasUpdate' | 'restoreSuccess' | 'restoreFail'
 
@@ -22,8 +20,6 @@ const collaboratorsOf = (get: Get) => ({
   flags: get(FlagDuzuvUseCase),
   deviceInfo: get(DeviceInfoManager),
   attribution: get(AttributionClient),
-  notifications: get(NotificationPermission),
-  analytics: get(AnalyticsUseCase),
 })
 
 /** How long the first page may wait for the cloud. Cached cameras are worth more than a late answer. */
@@ -45,7 +41,6 @@ export class SplashBloc {
     void guarded('device information', () => deviceInfo.load())
     void flags.startWithinLimit()
     void initAttribution(attribution)
-    void guarded('notification permission', () => this.#requestNotificationPermission())
 
     // Only who was too old last time waits for the answer, unless there is no session to protect from an outdated app.
     const isRemembered = (await tokens.read('refreshToken')) !== undefined
@@ -73,13 +68,6 @@ export class SplashBloc {
     const now = new Date()
     const local = new Date(now.getTime() - now.getTimezoneOffset() * 60_000)
     await tokens.write({ firstAppOpenDate: local.toISOString().slice(0, -1) })
-  }
-
-  async #requestNotificationPermission(): Promise<void> {
-    const { notifications, analytics } = this.services
-    if (notifications.isGranted) return
-    const status = await notifications.request()
-    analytics.track('Access Notification', { Status: status === 'granted' ? 'Allow' : "Don't Allow" })
   }
 }
 

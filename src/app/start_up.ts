@@ -5,12 +5,10 @@ import { faults } from '../kernel/faults'
 import type { Scope } from '../kernel/scope'
 import { buildFeatures, settings } from '../kernel/settings'
 import { LifeCycle } from '../platform/life_cycle'
-import { addMissingAbilities } from '../platform/older_phones'
 import { PackageInfo } from '../platform/package_info'
 
 /** Prepares what everything later relies on. No step that fails keeps the app from opening, and none is waited for. */
 export function startUp(root: Scope): void {
-  addMissingAbilities()
   faults.subscribe(({ where, error, kind }) => (kind === 'oddity' ? AppLogger.w(where) : report(root, where, error)))
   step('main(): filed initDependencies() - AppConfig.loadAppVersion()', () =>
     AppConfig.loadAppVersion(root.get(PackageInfo)),
@@ -31,7 +29,11 @@ function step(failure: string, run: () => void | Promise<void>): void {
 }
 
 function catchUncaughtErrors(root: Scope): void {
-  addEventListener('error', event => report(root, 'Uncaught error', event.error ?? event.message))
+  addEventListener('error', event => {
+    // The browser only says that it measures the rest with the next frame.
+    if (event.message?.startsWith('ResizeObserver loop')) return
+    report(root, 'Uncaught error', event.error ?? event.message)
+  })
   addEventListener('unhandledrejection', event => report(root, 'Uncaught error', event.reason))
   root.get(LifeCycle).state.subscribe(state => {
     if (state !== 'resumed') void AppLogger.logsStorage.flush()

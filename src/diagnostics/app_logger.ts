@@ -1,4 +1,6 @@
 import { AppConfig } from '../kernel/app_config'
+import { AppFailure } from '../kernel/failure'
+import { isPageLeaving } from '../platform/leaving'
 import { maskLabelledValues } from './log_masker'
 import { LogsStorage } from './logs_storage'
 
@@ -23,6 +25,8 @@ export const AppLogger = {
     write('warning', message)
   },
   e(message: unknown, error?: unknown): void {
+    const isNoConnection = error instanceof AppFailure && error.kind === 'unreachable'
+    if (isNoConnection && isPageLeaving()) return
     write('error', message, error)
   },
 }

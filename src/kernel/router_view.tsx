@@ -1,17 +1,8 @@
-import {
-  Activity,
-  type ReactNode,
-  type RefObject,
-  useCallback,
-  useEffect,
-  useLayoutEffect,
-  useReducer,
-  useRef,
-  useState,
-} from 'react'
+import { Activity, type ReactNode, useCallback, useLayoutEffect, useReducer, useRef, useState } from 'react'
 import { Boundary } from './boundary'
 import type { OpenPage } from './open_page'
 import { PageContext, ScopeContext, useRouter } from './page_context'
+import { usePageFocus } from './page_focus'
 import styles from './router_view.module.css'
 import { useValue } from './state'
 
@@ -48,7 +39,14 @@ export function RouterView(props: RouterViewProps): ReactNode {
   const lowestReached = drawn[top] && !arrived.has(drawn[top]) ? top - 1 : top
   return drawn.map((page, index) => (
     <Activity key={page.id} mode={index < lowestSeen ? 'hidden' : 'visible'}>
-      <Layer page={page} isInert={index < lowestReached} hasArrived={arrived.has(page)} onArrival={onArrival}>
+      <Layer
+        page={page}
+        shown={page === bottom && inShell ? inShell : page}
+        isOnTop={index === top}
+        isInert={index < lowestReached}
+        hasArrived={arrived.has(page)}
+        onArrival={onArrival}
+      >
         <PageHost page={page} {...props}>
           {page === bottom && inShell && <PageHost key={inShell.id} page={inShell} {...props} />}
         </PageHost>
@@ -59,6 +57,9 @@ export function RouterView(props: RouterViewProps): ReactNode {
 
 interface LayerProps {
   readonly page: OpenPage
+  /** The page itself, or the one inside the shell. */
+  readonly shown: OpenPage
+  readonly isOnTop: boolean
   readonly isInert: boolean
   readonly hasArrived: boolean
   readonly onArrival: (page: OpenPage) => void
@@ -66,9 +67,9 @@ interface LayerProps {
 }
 
 /** A page comes in once, when there is something to see: not again when the page over it has gone. */
-function Layer({ page, isInert, hasArrived, onArrival, children }: LayerProps) {
+function Layer({ page, shown, isOnTop, isInert, hasArrived, onArrival, children }: LayerProps) {
   const layer = useRef<HTMLDivElement>(null)
-  useReturningFocus(layer)
+  usePageFocus(layer, shown, isOnTop)
   const isLoading = useValue(page.state, ({ status }) => status === 'loading')
   const enter = page.route.kind === 'page' ? (page.route.enter ?? 'slide') : 'none'
   useLayoutEffect(() => {
@@ -87,23 +88,6 @@ function Layer({ page, isInert, hasArrived, onArrival, children }: LayerProps) {
       {children}
     </div>
   )
-}
-
-/** Who comes back to a page without seeing it goes on where they left it, not at its top. */
-function useReturningFocus(layer: RefObject<HTMLElement | null>): void {
-  const left = useRef<HTMLElement>(undefined)
-  useLayoutEffect(() => {
-    const page = layer.current
-    return () => {
-      const { activeElement } = document
-      // A field would bring up the keyboard.
-      const canReturn = activeElement instanceof HTMLElement && !activeElement.matches('input, textarea')
-      left.current = canReturn && page?.contains(activeElement) ? activeElement : undefined
-    }
-  }, [layer])
-  useEffect(() => {
-    if (document.activeElement === document.body) left.current?.focus({ preventScroll: true })
-  }, [])
 }
 
 const isSeeThrough = ({ route }: OpenPage): boolean => route.kind === 'page' && route.isSeeThrough === true

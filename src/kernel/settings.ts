@@ -54,6 +54,8 @@ export const settings = {
   appId: env.VITE_APP_ID ?? 'com.quarrow.cam',
   /** Short links of the attribution service, which opens them itself. */
   attributionLinkHost: env.VITE_ATTRIBUTION_LINK_HOST ?? 'links.quarrow.example',
+  /** The sister brand's site, to which codes on some devices lead. */
+  deviceCodeHost: env.VITE_DEVICE_CODE_HOST ?? 'brackenly.example',
   storeUrl: env.VITE_STORE_URL ?? 'market://details?id=com.quarrow.cam',
   /** For people, where no store opens by itself. */
   storeWebUrl: env.VITE_STORE_WEB_URL ?? 'https://quarrow.example/app',

@@ -1,7 +1,7 @@
 import { defineTexts } from '../kernel/texts'
 
 export const mapTexts = defineTexts({
-  map: 'Map',
+  drawing: 'Drawn map, moved by the arrow keys',
   loading: 'The map is on its way…',
   simple: 'The full map can’t be reached. It comes back with the signal.',
   failed: 'That map didn’t load. It comes as soon as it can be reached.',

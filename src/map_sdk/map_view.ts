@@ -23,6 +23,7 @@ import { Scene } from './engine/scene'
 import { StyleImages } from './engine/style_images'
 import { positionOf } from './geometry/measurer'
 import { metersPerPixel } from './geometry/nearness'
+import { mapTexts } from './map_texts'
 import { offerWorldTiles } from './world/world_tiles'
 
 // Its own guess of the address is wrong in a built app.
@@ -103,6 +104,7 @@ export class MapView {
       zoom: startZoom,
       ...widest,
       attributionControl: false,
+      locale: { 'Map.Title': mapTexts.drawing },
       transformRequest: this.#requests.transform,
     })
     map.addControl(new AttributionControl({ compact: true }), 'bottom-left')

@@ -38,7 +38,7 @@ export function MapWidget({ configuration, onMapReady, children }: MapWidgetProp
 
   return (
     <div className={styles.frame} data-testid="mapWidget">
-      <section ref={container} className={styles.map} aria-label={mapTexts.map} />
+      <div ref={container} className={styles.map} />
       {controller === null && (
         <p role="alert" className={styles.notice}>
           {mapTexts.impossible}

@@ -1,41 +1,14 @@
 /// <reference lib="webworker" />
-import { applyPalette, GIFEncoder, quantize } from 'gifenc'
+import { encodeGif } from './encode_gif'
 
 export interface GifAnswer {
   readonly gif?: Blob
   readonly error?: string
 }
 
-const frameMs = 1000
-const mostWidthPx = 800
-
-/** All frames get the size of the first. */
-async function encode(frames: readonly Blob[]): Promise<Blob> {
-  const encoder = GIFEncoder()
-  const canvas = new OffscreenCanvas(0, 0)
-  const brush = canvas.getContext('2d', { willReadFrequently: true })
-  if (!brush) throw new Error('No canvas')
-  for (const frame of frames) {
-    const picture = await createImageBitmap(frame)
-    if (canvas.width === 0) {
-      const scale = Math.min(1, mostWidthPx / picture.width)
-      canvas.width = Math.round(picture.width * scale)
-      canvas.height = Math.round(picture.height * scale)
-    }
-    const { width, height } = canvas
-    brush.drawImage(picture, 0, 0, width, height)
-    picture.close()
-    const { data } = brush.getImageData(0, 0, width, height)
-    const palette = quantize(data, 256)
-    encoder.writeFrame(applyPalette(data, palette), width, height, { palette, delay: frameMs })
-  }
-  encoder.finish()
-  return new Blob([encoder.bytes()], { type: 'image/gif' })
-}
-
 addEventListener('message', ({ data }: MessageEvent<readonly Blob[]>) => {
   const answer = (message: GifAnswer) => postMessage(message)
-  encode(data).then(
+  encodeGif(data, new OffscreenCanvas(0, 0)).then(
     gif => answer({ gif }),
     error => answer({ error: String(error) }),
   )

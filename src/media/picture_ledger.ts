@@ -22,9 +22,10 @@ export class PictureLedger {
   async clear(): Promise<void> {
     this.#noted.clear()
     if (this.#worker) return this.#post({ kind: 'clear' })
-    const root = await navigator.storage.getDirectory()
+    // Safari's private windows have no folders, so no books either.
+    const root = await navigator.storage?.getDirectory().catch(() => undefined)
     // Only there when the books were opened before.
-    await root.removeEntry(ledgerFolder, { recursive: true }).catch(() => {})
+    await root?.removeEntry(ledgerFolder, { recursive: true }).catch(() => {})
   }
 
   #write(): void {

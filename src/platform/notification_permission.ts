@@ -1,9 +1,10 @@
-export type PermissionStatus = 'granted' | 'denied'
+/** Undefined when the user has put the question aside. */
+export type PermissionStatus = 'granted' | 'denied' | undefined
 
 /** The phone's leave to show notifications. */
 export abstract class NotificationPermission {
   abstract readonly isGranted: boolean
-  /** Asks the user, unless they have answered for good. */
+  /** Asks the user, unless they have answered for good. Only to be called at a tap: else Firefox and Safari keep silent. */
   abstract request(): Promise<PermissionStatus>
 }
 
@@ -13,6 +14,9 @@ export class BrowserNotificationPermission extends NotificationPermission {
   }
 
   async request(): Promise<PermissionStatus> {
-    return (await globalThis.Notification?.requestPermission()) === 'granted' ? 'granted' : 'denied'
+    // Some web views, and Safari on iPhones, show none.
+    if (!('Notification' in globalThis)) return 'denied'
+    const answer = await Notification.requestPermission()
+    return answer === 'default' ? undefined : answer
   }
 }

@@ -1,12 +1,80 @@
-/** Phones of some years ago lack this, and every request relies on it. */
-export function addMissingAbilities(): void {
-  AbortSignal.any ??= signals => {
-    const either = new AbortController()
-    for (const signal of signals) {
-      const abort = () => either.abort(signal.reason)
-      if (signal.aborted) abort()
-      else signal.addEventListener('abort', abort, { once: true, signal: either.signal })
-    }
-    return either.signal
+// What phones of some years ago lack and the app relies on. Only they load this file, before everything else; what it
+// brings is listed in scripts/older_phones.ts.
+
+const bring = (owner: object, name: string, value: unknown) => {
+  if (!(name in owner)) Object.defineProperty(owner, name, { value, configurable: true, writable: true })
+}
+
+bring(URL, 'canParse', (address: string, base?: string) => {
+  try {
+    return Boolean(new URL(address, base))
+  } catch {
+    return false
   }
+})
+
+bring(AbortSignal, 'timeout', (delayMs: number) => {
+  const late = new AbortController()
+  setTimeout(() => late.abort(new DOMException('The operation timed out.', 'TimeoutError')), delayMs)
+  return late.signal
+})
+
+bring(AbortSignal, 'any', (signals: Iterable<AbortSignal>) => {
+  const either = new AbortController()
+  for (const signal of signals) {
+    const abort = () => either.abort(signal.reason)
+    if (signal.aborted) abort()
+    else signal.addEventListener('abort', abort, { once: true, signal: either.signal })
+  }
+  return either.signal
+})
+
+const changedCopy = (change: (copy: unknown[], ...rest: never[]) => unknown) =>
+  function (this: unknown[], ...rest: never[]) {
+    const copy = [...this]
+    change(copy, ...rest)
+    return copy
+  }
+bring(
+  Array.prototype,
+  'toReversed',
+  changedCopy(copy => copy.reverse()),
+)
+bring(
+  Array.prototype,
+  'toSorted',
+  changedCopy((copy, order) => copy.sort(order)),
+)
+bring(
+  Array.prototype,
+  'toSpliced',
+  changedCopy((copy, ...change: [number, number]) => copy.splice(...change)),
+)
+bring(
+  Array.prototype,
+  'with',
+  changedCopy((copy, at: number, value: unknown) => {
+    copy[at < 0 ? copy.length + at : at] = value
+  }),
+)
+
+// Sizes measured by what is around are unknown there. Nearly all of it fills the screen, so that stands in.
+if (!CSS.supports('width', '1cqw')) {
+  const mend = async (sheet: HTMLLinkElement) => {
+    const text = await (await fetch(sheet.href)).text()
+    if (!/\dcq[wh]/.test(text)) return
+    const style = document.createElement('style')
+    style.textContent = text.replace(/(\d)cq([wh])/g, '$1v$2')
+    sheet.after(style)
+  }
+  const mendAll = (nodes: Iterable<Node>) => {
+    for (const node of nodes) {
+      // One that doesn't come leaves the page as it is.
+      if (node instanceof HTMLLinkElement && node.rel === 'stylesheet') void mend(node).catch(() => {})
+    }
+  }
+  mendAll(document.head.children)
+  new MutationObserver(changes => {
+    for (const { addedNodes } of changes) mendAll(addedNodes)
+  }).observe(document.head, { childList: true })
 }

@@ -13,6 +13,7 @@ import {
 } from './demo_devices'
 import { demoMapTools, demoMarkers, mapObjectCategories, mapObjectsFor } from './demo_map_objects'
 import { animalClasses, latestMedia, media, tagBoxesOf, userTags } from './demo_media'
+import { demoPhotoCounts } from './demo_photo_counts'
 import { basicPlans, cameraPlans, priceOf } from './demo_plans'
 import { demoSettingsOf, keepDemoSettings } from './demo_settings'
 
@@ -31,6 +32,7 @@ const devices = '/api/v1/device-management/devices'
 const devicesV2 = '/api/v2/device-management/devices'
 const mapObjects = '/api/v1/marker-management'
 const plans = '/api/v4/subscription-management/camera-subscriptions'
+const photoTracker = '/api/v1/ir-cache/photo-tracker'
 const basic = '/api/v4/subscription-management/basic/camera-subscriptions'
 
 /** An exact path is taken before a prefix, and the earlier of several before the later. */
@@ -106,6 +108,19 @@ export const demoRoutes: readonly DemoRoute[] = [
   exact('GET', `${mapObjects}/stat`, () => json({ oldestMarker: null })),
   below('GET', `${mapObjects}/marker/`, ({ url }) => json(demoMarkers.find(each => each.markerId === lastPart(url)))),
   below('GET', `${mapObjects}/maptool/`, ({ url }) => json(demoMapTools.find(each => each.markerId === lastPart(url)))),
+
+  exact('POST', `${photoTracker}/tracker-groups`, request =>
+    json(demoPhotoCounts(request.body as object, askedInQuery(request, 'aggregations[]'))),
+  ),
+  exact('POST', `${photoTracker}/tracker-groups-perdevice`, request =>
+    json(
+      askedInBody(request.body).flatMap(physicalDeviceIdentifier =>
+        demoPhotoCounts(request.body as object, askedInQuery(request, 'aggregations[]'), physicalDeviceIdentifier).map(
+          group => ({ ...group, physicalDeviceIdentifier }),
+        ),
+      ),
+    ),
+  ),
 
   exact('POST', '/api/v1/notification-manager/channel', done),
   exact('DELETE', '/api/v1/notification-manager/channel', done),

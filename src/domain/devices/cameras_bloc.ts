@@ -76,6 +76,12 @@ export class CamerasBloc {
     else if (!this.#load.isFresh(freshForMs)) await this.refresh()
   }
 
+  /** For when the phone is back online: what failed just now is worth asking again at once. */
+  async refreshWhenBack(): Promise<void> {
+    if (this.#status.value instanceof AppFailure) await this.refresh()
+    else await this.refreshIfOld()
+  }
+
   /** The photos on the cards may have changed in the cloud: who comes to look next gets them anew. */
   outdate(): void {
     this.#isOutdated = true

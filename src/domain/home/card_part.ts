@@ -38,6 +38,8 @@ export interface StripPart extends DrawnPart {
 /** The next step of a device that isn't at work, or not fully. It is a `Button`; the first that is shown has the place. */
 export interface ButtonPart extends DrawnPart {
   readonly place: 'button'
+  /** Of a device that has nothing else to show: a tap on it leads there too. */
+  readonly tap?: Pick<TapPart, 'label' | 'open' | 'load'>
 }
 
 export const actionRanks = ['first', 'usual', 'last'] as const

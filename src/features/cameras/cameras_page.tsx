@@ -1,6 +1,5 @@
-import { CameraOff } from 'lucide-react'
-import { lazy, useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { filter, map, merge } from 'rxjs'
+import { CameraOff, Plus } from 'lucide-react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
@@ -9,6 +8,7 @@ import type { CamerasPageCommandArg } from '../../domain/home/entry_step'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
+import { loadLater } from '../../kernel/load_later'
 import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
@@ -20,9 +20,11 @@ import { Choices, useChoice } from '../../storage/choices'
 import { camerasViewMode } from '../../storage/view_choices'
 import { Logo } from '../../widgets/frames/logo'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { SkipList } from '../../widgets/frames/skip_list'
 import { PlaceholderWidget, ShaderProgressWidget, tryAgain } from '../../widgets/states/state_views'
 import { IconButton } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
+import { useAddDevice } from '../onboarding/onboarding_routes'
 import { deviceAnalyticsProperties } from './actions/device_analytics_properties'
 import { CameraImageCacheManager } from './camera_image_cache_manager'
 import styles from './cameras_page.module.css'
@@ -35,7 +37,7 @@ import { ListPlace } from './list/list_place'
 import { closedGroups, viewModeOf } from './list/view_modes'
 import { useDeviceWatch } from './use_device_watch'
 
-const ViewModeSheet = lazy(() => import('./list/view_mode_sheet'))
+const ViewModeSheet = loadLater(() => import('./list/view_mode_sheet'))
 
 /** What the phone has kept is there within this time, or there is nothing. */
 const cachePatienceMs = 700
@@ -51,9 +53,8 @@ export default function CamerasPage({ argument: from }: PageProps<CamerasPageCom
 
   useEffect(() => {
     // Also when the user comes back to the app after a while, or to where there is a signal.
-    const isLooking = lifeCycle.state.pipe(map(state => state === 'resumed'))
-    const reasons = merge(isLooking, connectivity.online.pipe()).pipe(filter(Boolean))
-    const visits = reasons.subscribe(() => void bloc.refreshIfOld())
+    const visits = lifeCycle.state.subscribe(state => state === 'resumed' && void bloc.refreshIfOld())
+    visits.add(connectivity.online.subscribe(isOnline => isOnline && void bloc.refreshWhenBack()))
     return () => visits.unsubscribe()
   }, [bloc, lifeCycle, connectivity])
 
@@ -79,6 +80,7 @@ function CamerasAppBar() {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const [mode, setMode] = useChoice(camerasViewMode)
+  const addDevice = useAddDevice()
 
   const choose = async () => {
     const chosen = await feedback.sheet(ViewModeSheet, mode)
@@ -97,6 +99,15 @@ function CamerasAppBar() {
       <h1 className={styles.logo} {...marked('deviceList_logo', { says: commonTexts.appName })}>
         <Logo size={40} />
       </h1>
+      <IconButton
+        icon={Plus}
+        aria-label={texts.addDevice}
+        onClick={() => {
+          analytics.track('Device Onboarding')
+          addDevice()
+        }}
+        {...marked('deviceList_add_device')}
+      />
     </header>
   )
 }
@@ -105,6 +116,7 @@ function Devices({ container }: { container: GroupContainer }) {
   const bloc = useInstance(CamerasBloc)
   const place = useInstance(ListPlace)
   const feedback = useInstance(Feedback)
+  const addDevice = useAddDevice()
   const choices = useInstance(Choices)
   const closed = useValue(choices.of(closedGroups))
   const { layout, isGrouped } = viewModeOf(useChoice(camerasViewMode)[0])
@@ -134,11 +146,17 @@ function Devices({ container }: { container: GroupContainer }) {
 
   return (
     <div className={styles.content}>
+      {container.cameras.length > 0 && <SkipList list={scroller} />}
       <div ref={scroller} className={styles.scroller} data-testid="camerasPage-list-container">
         <ShareInvites onHeight={setInvitesPx} />
         {container.cameras.length === 0 ? (
           <div className={styles.empty}>
-            <PlaceholderWidget image={CameraOff} title={texts.camerasEmptyTitle} message={texts.camerasEmptyHint} />
+            <PlaceholderWidget
+              image={CameraOff}
+              title={texts.camerasEmptyTitle}
+              message={texts.camerasEmptyHint}
+              action={{ label: texts.addDevice, onTap: addDevice }}
+            />
           </div>
         ) : (
           <>

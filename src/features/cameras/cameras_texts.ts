@@ -7,8 +7,9 @@ export const camerasTexts = defineTexts({
   camerasLateHint: 'The cloud hasn’t answered yet. Try again, or wait for it.',
   cameraLoadGroupsError: 'Your groups didn’t load. Pull down to try again.',
   camerasEmptyTitle: 'No cameras yet',
-  camerasEmptyHint: 'Cameras and feeders show here as soon as they belong to your account.',
+  camerasEmptyHint: 'Add one with the code that is on it.',
 
+  addDevice: 'Add a device',
   viewMode: 'How cameras are shown',
   camerasViewType: {
     list: 'List',

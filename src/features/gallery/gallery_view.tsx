@@ -16,6 +16,7 @@ import { useChoice } from '../../storage/choices'
 import text from '../../theme/text.module.css'
 import { AppBar } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { SkipList } from '../../widgets/frames/skip_list'
 import { GalleryShaderProgressWidget, PlaceholderWidget } from '../../widgets/states/state_views'
 import { Button } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
@@ -85,8 +86,7 @@ export function GalleryView({ title, isName = false, hasBack, camera }: GalleryV
           isName={isName}
           title={
             <>
-              <span className={styles.title}>{title}</span>
-              {total ? <MediaCount total={total} /> : null}
+              <span className={styles.title}>{title}</span> {total ? <MediaCount total={total} /> : null}
             </>
           }
         >
@@ -174,6 +174,7 @@ function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
   const hasGrid = lists.items.length > 0 || lists.expectedNew > 0
   return (
     <div className={styles.body} data-problem={state.status === 'failed'} {...longPress}>
+      {hasGrid && <SkipList list={scroller} />}
       {hasGrid ? (
         <GalleryGrid
           gallery={gallery}

@@ -13,15 +13,10 @@ import type { FilterModel } from '../../models/gallery/filter_model'
 import { defaultPlace, isOnEarth, isSameAs, type LocationCoordinates } from '../../models/location_coordinates'
 import { Choices } from '../../storage/choices'
 import { camerasViewMode } from '../../storage/view_choices'
+import type { MapMode } from './map_part'
 
 /** Whether the map stands where the user is, or also turns with the phone. */
 export type CompassState = 'none' | 'currentLocation' | 'compass'
-
-/**
- * What the user does with the map beside looking at their devices. One thing at a time: `object` tells of a marker, a line
- * or an area, `work` makes or changes one, and `drawing` does so with the middle of the map. See `objects/map_work_bloc.ts`.
- */
-export type MapObjectMode = 'none' | 'windDirection' | 'weatherTime' | 'object' | 'work' | 'drawing'
 
 /** All that decides what stands on the map, what takes taps and which controls there are. */
 export interface CameraMapState {
@@ -29,7 +24,8 @@ export interface CameraMapState {
   readonly cameras: readonly AppCameraModel[]
   /** The one whose card is open. */
   readonly selectedId: string | undefined
-  readonly mode: MapObjectMode
+  /** What the user does beside looking at them. */
+  readonly mode: MapMode | undefined
   readonly compass: CompassState
   readonly hasRuler: boolean
   readonly isLocating: boolean
@@ -37,7 +33,7 @@ export interface CameraMapState {
 
 const nothingOpen = {
   selectedId: undefined,
-  mode: 'none',
+  mode: undefined,
   compass: 'none',
   hasRuler: false,
   isLocating: false,
@@ -86,12 +82,11 @@ export class CameraMapBloc {
 
   /** What the user is making waits behind the device's card. */
   select(selectedId: string | undefined): void {
-    const { mode } = this.#state.value
-    const isOver = mode === 'object' || (selectedId !== undefined && mode !== 'work' && mode !== 'drawing')
-    this.#change({ selectedId, ...(isOver && { mode: 'none' }) })
+    const isOver = selectedId !== undefined && !this.#state.value.mode?.waits
+    this.#change({ selectedId, ...(isOver && { mode: undefined }) })
   }
 
-  setMode(mode: MapObjectMode): void {
+  setMode(mode: MapMode | undefined): void {
     this.#change({ mode, selectedId: undefined })
   }
 
@@ -117,7 +112,7 @@ export class CameraMapBloc {
   }
 
   turnWithPhone(): void {
-    this.#change({ compass: 'compass', hasRuler: true, selectedId: undefined, mode: 'none' })
+    this.#change({ compass: 'compass', hasRuler: true, selectedId: undefined, mode: undefined })
   }
 
   /** North is up again, and the user still in the middle. */

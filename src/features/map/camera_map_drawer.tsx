@@ -19,7 +19,7 @@ import { latestSatelliteMonth, type MapStyle, type MapWeatherType, offeredStyles
 import type { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { styleSamples } from './style_samples'
-import { weatherLayerIcons } from './weather_layer_icons'
+import { weatherLayerIcons } from './weather/weather_layer_icons'
 
 interface DrawerArgument {
   readonly bloc: MapStyleBloc

@@ -1,4 +1,4 @@
-import type { MapObjectMode } from './camera_map_bloc'
+import type { MapMode } from './map_part'
 
 /** Of the open card at 100 % text. */
 export const cardHeightPx = 256
@@ -14,4 +14,4 @@ export const cardHeight = (): number => inReadersSize(cardHeightPx)
 export const heatSheetHeight = (): number => inReadersSize(300)
 
 /** Where there is room under the buttons for markers, lines and areas, or under the one that ends work on them. */
-export const belowObjectButtons = (mode: MapObjectMode): number => (mode === 'work' || mode === 'drawing' ? 76 : 172)
+export const belowObjectButtons = (mode: MapMode | undefined): number => (mode?.isAlone ? 76 : 172)

@@ -1,5 +1,5 @@
 import { CalendarClock, ChartLine, Images, MapPin, Settings2 } from 'lucide-react'
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { marked } from '../../kernel/labels'
 import { useBackHandler, useInstance, useRouter } from '../../kernel/page_context'
@@ -24,10 +24,10 @@ import { CameraMapBloc, isPlaced, placeOf } from './camera_map_bloc'
 import { cardHeightPx } from './card_height'
 import { deviceIcons } from './device_icons'
 import styles from './device_sheet.module.css'
-import { DeviceWeatherButton } from './device_weather_button'
 import { editLocationRoute } from './map_routes'
 import { mapTexts as texts } from './map_texts'
-import { mapWeatherTexts as weatherTexts } from './map_weather_texts'
+import { DeviceWeatherButton } from './weather/device_weather_button'
+import { mapWeatherTexts as weatherTexts } from './weather/map_weather_texts'
 
 /** The cards of all devices at the foot of the map, open at the selected one. Swiping them selects others. */
 export function DeviceSheet() {
@@ -39,6 +39,8 @@ export function DeviceSheet() {
   if (sheet.at !== selectedId) setSheet({ at: selectedId, opened: sheet.opened + 1 })
   const close = useCallback(() => bloc.select(undefined), [bloc])
   useBackHandler(selectedId !== undefined, close)
+  const place = useRef<HTMLDivElement>(null)
+  useCardFocus(place, selectedId === undefined ? undefined : sheet.opened, close)
 
   const reported = useRef(0)
   const opened = cameras.find(({ id }) => id === selectedId)
@@ -58,22 +60,42 @@ export function DeviceSheet() {
     analytics.track('Map_Camera_Swipe', detailsOf(camera))
   }
   return (
-    <FlexibleBottomSheet
-      key={sheet.opened}
-      label={texts.selected}
-      initialPageIndex={at}
-      header={isFullScreen => <SheetHeader isFullScreen={isFullScreen} />}
-      pages={cameras.map((camera, index) => ({
-        height: cardHeightPx,
-        isFixed: true,
-        hasPageIndicator: true,
-        // The others come when their turn is near.
-        content: () => (Math.abs(index - at) <= 1 ? <DeviceCard camera={camera} isOpen={index === at} /> : null),
-      }))}
-      onPageChanged={turnTo}
-      onClosed={close}
-    />
+    <div ref={place} className={styles.place}>
+      <FlexibleBottomSheet
+        key={sheet.opened}
+        label={texts.selected}
+        initialPageIndex={at}
+        header={isFullScreen => <SheetHeader isFullScreen={isFullScreen} />}
+        pages={cameras.map((camera, index) => ({
+          height: cardHeightPx,
+          isFixed: true,
+          hasPageIndicator: true,
+          // The others come when their turn is near.
+          content: () => (Math.abs(index - at) <= 1 ? <DeviceCard camera={camera} isOpen={index === at} /> : null),
+        }))}
+        onPageChanged={turnTo}
+        onClosed={close}
+      />
+    </div>
   )
+}
+
+/** Who has opened the card by a key goes on in it, and comes back to where they were. */
+function useCardFocus(place: RefObject<HTMLElement | null>, opened: number | undefined, close: () => void): void {
+  useEffect(() => {
+    const { activeElement } = document
+    const sheet = place.current
+    const card = sheet?.querySelector<HTMLElement>('[data-current="true"]') ?? sheet?.querySelector('section')
+    if (opened === undefined || !card || !(activeElement instanceof HTMLButtonElement)) return
+    card.tabIndex = -1
+    card.focus({ preventScroll: true })
+    const press = ({ key }: KeyboardEvent) => key === 'Escape' && close()
+    sheet?.addEventListener('keydown', press)
+    return () => {
+      sheet?.removeEventListener('keydown', press)
+      activeElement.focus({ preventScroll: true })
+    }
+  }, [place, opened, close])
 }
 
 const detailsOf = ({ imei, model }: AppCameraModel) => ({ 'IMEI Number': imei, 'Device Type': deviceKindName(model) })

@@ -1,5 +1,5 @@
 import { Compass, Hand, Layers, Locate } from 'lucide-react'
-import { lazy, useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { DevicePlaceUseCase } from '../../domain/devices/device_place_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
@@ -8,6 +8,7 @@ import { commonTexts } from '../../kernel/common_texts'
 import type { Disposables } from '../../kernel/disposables'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
+import { loadLater } from '../../kernel/load_later'
 import { useInstance, useLeaveGuard, useOwn } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
@@ -40,7 +41,7 @@ import { hasCompass } from './phone_compass'
 import { PlaceSearch } from './place_search'
 import { useUserPlace } from './use_user_place'
 
-const CameraMapDrawer = lazy(() => import('./camera_map_drawer'))
+const CameraMapDrawer = loadLater(() => import('./camera_map_drawer'))
 
 const closeZoom = 15
 const tick = () => void navigator.vibrate?.(10)

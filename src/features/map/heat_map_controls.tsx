@@ -1,10 +1,10 @@
 import { CalendarDays, Flame, SlidersHorizontal } from 'lucide-react'
-import { lazy } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { UserSettingsUseCase } from '../../domain/session/user_settings_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
+import { loadLater } from '../../kernel/load_later'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { activeCriteriaCount, heatMapCalendarPeriod, heatMapFiltersShow } from '../../models/gallery/filter_kinds'
@@ -24,7 +24,7 @@ import type { HeatMapPeriod } from './heat_map_period_dialog'
 import controls from './map_controls.module.css'
 import { mapTexts as texts } from './map_texts'
 
-const HeatMapPeriodDialog = lazy(() => import('./heat_map_period_dialog'))
+const HeatMapPeriodDialog = loadLater(() => import('./heat_map_period_dialog'))
 
 /** Switches between the devices and what they have seen, and tells which days and what is counted. */
 export function HeatMapButtons() {

@@ -8,6 +8,7 @@ import { tagLook } from '../../models/gallery/animal_tag'
 import text from '../../theme/text.module.css'
 import { groupThousands } from '../../utils/text'
 import { useDialogName } from '../../widgets/frames/dialog_name'
+import { Tracker } from '../../widgets/icons/assets/tracker'
 import { Button, IconButton } from '../../widgets/touch/button'
 import type { HeatMapDataModel } from './heat_map_data'
 import styles from './heat_map_sheet.module.css'
@@ -20,11 +21,17 @@ interface HeatMapSheetArgument {
   readonly onShown: (cameras: readonly HeatMapDataModel[]) => void
 }
 
-/** The cameras of a tapped point, together or one alone. Gives the one whose photos the user wants to see. */
+/** Where the user wants to go on, and with which cameras. */
+export interface HeatMapChoice {
+  readonly to: 'photos' | 'tracker'
+  readonly cameras: readonly HeatMapDataModel[]
+}
+
+/** The cameras of a tapped point, together or one alone, with the ways to their photos and to how many there were when. */
 export default function HeatMapSheet({
   argument: { cameras, onShown },
   close,
-}: DialogProps<HeatMapSheetArgument, HeatMapDataModel>) {
+}: DialogProps<HeatMapSheetArgument, HeatMapChoice>) {
   const [shown, setShown] = useState(cameras)
   const analytics = useInstance(AnalyticsUseCase)
   useDialogName(texts.heatMap)
@@ -58,10 +65,24 @@ export default function HeatMapSheet({
                 <About camera={camera} />
               </div>
             )}
-            <IconButton icon={Images} aria-label={texts.openPhotos(camera.name)} onClick={() => close(camera)} />
+            <IconButton
+              icon={Tracker}
+              aria-label={texts.openTracker(camera.name)}
+              onClick={() => close({ to: 'tracker', cameras: [camera] })}
+            />
+            <IconButton
+              icon={Images}
+              aria-label={texts.openPhotos(camera.name)}
+              onClick={() => close({ to: 'photos', cameras: [camera] })}
+            />
           </li>
         ))}
       </ul>
+      {shown.length > 1 && (
+        <Button icon={Tracker} className={styles.all ?? ''} onClick={() => close({ to: 'tracker', cameras: shown })}>
+          {texts.trackAll}
+        </Button>
+      )}
     </>
   )
 }

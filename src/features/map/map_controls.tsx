@@ -1,9 +1,9 @@
 import { Layers } from 'lucide-react'
-import { lazy } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
+import { loadLater } from '../../kernel/load_later'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import type { MapController } from '../../map_sdk/map_controller'
@@ -21,19 +21,23 @@ import { IconButton } from '../../widgets/touch/button'
 import { Ring } from '../../widgets/touch/ring'
 import { CameraMapBloc } from './camera_map_bloc'
 import { cardHeightPx } from './card_height'
-import { CurrentWeatherIconWidget } from './current_weather_icon_widget'
 import { HeatMapBloc } from './heat_map_bloc'
 import { HeatMapButtons, HeatMapChips } from './heat_map_controls'
 import { LocationDialog } from './location_dialog'
 import styles from './map_controls.module.css'
 import type { MapStyle } from './map_layers'
+import type { MapPart } from './map_part'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
-import { MapWeatherControls, WindButton } from './map_weather_controls'
 import { hasCompass } from './phone_compass'
 import { reportedStyles } from './reported_styles'
 
-const CameraMapDrawer = lazy(() => import('./camera_map_drawer'))
+const files = import.meta.glob<readonly MapPart[]>('./*/map_parts.tsx', { eager: true, import: 'mapParts' })
+const mapParts = Object.values(files).flat()
+const partsAt = (place: MapPart['place'], map: MapController) =>
+  mapParts.filter(part => part.place === place).map(({ key, Content }) => <Content key={key} map={map} />)
+
+const CameraMapDrawer = loadLater(() => import('./camera_map_drawer'))
 
 const locationIcons = {
   none: LocationDisabledIcon,
@@ -41,9 +45,25 @@ const locationIcons = {
   compass: LocationCompassIcon,
 } as const
 
+interface MapProps {
+  readonly map: MapController
+}
+
+/** All that lies over the map. */
+export function MapControls({ map }: MapProps) {
+  const isAlone = useValue(useInstance(CameraMapBloc).state, ({ mode }) => mode?.isAlone)
+  return (
+    <>
+      {partsAt('always', map)}
+      {!isAlone && <Controls map={map} />}
+    </>
+  )
+}
+
 /** The buttons over the map. Which there are follows from the state of the page. */
-export function MapControls({ map }: { readonly map: MapController }) {
-  const { compass, mode, selectedId, isLocating } = useValue(useInstance(CameraMapBloc).state)
+function Controls({ map }: MapProps) {
+  const bloc = useInstance(CameraMapBloc)
+  const { compass, mode, selectedId, isLocating } = useValue(bloc.state)
   const analytics = useInstance(AnalyticsUseCase)
   const feedback = useInstance(Feedback)
   const styleBloc = useInstance(MapStyleBloc)
@@ -57,23 +77,22 @@ export function MapControls({ map }: { readonly map: MapController }) {
     await feedback.sheet(CameraMapDrawer, { bloc: styleBloc, hasOverlays: true, onStyleChosen })
     analytics.track('Map Layers_Close')
   }
-  // What is told or made there has controls of its own.
-  if (mode === 'object' || mode === 'work' || mode === 'drawing') return null
   return (
     <>
       {compass === 'compass' ? <Walking map={map} /> : <HeatMapChips />}
       {compass !== 'compass' && (
         <>
-          <CurrentWeatherIconWidget map={map} />
-          <MapWeatherControls map={map} />
+          {partsAt('over', map)}
+          {mode ? (
+            <mode.Content map={map} onClose={() => bloc.setMode(undefined)} />
+          ) : (
+            selectedId === undefined && partsAt('foot', map)
+          )}
         </>
       )}
-      <div
-        className={styles.column}
-        style={{ '--card': selectedId || mode !== 'none' ? `${cardHeightPx / 16}rem` : undefined }}
-      >
+      <div className={styles.column} style={{ '--card': selectedId || mode ? `${cardHeightPx / 16}rem` : undefined }}>
         {compass !== 'compass' && <HeatMapButtons />}
-        {compass !== 'compass' && <WindButton />}
+        {compass !== 'compass' && partsAt('button', map)}
         {compass !== 'compass' && (
           <IconButton
             icon={Layers}
@@ -131,7 +150,7 @@ function useLocationButton(): () => Promise<void> {
 const yardsPerMeter = 1.09361
 
 /** What helps someone who walks with the phone in their hand: where they head, and how far things are. */
-function Walking({ map }: { readonly map: MapController }) {
+function Walking({ map }: MapProps) {
   const bloc = useInstance(CameraMapBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const hasRuler = useValue(bloc.state, ({ hasRuler }) => hasRuler)

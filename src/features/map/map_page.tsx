@@ -17,11 +17,13 @@ import { MapWidget } from '../../map_sdk/map_widget'
 import { initialForToday } from '../../models/gallery/filter_kinds'
 import { Choices } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
+import unseen from '../../theme/unseen.module.css'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PlaceholderWidget, tryAgain } from '../../widgets/states/state_views'
+import { useAddDevice } from '../onboarding/onboarding_routes'
 import { CameraMapBloc } from './camera_map_bloc'
-import { CurrentWeatherIconBloc } from './current_weather_icon_bloc'
 import { DeviceSheet } from './device_sheet'
+import { HeardMap } from './heard_map'
 import { HeatMapBloc } from './heat_map_bloc'
 import { MapConfiguratorUseCase } from './map_configurator_use_case'
 import { MapControls } from './map_controls'
@@ -29,7 +31,6 @@ import styles from './map_page.module.css'
 import { drawLayers, MapScene } from './map_scene'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
-import { MapObjects } from './objects/map_objects'
 import { useHeatMapTaps } from './use_heat_map_taps'
 import { useLandTaps } from './use_land_taps'
 
@@ -63,7 +64,6 @@ export default function MapPage(_: PageProps<Argument>) {
   const choices = useInstance(Choices)
   const cameras = useInstance(CamerasBloc)
   const heatMap = useInstance(HeatMapBloc)
-  const weather = useInstance(CurrentWeatherIconBloc)
   const [configuration] = useState(useConfiguration(bloc, styleBloc))
   const [map, setMap] = useState<MapController>()
   const drawn = useRef<Disposables>(undefined)
@@ -75,14 +75,13 @@ export default function MapPage(_: PageProps<Argument>) {
       const scene = new Disposables()
       const unit = choices.of(measurementUnit)
       scene.add(new MapScene(opened, bloc, location, heatMap, unit))
-      scene.add(weather.follow(opened.view.cameraState))
       scene.add(drawLayers(opened, styleBloc.layers, unit))
       tellOfLand(opened)
       tellOfHeat(opened)
       drawn.current = scene
       setMap(opened)
     },
-    [bloc, styleBloc, location, choices, heatMap, weather, tellOfLand, tellOfHeat],
+    [bloc, styleBloc, location, choices, heatMap, tellOfLand, tellOfHeat],
   )
   // The map itself closes with the page, also while another one covers it.
   useEffect(() => {
@@ -95,12 +94,13 @@ export default function MapPage(_: PageProps<Argument>) {
   }, [cameras])
 
   return (
-    <main className={styles.page} aria-label={texts.map}>
+    <main className={styles.page}>
+      <h1 className={unseen.unseen}>{texts.map}</h1>
       <ModeBanner />
       <div className={styles.area}>
+        {map && <HeardMap map={map} />}
         <MapWidget configuration={configuration} onMapReady={open} />
         {map && <MapControls map={map} />}
-        {map && <MapObjects map={map} />}
         <DeviceSheet />
         <NoDevices />
       </div>
@@ -116,6 +116,7 @@ function useConfiguration(bloc: CameraMapBloc, styleBloc: MapStyleBloc) {
 /** Lies over the map while there is nothing to show on it, and says why. */
 function NoDevices() {
   const bloc = useInstance(CamerasBloc)
+  const addDevice = useAddDevice()
   const { status, data } = useValue(bloc.container)
   if (data ? data.cameras.length > 0 || status === 'loading' : status !== 'failed') return null
   return (
@@ -125,6 +126,7 @@ function NoDevices() {
           image={CameraOff}
           title={texts.camerasEmptyTitle}
           message={texts.mapPlaceholderAddCameraMessage}
+          action={{ label: texts.addDevice, onTap: addDevice }}
           ignoreConnectivity
         />
       ) : (

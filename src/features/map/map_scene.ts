@@ -89,29 +89,30 @@ export class MapScene {
       map.ornaments.next({
         compass: isTurning && hasRuler ? undefined : { top: isCounting ? 16 : belowObjectButtons(mode), right: 16 },
         scaleBar: isTurning ? undefined : unit,
-        hasCenterTarget: mode === 'drawing',
+        hasCenterTarget: mode?.hasCenterTarget ?? false,
       })
     })
     this.#follow(map.view.cameraState, camera => bloc.moved(camera))
     const pins = map.getFeature(CameraFactory)
     if (pins) {
       pins.onCameraTap = camera => {
-        if (state.value.mode === 'windDirection') this.#lookAt(camera)
+        const { mode } = state.value
+        if (mode?.onTap) mode.onTap(map, camera)
         else if (state.value.compass !== 'compass') bloc.toggle(camera.id)
       }
     }
-    map.onMapTap = point => (state.value.mode === 'windDirection' ? this.#lookAt(point) : bloc.select(undefined))
+    map.onMapTap = point => {
+      const { mode } = state.value
+      if (mode?.onTap) mode.onTap(map, point)
+      else if (mode) bloc.setMode(undefined)
+      else bloc.select(undefined)
+    }
     this.#follow(part(state, 'mode').pipe(skip(1)), mode => {
-      // What is told or made there brings the map to its place by itself.
-      if (mode === 'object' || mode === 'work' || mode === 'drawing') return
-      // A card that takes the place of the hours needs the same room.
-      const isCovered = mode !== 'none' || state.value.selectedId !== undefined
+      if (mode?.isAlone) return
+      // A card that takes its place needs the same room.
+      const isCovered = mode !== undefined || state.value.selectedId !== undefined
       map.view.moveCamera({ bottomPadding: isCovered ? cardHeight() : 0, isAnimated: true })
     })
-  }
-
-  #lookAt(point: LocationCoordinates): void {
-    this.map.view.moveCamera({ point, isAnimated: true })
   }
 
   #follow<T>(source: Pick<Observable<T>, 'subscribe'>, draw: (value: T) => void): void {

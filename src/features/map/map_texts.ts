@@ -4,6 +4,7 @@ export const mapTexts = defineTexts({
   map: 'Map',
   camerasLoadError: 'Your cameras didn’t load',
   camerasEmptyTitle: 'No cameras yet',
+  addDevice: 'Add a device',
   mapPlaceholderAddCameraMessage: 'Cameras and feeders stand on the map as soon as they belong to your account.',
 
   layers: 'Layers',
@@ -24,6 +25,7 @@ export const mapTexts = defineTexts({
   },
 
   selected: 'Device on the map',
+  devices: 'Your devices',
   photos: 'Photos',
   feeding: 'Feeding',
   openFeeding: (name: string) => `Feeding of ${name}`,
@@ -101,6 +103,9 @@ export const mapTexts = defineTexts({
   filterHeatMap: (count: number) => `Filter what is counted${count > 0 ? `, ${count} on` : ''}`,
   heatMapPeriod: 'Days to count',
   backToCameras: 'All cameras here',
+  photoTracker: 'Photo tracker',
+  trackAll: 'Track all of them',
+  openTracker: (name: string) => `Photo tracker of ${name}`,
   showPeriod: 'Show',
   detections: (count: string) => `${count} ${count === '1' ? 'photo' : 'photos'}`,
   mapUnableLoadHeatMapMessage: 'The heat map didn’t load. Try again.',

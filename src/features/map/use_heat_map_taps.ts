@@ -1,17 +1,19 @@
-import { lazy, useCallback } from 'react'
+import { useCallback } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Feedback } from '../../kernel/feedback'
+import { loadLater } from '../../kernel/load_later'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { HeatMapFactory, totalOf } from '../../map_sdk/factories/heat_map_factory'
 import type { MapController } from '../../map_sdk/map_controller'
 import { forHeatMap } from '../../models/gallery/filter_kinds'
 import { innerGalleryRoute } from '../gallery/gallery_routes'
+import { trackerRoute } from '../trackers/trackers_routes'
 import { heatSheetHeight } from './card_height'
 import { HeatMapBloc } from './heat_map_bloc'
 import type { HeatMapDataModel } from './heat_map_data'
 import { closestZoom, uncover } from './map_scene'
 
-const HeatMapSheet = lazy(() => import('./heat_map_sheet'))
+const HeatMapSheet = loadLater(() => import('./heat_map_sheet'))
 
 /** The map goes to a tapped point, which tells what its cameras have seen, and leads to their photos. */
 export function useHeatMapTaps(): (map: MapController) => void {
@@ -42,11 +44,20 @@ export function useHeatMapTaps(): (map: MapController) => void {
         const chosen = await feedback.sheet(HeatMapSheet, { cameras, onShown: show })
         heatMap.select(undefined)
         uncover(view)
-        if (!chosen) return
-        void router.push(innerGalleryRoute, {
-          camera: { id: chosen.id, name: chosen.name, isForeign: false },
-          filter: forHeatMap(bloc.filters.appliedFilter.value.filter),
-        })
+        const named = chosen?.cameras.map(({ id, name }) => ({ id, name, isForeign: false })) ?? []
+        const [camera] = named
+        if (!chosen || !camera) return
+        const filter = forHeatMap(bloc.filters.appliedFilter.value.filter)
+        if (chosen.to === 'photos') return void router.push(innerGalleryRoute, { camera, filter })
+        const of = named.length > 1 ? 'group' : 'camera'
+        const models = of === 'group' && {
+          'Camera Model': [...new Set(chosen.cameras.map(({ modelName }) => modelName))].join(', '),
+        }
+        analytics.track(
+          of === 'group' ? 'Heat Map_Camera Group_Detail_Photo Tracker' : 'Heat Map_Camera_Detail_Photo Tracker',
+          { ...models },
+        )
+        void router.push(trackerRoute, { of, filter: { ...filter, cameras: named, groups: [], tags: [] } })
       }
     },
     [feedback, analytics, bloc, router],

@@ -1,5 +1,6 @@
-import { lazy, useCallback } from 'react'
+import { useCallback } from 'react'
 import { Feedback } from '../../kernel/feedback'
+import { loadLater } from '../../kernel/load_later'
 import { useInstance } from '../../kernel/page_context'
 import { HuntingLandsStyleFactory, PublicLandsStyleFactory } from '../../map_sdk/factories/land_style_factory'
 import { PrivateLandsStyleFactory } from '../../map_sdk/factories/private_lands_style_factory'
@@ -8,7 +9,7 @@ import { CameraMapBloc } from './camera_map_bloc'
 import { askLand, type LandSummary } from './land_summary'
 import { mapTexts as texts } from './map_texts'
 
-const LandSheet = lazy(() => import('./land_sheet'))
+const LandSheet = loadLater(() => import('./land_sheet'))
 
 /** On a map of the land, a tap tells whose it is and what is allowed there. */
 export function useLandTaps(): (map: MapController) => void {

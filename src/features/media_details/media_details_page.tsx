@@ -70,7 +70,7 @@ export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>)
   useEvents(bloc, close)
 
   return (
-    <div className={styles.view} ref={surface}>
+    <main className={styles.view} ref={surface}>
       {hasFailed ? (
         <PlaceholderWidget
           image={ImageOff}
@@ -87,7 +87,7 @@ export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>)
       {isPortrait && <Information stage={stage} />}
       {isPortrait && <MediaFoot stage={stage} />}
       <TopBar hasTools={!isPortrait}>{isPortrait && <CameraState stage={stage} />}</TopBar>
-    </div>
+    </main>
   )
 }
 

@@ -20,7 +20,6 @@ const seekEveryMs = 100
 
 export function VideoControls({ playback, onExpand }: VideoControlsProps) {
   const { controls, isPlaying, duration } = useValue(playback.state)
-  if (controls === 'hide') return null
   if (controls === 'collapse') {
     return (
       <div className={styles.controls}>
@@ -37,8 +36,9 @@ export function VideoControls({ playback, onExpand }: VideoControlsProps) {
       </div>
     )
   }
+  // Hidden ones stay within reach of keys and screen readers.
   return (
-    <div className={styles.controls}>
+    <div className={styles.controls} data-hidden={controls === 'hide'}>
       <RoundButton icon={Rewind} size={28} aria-label={texts.back} onTap={() => playback.skip(-1)} />
       <RoundButton
         icon={isPlaying ? Pause : Play}

@@ -103,6 +103,14 @@ export class VideoPlayback {
     this.#hideSoon()
   }
 
+  /** For keys, which don't say where they would tap. */
+  showControls(): void {
+    const { controls, phase } = this.#state.value
+    if (controls === 'collapse' || phase !== 'ready') return
+    this.#publish({ controls: 'show' })
+    this.#hideSoon()
+  }
+
   collapse(isCollapsed: boolean): void {
     if (isCollapsed) this.#pause()
     this.#publish({ controls: isCollapsed ? 'collapse' : 'show' })

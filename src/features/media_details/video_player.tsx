@@ -38,6 +38,7 @@ export function VideoPlayer({ item, ratio, stage, onSize }: VideoPlayerProps) {
       <video
         ref={attach}
         className={styles.video}
+        tabIndex={-1}
         playsInline
         disablePictureInPicture
         onLoadedMetadata={({ currentTarget: { videoWidth, videoHeight } }) => onSize(videoWidth, videoHeight)}
@@ -65,6 +66,17 @@ function Overlay({ item, playback, stage, ratio }: OverlayProps) {
     const taps = stage.taps.subscribe(() => playback.tap())
     return () => taps.unsubscribe()
   }, [stage, playback])
+  useEffect(() => {
+    const press = (event: KeyboardEvent) => {
+      playback.showControls()
+      const isForOther = event.target instanceof Element && event.target.closest('button, a, input, [role="dialog"]')
+      if (event.key !== ' ' || isForOther) return
+      event.preventDefault()
+      playback.togglePlaying()
+    }
+    addEventListener('keydown', press)
+    return () => removeEventListener('keydown', press)
+  }, [playback])
   useEffect(() => {
     if (isRevealed !== wasRevealed.current) playback.collapse(isRevealed)
     wasRevealed.current = isRevealed

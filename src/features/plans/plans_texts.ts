@@ -102,6 +102,7 @@ export const plansTexts = defineTexts({
     message: 'Nothing was charged. Use another card, or try again.',
     action: 'Change card',
   },
+  otherPayment: 'Another payment is still on its way. Try again when you’ve heard how it ended.',
   paidMore: {
     title: 'You may have paid twice',
     message: (email: string) => `More was booked than you ordered. Write to ${email} and we’ll pay it back.`,

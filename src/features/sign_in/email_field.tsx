@@ -9,6 +9,7 @@ export const isEmail = (text: string): boolean => validateAll(rules, text) === u
 interface EmailFieldProps {
   readonly value: string
   readonly onValue: (value: string) => void
+  readonly error?: string | undefined
   readonly maxLength: number
   /** What the key in the corner of the phone's keyboard leads to. */
   readonly enterKeyHint: 'next' | 'send'

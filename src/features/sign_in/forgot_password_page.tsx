@@ -8,7 +8,7 @@ import { Feedback } from '../../kernel/feedback'
 import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
 import { settings } from '../../kernel/settings'
 import text from '../../theme/text.module.css'
-import { AppBar } from '../../widgets/frames/app_bar'
+import { PageFrame } from '../../widgets/frames/page_frame'
 import { Button } from '../../widgets/touch/button'
 import { ContactInfo } from './contact_info'
 import { EmailField, isEmail } from './email_field'
@@ -22,6 +22,8 @@ export default function ForgotPasswordPage() {
   const analytics = useInstance(AnalyticsUseCase)
   const [email, setEmail] = useState('')
   const [isSent, setIsSent] = useState(false)
+  /** Until the user changes what they have typed. */
+  const [isRefused, setIsRefused] = useState(false)
 
   const noteLeaving = useCallback(() => {
     analytics.track('Forgot Password_LogIn')
@@ -31,6 +33,7 @@ export default function ForgotPasswordPage() {
 
   const send = async (event: FormEvent) => {
     event.preventDefault()
+    setIsRefused(false)
     const lateWord = { done: texts.forgotPasswordSentLate(email), failed: texts.forgotPasswordFail }
     const failure = await feedback
       .whileLoading(cloud.send(resetPassword(email)), undefined, lateWord)
@@ -40,28 +43,38 @@ export default function ForgotPasswordPage() {
     // Nobody may learn here who has an account.
     if (!failure || failure.code === 'UserNotFound') return setIsSent(true)
     AppLogger.d(`Failed reset password ${failure.code ?? failure.kind}`)
-    const isInvalid = failure.code === 'InvalidValue'
-    feedback.showFailure(failure, isInvalid ? texts.forgotPasswordInvalidData : texts.forgotPasswordFail)
+    if (failure.code === 'InvalidValue') setIsRefused(true)
+    else feedback.showFailure(failure, texts.forgotPasswordFail)
   }
 
   return (
-    <>
-      <AppBar title={texts.loginForgotTitle} hasBack={!isSent}>
-        <PopUpHelpAction page={isSent ? 'forgotPassword' : 'resetPassword'} />
-      </AppBar>
+    <PageFrame
+      title={texts.loginForgotTitle}
+      hasBack={!isSent}
+      actions={<PopUpHelpAction page={isSent ? 'forgotPassword' : 'resetPassword'} />}
+    >
       {isSent ? (
         <SentMessage email={email} />
       ) : (
         <form className={styles.form} onSubmit={event => void send(event)} noValidate>
           <p className={`${styles.text} ${text.bodyLarge}`}>{texts.forgotPasswordEnterEmailMessage}</p>
-          <EmailField value={email} onValue={setEmail} maxLength={254} enterKeyHint="send" />
+          <EmailField
+            value={email}
+            onValue={typed => {
+              setIsRefused(false)
+              setEmail(typed)
+            }}
+            error={isRefused ? texts.forgotPasswordInvalidData : undefined}
+            maxLength={254}
+            enterKeyHint="send"
+          />
           <div className={styles.space} />
           <Button type="submit" look="filled" disabled={!isEmail(email)}>
             {texts.actionResetPassword}
           </Button>
         </form>
       )}
-    </>
+    </PageFrame>
   )
 }
 

@@ -4,6 +4,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AuthError } from '../../domain/session/auth_error'
 import { AuthUseCase } from '../../domain/session/auth_use_case'
+import { NotificationQuestion } from '../../domain/session/notification_question'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
@@ -11,7 +12,7 @@ import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { CheckBox } from '../../widgets/fields/check_box'
 import { ValidatedField } from '../../widgets/fields/validated_field'
-import { AppBar } from '../../widgets/frames/app_bar'
+import { PageFrame } from '../../widgets/frames/page_frame'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { camerasRoute } from '../cameras/cameras_routes'
 import { EmailField, isEmail } from './email_field'
@@ -37,6 +38,7 @@ function whyFailed(error: unknown): keyof typeof failures {
 export default function LoginPage() {
   const auth = useInstance(AuthUseCase)
   const tokens = useInstance(TokenStorageUseCase)
+  const notifications = useInstance(NotificationQuestion)
   const analytics = useInstance(AnalyticsUseCase)
   const feedback = useInstance(Feedback)
   const router = useRouter()
@@ -58,7 +60,8 @@ export default function LoginPage() {
   }
   const login = async (event: FormEvent) => {
     event.preventDefault()
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    setIsRefused(false)
+    void notifications.ask()
     const waiting = new AbortController()
     try {
       await feedback.whileLoading(auth.login(email, password, rememberMe, waiting.signal))
@@ -78,10 +81,7 @@ export default function LoginPage() {
   }
 
   return (
-    <>
-      <AppBar title={texts.launchLogin}>
-        <PopUpHelpAction page="login" />
-      </AppBar>
+    <PageFrame title={texts.launchLogin} actions={<PopUpHelpAction page="login" />}>
       <form className={styles.form} onSubmit={event => void login(event)} noValidate>
         <EmailField value={email} onValue={change(setEmail)} maxLength={254} enterKeyHint="next" />
         <ValidatedField
@@ -125,6 +125,6 @@ export default function LoginPage() {
           {texts.launchLogin}
         </Button>
       </form>
-    </>
+    </PageFrame>
   )
 }

@@ -12,7 +12,7 @@ import {
 import { BarChart } from '../../widgets/charts/bar_chart'
 import { ChartCard } from '../../widgets/charts/chart_card'
 import { TrendMarks, WindMarks } from '../../widgets/charts/chart_marks'
-import { chartPlaces } from '../../widgets/charts/chart_places'
+import { type ChartPlace, chartPlaces } from '../../widgets/charts/chart_places'
 import {
   amountRange,
   percentRange,
@@ -28,9 +28,14 @@ import { WindRose } from '../../widgets/charts/wind_rose'
 import type { Series, StationSeries } from './station_series'
 import { weatherStationTexts as texts } from './weather_station_texts'
 
-interface DiagramProps {
+interface PageProps {
   readonly series: StationSeries
   readonly unit: MeasurementUnit
+}
+
+interface DiagramProps extends PageProps {
+  /** Of the fine grid, which most charts share. */
+  readonly places: readonly ChartPlace[]
 }
 
 const shownIn = (formatter: MeasurementFormatter, values: Series): Series =>
@@ -40,28 +45,29 @@ const isCoarse = ({ type }: StationSeries) => type === 'month' || type === 'quar
 const noteOf = ({ type }: StationSeries, notes: Readonly<Partial<Record<string, string>>>) => notes[type]
 
 /** The charts of one period. A finger that swipes on finds them drawn. */
-export const RwsDiagrams = memo(function RwsDiagrams({ series, unit }: DiagramProps) {
+export const RwsDiagrams = memo(function RwsDiagrams({ series, unit }: PageProps) {
+  const places = useMemo(() => chartPlaces(series.type, series.places, { isRws: true }), [series])
+  const shown = { series, unit, places }
   const isOfDay = series.type === 'day' || series.type === 'day24h'
   return (
     <>
-      <Temperature series={series} unit={unit} />
-      <Wind series={series} unit={unit} />
+      <Temperature {...shown} />
+      <Wind {...shown} />
       {!isOfDay && (
         <ChartCard title={texts.windDirection} note={texts.directionsDisclosure}>
           <WindRose title={texts.windDirection} counts={series.directions} />
         </ChartCard>
       )}
-      <Humidity series={series} />
-      <Pressure series={series} unit={unit} />
+      <Humidity {...shown} />
+      <Pressure {...shown} />
       <Rain series={series} unit={unit} />
     </>
   )
 })
 
-function Temperature({ series, unit }: DiagramProps): ReactNode {
-  const { type, places: stretches } = series
+function Temperature({ series, unit, places }: DiagramProps): ReactNode {
+  const { type } = series
   const formatter = useMemo(() => new TemperatureFormatter(unit), [unit])
-  const places = useMemo(() => chartPlaces(type, stretches, { isRws: true }), [type, stretches])
   const { values, highs, lows, range } = useMemo(() => {
     const [values, highs, lows] = [series.temperature, series.highs, series.lows].map(each => shownIn(formatter, each))
     const all = [...(values ?? []), ...(highs ?? []), ...(lows ?? [])]
@@ -105,10 +111,10 @@ function Temperature({ series, unit }: DiagramProps): ReactNode {
 /** Every other hour of a day. */
 const markEvery = 24
 
-function Wind({ series, unit }: DiagramProps) {
+function Wind({ series, unit, places: fine }: DiagramProps) {
   const { type, windPlaces, windDegrees } = series
   const formatter = useMemo(() => new WindFormatter(unit, 'metric'), [unit])
-  const places = useMemo(() => chartPlaces(type, windPlaces, { isRws: type !== 'month' }), [type, windPlaces])
+  const places = useMemo(() => (type === 'month' ? chartPlaces(type, windPlaces) : fine), [type, windPlaces, fine])
   const { speeds, gusts, range } = useMemo(() => {
     // Rounded for people, a line would be a staircase.
     const exact = new WindFormatter('metric', unit)
@@ -144,9 +150,8 @@ function Wind({ series, unit }: DiagramProps) {
   )
 }
 
-function Humidity({ series }: Pick<DiagramProps, 'series'>) {
-  const { type, places: stretches, humidity } = series
-  const places = useMemo(() => chartPlaces(type, stretches, { isRws: true }), [type, stretches])
+function Humidity({ series, places }: DiagramProps) {
+  const { humidity } = series
   const lines = useMemo(() => [{ name: texts.humidity, values: humidity }], [humidity])
   return (
     <ChartCard title={texts.humidity} note={noteOf(series, texts.averageWeatherDisclosure)}>
@@ -162,10 +167,9 @@ function Humidity({ series }: Pick<DiagramProps, 'series'>) {
   )
 }
 
-function Pressure({ series, unit }: DiagramProps) {
-  const { type, places: stretches, pressure, pressureTrends } = series
+function Pressure({ series, unit, places }: DiagramProps) {
+  const { pressure, pressureTrends } = series
   const formatter = useMemo(() => new PressureFormatter(unit, 2), [unit])
-  const places = useMemo(() => chartPlaces(type, stretches, { isRws: true }), [type, stretches])
   const { lines, range } = useMemo(() => {
     const values = shownIn(formatter, pressure)
     return { lines: [{ name: texts.airPressure, values }], range: pressureRange(values, unit) }
@@ -190,7 +194,7 @@ function Pressure({ series, unit }: DiagramProps) {
   )
 }
 
-function Rain({ series, unit }: DiagramProps) {
+function Rain({ series, unit }: PageProps) {
   const { type, rainPlaces, rain } = series
   const formatter = useMemo(() => new RainfallInchAndMmFormatter(unit), [unit])
   const isSummed = type !== 'day' && type !== 'day24h'

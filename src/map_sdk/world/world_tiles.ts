@@ -18,9 +18,9 @@ export function offerWorldTiles(): void {
 
 /** A table of key and length for each tile, then the tiles, all packed. `scripts/make_world.ts` writes it. */
 async function readFile(): Promise<ReadonlyMap<number, Uint8Array>> {
-  const { ok, status, body } = await fetch(fileUrl)
-  if (!ok || !body) throw new Error(`The world on board: ${status}`)
-  const file = await new Response(body.pipeThrough(new DecompressionStream('gzip'))).arrayBuffer()
+  const answer = await fetch(fileUrl)
+  if (!answer.ok) throw new Error(`The world on board: ${answer.status}`)
+  const file = await unpack(answer)
   const count = new Uint32Array(file, 0, 1)[0] ?? 0
   const table = new Uint32Array(file, 4, count * 2)
   const found = new Map<number, Uint8Array>()
@@ -31,4 +31,13 @@ async function readFile(): Promise<ReadonlyMap<number, Uint8Array>> {
     start += length
   }
   return found
+}
+
+/** iPhones can't do it by themselves before iOS 16.4. */
+async function unpack(packed: Response): Promise<ArrayBuffer> {
+  if ('DecompressionStream' in globalThis && packed.body) {
+    return new Response(packed.body.pipeThrough(new DecompressionStream('gzip'))).arrayBuffer()
+  }
+  const { gunzipSync } = await import('fflate')
+  return gunzipSync(new Uint8Array(await packed.arrayBuffer())).slice().buffer
 }

@@ -28,3 +28,56 @@ export const isMediaTransferPending = (replacement: ActiveDeviceReplacementModel
   replacement.status === 'mediaTransferInProgress' ||
   (replacement.status === 'completed' &&
     (replacement.isSettingsTransferred === undefined || replacement.isLocationTransferred === undefined))
+
+/** A takeover as the cloud keeps the books of it. */
+export const DeviceReplacementRecord = z.object({
+  deviceReplacementId: optional(whole),
+  oldPhysicalDeviceIdentifier: optional(z.string()),
+  newPhysicalDeviceIdentifier: optional(z.string()),
+  status: ActiveDeviceReplacementStatus.optional,
+  /** How many photos and videos move. */
+  imageCount: optional(whole),
+  isSettingsTransferred: optional(z.boolean()),
+  isLocationTransferred: optional(z.boolean()),
+  /** ISO text. Missing when the old device had none. */
+  mediaTransferStartedAt: optional(z.string()),
+})
+export type DeviceReplacementRecord = z.infer<typeof DeviceReplacementRecord>
+
+/** What the app itself brings over. True when it is done or isn't wanted, false when it failed. */
+export const TransferFlags = z.object({
+  isSettingsTransferred: optional(z.boolean()),
+  isLocationTransferred: optional(z.boolean()),
+})
+export type TransferFlags = z.infer<typeof TransferFlags>
+
+type Progress = Pick<
+  DeviceReplacementRecord,
+  'status' | 'isSettingsTransferred' | 'isLocationTransferred' | 'mediaTransferStartedAt'
+>
+
+export const hasReplacementFailed = ({ status, isSettingsTransferred, isLocationTransferred }: Progress): boolean =>
+  status === 'mediaTransferFailed' ||
+  status === 'failed' ||
+  isSettingsTransferred === false ||
+  isLocationTransferred === false
+
+/** Without photos that move there is nothing for the cloud to do after the plan. */
+const isMovingMedia = ({ status, mediaTransferStartedAt }: Progress): boolean =>
+  status === 'mediaTransferInProgress' || (status === 'subscriptionTransferred' && mediaTransferStartedAt !== undefined)
+
+/** Whether the cloud is done with its part, so that the app can copy what it finds on the old device. */
+export const isCopyingDue = (record: Progress): boolean =>
+  record.status === 'completed' ||
+  record.status === 'mediaTransferFailed' ||
+  (record.status === 'subscriptionTransferred' && !isMovingMedia(record))
+
+/** Whether something is still on its way that the user may want to know of. */
+export const isReplacementUnderWay = (record: Progress): boolean =>
+  isMovingMedia(record) ||
+  (isCopyingDue(record) && (record.isSettingsTransferred === undefined || record.isLocationTransferred === undefined))
+
+/** Nothing will change any more by itself. */
+export const isReplacementSettled = (record: Progress): boolean =>
+  record.status === 'failed' ||
+  (isCopyingDue(record) && record.isSettingsTransferred !== undefined && record.isLocationTransferred !== undefined)

@@ -112,7 +112,10 @@ it.each([
     false,
   ],
 ])('the plan limit with %j', (transmissionInfo, isLimitReached) => {
-  expect(fromCameraModel(device(), { subscription: plan({ transmissionInfo }) }).isLimitReached).toBe(isLimitReached)
+  const subscription = plan({ transmissionInfo })
+  expect(fromCameraModel(device(), { subscription }).isLimitReached).toBe(isLimitReached)
+  // A feeder has no photos that could run out.
+  expect(fromCameraModel(device({ deviceModel: '527' }), { subscription }).isLimitReached).toBe(false)
 })
 
 it.each([

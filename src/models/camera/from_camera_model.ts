@@ -3,6 +3,7 @@ import type { AppCameraModel } from './app_camera_model'
 import type { CameraModel } from './camera_model'
 import { type ListedPlanModel, type TransmissionCounterType, transmissionFor } from './camera_plan_model'
 import { subscriptionFromPlan } from './camera_subscription'
+import { deviceTypeOf } from './device_kind'
 import type { DeviceStatusModel } from './device_status'
 import { weatherFromStatus } from './device_weather'
 import { type FeederStateModel, feederOnDemandStates } from './feeder_state'
@@ -135,14 +136,19 @@ export const feederStateFields = (feeder: FeederStateModel) => ({
 })
 
 /** The plan that the device is on; without one it has none. */
-export function planFields(plan: ListedPlanModel | undefined, { deviceType }: Pick<CameraModel, 'deviceType'>) {
+export function planFields(
+  plan: ListedPlanModel | undefined,
+  { deviceType, deviceModel }: Pick<CameraModel, 'deviceType' | 'deviceModel'>,
+) {
   const status = plan?.cameraPlan?.status
+  const isCamera = deviceTypeOf(deviceModel) === 'camera'
   return {
     isPlanKnown: true,
     hasSubscription: plan !== undefined && status !== 'reactivation',
     subscriptionName: plan?.basicPlan?.name,
     canBeReactivated: status === 'expiringActive',
-    isLimitReached: isUsedUp(plan, 'image') || isUsedUp(plan, 'video'),
+    // The others send no photos that could run out.
+    isLimitReached: isCamera && (isUsedUp(plan, 'image') || isUsedUp(plan, 'video')),
     subscription: plan && subscriptionFromPlan(plan, deviceType?.category),
   } satisfies Partial<AppCameraModel>
 }

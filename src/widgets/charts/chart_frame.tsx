@@ -1,5 +1,6 @@
 import type { CSSProperties, ReactNode } from 'react'
 import text from '../../theme/text.module.css'
+import { Icon } from '../icons/icon'
 import { ChartCursor, type Reading } from './chart_cursor'
 import styles from './chart_frame.module.css'
 import type { ChartPlace } from './chart_places'
@@ -88,14 +89,16 @@ function ValueAxis({ range, axisText, unit }: Pick<ChartFrameProps, 'range' | 'a
 }
 
 function TimeAxis({ places, positions }: Pick<ChartFrameProps, 'places' | 'positions'>) {
-  const labels = places.flatMap(({ label }, at) => (label ? [{ label, x: positions[at] ?? 0 }] : []))
+  const labels = places.flatMap(({ label, icon }, at) =>
+    label || icon ? [{ label, icon, x: positions[at] ?? 0 }] : [],
+  )
   const characters = labels.reduce((sum, { label }) => sum + label.length + 1, 0)
   return (
     <div className={styles.times} aria-hidden="true">
       <div style={{ '--characters': characters } as CSSProperties}>
-        {labels.map(({ label, x }) => (
+        {labels.map(({ label, icon, x }) => (
           <span key={x} style={{ '--x': `${x}%` } as CSSProperties}>
-            {label}
+            {icon ? <Icon of={icon} size={20} /> : label}
           </span>
         ))}
       </div>

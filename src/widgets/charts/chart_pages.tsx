@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useEffect } from 'react'
+import { memo, type ReactNode, useDeferredValue, useEffect } from 'react'
 import type { CalendarBloc } from '../../kernel/calendar_bloc'
 import { type Loadable, loading, useValue } from '../../kernel/state'
 import type { BoundedDateRange } from '../../utils/periods'
@@ -54,18 +54,22 @@ interface ChartPageProps {
 }
 
 const ChartPage = memo(
-  ({ bloc, page, range, value, charts, failed, draw }: ChartPageProps) => (
-    <div className={styles.page}>
-      <LoadableView
-        value={value}
-        skeleton={<ChartBlocks count={charts} />}
-        failed={failed}
-        onRetry={() => void bloc.load(page)}
-      >
-        {data => draw(data, range)}
-      </LoadableView>
-    </div>
-  ),
+  ({ bloc, page, range, value, charts, failed, draw }: ChartPageProps) => {
+    // What comes is drawn bit by bit: a finger may be turning the page.
+    const shown = useDeferredValue(value)
+    return (
+      <div className={styles.page}>
+        <LoadableView
+          value={shown}
+          skeleton={<ChartBlocks count={charts} />}
+          failed={failed}
+          onRetry={() => void bloc.load(page)}
+        >
+          {data => draw(data, range)}
+        </LoadableView>
+      </div>
+    )
+  },
   // Ranges are made anew whenever they are asked for.
   (former, next) =>
     former.value === next.value &&

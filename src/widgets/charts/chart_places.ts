@@ -1,11 +1,14 @@
 import type { Interval } from '../../utils/intervals'
 import { intervalOverviewLabel, quarterLabels, trackerAxisLabel } from '../../utils/period_labels'
 import type { TrackerType } from '../../utils/periods'
+import type { IconShape } from '../icons/icon'
 
 /** A place along a chart, for which each of its series has a value or none. */
 export interface ChartPlace {
   /** Stands under the axis. Most places have none, so that the row stays readable. */
   readonly label: string
+  /** Stands there in its place. */
+  readonly icon?: IconShape
   /** What it is called when someone points at it. */
   readonly title: string
 }

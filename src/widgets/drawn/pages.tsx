@@ -1,5 +1,6 @@
 import { type ReactNode, useDeferredValue, useLayoutEffect, useRef } from 'react'
 import { useValue } from '../../kernel/state'
+import { onScrollEnd } from '../../platform/scroll_end'
 import { type PageController, toPage } from './page_controller'
 import styles from './pages.module.css'
 
@@ -89,7 +90,7 @@ function useTurning(row: { readonly current: HTMLElement | null }, controller: P
     resized.observe(pages)
     turn(controller.page, false)
     pages.addEventListener('scroll', onScroll, { passive: true })
-    pages.addEventListener('scrollend', arrive)
+    const forgetEnd = onScrollEnd(pages, arrive)
     pages.addEventListener('pointerdown', letGo)
     pages.addEventListener('wheel', letGo, { passive: true })
     const detach = controller.attach(turn)
@@ -97,7 +98,7 @@ function useTurning(row: { readonly current: HTMLElement | null }, controller: P
       detach()
       clearTimeout(settling)
       pages.removeEventListener('scroll', onScroll)
-      pages.removeEventListener('scrollend', arrive)
+      forgetEnd()
       pages.removeEventListener('pointerdown', letGo)
       pages.removeEventListener('wheel', letGo)
       resized.disconnect()

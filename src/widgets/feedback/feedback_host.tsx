@@ -58,17 +58,26 @@ function ProgressView({ title, leave }: Progress) {
   const view = useRef<HTMLDivElement>(null)
   // Neither a finger nor a key reaches what lies behind. What is said there must still be heard.
   useLayoutEffect(() => {
+    const { activeElement } = document
     const others = [...document.body.children].filter(
       (each): each is HTMLElement =>
         each instanceof HTMLElement && each !== view.current && !each.inert && !each.hasAttribute('aria-live'),
     )
     for (const each of others) each.inert = true
+    view.current?.focus()
     return () => {
       for (const each of others) each.inert = false
+      returnFocus(activeElement)
     }
   }, [])
   return (
-    <div ref={view} className={styles.progress} role="progressbar" aria-label={title ?? commonTexts.loading}>
+    <div
+      ref={view}
+      className={styles.progress}
+      role="progressbar"
+      aria-label={title ?? commonTexts.loading}
+      tabIndex={-1}
+    >
       <Ring size={40} className={styles.ring} />
       {title && <span className={text.titleLarge}>{title}</span>}
       {leave && (
@@ -78,6 +87,13 @@ function ProgressView({ title, leave }: Progress) {
       )}
     </div>
   )
+}
+
+/** To where the work was begun. A field would bring up the keyboard: the button that sends it is as near. */
+function returnFocus(former: Element | null): void {
+  const button = former instanceof HTMLInputElement && former.form?.querySelector<HTMLElement>('[type=submit]')
+  if (button) button.focus({ preventScroll: true })
+  else if (former instanceof HTMLElement) former.focus({ preventScroll: true })
 }
 
 /** The region is always there: readers only tell of changes in one that they know. */

@@ -1,4 +1,4 @@
-import { type ComponentPropsWithRef, type ReactNode, useId } from 'react'
+import { type ComponentPropsWithRef, type ReactNode, type RefObject, useEffect, useId, useRef } from 'react'
 import text from '../../theme/text.module.css'
 import styles from './text_field.module.css'
 
@@ -18,7 +18,10 @@ export interface TextFieldProps extends Omit<ComponentPropsWithRef<'input'>, 'on
   readonly end?: ReactNode
 }
 
-/** One line of text. Its label moves up when there is something in it. */
+/**
+ * One line of text. Its label moves up when there is something in it. When the value is refused, the focus goes there:
+ * what is wrong is heard, and can be mended at once.
+ */
 export function TextField(props: TextFieldProps) {
   const {
     label,
@@ -37,8 +40,10 @@ export function TextField(props: TextFieldProps) {
   const ownId = useId()
   const fieldId = id ?? ownId
   const isInvalid = error !== undefined
+  const place = useRef<HTMLDivElement>(null)
+  useRefusedFocus(place, isInvalid)
   return (
-    <div>
+    <div ref={place}>
       <div className={styles.field} data-invalid={isInvalid} data-disabled={disabled}>
         {start && (
           <span className={styles.start} aria-hidden="true">
@@ -62,10 +67,42 @@ export function TextField(props: TextFieldProps) {
         {end}
       </div>
       {hasHelp && (
-        <p id={`${fieldId}_help`} className={`${styles.help} ${text.bodySmall}`} data-invalid={isInvalid}>
+        <p
+          id={`${fieldId}_help`}
+          className={`${styles.help} ${text.bodySmall}`}
+          data-invalid={isInvalid}
+          // Who is typing stays in the field, and hears of it there.
+          aria-live="polite"
+        >
           {error ?? help}
         </p>
       )}
     </div>
   )
+}
+
+/**
+ * Of several that are refused at once, the first one gets it. Who is typing in another field keeps it, and so does who
+ * has just left this one for something else.
+ */
+function useRefusedFocus(place: RefObject<HTMLElement | null>, isInvalid: boolean): void {
+  const wasInvalid = useRef(isInvalid)
+  const isBeingLeft = useRef(false)
+  useEffect(() => {
+    const leave = () => {
+      isBeingLeft.current = true
+      setTimeout(() => {
+        isBeingLeft.current = false
+      })
+    }
+    const field = place.current
+    field?.addEventListener('focusout', leave)
+    return () => field?.removeEventListener('focusout', leave)
+  }, [place])
+  useEffect(() => {
+    const isNew = isInvalid && !wasInvalid.current
+    wasInvalid.current = isInvalid
+    if (!isNew || isBeingLeft.current || document.activeElement?.matches('input, textarea')) return
+    place.current?.querySelector('input')?.focus()
+  }, [place, isInvalid])
 }

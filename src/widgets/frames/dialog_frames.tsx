@@ -1,5 +1,5 @@
 import { Dialog } from '@base-ui/react/dialog'
-import type { ReactNode } from 'react'
+import { Children, type ReactNode } from 'react'
 import text from '../../theme/text.module.css'
 import { Button } from '../touch/button'
 import styles from './dialog_frames.module.css'
@@ -12,18 +12,24 @@ interface PlainDialogProps {
   readonly children?: ReactNode
 }
 
-/** The usual frame of a question: title, explanation, answers at the end. However long it is, the answers stay in sight. */
+/**
+ * The usual frame of a question: title, explanation, answers at the end. However long it is, the answers stay in sight.
+ * A plain text among its children is the explanation, and is heard with the title.
+ */
 export function PlainDialog({ title, actions, place = 'middle', children }: PlainDialogProps) {
   return (
     <div className={styles.plain} data-place={place}>
       <div className={styles.text}>
         <Dialog.Title className={`${styles.title} ${text.headlineSmall}`}>{title}</Dialog.Title>
-        {children && <div className={styles.content}>{children}</div>}
+        {children && <div className={styles.content}>{Children.map(children, explained)}</div>}
       </div>
       <div className={styles.actions}>{actions}</div>
     </div>
   )
 }
+
+const explained = (child: ReactNode) =>
+  typeof child === 'string' ? <Dialog.Description render={<span />}>{child}</Dialog.Description> : child
 
 interface DialogTextButtonProps {
   readonly label: string

@@ -3,6 +3,7 @@ import { defineTexts } from '../../kernel/texts'
 export const frameTexts = defineTexts({
   actionSave: 'Save',
   selectAll: 'Select all',
+  skipList: 'Skip the list',
   makeLarger: 'Show the whole sheet',
   makeSmaller: 'Show less of the sheet',
   pageOf: (page: number, count: number) => `Page ${page} of ${count}`,

@@ -8,6 +8,8 @@ interface MenuProps {
   /** The button that the menu hangs on. */
   readonly button: ReactElement
   readonly onOpen?: () => void
+  /** While its button is working or resting. */
+  readonly staysClosed?: boolean
   /** `glass` lies on pictures and maps, and dims what is around. */
   readonly look?: 'plain' | 'glass'
   /** `MenuItem`s, `MenuLink`s and `MenuNote`s. */
@@ -15,7 +17,7 @@ interface MenuProps {
 }
 
 /** A few choices that hang on a button. A tap beside it, a choice, back and turning the phone close it. */
-export function Menu({ button, onOpen, look = 'plain', children }: MenuProps) {
+export function Menu({ button, onOpen, staysClosed = false, look = 'plain', children }: MenuProps) {
   const [isOpen, setIsOpen] = useState(false)
   useBackHandler(
     isOpen,
@@ -32,6 +34,7 @@ export function Menu({ button, onOpen, look = 'plain', children }: MenuProps) {
     return () => removeEventListener('resize', close)
   }, [isOpen])
   const change = (willOpen: boolean) => {
+    if (willOpen && staysClosed) return
     setIsOpen(willOpen)
     if (willOpen) onOpen?.()
   }

@@ -8,6 +8,7 @@ import {
   useLayoutEffect,
   useRef,
 } from 'react'
+import { onScrollEnd } from '../../platform/scroll_end'
 import styles from './wheel.module.css'
 
 /** Several wheels beside each other, with one band over what is chosen. */
@@ -132,11 +133,11 @@ function useTurning({ items, index, onChange }: WheelProps): Turning {
       place()
     }
     wheel.addEventListener('scroll', onScroll, { passive: true })
-    wheel.addEventListener('scrollend', arrive)
+    const forgetEnd = onScrollEnd(wheel, arrive)
     wheel.addEventListener('pointerdown', takeHold)
     return () => {
       wheel.removeEventListener('scroll', onScroll)
-      wheel.removeEventListener('scrollend', arrive)
+      forgetEnd()
       wheel.removeEventListener('pointerdown', takeHold)
       clearTimeout(resting.current)
       resting.current = undefined

@@ -1,6 +1,7 @@
 import { ArrowDown, ArrowDownToLine, ArrowUp, ArrowUpToLine } from 'lucide-react'
 import type { DialogProps } from '../../kernel/feedback'
 import text from '../../theme/text.module.css'
+import { SheetMenu } from '../frames/sheet_menu'
 import { Icon } from '../icons/icon'
 import styles from './move_sheet.module.css'
 import { sortingTexts as texts } from './sorting_texts'
@@ -21,8 +22,10 @@ const moves = [
 /** The way to sort for those who can't drag. Gives the new place. */
 export function MoveSheet({ argument, close }: DialogProps<Place, number>) {
   return (
-    <div className={styles.moves} role="menu" aria-label={texts.move(argument.name)}>
-      <p className={text.titleMedium}>{texts.move(argument.name)}</p>
+    <SheetMenu className={styles.moves} label={texts.move(argument.name)}>
+      <p className={text.titleMedium} role="presentation">
+        {texts.move(argument.name)}
+      </p>
       {moves.map(({ move, icon, to }) => {
         const place = to(argument)
         const isPossible = place !== argument.at && place >= 0 && place < argument.count
@@ -40,6 +43,6 @@ export function MoveSheet({ argument, close }: DialogProps<Place, number>) {
           </button>
         )
       })}
-    </div>
+    </SheetMenu>
   )
 }

@@ -11,11 +11,23 @@ interface ButtonProps extends ComponentPropsWithRef<'button'> {
   readonly icon?: IconShape | undefined
   /** Its work is under way: it keeps its size, shows a ring and takes no further tap. */
   readonly isWorking?: boolean
+  /** Takes no tap for a while. Unlike one that is `disabled` it keeps the focus of who has just used it. */
+  readonly isResting?: boolean
 }
 
 /** A button with words: a verb, one to three words. */
 export function Button(props: ButtonProps) {
-  const { look = 'text', tone, icon, isWorking = false, className = '', children, onClick, ...rest } = props
+  const {
+    look = 'text',
+    tone,
+    icon,
+    isWorking = false,
+    isResting = false,
+    className = '',
+    children,
+    onClick,
+    ...rest
+  } = props
   return (
     <button
       type="button"
@@ -25,7 +37,8 @@ export function Button(props: ButtonProps) {
       data-tone={tone}
       data-working={isWorking}
       aria-busy={isWorking || undefined}
-      onClick={isWorking ? event => event.preventDefault() : onClick}
+      aria-disabled={isResting || undefined}
+      onClick={isWorking || isResting ? event => event.preventDefault() : onClick}
     >
       <span className={styles.label}>
         {icon && <Icon of={icon} size={20} />}

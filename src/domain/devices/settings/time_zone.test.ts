@@ -1,6 +1,6 @@
 import { afterEach, expect, it } from 'vitest'
 import { AppConfig } from '../../../kernel/app_config'
-import { offeredTimeZones, timeZoneLabel, timeZoneOf } from './time_zone'
+import { offeredTimeZones, phoneTimeZone, timeZoneLabel, timeZoneOf } from './time_zone'
 
 afterEach(() => {
   AppConfig.userRegion = 'us'
@@ -24,4 +24,11 @@ it('keeps a zone that it has no name for', () => {
   expect(timeZoneLabel('Mars/Olympus')).toBe('Mars/Olympus')
   expect(offeredTimeZones('Mars/Olympus')).toContain('Mars/Olympus')
   expect(offeredTimeZones('US/Central')).toHaveLength(6)
+})
+
+it('finds the phone’s zone among those that devices know, by how far it is from UTC all year', () => {
+  expect(phoneTimeZone('America/Chicago')).toBe('US/Central')
+  expect(phoneTimeZone('Pacific/Honolulu')).toBe('US/Hawaii')
+  // It has no summer time, which a device in the next zone would take part in.
+  expect(phoneTimeZone('America/Phoenix')).toBeUndefined()
 })

@@ -1,9 +1,10 @@
 import { Camera } from 'lucide-react'
-import { lazy, useCallback } from 'react'
+import { useCallback } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { OnDemandBloc, type RequestMoment } from '../../../domain/devices/on_demand_bloc'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
+import { loadLater } from '../../../kernel/load_later'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -16,7 +17,7 @@ import { cardActionsTexts as texts } from './card_actions_texts'
 import { deviceAnalyticsProperties, onDemandEvent } from './device_analytics_properties'
 import { QuickConnectButton } from './quick_connect_button'
 
-const OnDemandZoneDialog = lazy(() => import('./on_demand_zone_dialog'))
+const OnDemandZoneDialog = loadLater(() => import('./on_demand_zone_dialog'))
 
 /** What the app knows of a camera's request besides the camera's own state. */
 export function useRequestMoment(id: string): RequestMoment | undefined {
@@ -39,10 +40,10 @@ export function OnDemandButton({ camera }: { readonly camera: AppCameraModel }) 
 
   const ask = (type: OnDemandType) => {
     const event = onDemandEvent(type)
-    if (event) analytics.track(event, deviceAnalyticsProperties(camera, { type }))
     const itemType = isVideoRequest(type) ? 'odVideo' : 'odPhoto'
-    void askBeyondPlan(router, { camera, itemType, source: 'deviceCard' }, async force => {
-      return (await onDemand.ask(camera, type, force)) !== undefined
+    void askBeyondPlan(router, { camera, itemType, source: 'deviceCard' }, async isForced => {
+      if (event) analytics.track(event, deviceAnalyticsProperties(camera, { type, isForced: isForced === true }))
+      return (await onDemand.ask(camera, type, isForced)) !== undefined
     })
   }
   const chooseZone = async (zones: OnDemandZones) => {
@@ -50,21 +51,23 @@ export function OnDemandButton({ camera }: { readonly camera: AppCameraModel }) 
     if (type === 'cancel') analytics.track('Device Card_OnDemand_Cancel', deviceAnalyticsProperties(camera))
     else if (type) ask(type)
   }
+  const isSending = moment === 'sending'
+  const isAwaiting = moment !== undefined || isAwaited(state) || !takesRequests(state)
   const face = {
     look: 'outlined',
     icon: Camera,
+    isWorking: isSending,
+    isResting: isAwaiting && !isSending,
     children: texts.camerasOnDemand,
     ...marked('deviceList_onDemand', { value: camera.name }),
   } as const
 
   if (state === 'off') return <QuickConnectButton camera={camera} />
-  if (moment || isAwaited(state) || !takesRequests(state)) {
-    return <Button {...face} isWorking={moment === 'sending'} disabled={moment !== 'sending'} />
-  }
   if (zones) return <Button {...face} onClick={() => void chooseZone(zones)} />
   return (
     <Menu
       button={<Button {...face} />}
+      staysClosed={isAwaiting}
       onOpen={() => analytics.track('Device Card_OnDemand', deviceAnalyticsProperties(camera))}
     >
       <MenuItem label={texts.onDemandType.photo} onChoose={() => ask('photo')} />

@@ -65,9 +65,9 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
           />
         </div>
         <div className={styles.name}>
-          <h3 className={text.titleMedium} {...marked('deviceList_device_name', { value: name })}>
+          <h2 className={text.titleMedium} {...marked('deviceList_device_name', { value: name })}>
             {name}
-          </h3>
+          </h2>
           {camera.isForeign && (
             <span role="img" aria-label={texts.sharedWithYou}>
               <Icon of={Share2} size={16} />

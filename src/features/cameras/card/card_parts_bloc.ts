@@ -23,7 +23,7 @@ export interface ShownParts {
   readonly below: readonly StripPart[]
   readonly button: ButtonPart | undefined
   readonly actions: readonly ActionPart[]
-  readonly tap: TapPart | undefined
+  readonly tap: Pick<TapPart, 'label' | 'open' | 'load'> | undefined
 }
 
 /** Knows what all features have on the cards, for the cards themselves and for the list, which reckons their heights. */
@@ -49,16 +49,17 @@ export class CardPartsBloc {
   of(camera: AppCameraModel, known: Omit<CardMoment, 'get'>): ShownParts {
     const moment = { get: this.get, ...known }
     const shown = this.parts.filter(part => part.isShown(camera, moment))
+    const button = shown.find(part => part.place === 'button')
     return {
       above: shown.filter((part): part is StripPart => part.place === 'above'),
       below: shown.filter((part): part is StripPart => part.place === 'below'),
-      button: shown.find(part => part.place === 'button'),
+      button,
       actions: shown.filter(part => part.place === 'action').sort((a, b) => rankOf(a) - rankOf(b)),
-      tap: shown.find(part => part.place === 'tap'),
+      tap: button?.tap ?? shown.find(part => part.place === 'tap'),
     }
   }
 
-  open(camera: AppCameraModel, { open }: TapPart): void {
+  open(camera: AppCameraModel, { open }: Pick<TapPart, 'open'>): void {
     open(this.get, camera)
   }
 

@@ -1,7 +1,6 @@
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
-import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { ExternalBatteryLevel, SignalStrength } from '../../../models/camera/device_status'
 import { formatRegionalDate } from '../../../utils/date_formats'
 import { unixMs } from '../../../utils/unix_time'
@@ -108,9 +107,7 @@ export function noticeOf(camera: AppCameraModel): Notice | undefined {
     if (!hasSubscription) return { text: texts.onboardSubscribeToPlanWarning, tone: 'calm' }
     if (subscription?.subscriptionStatus === 'activeNotPaid') return { text: texts.notPaid, tone: 'problem' }
   }
-  // A feeder sends no photos that could run out.
-  const isHindered = isLimitReached && deviceTypeOf(camera.model) !== 'feeder'
-  return isHindered ? { text: texts.camerasLimitReached, tone: 'problem' } : undefined
+  return isLimitReached ? { text: texts.camerasLimitReached, tone: 'problem' } : undefined
 }
 
 export interface ActivationNotice extends Notice {

@@ -3,6 +3,7 @@ import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useSta
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { BreadCrumbProvider } from '../../../domain/devices/bread_crumb_provider'
 import type { CameraRow } from '../../../domain/devices/group_container'
+import { DeviceInSight } from '../../../domain/home/device_in_sight'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -143,6 +144,14 @@ export function CameraList(props: CameraListProps) {
     const at = rows.findIndex(row => row.kind === 'camera' && row.camera.id === id)
     if (at >= 0) virtualizer.scrollToIndex(at, { align: 'auto' })
   }, [virtualizer, opened, rows])
+  const inSight = useInstance(DeviceInSight)
+  const wanted = useValue(inSight.wanted)
+  useEffect(() => {
+    const at = wanted === undefined ? -1 : rows.findIndex(row => row.kind === 'camera' && row.camera.id === wanted)
+    if (at < 0) return
+    virtualizer.scrollToIndex(at, { align: 'start' })
+    inSight.want(undefined)
+  }, [virtualizer, inSight, wanted, rows])
   useEffect(
     () => () => {
       place.scrollOffset = virtualizer.scrollOffset ?? 0

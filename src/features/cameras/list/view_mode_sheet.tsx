@@ -2,6 +2,7 @@ import { Check } from 'lucide-react'
 import type { DialogProps } from '../../../kernel/feedback'
 import type { CamerasViewMode } from '../../../models/view_choices'
 import text from '../../../theme/text.module.css'
+import { SheetMenu } from '../../../widgets/frames/sheet_menu'
 import { Icon } from '../../../widgets/icons/icon'
 import { camerasTexts as texts } from '../cameras_texts'
 import styles from './view_mode_sheet.module.css'
@@ -10,7 +11,7 @@ import { viewModes } from './view_modes'
 /** Asks how the user wants to see the list. */
 export default function ViewModeSheet({ argument, close }: DialogProps<CamerasViewMode, CamerasViewMode>) {
   return (
-    <div className={styles.modes} role="menu" aria-label={texts.viewMode}>
+    <SheetMenu className={styles.modes} label={texts.viewMode}>
       {viewModes.map(({ mode, icon }) => (
         <button
           key={mode}
@@ -25,6 +26,6 @@ export default function ViewModeSheet({ argument, close }: DialogProps<CamerasVi
           {mode === argument && <Icon of={Check} />}
         </button>
       ))}
-    </div>
+    </SheetMenu>
   )
 }

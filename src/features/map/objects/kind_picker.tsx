@@ -1,8 +1,8 @@
 import { Ellipsis } from 'lucide-react'
-import { lazy } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { offeredSubtypes, recentSubtypes } from '../../../domain/map_objects/map_object_choices'
 import { Feedback } from '../../../kernel/feedback'
+import { loadLater } from '../../../kernel/load_later'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { MarkerType } from '../../../models/map_objects/marker_types'
@@ -16,7 +16,7 @@ import { trackForm } from './marker_events'
 import type { MarkerFormBloc } from './marker_form_bloc'
 import { subtypeName, objectsTexts as texts } from './objects_texts'
 
-const AllKindsSheet = lazy(() => import('./all_kinds_sheet'))
+const AllKindsSheet = loadLater(() => import('./all_kinds_sheet'))
 
 const animalTypes: readonly MarkerType[] = ['harvests', 'sightings']
 

@@ -1,7 +1,8 @@
-import { lazy, Suspense, useEffect } from 'react'
+import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
 import { Feedback } from '../../../kernel/feedback'
+import { loadLater } from '../../../kernel/load_later'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { MapController } from '../../../map_sdk/map_controller'
@@ -21,8 +22,8 @@ import { ToolSheet } from './tool_sheet'
 import { useTrackTool } from './use_track_tool'
 import { Walking } from './walking'
 
-const MarkerFormSheet = lazy(() => import('./marker_form_sheet'))
-const ToolFormSheet = lazy(() => import('./tool_form_sheet'))
+const MarkerFormSheet = loadLater(() => import('./marker_form_sheet'))
+const ToolFormSheet = loadLater(() => import('./tool_form_sheet'))
 
 interface MapProps {
   readonly map: MapController
@@ -58,9 +59,7 @@ export function MapObjects({ map }: MapProps) {
     !isCovered && (
       <>
         <ObjectButtons />
-        <Suspense fallback={null}>
-          <Work map={map} />
-        </Suspense>
+        <Work map={map} />
       </>
     )
   )

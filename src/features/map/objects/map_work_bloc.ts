@@ -12,7 +12,8 @@ import { failed, type Loadable, loading, ready, type Value } from '../../../kern
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { type MapToolModel, middleOf, type Rings } from '../../../models/map_objects/map_tool_model'
 import { type MarkerModel, placeOfMarker } from '../../../models/map_objects/marker_model'
-import { CameraMapBloc, type MapObjectMode } from '../camera_map_bloc'
+import { CameraMapBloc } from '../camera_map_bloc'
+import type { MapMode } from '../map_part'
 import { MarkerFormBloc, type PlaceSource } from './marker_form_bloc'
 import { SoilsBloc } from './soils_bloc'
 import { type DrawingKind, ToolFormBloc } from './tool_form_bloc'
@@ -52,17 +53,23 @@ export type SharedObject = { readonly ownerId: number } & (
 
 const nothing: MapWork = { kind: 'none' }
 
+/** `MapObjects` shows what belongs to the work itself. */
+const alone = { Content: () => null, isAlone: true }
 /** A sheet that tells of something closes with the next tap. What the user is making stays until they say so. */
-const modes: Readonly<Record<MapWork['kind'], MapObjectMode>> = {
-  none: 'none',
-  marker: 'object',
-  tool: 'object',
-  placing: 'work',
-  markerForm: 'work',
-  toolForm: 'work',
-  walking: 'work',
-  drawing: 'drawing',
-  copying: 'drawing',
+const telling: MapMode = alone
+const making: MapMode = { ...alone, waits: true }
+const drawing: MapMode = { ...making, hasCenterTarget: true }
+
+const modes: Readonly<Record<MapWork['kind'], MapMode | undefined>> = {
+  none: undefined,
+  marker: telling,
+  tool: telling,
+  placing: making,
+  markerForm: making,
+  toolForm: making,
+  walking: making,
+  drawing,
+  copying: drawing,
 }
 
 /** Lives with the home: the map's page closes whenever another tab shows, and nothing half done may be lost with it. */
@@ -95,7 +102,7 @@ export class MapWorkBloc {
       toMode(({ mode }) => mode),
       distinctUntilChanged(),
     )
-    this.#opened.add(mode.subscribe(mode => this.#isBrief && mode !== 'object' && this.close()))
+    this.#opened.add(mode.subscribe(mode => this.#isBrief && mode !== telling && this.close()))
     void walk.restored.then(() => {
       if (walk.state.value.status === 'paused' && this.work.value.kind === 'none') this.#set({ kind: 'walking' })
     })
@@ -103,7 +110,7 @@ export class MapWorkBloc {
 
   /** Only tells of something. */
   get #isBrief(): boolean {
-    return modes[this.#work.value.kind] === 'object'
+    return modes[this.#work.value.kind] === telling
   }
 
   /** Who is in the middle of something is asked first. */
@@ -225,8 +232,8 @@ export class MapWorkBloc {
     this.#work.next(work)
     const mode = modes[work.kind]
     const present = this.map.state.value.mode
-    const isOurs = present === 'object' || present === 'work' || present === 'drawing'
-    if (mode !== present && (mode !== 'none' || isOurs)) this.map.setMode(mode)
+    const isOurs = present === telling || present === making || present === drawing
+    if (mode !== present && (mode || isOurs)) this.map.setMode(mode)
   }
 
   /** What the phone knows shows at once. */

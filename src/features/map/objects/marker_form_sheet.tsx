@@ -1,10 +1,11 @@
 import { Copy, MapPin } from 'lucide-react'
-import { lazy, useState } from 'react'
+import { useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { rememberSubtype } from '../../../domain/map_objects/map_object_choices'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
+import { loadLater } from '../../../kernel/load_later'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { MarkerWeapon } from '../../../models/map_objects/marker_model'
@@ -41,7 +42,7 @@ import { subtypeName, objectsTexts as texts } from './objects_texts'
 import { coordinatesText, useCopyCoordinates } from './use_copy_coordinates'
 import { useLeaving } from './use_leaving'
 
-const ColorSheet = lazy(() => import('./color_sheet'))
+const ColorSheet = loadLater(() => import('./color_sheet'))
 
 interface FormProps {
   readonly form: MarkerFormBloc

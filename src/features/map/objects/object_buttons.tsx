@@ -1,10 +1,10 @@
 import { ListFilter, MapPinPlus, PencilRuler } from 'lucide-react'
-import { lazy } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
+import { loadLater } from '../../../kernel/load_later'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { allObjects } from '../../../models/map_objects/map_object_categories'
@@ -19,7 +19,7 @@ import { objectsFilterRoute } from './object_routes'
 import { objectsTexts as texts } from './objects_texts'
 import { useTrackTool } from './use_track_tool'
 
-const ToolsSheet = lazy(() => import('./tools_sheet'))
+const ToolsSheet = loadLater(() => import('./tools_sheet'))
 
 /** Below the ruler's button, which stands there for who walks by the compass. */
 const belowRuler = { top: 76 }
@@ -37,7 +37,7 @@ export function ObjectButtons() {
   useValue(gatekeeper.told)
   const { mode, compass } = useValue(bloc.state)
   const isCounting = useValue(useInstance(HeatMapBloc).state, ({ isOn }) => isOn)
-  if (isCounting || (mode !== 'none' && mode !== 'windDirection')) return null
+  if (isCounting || mode?.isAlone) return null
   const isTurning = compass === 'compass'
 
   const begin = async (start: () => void) => {

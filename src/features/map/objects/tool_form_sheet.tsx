@@ -1,7 +1,8 @@
-import { lazy, useState } from 'react'
+import { useState } from 'react'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
+import { loadLater } from '../../../kernel/load_later'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { pathPalette } from '../../../models/map_objects/argb_color'
@@ -28,7 +29,7 @@ import { toolTexts as texts } from './tool_texts'
 import { useLeaving } from './use_leaving'
 import { useTrackTool } from './use_track_tool'
 
-const ColorSheet = lazy(() => import('./color_sheet'))
+const ColorSheet = loadLater(() => import('./color_sheet'))
 
 interface FormProps {
   readonly form: ToolFormBloc

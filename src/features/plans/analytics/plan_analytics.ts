@@ -14,7 +14,7 @@ import type {
   SubscriptionReceiptArgumentsModel,
 } from '../plans_routes'
 import { type CardMoment, cardEvents } from './card_events'
-import { liveViewEvent, type PlanStep, planEvent, wayOf } from './plan_events'
+import { formatEvent, liveViewEvent, type PlanStep, planEvent, wayOf } from './plan_events'
 
 const deviceProperties = (camera: AppCameraModel | undefined) => ({
   'IMEI Number': camera?.imei ?? '',
@@ -32,6 +32,10 @@ interface Choice {
   readonly card?: PlanCardModel | undefined
   readonly hasLiveView?: boolean
 }
+
+/** Bought with the plan, or had before and kept. */
+const includesLiveView = ({ featureExtensionAction, present }: SubscriptionReceiptArgumentsModel): boolean =>
+  featureExtensionAction === 'enable' || (featureExtensionAction === undefined && hasLiveViewFeature(present))
 
 export type ReceiptStep = 'Cancel' | 'Confirm' | 'Success' | 'Failed'
 
@@ -119,14 +123,15 @@ export class PlanAnalytics {
     })
   }
 
-  /** A step on the receipt of a plan. */
+  /** A step on the receipt of a plan, or after it. */
   trackPlanReceipt(args: SubscriptionReceiptArgumentsModel, step: PlanStep): void {
-    const { plan: card, cameras, cameraPlanAction: action, featureExtensionAction, present } = args
-    const isKept = featureExtensionAction === undefined && hasLiveViewFeature(present)
-    this.trackStep({ camera: cameras[0], action }, step, {
-      card,
-      hasLiveView: featureExtensionAction === 'enable' || isKept,
-    })
+    const { plan: card, cameras, cameraPlanAction: action } = args
+    this.trackStep({ camera: cameras[0], action }, step, { card, hasLiveView: includesLiveView(args) })
+  }
+
+  trackFormatting(args: SubscriptionReceiptArgumentsModel, answer?: 'Yes' | 'No'): void {
+    if (args.cameraPlanAction !== 'subscribe') return
+    this.track(formatEvent(args.plan, includesLiveView(args), answer), args.cameras[0])
   }
 
   trackReceipt(args: ReceiptArgumentsModel, step: ReceiptStep, packageCount = 1): void {

@@ -78,6 +78,16 @@ export function planEvent(way: PlanWay, step: PlanStep, { card, hasLiveView = fa
   return irregular[`${name}_${said}`] ?? `${name}_${said}`
 }
 
+/** Whether a new camera's memory is to be formatted: asked, and what the user says. */
+export function formatEvent(card: PlanCardModel, hasLiveView: boolean, answer?: 'Yes' | 'No'): string {
+  const start = !card.liveView
+    ? 'Subscribe to Plan_Onboarding'
+    : !hasLiveView
+      ? 'Subscribe to Plan_with Live View not Selected'
+      : `Subscribe to Plan_${answer ? 'Completed_' : ''}with Live View`
+  return `${start}_Completed_Format SD Card${answer ? `_${answer}` : ''}`
+}
+
 const renewals = {
   renewWhenLeft10minutes: '10minpop-up',
   renewWhenLeft5minutes: '5minpop-up',

@@ -1,11 +1,11 @@
 import { Receipt } from 'lucide-react'
 import { useState } from 'react'
-import { isPresentPlan, isUpgrade } from '../../../domain/plans/plan_choice'
+import { isPresentPlan, isUpgrade, savingPercent } from '../../../domain/plans/plan_choice'
 import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
-import { supportsLiveView } from '../../../models/camera/device_kind'
+import { deviceTypeOf, supportsLiveView } from '../../../models/camera/device_kind'
 import { featurePrice, isSameCard, type PlanCardModel, type PlanDuration } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
@@ -51,6 +51,7 @@ export default function AvailablePlansPage({
     const step = each.duration === 'annual' ? 'Yearly' : 'Monthly'
     if (action !== 'upgrade') analytics.trackStep({ camera, action }, step, { card: each })
     bloc.choose(each)
+    if (each.duration !== shown) bloc.show(each.duration)
   }
   const show = (duration: PlanDuration) => {
     const step = duration === 'annual' ? 'Yearly' : 'Monthly'
@@ -98,6 +99,10 @@ export default function AvailablePlansPage({
   const durations = (['monthly', 'annual'] as const).filter(each =>
     cards.data?.some(({ duration }) => duration === each),
   )
+  // Feeders and weather stations have one plan, by the month or the year.
+  const hasPeriodTabs = !hasPlanCards || deviceTypeOf(camera.model) === 'camera'
+  const saving = Math.max(0, ...(cards.data ?? []).map(savingPercent))
+  const titles = { monthly: texts.monthly, annual: saving > 0 ? texts.annualSaving(saving) : texts.annual }
   return (
     <PageFrame
       title={texts.choiceTitle}
@@ -111,7 +116,7 @@ export default function AvailablePlansPage({
                 cards={cards.data ?? []}
                 chosen={card}
                 present={bloc.ownPlan}
-                camera={camera}
+                hasAllPeriods={!hasPeriodTabs}
                 onChoose={choose}
               />
             )}
@@ -133,7 +138,7 @@ export default function AvailablePlansPage({
         {data =>
           data.length === 0 ? (
             <PlaceholderWidget title={texts.noPlans} image={Receipt} />
-          ) : durations.length === 1 ? (
+          ) : durations.length === 1 || !hasPeriodTabs ? (
             hasPlanCards ? (
               inFull()
             ) : (
@@ -145,7 +150,7 @@ export default function AvailablePlansPage({
               onShow={show}
               tabs={durations.map(key => ({
                 key,
-                title: texts[key],
+                title: titles[key],
                 content: hasPlanCards ? inFull() : listOf(key),
               }))}
             />

@@ -30,17 +30,30 @@ const isNewBundle = ({ plan }: PlanCardModel): boolean => plan.bundleInfo?.numbe
 /** Where the chosen plan leads: to its devices, to live view, or straight to its price. Some choices are done at once. */
 export class NextStep {
   /** The user is on a page that follows, or is done. */
-  hasGoneOn = false
+  #hasGoneOn = false
+  readonly #analytics: PlanAnalytics
 
   constructor(
     private readonly get: Get,
     private readonly args: AvailablePlansPageArguments,
     private readonly onDone: () => void,
-  ) {}
+  ) {
+    this.#analytics = get(PlanAnalytics)
+  }
 
+  /** Never fails: the user hears what is in the way. */
   async take(card: PlanCardModel, includesLiveView: boolean): Promise<void> {
+    try {
+      await this.#take(card, includesLiveView)
+    } catch (error) {
+      AppLogger.e('The chosen plan leads nowhere', error)
+      this.get(Feedback).showFailure(error, commonTexts.somethingWentWrongError)
+    }
+  }
+
+  async #take(card: PlanCardModel, includesLiveView: boolean): Promise<void> {
     const { camera, action, activeCameraPlan: present } = this.args
-    const analytics = this.get(PlanAnalytics)
+    const analytics = this.#analytics
     const hasLiveView = hasLiveViewFeature(present)
     analytics.trackStep({ camera, action }, 'Next', { card, hasLiveView: includesLiveView })
     if (action === 'changeSuspendedPlan') return this.#changeSuspended(card)
@@ -57,7 +70,7 @@ export class NextStep {
 
   dispose(): void {
     const { camera, action } = this.args
-    if (!this.hasGoneOn) this.get(PlanAnalytics).trackStep({ camera, action }, 'Back')
+    if (!this.#hasGoneOn) this.#analytics.trackStep({ camera, action }, 'Back')
   }
 
   /** The card is looked at before the price is shown, and live view has a page of its own. */
@@ -79,12 +92,12 @@ export class NextStep {
     }
     const isNew = !present || (this.#isStepByStep && !present.liveViewEnabled && isUpgrade(card, present))
     const isOffered = isNew && !includesLiveView && card.liveView !== undefined && supportsLiveView(camera.model)
-    this.hasGoneOn = true
+    this.#hasGoneOn = true
     if (isNewBundle(card)) await router.push(bundleConfigRoute, { plan: card, camera })
     else if (isOffered) await router.push(liveViewActivationRoute, { receipt })
     else await router.push(subscriptionReceiptRoute, receipt)
     // Here only who has come back: all pages close when it is paid.
-    this.hasGoneOn = false
+    this.#hasGoneOn = false
   }
 
   #findCard() {
@@ -97,7 +110,7 @@ export class NextStep {
   async #endLiveView({ liveView }: PlanCardModel): Promise<void> {
     const { camera } = this.args
     if (!liveView) return
-    this.get(PlanAnalytics).trackLiveView('Live View Suspend_confirm', camera)
+    this.#analytics.trackLiveView('Live View Suspend_confirm', camera)
     await this.#change(
       this.get(CloudProvider).send(removeFeatureSubscription(camera.id, liveView.featureId)),
       texts.liveViewRemoved(camera.name),
@@ -128,7 +141,7 @@ export class NextStep {
       void this.get(DevicePlans).load(id, 'after')
       void this.get(CamerasBloc).refreshItem(id)
       feedback.showMessage(said, { type: 'successful' })
-      this.hasGoneOn = true
+      this.#hasGoneOn = true
       this.onDone()
     } catch (error) {
       AppLogger.e('The plan was not changed', error)

@@ -7,7 +7,7 @@ import { useInstance } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
-import { displayPrice, isSameCard, type PlanCardModel, vatAmountOf } from '../../../models/plans/plan_card'
+import { displayPrice, isSameCard, monthsOf, type PlanCardModel, vatAmountOf } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
 import { Icon } from '../../../widgets/icons/icon'
@@ -66,12 +66,13 @@ interface PlanSelectorProps {
   readonly cards: readonly PlanCardModel[]
   readonly chosen: PlanCardModel
   readonly present: CameraPlanModel | undefined
-  readonly camera: AppCameraModel
+  /** Where there are few plans, they stand together and are told apart by their periods. */
+  readonly hasAllPeriods: boolean
   readonly onChoose: (card: PlanCardModel) => void
 }
 
-/** All plans of the chosen period, side by side. */
-export function PlanSelector({ cards, chosen, present, onChoose }: PlanSelectorProps) {
+/** The plans to choose among, side by side. */
+export function PlanSelector({ cards, chosen, present, hasAllPeriods, onChoose }: PlanSelectorProps) {
   const row = useRef<HTMLDivElement>(null)
   const { id, duration } = chosen
   // biome-ignore lint/correctness/useExhaustiveDependencies: another choice may lie beside the screen
@@ -81,18 +82,19 @@ export function PlanSelector({ cards, chosen, present, onChoose }: PlanSelectorP
   return (
     <div ref={row} className={styles.selector} role="radiogroup" aria-label={texts.choiceTitle}>
       {cards
-        .filter(card => card.duration === duration)
+        .filter(card => hasAllPeriods || card.duration === duration)
+        .sort((one, other) => monthsOf[one.duration] - monthsOf[other.duration])
         .map(card => {
           const isChosen = isSameCard(card, chosen)
           return (
             <label
-              key={card.id}
+              key={`${card.id} ${card.duration}`}
               className={styles.option}
               data-chosen={isChosen}
-              data-testid={`plan_${card.id}_${duration}`}
+              data-testid={`plan_${card.id}_${card.duration}`}
             >
               <input type="radio" name="plan" checked={isChosen} onChange={() => onChoose(card)} />
-              <span className={text.titleSmall}>{card.displayName}</span>
+              <span className={text.titleSmall}>{hasAllPeriods ? texts[card.duration] : card.displayName}</span>
               <span className={text.bodyMedium}>{formatMoney(displayPrice(card), card.currencyCode)}</span>
               {isPresentPlan(card, present) && (
                 <span className={`${styles.present} ${text.labelMedium}`}>{texts.presentPlan}</span>
@@ -118,7 +120,8 @@ export function OtherOptions({ camera, plan, onDone }: OtherOptionsProps) {
   const open = async () => {
     analytics.track('Change Plan_Other Options', camera)
     const choice = await feedback.sheet(OtherOptionsSheet, ways.isRunning)
-    if (choice && (await ways[choice]())) onDone()
+    if (choice === 'remove') await ways.remove()
+    else if (choice === 'pause' && (await ways.pause())) onDone()
   }
   return <Button onClick={() => void open()}>{texts.otherOptions}</Button>
 }

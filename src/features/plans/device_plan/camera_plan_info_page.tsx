@@ -18,7 +18,7 @@ import styles from './device_plan.module.css'
 import { PlanCards } from './plan_cards'
 
 /** One device's plan: what it is and costs, what is left of it, and all that can be done about it. */
-export default function CameraPlanInfoPage({ argument, close }: PageProps<CameraPlanInfoPageArgs>) {
+export default function CameraPlanInfoPage({ argument }: PageProps<CameraPlanInfoPageArgs>) {
   const plans = useInstance(DevicePlans)
   const { id } = argument.camera
   const { cameras } = useInstance(LocalCamerasUseCase)
@@ -49,7 +49,7 @@ export default function CameraPlanInfoPage({ argument, close }: PageProps<Camera
           </ShaderProgressWidget>
         }
       >
-        {({ plan, upcoming }) => <Plan camera={camera} plan={plan} upcoming={upcoming} onRemoved={close} />}
+        {({ plan, upcoming }) => <Plan camera={camera} plan={plan} upcoming={upcoming} />}
       </LoadableView>
     </PageFrame>
   )

@@ -32,7 +32,7 @@ export function ClassicPlan(props: DevicePlanProps) {
 }
 
 /** Pausing stands before removing: nobody has to delete a camera to save money in winter. */
-function Ways({ camera, plan, onRemoved }: DevicePlanProps) {
+function Ways({ camera, plan }: DevicePlanProps) {
   const router = useRouter()
   const ways = usePlanWays(camera, plan)
   return (
@@ -55,12 +55,7 @@ function Ways({ camera, plan, onRemoved }: DevicePlanProps) {
           testId="plan_pause"
         />
       )}
-      <LinkRow
-        icon={Trash2}
-        name={texts.removeDevice}
-        onOpen={() => void ways.remove().then(isGone => isGone && onRemoved())}
-        testId="removeCamera"
-      />
+      <LinkRow icon={Trash2} name={texts.removeDevice} onOpen={() => void ways.remove()} testId="removeCamera" />
     </>
   )
 }

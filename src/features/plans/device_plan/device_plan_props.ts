@@ -8,5 +8,4 @@ export interface DevicePlanProps {
   readonly plan: CameraPlanModel | undefined
   /** What it goes on with after the paid time, where that is another one. */
   readonly upcoming: BasicCameraPlanModel | undefined
-  readonly onRemoved: () => void
 }

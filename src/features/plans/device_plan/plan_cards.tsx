@@ -22,7 +22,7 @@ import { type PlanWays, usePlanWays } from './use_plan_ways'
 
 /** Everything about a device's plan in cards: what changes, which device it is, what it has sent, and the plan itself. */
 export function PlanCards(props: DevicePlanProps) {
-  const { camera, plan, upcoming, onRemoved } = props
+  const { camera, plan, upcoming } = props
   const router = useRouter()
   const ways = usePlanWays(camera, plan)
   const canChange = hasPermission(camera, 'changeSubscription')
@@ -72,12 +72,7 @@ export function PlanCards(props: DevicePlanProps) {
         <PlanHead {...props} />
       )}
       {canChange && (
-        <Button
-          tone="danger"
-          className={styles.remove}
-          onClick={() => void ways.remove().then(isGone => isGone && onRemoved())}
-          data-testid="removeCamera"
-        >
+        <Button tone="danger" className={styles.remove} onClick={() => void ways.remove()} data-testid="removeCamera">
           {texts.removeDevice}
         </Button>
       )}

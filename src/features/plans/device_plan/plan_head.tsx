@@ -10,6 +10,7 @@ import { hasPermission } from '../../../models/camera/access_rights'
 import { isAtWork } from '../../../models/camera/activation_state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { type CameraPlanModel, transmissionFor } from '../../../models/camera/camera_plan_model'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { BasicCameraPlanModel } from '../../../models/plans/basic_plan_model'
 import text from '../../../theme/text.module.css'
 import { formatBillingDay } from '../../../utils/billing_days'
@@ -25,7 +26,9 @@ import { planPriceText } from './plan_words'
 
 type PlanHeadProps = Pick<DevicePlanProps, 'camera' | 'plan' | 'upcoming'>
 
-const isUsedUp = (plan: CameraPlanModel): boolean =>
+/** Feeders and weather stations send no photos, and have none left from the start. */
+const isUsedUp = (plan: CameraPlanModel, { model }: AppCameraModel): boolean =>
+  deviceTypeOf(model) === 'camera' &&
   (['image', 'video'] as const).some(counter => transmissionFor(plan, counter)?.leftLimit === 0)
 
 /** The plan in a sentence, and the one button that fits its state. */
@@ -42,8 +45,8 @@ export function PlanHead({ camera, plan, upcoming }: PlanHeadProps) {
     <Head
       title={plan.basicPlan?.displayName ?? texts.planLoading}
       price={price === undefined ? undefined : planPriceText(plan, price)}
-      about={sentenceOf(plan, upcoming)}
-      isProblem={courseOf(plan).kind === 'unpaid' || isUsedUp(plan)}
+      about={sentenceOf(plan, upcoming, isUsedUp(plan, camera))}
+      isProblem={courseOf(plan).kind === 'unpaid' || isUsedUp(plan, camera)}
     >
       <PlanBenefits plan={plan} of={courseOf(plan).kind === 'changes' ? 'upcomingDowngrade' : 'current'} />
       <PlanAction camera={camera} plan={plan} />
@@ -70,7 +73,7 @@ export function PlanAction({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'p
   if (!plan) return isAtWork(camera) ? button('profileCameraSubscription', texts.choosePlan, 'Subscribe') : null
   switch (courseOf(plan).kind) {
     case 'runs':
-      return isUsedUp(plan)
+      return isUsedUp(plan, camera)
         ? button('upgrade', texts.morePhotos, 'Change Plan')
         : button('update', texts.changePlan, 'Change Plan')
     case 'changes':
@@ -108,7 +111,11 @@ function Head({ title, price, about, isProblem = false, children }: HeadProps) {
   )
 }
 
-function sentenceOf(plan: CameraPlanModel, upcoming: BasicCameraPlanModel | undefined): string {
+function sentenceOf(
+  plan: CameraPlanModel,
+  upcoming: BasicCameraPlanModel | undefined,
+  hasNothingLeft: boolean,
+): string {
   const { kind, day, resumesOn } = courseOf(plan)
   const date = day ? formatBillingDay(day) : texts.soon
   const resume = resumesOn && formatBillingDay(resumesOn)
@@ -124,7 +131,7 @@ function sentenceOf(plan: CameraPlanModel, upcoming: BasicCameraPlanModel | unde
     case 'ends':
       return texts.course.ends(date)
     case 'runs':
-      return isUsedUp(plan) ? texts.course.usedUp(date) : texts.course.runs(date)
+      return hasNothingLeft ? texts.course.usedUp(date) : texts.course.runs(date)
   }
 }
 

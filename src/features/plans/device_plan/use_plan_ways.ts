@@ -1,8 +1,16 @@
+import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { promoCodeFlowRoute, removeCameraRoute, suspendRoute } from '../plans_routes'
+import {
+  availablePlansRoute,
+  cameraPlanInfoRoute,
+  promoCodeFlowRoute,
+  removeCameraRoute,
+  suspendRoute,
+} from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
 
 const running: readonly unknown[] = ['active', 'trialPeriod', 'downgradingActive']
 const pausable: readonly unknown[] = [...running, 'expiringActive', 'reactivation']
@@ -11,6 +19,7 @@ const pausable: readonly unknown[] = [...running, 'expiringActive', 'reactivatio
 export function usePlanWays(camera: AppCameraModel, plan: CameraPlanModel | undefined) {
   const router = useRouter()
   const analytics = useInstance(PlanAnalytics)
+  const feedback = useInstance(Feedback)
   const status = plan?.cameraPlan?.status
   const isRunning = running.includes(status)
   return {
@@ -24,11 +33,13 @@ export function usePlanWays(camera: AppCameraModel, plan: CameraPlanModel | unde
       if (isRunning) analytics.trackForPush('event_camera_suspend')
       return (await router.push(suspendRoute, { camera, plan })) === 'paused'
     },
-    /** Says whether the device is gone. */
-    remove: async (): Promise<boolean> => {
+    /** Ends where nothing of the device is to be seen any more. */
+    remove: async (): Promise<void> => {
       analytics.track('Device_Remove', camera, { 'Device Model Name': camera.name })
       analytics.trackForPush('event_camera_remove')
-      return (await router.push(removeCameraRoute, { camera })) === 'removed'
+      if ((await router.push(removeCameraRoute, { camera })) !== 'removed') return
+      router.popUntil(path => path !== availablePlansRoute.path && path !== cameraPlanInfoRoute.path)
+      feedback.showMessage(texts.removed(camera.name), { type: 'successful' })
     },
     redeem: (): void => {
       if (!plan) return

@@ -9,12 +9,14 @@ import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import type { Get } from '../../../kernel/scope'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
+import { supportsLiveView } from '../../../models/camera/device_kind'
 import type { CardModel } from '../../../models/plans/card_model'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { withCard } from '../cards/ask_for_card'
 import {
   availablePlansRoute,
   type CameraPlanActionsPageArgs,
+  liveViewActivationRoute,
   type PurchaseResult,
   subscriptionReceiptRoute,
 } from '../plans_routes'
@@ -73,7 +75,9 @@ export class CameraPlanActionsBloc {
             cameraPlanAction: action,
             present,
           } as const
-          router.replace(subscriptionReceiptRoute, receipt)
+          const isOffered = action === 'subscribe' && !present && planCard.liveView && supportsLiveView(camera.model)
+          if (isOffered) router.replace(liveViewActivationRoute, { receipt })
+          else router.replace(subscriptionReceiptRoute, receipt)
         } else router.replace(availablePlansRoute, { camera, action, activeCameraPlan: present })
         return 'goesOn'
       }

@@ -87,8 +87,8 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
     void cameras.refreshItem(camera.id)
     // The reason is worth knowing, but nobody has to tell it.
     if (chosen === 0) await router.push(offboardingSurveyRoute, { camera, action: 'deviceSuspension' })
-    feedback.showMessage(texts.pauseSaved, { type: 'successful' })
     close('paused')
+    feedback.showMessage(texts.pauseSaved, { type: 'successful' })
   }
   return (
     <PageFrame

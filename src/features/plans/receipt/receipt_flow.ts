@@ -34,7 +34,8 @@ export class ReceiptFlow {
   /** Accepted, but for a later charge: redeemed once there is a plan that it can count for. */
   #laterCode: string | undefined
   #hasLeft = false
-  #isPaid = false
+  /** Paid, or left to end by itself. */
+  #isOver = false
   readonly #analytics: PlanAnalytics
 
   constructor(
@@ -49,15 +50,21 @@ export class ReceiptFlow {
   get isScheduled(): boolean {
     const { args } = this
     const [camera] = args.kind === 'plan' ? args.cameras : []
-    const isForCamera = camera !== undefined && deviceTypeOf(camera.model) === 'camera'
-    return isForCamera && this.get(Gatekeeper).isOn('newOnboardingFlow')
+    const isForCamera =
+      args.kind === 'plan' && args.cameras.length === 1 && camera && deviceTypeOf(camera.model) === 'camera'
+    return isForCamera === true && this.get(Gatekeeper).isOn('newOnboardingFlow')
   }
 
   /** A purchase whose end isn't known yet comes before a new one. */
   async takeUp(): Promise<void> {
     const open = this.bloc.openPurchase
     if (!open || this.bloc.state.value.phase !== 'choosing') return
-    await this.#follow(await this.bloc.settle(open), open.name)
+    const outcome = await this.bloc.settle(open)
+    tellOfPurchase(this.get, outcome, open.name)
+    if (this.#hasLeft) return
+    // What has just turned out to be paid isn't offered again.
+    if (outcome !== 'notPaid' && open.name === this.#name) this.#end()
+    else void this.bloc.load()
   }
 
   async confirm(): Promise<Confirmation | undefined> {
@@ -67,7 +74,7 @@ export class ReceiptFlow {
     const end = await this.bloc.confirm()
     if (end === undefined) return undefined
     if (end === 'paid' || end === 'paidMore' || end === 'agreed') {
-      this.#isPaid = true
+      this.#isOver = true
       this.#track('Success')
     } else if (end === 'cardRefused' || end === 'notPaid' || typeof end === 'object') this.#track('Failed')
     await this.#follow(end, name)
@@ -75,6 +82,7 @@ export class ReceiptFlow {
   }
 
   readonly leave = (): void => {
+    this.#isOver = true
     this.#hasLeft = true
     this.get(Router).pop()
   }
@@ -120,7 +128,7 @@ export class ReceiptFlow {
 
   dispose(): void {
     this.#hasLeft = true
-    if (!this.#isPaid) this.#track('Cancel')
+    if (!this.#isOver) this.#track('Cancel')
   }
 
   #track(step: ReceiptStep): void {
@@ -174,7 +182,11 @@ export class ReceiptFlow {
 
   /** With the card in its place the purchase goes on as it was confirmed. */
   async #withNewCard(cardId: string | undefined): Promise<void> {
-    if (!(await askForCard(this.get, this.#cardNeed, cardId))) return
+    if (await askForCard(this.get, this.#cardNeed, cardId)) await this.#payWith(cardId)
+  }
+
+  /** The newest card, which has taken the place of the given one. */
+  async #payWith(cardId: string | undefined): Promise<void> {
     await this.#reloadCards()
     const { card, receipt } = this.bloc.state.value
     // A card that is no better would ask for the next one for ever. Without one before, the user hasn't confirmed yet.
@@ -185,17 +197,26 @@ export class ReceiptFlow {
     const { card } = this.bloc.state.value
     const choice = await this.get(Router).push(paymentErrorRoute, { card })
     if (choice === 'tryAgain') await this.confirm()
-    else if (choice === 'paymentUpdate') await this.changeCard()
+    if (choice !== 'paymentUpdate') return
+    const args = { cardId: card?.cardId, need: this.#cardNeed }
+    if ((await this.get(Router).push(addCardRoute, args)) === 'success') await this.#payWith(card?.cardId)
   }
 
   async #tellRefusal(error: unknown): Promise<void> {
     const reason = promoCodeErrorOf(error)
-    if (AppFailure.from(error).kind === 'cancelled') return
+    if (AppFailure.from(error).kind === 'cancelled') {
+      return this.get(Feedback).showMessage(texts.otherPayment, { type: 'error' })
+    }
     AppLogger.w(`The purchase was refused: ${error}`)
     if (reason && reason !== 'delayedApplying') {
       return this.get(Feedback).showMessage(texts.promoCodeError[reason], { type: 'error' })
     }
     await this.get(Feedback).dialog(NoticeDialog, texts.paymentFailed)
+  }
+
+  #end(): void {
+    this.#isOver = true
+    finishPurchase(this.get(Router))
   }
 
   async #finish(): Promise<void> {

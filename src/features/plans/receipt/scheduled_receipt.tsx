@@ -29,7 +29,7 @@ interface ScheduledReceiptProps {
 export function ScheduledReceipt({ args, bloc, flow, receipt }: ScheduledReceiptProps) {
   const { card, planCode, liveViewCode } = useValue(bloc.state)
   const billingDay = useBillingDay(card?.cardId)
-  const { plan, featureExtensionAction, present } = args
+  const { plan, cameras, featureExtensionAction, present } = args
   const { total, totalVatAmount, vatRate, promoCodeAmount, partialFeeDiscount, nextBillingDate } = receipt
   const money = (amount: number) => formatMoney(amount, receipt.currencyCode)
   const includesLiveView =
@@ -37,11 +37,14 @@ export function ScheduledReceipt({ args, bloc, flow, receipt }: ScheduledReceipt
     (featureExtensionAction === 'enable' || (featureExtensionAction === undefined && hasLiveViewFeature(present)))
   const vat = totalVatAmount || includedVat(total, vatRate)
   const startDate = billingDay ?? nextBillingDate
-  const end = nextBillingDate ?? startDate
+  const end = receipt.planBillingDate ?? startDate
   return (
     <>
       <dl className={styles.block} data-testid="subscriptionReceipt_summary">
-        <Row label={plan.displayName} about={plan.duration === 'annual' ? texts.byYear : texts.byMonth}>
+        <Row
+          label={plan.displayName}
+          about={`${cameras[0]?.name} · ${plan.duration === 'annual' ? texts.byYear : texts.byMonth}`}
+        >
           {money(displayPrice(plan))}
         </Row>
         {featureExtensionAction === 'enable' && plan.liveView && (

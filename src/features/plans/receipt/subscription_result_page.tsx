@@ -13,6 +13,7 @@ import { formatMoney } from '../../../utils/money'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
+import { PlanAnalytics } from '../analytics/plan_analytics'
 import { finishPurchase, type PurchaseResult, type SubscriptionResultPageArguments } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './receipt.module.css'
@@ -24,15 +25,20 @@ export default function SubscriptionResultPage({
   const router = useRouter()
   const feedback = useInstance(Feedback)
   const settings = useInstance(SettingsChanges)
+  const analytics = useInstance(PlanAnalytics)
   const { plan, cameras, present } = receipt
   const [camera] = cameras
   const money = (value: number) => formatMoney(value, plan.currencyCode)
 
   const finish = useCallback(async () => {
+    analytics.trackPlanReceipt(receipt, 'Completed')
     const isNew = present === undefined && cameras.length === 1
     if (isNew && camera && deviceTypeOf(camera.model) === 'camera') {
       const question = texts.formatMemory[hasInternalStorage(camera.model) ? 'internal' : 'sdCard']
-      if (await feedback.dialog(QuestionDialog, question, { closesOnTapBeside: false })) {
+      analytics.trackFormatting(receipt)
+      const isWanted = await feedback.dialog(QuestionDialog, question, { closesOnTapBeside: false })
+      analytics.trackFormatting(receipt, isWanted ? 'Yes' : 'No')
+      if (isWanted) {
         try {
           const formatting = settings.save(camera, { sdFormatRequired: true })
           await feedback.whileLoading(formatting, undefined, { done: texts.willFormat, failed: texts.notFormatted })
@@ -43,7 +49,7 @@ export default function SubscriptionResultPage({
       }
     }
     finishPurchase(router)
-  }, [camera, cameras.length, present, feedback, settings, router])
+  }, [receipt, camera, cameras.length, present, analytics, feedback, settings, router])
   // To go back from here means that one is done, not that one wants to see the price again.
   useLeaveGuard(
     useCallback(() => {

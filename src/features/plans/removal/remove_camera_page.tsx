@@ -122,7 +122,6 @@ function useRemoval() {
       const action = { physicalDeviceIdentifier: id, actionHappenedMs: Date.now(), actionType: 'removed' } as const
       const refused = await cloud.send(syncDevice([action]))
       if (refused.length > 0) throw new AppFailure('refused', 'The device was not removed')
-      feedback.showMessage(texts.removed(name), { type: 'successful' })
       return true
     } catch (error) {
       feedback.showFailure(error, texts.notRemoved(name))

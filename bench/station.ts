@@ -1,0 +1,35 @@
+import { drag } from '../e2e/fingers'
+import { openPhone, type Phone, type Stand, signIn } from './phone'
+import { print, printHeading, tasks } from './report'
+
+const swipes = 8
+
+/** How the charts of a weather station turn under a finger, by day and by longer periods. */
+export async function benchStation(stand: Stand): Promise<void> {
+  const phone = await openPhone(stand)
+  await signIn(phone, stand)
+  await openStation(phone)
+  printHeading('Weather station', 'main thread held up')
+  for (const period of ['Day', 'Week', 'Month', '3 months']) {
+    await phone.page.getByRole('radio', { name: period, exact: true }).check({ force: true })
+    await phone.page.waitForTimeout(4000)
+    await phone.takeLongTasks()
+    for (let times = 0; times < swipes; times += 1) {
+      await drag(phone.page, [60, 600], [260, 0])
+      await phone.page.waitForTimeout(900)
+    }
+    print(`${swipes} swipes by ${period.toLowerCase()}`, tasks(await phone.takeLongTasks()))
+  }
+  await phone.page.context().close()
+}
+
+async function openStation({ page }: Phone): Promise<void> {
+  const station = page.getByRole('button', { name: /^Readings of/ })
+  const list = page.getByTestId('camerasPage-list-container')
+  while (!(await station.isVisible())) {
+    await list.evaluate(each => each.scrollTo(0, each.scrollHeight))
+    await page.waitForTimeout(300)
+  }
+  await station.click()
+  await page.getByRole('heading', { name: 'Temperature' }).first().waitFor()
+}

@@ -1,0 +1,116 @@
+import type { Page } from '@playwright/test'
+import { expectAccessible } from './accessibility'
+import { accounts, cloud, expect, openApp, signIn, test } from './app'
+
+// What a checker finds on the screens that there were first. Newer features call `expectAccessible` in their own journeys.
+
+const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item/)
+
+// The checker looks at every element of every screen, twice.
+test.beforeEach(() => test.slow())
+
+async function closeDialog(page: Page): Promise<void> {
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+}
+
+test('signing in', async ({ page }) => {
+  await openApp(page)
+  await expectAccessible(page)
+  await page.getByTestId('login-button').tap()
+  await expectAccessible(page)
+  await page.getByRole('button', { name: 'Forgot password?' }).tap()
+  await page.getByRole('heading', { name: 'Forgot password' }).waitFor()
+  await expectAccessible(page)
+})
+
+test('cameras, their groups and settings', async ({ page }) => {
+  await signIn(page, accounts.ranch)
+  await page.getByTestId('deviceList_expand|Creek Crossing').tap()
+  await expectAccessible(page)
+  for (const mode of ['Large photos', 'List in groups']) {
+    await page.getByTestId('deviceList_view_mode').tap()
+    await page.getByRole('menuitemradio', { name: mode, exact: true }).waitFor()
+    await expectAccessible(page)
+    await page.getByRole('menuitemradio', { name: mode, exact: true }).tap()
+    await expect(page.getByRole('dialog')).toHaveCount(0)
+    await expectAccessible(page)
+  }
+  await page.getByTestId('deviceList_settings|Creek Crossing').tap()
+  await page.getByTestId('settings_device_name').waitFor()
+  await expectAccessible(page)
+  await page.getByTestId('settings-time-format').tap()
+  await expectAccessible(page)
+  await closeDialog(page)
+  await page.goBack()
+  await page.getByRole('button', { name: 'Photos from Creek Crossing' }).tap()
+  await tiles(page).first().waitFor()
+  await expectAccessible(page)
+})
+
+test('gallery, filter, photo, video and deleted photos', async ({ page }) => {
+  await cloud.setFlag('deleted_media', true)
+  await signIn(page, accounts.cabin)
+  await page.getByTestId('gallery_tab').tap()
+  await tiles(page).first().waitFor()
+  await expectAccessible(page)
+  await page.getByTestId('gallery_page_filter').tap()
+  await page.getByTestId('show_filtered').waitFor()
+  await expectAccessible(page)
+  await page.getByRole('tab', { name: 'Saved' }).tap()
+  await expectAccessible(page)
+  await page.goBack()
+  for (const kind of ['hasNot', 'has'] as const) {
+    const some = tiles(page).filter({ [kind]: page.getByTestId('gallery_video_playicon') })
+    await some.first().getByRole('button').first().tap()
+    await page.getByTestId('mediaDetails_more').waitFor()
+    await expectAccessible(page)
+    await page.getByTestId('mediaDetails_more').tap()
+    await expect(page.getByTestId('mediaDetails_information')).toBeInViewport()
+    await expectAccessible(page)
+    await page.goBack()
+    await page.goBack()
+    await expect(page.getByTestId('mediaDetails_more')).toHaveCount(0)
+  }
+  const menu = page.getByRole('button', { name: 'More' })
+  await menu.tap()
+  await expectAccessible(page)
+  await page.getByRole('menuitem', { name: 'Select photos' }).tap()
+  await tiles(page).first().getByRole('button').first().tap()
+  await expectAccessible(page)
+  await page.goBack()
+  await menu.tap()
+  await page.getByRole('menuitem', { name: 'Deleted photos' }).tap()
+  await expectAccessible(page)
+})
+
+test('map and account', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  await page.getByTestId('camera_map_tab').tap()
+  await page.getByTestId('cameraMap_layers_btn').waitFor()
+  await expectAccessible(page)
+  await page.getByTestId('cameraMap_layers_btn').tap()
+  await page.getByRole('dialog').waitFor()
+  await expectAccessible(page)
+  await closeDialog(page)
+  await page.getByTestId('profile_tab').tap()
+  await expectAccessible(page)
+  await page.getByTestId('accountLogOut').tap()
+  await page.getByRole('dialog').waitFor()
+  await expectAccessible(page)
+})
+
+test('plans', async ({ page }) => {
+  await signIn(page, accounts.ranch)
+  await page.getByTestId('profile_tab').tap()
+  await page.getByTestId('account_plans').tap()
+  await page.getByTestId('plans_Creek Crossing').waitFor()
+  await expectAccessible(page)
+  await page.getByTestId('plans_Creek Crossing').tap()
+  const change = page.getByRole('button', { name: 'Change plan' })
+  await change.waitFor()
+  await expectAccessible(page)
+  await change.tap()
+  await page.getByRole('radio').first().waitFor()
+  await expectAccessible(page)
+})

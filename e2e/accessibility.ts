@@ -1,0 +1,38 @@
+import { AxeBuilder } from '@axe-core/playwright'
+import type { Page } from '@playwright/test'
+import { expect } from './app'
+
+/** How large people set their text, in percent. */
+const textSizes = [100, 190]
+
+/**
+ * What a checker finds on the screen as it is, at the usual text size and at the largest: names, roles, contrast, order
+ * of headings. Every feature calls this for its pages and dialogs, each in the state that users mostly see, in a journey
+ * of its own: `test('… are sound by ear', …)`.
+ */
+export async function expectAccessible(page: Page): Promise<void> {
+  await page.evaluate(settle)
+  for (const size of textSizes) {
+    await page.evaluate(size => {
+      document.documentElement.style.fontSize = `${size}%`
+    }, size)
+    const { violations } = await new AxeBuilder({ page }).analyze()
+    const found = violations.flatMap(({ id, help, nodes }) =>
+      nodes.map(({ target, html, failureSummary }) => ({ id, help, target, html: html.slice(0, 200), failureSummary })),
+    )
+    // An open menu belongs to its button, wherever it stands in the page.
+    const faults = found.filter(({ id, html }) => !(id === 'region' && html.includes('role="menu"')))
+    expect.soft(faults, `“${await page.title()}” at ${size} %`).toEqual([])
+  }
+  await page.evaluate(() => document.documentElement.style.removeProperty('font-size'))
+}
+
+/** What is still coming in is half transparent, and would be measured so. */
+async function settle(): Promise<void> {
+  const running = () =>
+    document.getAnimations().filter(({ effect }) => effect?.getComputedTiming().endTime !== Infinity)
+  await Promise.race([
+    Promise.allSettled(running().map(({ finished }) => finished)),
+    new Promise(resolve => setTimeout(resolve, 2000)),
+  ])
+}

@@ -1,0 +1,74 @@
+import type { Locator, Page } from '@playwright/test'
+import { accounts, cloud, expect, openApp, password, test } from './app'
+
+const mostStops = 40
+
+/** Goes there by Tab, as who has no other way, and presses Enter. */
+async function press(page: Page, control: Locator, key = 'Tab'): Promise<void> {
+  await control.waitFor({ state: 'attached' })
+  for (let stop = 0; stop < mostStops; stop++) {
+    if (await control.evaluate(element => element === document.activeElement)) return page.keyboard.press('Enter')
+    await page.keyboard.press(key)
+  }
+  throw new Error(`${control} isn’t within ${mostStops} stops`)
+}
+
+const heading = (page: Page, name: string | RegExp) => page.getByRole('heading', { level: 1, name })
+
+test('by keys alone: a mistyped password, a photo asked for, a video paused, a device on the map', async ({ page }) => {
+  await cloud.setPace(200)
+  await openApp(page)
+  await press(page, page.getByTestId('login-button'))
+  await expect(heading(page, 'Log in')).toBeFocused()
+  const email = page.getByLabel('Email')
+  await press(page, email)
+  await page.keyboard.type(accounts.cabin.email)
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('wrong')
+  await page.keyboard.press('Enter')
+  const field = page.getByLabel('Password', { exact: true })
+  await expect(field).toBeFocused()
+  await expect(field).toHaveAccessibleDescription(/Wrong email or password/)
+  await page.keyboard.press('ControlOrMeta+A')
+  await page.keyboard.type(password)
+  await page.keyboard.press('Enter')
+
+  await page
+    .getByTestId(/deviceList_device_card/)
+    .first()
+    .waitFor()
+  await expect(heading(page, 'Quarrow Cam')).toBeFocused()
+  await press(page, page.getByRole('button', { name: 'Skip the list' }))
+  await expect(page.getByTestId('home_tab')).toBeFocused()
+  await press(page, page.getByTestId('deviceList_expand|Cabin Trail'), 'Shift+Tab')
+  const ask = page.getByTestId('deviceList_onDemand|Cabin Trail')
+  await press(page, ask)
+  await expect(page.getByRole('menuitem', { name: 'Photo' })).toBeFocused()
+  await page.keyboard.press('Enter')
+  await expect(ask).toBeFocused()
+  await expect(page.getByTestId('deviceList_device_card|Cabin Trail')).toContainText('Waiting for the camera')
+
+  await page.keyboard.press('Control+End')
+  await press(page, page.getByTestId('gallery_tab'))
+  await expect(heading(page, /^Gallery/)).toBeFocused()
+  const film = page.getByTestId(/^gallery_page_media_item/).filter({ has: page.getByTestId('gallery_video_playicon') })
+  await press(page, film.first().getByRole('button'))
+  await expect(heading(page, /of 60\d/)).toBeFocused()
+  const video = page.getByTestId('mediaDetails_video_player')
+  const isPaused = () => video.evaluate((element: HTMLVideoElement) => element.paused)
+  await expect.poll(isPaused).toBe(false)
+  await page.keyboard.press('Space')
+  await expect.poll(isPaused).toBe(true)
+  await expect(page.getByRole('button', { name: 'Play' })).toBeVisible()
+  await page.goBack()
+  await expect(film.first().getByRole('button')).toBeFocused()
+
+  await page.keyboard.press('Control+End')
+  await press(page, page.getByTestId('camera_map_tab'))
+  await expect(heading(page, 'Map')).toBeFocused()
+  const device = page.getByRole('list', { name: 'Your devices' }).getByRole('button', { name: 'Beaver Pond' })
+  await press(page, device)
+  await expect(page.getByTestId('cameraMap_card|Beaver Pond')).toBeInViewport()
+  await page.keyboard.press('Escape')
+  await expect(device).toBeFocused()
+})

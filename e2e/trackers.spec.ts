@@ -1,0 +1,63 @@
+import type { Page } from '@playwright/test'
+import { accounts, cloud, signIn, test, expect as usualExpect } from './app'
+import { drag, middleOf } from './fingers'
+
+// Without a graphics chip every picture of the map takes its time.
+test.use({ deviceScaleFactor: 1 })
+test.setTimeout(120_000)
+const expect = usualExpect.configure({ timeout: 30_000 })
+
+async function openTracker(page: Page): Promise<void> {
+  await signIn(page, accounts.ranch)
+  await page.getByTestId('camera_map_tab').tap()
+  await page.getByTestId('cameraMap_tracker_btn').tap()
+}
+
+/** Of the shown period. */
+const shown = (page: Page, selector: string) => page.locator(`${selector}:not([inert] *)`)
+
+test('former months are counted when a finger turns to them, and stay numbers where the user wants numbers', async ({
+  page,
+}) => {
+  await cloud.break({ match: 'tracker-groups', delayMs: 1200 })
+  await openTracker(page)
+  await page.getByRole('radio', { name: 'Month', exact: true }).tap()
+  await expect(page.getByText('Tap a chart to see its numbers.')).toBeVisible()
+  const chart = shown(page, '[role=slider][aria-label=Time]')
+  await chart.tap()
+  const numbers = shown(page, 'table[aria-label=Time]')
+  await expect(numbers.getByRole('row')).toHaveCount(6)
+  const middle = await middleOf(numbers)
+  const month = page.getByRole('button', { name: /^\w+ \d{4}$/ })
+  for (let turned = 0; turned < 3; turned++) {
+    await page.waitForTimeout(2000)
+    const former = await month.innerText()
+    await drag(page, middle, [150, 5])
+    await expect(month).not.toHaveText(former)
+    await expect(shown(page, '[role=progressbar]')).toHaveCount(0, { timeout: 1 })
+    await expect(numbers).toBeVisible()
+  }
+  await expect(page.getByText('Tap a chart')).toBeHidden()
+})
+
+test('the tracker’s filter is its own; what didn’t load can be asked for again', async ({ page }) => {
+  await openTracker(page)
+  const total = page.getByTestId('tracker_total')
+  await page.getByRole('radio', { name: '3 months' }).tap()
+  await expect(total).toHaveText(/^\d,\d+ photos$/)
+  const all = await total.innerText()
+  await page.getByRole('button', { name: 'Filter', exact: true }).tap()
+  await page.getByRole('switch', { name: 'Favorites' }).tap()
+  await cloud.break({ match: 'tracker-groups', status: 500 })
+  await page.getByTestId('show_filtered').tap()
+  const again = shown(page, 'main button').filter({ hasText: 'Try again' })
+  await again.waitFor()
+  await cloud.mend()
+  await again.tap()
+  await expect(total).toHaveText(/^\d+ photos$/)
+  await page.getByRole('button', { name: 'Overview' }).tap()
+  await expect(page.getByRole('definition')).toHaveCount(6)
+  await page.goBack()
+  await page.getByRole('group', { name: 'Filters' }).getByRole('button').tap()
+  await expect(total).toHaveText(all)
+})

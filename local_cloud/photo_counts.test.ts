@@ -1,0 +1,48 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { HttpClient } from '../src/cloud/http_client'
+import { getMediaCount } from '../src/cloud/operations/gallery'
+import { getTrackerGroups } from '../src/cloud/operations/photo_tracker'
+import { login } from '../src/cloud/operations/session'
+import { countedKinds, countPhotos } from '../src/features/trackers/photo_counts'
+import { type FilterModel, initialFilter } from '../src/models/gallery/filter_model'
+import { toFilterRequest } from '../src/models/gallery/filter_request_model'
+import { PeriodPages } from '../src/utils/period_pages'
+import type { TrackerType } from '../src/utils/periods'
+import { accounts, password } from './accounts'
+import { startCloud } from './start_cloud'
+
+// The tracker and the gallery tell of the same photos.
+
+const cloud = await startCloud()
+afterAll(cloud.stop)
+const client = new HttpClient(() => cloud.url)
+beforeAll(async () => {
+  client.accessToken = (await client.send(login(accounts.ranch.email, password))).accessToken
+})
+
+const filters: Readonly<Record<string, Partial<FilterModel>>> = {
+  'all photos': {},
+  'a cold wind from the north': { temperatureTo: 45, windDirections: ['north', 'northNorthWest', 'northwest'] },
+  'mornings with bucks': {
+    tags: ['White-tailed Buck', 'Buck', 'Deer'],
+    startTime: Temporal.PlainTime.from('05:30'),
+    endTime: Temporal.PlainTime.from('10:00'),
+  },
+}
+
+it.each(Object.keys(filters))('counts as many as the gallery has: %s', async name => {
+  const first = Temporal.Now.plainDateISO().subtract({ months: 10 })
+  for (const type of ['day24h', 'week', 'month', 'quarter'] as const satisfies readonly TrackerType[]) {
+    for (const page of [0, 3]) {
+      const range = PeriodPages.latest(type, first).range(page)
+      const days = { startDate: range.startsAt, endDate: range.endsAt }
+      const request = toFilterRequest({ ...initialFilter, ...filters[name], ...days })
+      const granularity = type === 'day24h' ? 'h' : 'd'
+      const groups = await client.send(getTrackerGroups({ ...request, granularity }))
+      const counts = countPhotos(groups, { type, start: range.start, unit: 'metric' })
+      expect(counts.total).toBe(await client.send(getMediaCount(request)))
+      const sums = countedKinds.map(kind => counts[kind].counts.reduce((sum, count) => sum + count, 0))
+      expect(new Set(sums)).toEqual(new Set([counts.total]))
+    }
+  }
+})

@@ -1,0 +1,73 @@
+import { dayMs, hourMs, instantAt, isoIn, minuteMs, wallClock } from './clock'
+import type { Media } from './media'
+import { directionAt, moonPhases, weatherAt } from './media_json'
+import { sunAndMoonAt } from './sky'
+
+// How the cloud sorts what the cameras have seen before it counts it.
+
+/** Cameras that look all around see their animals on every side. */
+function directionOf({ device, takenAt, type }: Media): string {
+  const angle = type === 'Panoramic360' ? Math.floor(takenAt / minuteMs) * 157.5 : device.rotateAngle
+  return directionAt(angle) ?? 'unknown'
+}
+
+const sunHours = new Map<string, readonly [rise: number, set: number]>()
+
+/** By the camera's clock, in milliseconds since its midnight. */
+function sunOf(wall: number, at: number, zone: string): readonly [rise: number, set: number] {
+  const key = `${zone}${Math.floor(wall / dayMs)}`
+  const known = sunHours.get(key)
+  if (known) return known
+  const { sunrise, sunset } = sunAndMoonAt(at, zone)
+  const [rise, set] = [sunrise, sunset].map(time => wallClock(Date.parse(time), zone) % dayMs)
+  const hours = [rise ?? 0, set ?? 0] as const
+  sunHours.set(key, hours)
+  return hours
+}
+
+function sunPhaseOf({ takenAt, device: { timezone } }: Media): string {
+  const wall = wallClock(takenAt, timezone)
+  const [rise, set] = sunOf(wall, takenAt, timezone)
+  const clock = wall % dayMs
+  if (Math.abs(clock - rise) < hourMs) return 'Dawn'
+  if (Math.abs(clock - set) < hourMs) return 'Dusk'
+  return clock > rise && clock < set ? 'Daytime' : 'Night'
+}
+
+const kinds = {
+  SunPhase: media => [sunPhaseOf(media)],
+  MoonPhase: ({ scene }) => [moonPhases[scene.moonPhase] ?? ''],
+  Direction: media => [directionOf(media)],
+  // In degrees, as it is measured.
+  WindDirection: ({ takenAt }) => [String(weatherAt(takenAt).windDirection)],
+  AirPressure: ({ takenAt }) => [String(weatherAt(takenAt).pressure)],
+  Tags: ({ tags }) => tags,
+  Temperature: ({ scene }) => [String(scene.temperatureF)],
+} as const satisfies Readonly<Record<string, (media: Media) => readonly string[]>>
+
+const isKind = (name: string): name is keyof typeof kinds => name in kinds
+
+function amounts(values: readonly string[]) {
+  const counts = new Map<string, number>()
+  for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1)
+  return [...counts]
+}
+
+function perTime(media: readonly Media[], stepMs: number) {
+  const starts = media.map(({ takenAt, device: { timezone } }) => {
+    const wall = wallClock(takenAt, timezone)
+    return isoIn(timezone, instantAt(wall - (wall % stepMs), timezone))
+  })
+  return amounts(starts)
+    .sort(([one], [other]) => one.localeCompare(other))
+    .map(([startDate, count]) => ({ startDate, endDate: null, value: null, count }))
+}
+
+/** The counts of one kind, the most frequent first; those of hours or days in the order of time. */
+export function countsOf(media: readonly Media[], aggregation: string, granularity: unknown = 'd') {
+  if (aggregation === 'PerDay') return perTime(media, granularity === 'h' ? hourMs : dayMs)
+  if (!isKind(aggregation)) return undefined
+  return amounts(media.flatMap(kinds[aggregation]))
+    .sort(([, one], [, other]) => other - one)
+    .map(([value, count]) => ({ value, count, startDate: null, endDate: null }))
+}

@@ -1,0 +1,26 @@
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { reportFault } from '../../kernel/faults'
+import { inApp } from '../../kernel/scope'
+import { NotificationPermission } from '../../platform/notification_permission'
+
+/** Asks who signs in whether the phone may show what their cameras report. */
+export class NotificationQuestion {
+  static readonly provided = inApp(get => new NotificationQuestion(get(NotificationPermission), get(AnalyticsUseCase)))
+
+  constructor(
+    private readonly permission: NotificationPermission,
+    private readonly analytics: AnalyticsUseCase,
+  ) {}
+
+  /** To be called at the tap itself, before anything is awaited. */
+  async ask(): Promise<void> {
+    if (this.permission.isGranted) return
+    try {
+      const status = await this.permission.request()
+      if (status)
+        this.analytics.track('Access Notification', { Status: status === 'granted' ? 'Allow' : "Don't Allow" })
+    } catch (error) {
+      reportFault('notification permission', error)
+    }
+  }
+}

@@ -1,0 +1,36 @@
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { HeatMapFactory, totalOf } from '../../map_sdk/factories/heat_map_factory'
+import type { MapController } from '../../map_sdk/map_controller'
+import { groupThousands } from '../../utils/text'
+import { CameraMapBloc } from './camera_map_bloc'
+import { HeatMapBloc } from './heat_map_bloc'
+import { mapTexts as texts } from './map_texts'
+import { ThingsOnMap } from './things_on_map'
+
+/** The devices in the order of their cards, or what they have counted while the map shows that. */
+export function HeardMap({ map }: { readonly map: MapController }) {
+  const bloc = useInstance(CameraMapBloc)
+  const { cameras, selectedId, compass } = useValue(bloc.state)
+  const { data } = useValue(useInstance(HeatMapBloc).state)
+  if (compass === 'compass') return null
+  if (data) {
+    return (
+      <ThingsOnMap
+        label={texts.heatMap}
+        things={data.map(camera => ({
+          id: camera.id,
+          label: `${camera.name}: ${texts.detections(groupThousands(totalOf(camera)))}`,
+        }))}
+        onChoose={id => map.getFeature(HeatMapFactory)?.onHeatMapTap?.(data.filter(camera => camera.id === id))}
+      />
+    )
+  }
+  return (
+    <ThingsOnMap
+      label={texts.devices}
+      things={cameras.map(({ id, name }) => ({ id, label: name, isOpen: id === selectedId }))}
+      onChoose={id => bloc.toggle(id)}
+    />
+  )
+}

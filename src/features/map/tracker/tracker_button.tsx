@@ -1,0 +1,19 @@
+import { marked } from '../../../kernel/labels'
+import { useRouter } from '../../../kernel/page_context'
+import { Tracker } from '../../../widgets/icons/assets/tracker'
+import { IconButton } from '../../../widgets/touch/button'
+import { trackerRoute } from '../../trackers/trackers_routes'
+import { mapTexts as texts } from '../map_texts'
+
+/** Leads to how many photos the cameras took, and when. */
+export function TrackerButton() {
+  const router = useRouter()
+  return (
+    <IconButton
+      icon={Tracker}
+      aria-label={texts.photoTracker}
+      onClick={() => void router.push(trackerRoute)}
+      {...marked('cameraMap_tracker_btn')}
+    />
+  )
+}

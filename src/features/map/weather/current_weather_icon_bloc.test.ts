@@ -1,0 +1,63 @@
+import { BehaviorSubject } from 'rxjs'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { WeatherDataContainer } from '../../../domain/weather/weather_use_case'
+import type { CameraStateModel } from '../../../map_sdk/map_view'
+import { CurrentWeatherIconBloc } from './current_weather_icon_bloc'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('window', new EventTarget())
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+function setUp() {
+  const camera = new BehaviorSubject({ center: { lat: 34, lon: -94 }, zoom: 12 } as CameraStateModel)
+  const currentWeather = new BehaviorSubject<WeatherDataContainer | undefined>(undefined)
+  const loadWeatherFor = vi.fn(async (_key: string, point: WeatherDataContainer['point']) => {
+    currentWeather.next({ point, loadedAt: Date.now() } as WeatherDataContainer)
+  })
+  const bloc = new CurrentWeatherIconBloc({ currentWeather, loadWeatherFor }, { isOn: () => true })
+  const following = bloc.follow(camera)
+  const move = (change: Partial<CameraStateModel>) => camera.next({ ...camera.value, ...change })
+  return { bloc, loadWeatherFor, following, move }
+}
+
+it.each([
+  [8.46, true],
+  [8.44, false],
+  [8.45, false],
+])('at zoom %d the chip is there: %s', (zoom, isVisible) => {
+  const { bloc, following, move } = setUp()
+  move({ zoom })
+  expect(bloc.isVisible.value).toBe(isVisible)
+  following.dispose()
+})
+
+it('asks once the map rests, and only for other weather than it knows', () => {
+  const { loadWeatherFor, following, move } = setUp()
+  vi.advanceTimersByTime(1000)
+  move({ center: { lat: 34.1, lon: -94 } })
+  vi.advanceTimersByTime(1499)
+  expect(loadWeatherFor).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(1)
+  expect(loadWeatherFor).toHaveBeenCalledOnce()
+
+  move({ center: { lat: 34.7, lon: -94 } })
+  vi.advanceTimersByTime(1500)
+  expect(loadWeatherFor).toHaveBeenCalledOnce()
+  move({ center: { lat: 35.1, lon: -94 } })
+  vi.advanceTimersByTime(1500)
+  expect(loadWeatherFor).toHaveBeenCalledTimes(2)
+  vi.advanceTimersByTime(31 * 60_000)
+  move({ center: { lat: 35.2, lon: -94 } })
+  vi.advanceTimersByTime(1500)
+  expect(loadWeatherFor).toHaveBeenCalledTimes(3)
+
+  following.dispose()
+  move({ center: { lat: 20, lon: -94 } })
+  vi.advanceTimersByTime(1500)
+  expect(loadWeatherFor).toHaveBeenCalledTimes(3)
+})

@@ -1,0 +1,54 @@
+import { BehaviorSubject, debounceTime, distinctUntilChanged, fromEvent, map, merge } from 'rxjs'
+import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { WeatherUseCase } from '../../../domain/weather/weather_use_case'
+import { ageMs } from '../../../kernel/clock'
+import { Disposables } from '../../../kernel/disposables'
+import { inHome } from '../../../kernel/scope'
+import type { Value } from '../../../kernel/state'
+import type { CameraStateModel } from '../../../map_sdk/map_view'
+import { type LocationCoordinates, metersBetween } from '../../../models/location_coordinates'
+
+/** Further out, one place's weather says little of what the map shows. */
+const leastZoom = 8.5
+const restMs = 1500
+const sameWeatherM = 50 * 1609.344
+const freshMs = 31 * 60_000
+
+/** What the weather use case calls the middle of the map. */
+export const mapCentre = 'map centre'
+
+/** Keeps the weather where the map looks: once the map rests, and only when it's news. */
+export class CurrentWeatherIconBloc {
+  static readonly provided = inHome(get => new CurrentWeatherIconBloc(get(WeatherUseCase), get(Gatekeeper)))
+
+  readonly #isVisible = new BehaviorSubject(false)
+  readonly isVisible: Value<boolean> = this.#isVisible
+
+  constructor(
+    private readonly weather: Pick<WeatherUseCase, 'currentWeather' | 'loadWeatherFor'>,
+    private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
+  ) {}
+
+  /** As long as the map is open. */
+  follow(camera: Value<CameraStateModel>): Disposables {
+    const opened = new Disposables()
+    const isClose = camera.pipe(
+      map(({ zoom }) => Number(zoom.toFixed(1)) >= leastZoom),
+      distinctUntilChanged(),
+    )
+    opened.add(
+      isClose.subscribe(isClose => this.#isVisible.next(isClose && this.gatekeeper.isOn('weatherWidgetOnMap'))),
+    )
+    // What didn't load without a line is asked for when there is one again.
+    const occasions = merge(camera.pipe(), fromEvent(window, 'online')).pipe(debounceTime(restMs))
+    opened.add(occasions.subscribe(() => this.#look(camera.value.center)))
+    return opened
+  }
+
+  #look(center: LocationCoordinates): void {
+    if (!this.#isVisible.value) return
+    const known = this.weather.currentWeather.value
+    const isNews = !known || metersBetween(known.point, center) > sameWeatherM || ageMs(known.loadedAt) >= freshMs
+    if (isNews) void this.weather.loadWeatherFor(mapCentre, center)
+  }
+}

@@ -1,0 +1,62 @@
+import { useEffect } from 'react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { WeatherUseCase } from '../../../domain/weather/weather_use_case'
+import { Feedback } from '../../../kernel/feedback'
+import { marked } from '../../../kernel/labels'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import type { MapController } from '../../../map_sdk/map_controller'
+import { useChoice } from '../../../storage/choices'
+import { measurementUnit } from '../../../storage/view_choices'
+import text from '../../../theme/text.module.css'
+import { Na } from '../../../widgets/icons/assets/weather'
+import { Icon } from '../../../widgets/icons/icon'
+import { Ring } from '../../../widgets/touch/ring'
+import { temperatureText } from '../../../widgets/weather/weather_formats'
+import { weatherIconOf } from '../../../widgets/weather/weather_icons'
+import { CurrentWeatherIconBloc, mapCentre } from './current_weather_icon_bloc'
+import styles from './map_weather.module.css'
+import { mapWeatherTexts as texts } from './map_weather_texts'
+import { WeatherSheet } from './open_weather_sheet'
+
+/** The weather in a corner of the map. A tap tells all of it. */
+export function CurrentWeatherIconWidget({ map }: { readonly map: MapController }) {
+  const weather = useInstance(WeatherUseCase)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useInstance(CurrentWeatherIconBloc)
+  const isVisible = useValue(bloc.isVisible)
+  useEffect(() => {
+    const following = bloc.follow(map.view.cameraState)
+    return () => following.dispose()
+  }, [bloc, map])
+  const known = useValue(weather.currentWeather)
+  const isLoading = useValue(weather.weatherByKey, byKey => byKey.get(mapCentre)?.status === 'loading')
+  const [unit] = useChoice(measurementUnit)
+  if (!isVisible) return null
+  const degrees = temperatureText(known?.current.tempF, unit)
+  const open = async () => {
+    analytics.track('Map Temperature')
+    const point = map.view.cameraState.value.center
+    void weather.loadWeatherFor(mapCentre, point)
+    await feedback.sheet(WeatherSheet, { key: mapCentre, point }, { frame: 'own' })
+    analytics.track('Map Temperature_close')
+  }
+  return (
+    <button
+      type="button"
+      className={`${styles.chip} ${text.titleMedium}`}
+      onClick={() => void open()}
+      {...marked('cameraMap_weather_widget', { says: texts.weatherHere(degrees, known?.current.summary) })}
+    >
+      {!known && isLoading ? (
+        <Ring />
+      ) : (
+        <>
+          <Icon of={weatherIconOf(known?.current.icon) ?? Na} />
+          {degrees}
+        </>
+      )}
+    </button>
+  )
+}

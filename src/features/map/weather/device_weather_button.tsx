@@ -1,0 +1,85 @@
+import { useEffect } from 'react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { WeatherUseCase } from '../../../domain/weather/weather_use_case'
+import { Feedback } from '../../../kernel/feedback'
+import { marked } from '../../../kernel/labels'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
+import type { WeatherCurrentModel } from '../../../models/weather/weather_models'
+import { useChoice } from '../../../storage/choices'
+import { measurementUnit } from '../../../storage/view_choices'
+import text from '../../../theme/text.module.css'
+import { WindFormatter } from '../../../utils/units'
+import { Na } from '../../../widgets/icons/assets/weather'
+import { Icon } from '../../../widgets/icons/icon'
+import { temperatureText, written } from '../../../widgets/weather/weather_formats'
+import { weatherIconOf } from '../../../widgets/weather/weather_icons'
+import { WindArrow } from '../../../widgets/weather/wind_arrow'
+import { placeOf } from '../camera_map_bloc'
+import styles from './map_weather.module.css'
+import { mapWeatherTexts as texts } from './map_weather_texts'
+import { WeatherSheet } from './open_weather_sheet'
+
+/** Cards that are swiped past need no weather. */
+const restMs = 400
+
+/** How warm it is at a device and how the wind blows there. A tap tells all of the weather. */
+export function DeviceWeatherButton({ camera }: { readonly camera: AppCameraModel }) {
+  const { id, name } = camera
+  const { lat, lon } = placeOf(camera)
+  const weather = useInstance(WeatherUseCase)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const known = useValue(weather.weatherByKey, byKey => byKey.get(id))
+  const [unit] = useChoice(measurementUnit)
+  useEffect(() => {
+    const resting = setTimeout(() => void weather.wantWeatherFor(id, { lat, lon }), restMs)
+    return () => clearTimeout(resting)
+  }, [weather, id, lat, lon])
+
+  const open = () => {
+    analytics.track('Map_Camera_Weather')
+    void feedback.sheet(WeatherSheet, { key: id, point: { lat, lon }, name }, { frame: 'own' })
+  }
+  const present = measuredBy(camera) ?? forecastOf(known?.data?.current)
+  const degrees = temperatureText(present?.degrees, unit)
+  const wind = written(new WindFormatter(unit, present?.windUnit), present?.wind)
+  const words = present ? `${degrees}, ${wind}` : ''
+  return (
+    <button
+      type="button"
+      className={`${styles.ofDevice} ${text.bodyMedium}`}
+      onClick={open}
+      {...marked('cameraMap_card_weather', { value: name, says: texts.weatherOf(name, words) })}
+    >
+      <Icon of={weatherIconOf(present?.icon) ?? Na} size={20} />
+      {present ? (
+        <>
+          {degrees}
+          <WindArrow from={present.from} size={16} />
+          {wind}
+        </>
+      ) : (
+        texts.weather
+      )}
+    </button>
+  )
+}
+
+/** What a weather station says itself is better than any forecast. */
+function measuredBy({ model, weatherData }: AppCameraModel) {
+  if (deviceTypeOf(model) !== 'weatherStation' || weatherData?.temperature === undefined) return undefined
+  const { weatherIcon: icon, temperature: degrees, windDirection: from, avgWindSpeed: wind } = weatherData
+  return { icon, degrees, from, wind, windUnit: 'metric' } as const
+}
+
+const forecastOf = (current: WeatherCurrentModel | undefined) =>
+  current && {
+    icon: current.icon,
+    degrees: current.tempF,
+    from: current.windDirDeg,
+    wind: current.windSpeedMI,
+    windUnit: 'imperial' as const,
+  }

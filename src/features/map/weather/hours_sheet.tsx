@@ -1,0 +1,41 @@
+import type { ReactNode } from 'react'
+import { useBackHandler } from '../../../kernel/page_context'
+import text from '../../../theme/text.module.css'
+import { FlexibleBottomSheet } from '../../../widgets/frames/flexible_bottom_sheet'
+import { SheetHeader } from '../../../widgets/frames/sheet_header'
+import { cardHeightPx } from '../card_height'
+import styles from './map_weather.module.css'
+
+interface HoursSheetProps {
+  readonly title: string
+  /** Beside the title. */
+  readonly sign?: ReactNode
+  readonly onClose: () => void
+  readonly children: ReactNode
+}
+
+/** Stands at the foot of the map, which goes on above it. */
+export function HoursSheet({ title, sign, onClose, children }: HoursSheetProps) {
+  useBackHandler(true, onClose)
+  return (
+    <FlexibleBottomSheet
+      label={title}
+      header={isFullScreen => <SheetHeader isFullScreen={isFullScreen} />}
+      pages={[
+        {
+          height: cardHeightPx,
+          isFixed: true,
+          content: () => (
+            <div className={styles.hours}>
+              <h2 className={`${text.titleMedium} ${styles.title}`}>
+                {title} {sign}
+              </h2>
+              {children}
+            </div>
+          ),
+        },
+      ]}
+      onClosed={onClose}
+    />
+  )
+}

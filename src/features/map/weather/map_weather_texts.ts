@@ -1,0 +1,26 @@
+import { defineTexts } from '../../../kernel/texts'
+
+export const mapWeatherTexts = defineTexts({
+  weatherHere: (degrees: string, summary = '') => `Weather here: ${degrees} ${summary}`.trim(),
+  weatherOf: (name: string, words: string) => `Weather at ${name}: ${words}`,
+  weather: 'Weather',
+  readings: 'Readings',
+
+  showWind: 'Show the wind',
+  hideWind: 'Hide the wind',
+  windAnalysis: 'Wind',
+  windOverMap: (speed: string, from: string) => `${speed} from the ${from.toLowerCase()}`,
+  noActivePlan: 'The wind over the map comes with a camera’s plan.',
+  calm: 'Calm',
+  hours: 'Hours',
+
+  weatherForecast: 'Weather over the map',
+  weatherAt: (time: string) => `Weather over the map: ${time}. Choose another hour`,
+  now: 'Now',
+
+  chooseMonth: (month: string) => `Satellite photos of ${month}. Choose another month`,
+  monthlySatelliteChipInfo: 'About',
+  monthlySatelliteDisclaimerTitle: 'Photos from space',
+  monthlySatelliteDisclaimerText:
+    'Each month is put together from the clearest photos of its days. A new month comes about a week after its end.',
+})

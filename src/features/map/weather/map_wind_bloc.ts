@@ -1,0 +1,98 @@
+import { BehaviorSubject, debounceTime, filter, merge, Subject } from 'rxjs'
+import { WeatherUseCase } from '../../../domain/weather/weather_use_case'
+import { Disposables } from '../../../kernel/disposables'
+import { AppFailure } from '../../../kernel/failure'
+import { inHome } from '../../../kernel/scope'
+import { failed, type Loadable, loading, ready, type Value } from '../../../kernel/state'
+import type { CameraStateModel } from '../../../map_sdk/map_view'
+import { type LocationCoordinates, metersBetween } from '../../../models/location_coordinates'
+import type { WeatherPeriodHourlyModel } from '../../../models/weather/weather_models'
+
+export interface WindInfoUIState {
+  /** From the present hour on. */
+  readonly hours: Loadable<readonly WeatherPeriodHourlyModel[]>
+  readonly selectedIndex: number
+}
+
+const hoursAhead = 72
+const hourMs = 3_600_000
+const restMs = 400
+/** Known wind says something of places that are closer than that. */
+const sameWindM = 80_000
+
+/** From which move on another wind is asked for: the least zoom, and the move in degrees. */
+const thresholds = [
+  [14, 0.001],
+  [13, 0.0017],
+  [12, 0.0022],
+  [11, 0.004],
+  [10, 0.009],
+  [8, 0.03],
+  [7, 0.07],
+  [6, 0.15],
+  [4, 0.3],
+  [3, 1],
+  [2, 2],
+  [1, 4],
+] as const
+
+export const reloadDegrees = (zoom: number): number => thresholds.find(([least]) => zoom >= least)?.[1] ?? 5
+
+/** The wind of the next three days in the middle of the map, and the hour that the user looks at. */
+export class MapWindBloc {
+  static readonly provided = inHome(get => new MapWindBloc(get(WeatherUseCase)))
+
+  readonly #state = new BehaviorSubject<WindInfoUIState>({ hours: loading(), selectedIndex: 0 })
+  readonly state: Value<WindInfoUIState> = this.#state
+  readonly #retries = new Subject<void>()
+  #point: LocationCoordinates | undefined
+
+  constructor(private readonly weather: Pick<WeatherUseCase, 'getForecast'>) {}
+
+  /** As long as the wind is shown. It begins with the present hour. */
+  follow(camera: Value<CameraStateModel>): Disposables {
+    const opened = new Disposables()
+    this.#point = undefined
+    this.#change({ selectedIndex: 0 })
+    const moves = camera.pipe(
+      debounceTime(restMs),
+      filter(({ center, zoom }) => this.#isNews(center, zoom)),
+    )
+    opened.add(merge(moves, this.#retries).subscribe(() => void this.#load(camera.value.center)))
+    return opened
+  }
+
+  #isNews(center: LocationCoordinates, zoom: number): boolean {
+    if (!this.#point) return true
+    const least = reloadDegrees(zoom)
+    return Math.abs(center.lat - this.#point.lat) >= least || Math.abs(center.lon - this.#point.lon) >= least
+  }
+
+  /** A new place ends the question for the former one. */
+  async #load(point: LocationCoordinates): Promise<void> {
+    const former = this.#point
+    this.#point = point
+    const isNear = former && metersBetween(former, point) < sameWindM
+    const known = isNear ? this.#state.value.hours : undefined
+    this.#change({ hours: loading(known) })
+    try {
+      const hours = await this.weather.getForecast(point, hoursAhead)
+      const present = hours.filter(({ datetime }) => datetime.epochMs > Date.now() - hourMs)
+      if (this.#point === point) this.#change({ hours: ready(present) })
+    } catch (error) {
+      if (this.#point === point) this.#change({ hours: failed(AppFailure.from(error), known) })
+    }
+  }
+
+  reload(): void {
+    this.#retries.next()
+  }
+
+  onItemSelected(selectedIndex: number): void {
+    this.#change({ selectedIndex })
+  }
+
+  #change(change: Partial<WindInfoUIState>): void {
+    this.#state.next({ ...this.#state.value, ...change })
+  }
+}

@@ -1,0 +1,87 @@
+import { Clock } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { marked } from '../../../kernel/labels'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import { WeatherOverlayFactory } from '../../../map_sdk/factories/weather_overlay_factory'
+import type { MapController } from '../../../map_sdk/map_controller'
+import text from '../../../theme/text.module.css'
+import { fromMillisecondsSinceEpoch, localDateTime } from '../../../utils/camera_time'
+import { Icon } from '../../../widgets/icons/icon'
+import { Ring } from '../../../widgets/touch/ring'
+import { HourStrip, type StripHour } from '../../../widgets/weather/hour_strip'
+import { dayText, hourText } from '../../../widgets/weather/weather_formats'
+import { CameraMapBloc } from '../camera_map_bloc'
+import type { MapMode } from '../map_part'
+import { MapStyleBloc } from '../map_style_bloc'
+import { HoursSheet } from './hours_sheet'
+import styles from './map_weather.module.css'
+import { mapWeatherTexts as texts } from './map_weather_texts'
+import { offeredHours } from './offered_hours'
+
+const wallOf = (at: number) => localDateTime(fromMillisecondsSinceEpoch(at))
+
+/** Tells of which hour the weather over the map is. A tap offers others. */
+export function MapPickerWidget({ map }: { readonly map: MapController }) {
+  const bloc = useInstance(CameraMapBloc)
+  const { weather, weatherTime } = useValue(useInstance(MapStyleBloc).layers)
+  const overlay = map.getFeature(WeatherOverlayFactory)
+  if (weather.length === 0 || !overlay) return null
+  const at = weatherTime === undefined ? undefined : wallOf(weatherTime)
+  const label = at ? `${dayText(Temporal.PlainDate.from(at))}, ${hourText(at)}` : texts.now
+  return (
+    <button
+      type="button"
+      className={`${styles.pill} ${text.labelLarge}`}
+      onClick={() => bloc.setMode(weatherTimeMode)}
+      {...marked('cameraMap_weather_time', { says: texts.weatherAt(label) })}
+    >
+      <Progress overlay={overlay} />
+      {label}
+    </button>
+  )
+}
+
+/** Until its last piece is there, the former weather stays. */
+function Progress({ overlay }: { readonly overlay: WeatherOverlayFactory }) {
+  return useValue(overlay.isLoading) ? <Ring /> : <Icon of={Clock} size={20} />
+}
+
+/** The hours for the weather over the map, with the present one first. */
+function WeatherTimeSheet({ map, onClose }: { readonly map: MapController; readonly onClose: () => void }) {
+  const overlay = map.getFeature(WeatherOverlayFactory)
+  const styleBloc = useInstance(MapStyleBloc)
+  const [hours] = useState(() => offeredHours())
+  const shown = useMemo(() => hours.map(toStripHour), [hours])
+  const time = useValue(styleBloc.layers, ({ weatherTime }) => weatherTime)
+  const selected =
+    time === undefined
+      ? 0
+      : Math.max(
+          0,
+          hours.findLastIndex(at => at <= time),
+        )
+  return (
+    <HoursSheet title={texts.weatherForecast} sign={overlay && <Progress overlay={overlay} />} onClose={onClose}>
+      <HourStrip
+        label={texts.hours}
+        hours={shown}
+        selected={selected}
+        onSelect={index => styleBloc.setWeatherTime(index === 0 ? undefined : hours[index])}
+      />
+    </HoursSheet>
+  )
+}
+
+const weatherTimeMode: MapMode = { Content: WeatherTimeSheet }
+
+function toStripHour(at: number, index: number): StripHour {
+  const wall = wallOf(at)
+  const label = index === 0 ? texts.now : hourText(wall)
+  return {
+    key: at,
+    date: Temporal.PlainDate.from(wall),
+    label,
+    content: <span className={text.titleMedium}>{label}</span>,
+  }
+}

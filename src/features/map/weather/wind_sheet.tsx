@@ -1,0 +1,63 @@
+import { useMemo } from 'react'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import type { MeasurementUnit } from '../../../models/view_choices'
+import type { WeatherPeriodHourlyModel } from '../../../models/weather/weather_models'
+import { useChoice } from '../../../storage/choices'
+import { measurementUnit } from '../../../storage/view_choices'
+import text from '../../../theme/text.module.css'
+import { localDateTime } from '../../../utils/camera_time'
+import { WindFormatter } from '../../../utils/units'
+import { CommonErrorWidget } from '../../../widgets/states/loadable_view'
+import { Ring } from '../../../widgets/touch/ring'
+import { HourStrip, type StripHour } from '../../../widgets/weather/hour_strip'
+import { hourText } from '../../../widgets/weather/weather_formats'
+import { WindArrow } from '../../../widgets/weather/wind_arrow'
+import { HoursSheet } from './hours_sheet'
+import { mapWeatherTexts as texts } from './map_weather_texts'
+import { MapWindBloc } from './map_wind_bloc'
+
+/** The hours under the thumb, while the rose over the map follows them. */
+export function WindSheet({ onClose }: { readonly onClose: () => void }) {
+  const bloc = useInstance(MapWindBloc)
+  const { hours, selectedIndex } = useValue(bloc.state)
+  const [unit] = useChoice(measurementUnit)
+  const shown = useMemo(() => hours.data?.map(hour => toStripHour(hour, unit)), [hours.data, unit])
+  return (
+    <HoursSheet title={texts.windAnalysis} onClose={onClose}>
+      {shown ? (
+        <HourStrip
+          label={texts.hours}
+          hours={shown}
+          selected={selectedIndex}
+          onSelect={index => bloc.onItemSelected(index)}
+        />
+      ) : hours.status === 'failed' ? (
+        <CommonErrorWidget onReload={() => bloc.reload()} />
+      ) : (
+        <Ring />
+      )}
+    </HoursSheet>
+  )
+}
+
+/** By the clock of the place: dusk at the stand is what counts. */
+function toStripHour(hour: WeatherPeriodHourlyModel, unit: MeasurementUnit): StripHour {
+  const { datetime, windDirDeg, windDir = '', windSpeedMi = 0 } = hour
+  const wall = localDateTime(datetime)
+  const speed = new WindFormatter(unit).format(windSpeedMi)
+  const isCalm = speed.startsWith('0 ')
+  return {
+    key: datetime.epochMs,
+    date: Temporal.PlainDate.from(wall),
+    label: `${hourText(wall)}, ${isCalm ? '' : windDir} ${speed}`,
+    content: (
+      <>
+        <span className={text.bodySmall}>{hourText(wall)}</span>
+        {isCalm ? <span style={{ height: 24 }} /> : <WindArrow from={windDirDeg} size={24} />}
+        <span className={text.titleSmall}>{speed}</span>
+        <span className={text.bodySmall}>{isCalm ? ' ' : windDir}</span>
+      </>
+    ),
+  }
+}

@@ -1,0 +1,112 @@
+import { BehaviorSubject } from 'rxjs'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Operation } from '../../../cloud/operation'
+import type { OnboardModel } from '../../../cloud/operations/onboarding'
+import { AppFailure } from '../../../kernel/failure'
+import type { ActivationModel } from '../../../models/camera/activation_model'
+import { CameraModel } from '../../../models/camera/camera_model'
+import type { LifeCycleState } from '../../../platform/life_cycle'
+import { ActivationUseCase } from './activation_use_case'
+
+const device: ActivationModel = {
+  physicalDeviceIdentifier: '301_86',
+  imei: '86',
+  model: 301,
+  category: 'SCOUT-DARK',
+  ownerEmail: 'hannah@example.com',
+  deviceName: 'Scout Dark',
+  activationType: 'single',
+  activationMode: 'onboard',
+  isManualEntry: false,
+}
+
+/** A cloud whose device does each next step as soon as it's asked to. */
+function startCloud(first: { sim?: string; state?: string } = {}) {
+  const posts: { path: string; body: OnboardModel }[] = []
+  const faults = new Map<string, AppFailure>()
+  let now = first
+  const send = async ({ method, path, body }: Operation<unknown>) => {
+    const fault = [...faults].find(([part]) => path.includes(part))?.[1]
+    if (fault) throw fault
+    if (path.endsWith('/settings')) return undefined
+    if (method === 'POST' && path.includes('/onboard/')) {
+      posts.push({ path, body: body as OnboardModel })
+      now = path.endsWith('activate') ? { sim: 'Activated', state: 'Idle' } : { sim: 'Activated', state: 'Active' }
+      return undefined
+    }
+    if (!now.sim) return undefined
+    return CameraModel.parse({
+      deviceId: 1,
+      physicalDeviceIdentifier: '301_86',
+      deviceModel: '301',
+      simStatus: now.sim,
+      lifecycleState: now.state,
+    })
+  }
+  const cameras = { refreshItem: async () => {} }
+  const lifeCycle = { state: new BehaviorSubject<LifeCycleState>('resumed') }
+  const begin = (more: Partial<ActivationModel> = {}) => {
+    const activation = new ActivationUseCase({ send: send as never }, cameras, lifeCycle, { ...device, ...more })
+    activation.begin()
+    return activation
+  }
+  return { posts, faults, begin }
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  return () => vi.useRealTimers()
+})
+
+const eventOf = (activation: ActivationUseCase) => activation.state.value.event
+
+test('a new camera is activated once and started once, with a card to erase', async () => {
+  const { posts, begin } = startCloud()
+  const activation = begin()
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(eventOf(activation)).toBe('complete')
+  expect(posts.map(({ path }) => path.split('/').at(-1))).toEqual(['activate', 'start'])
+  expect(posts[1]?.body.deviceSettings?.settings).toEqual({ sdFormatRequired: true, firmwareUploadRequired: false })
+  expect(posts[1]?.body.location).toMatchObject({ latitude: 32, longitude: -100 })
+  activation.dispose()
+})
+
+test('settings that can’t be read never lead to new ones', async () => {
+  const { posts, faults, begin } = startCloud({ sim: 'Deactivated', state: 'Active' })
+  faults.set('/settings', new AppFailure('outage', 'down', { status: 500 }))
+  const activation = begin()
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(eventOf(activation)).toBe('innerError')
+  expect(posts).toEqual([])
+  faults.clear()
+  activation.begin()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(posts).toHaveLength(1)
+  activation.dispose()
+})
+
+test('a lost line is ridden out', async () => {
+  const { faults, begin } = startCloud()
+  faults.set('', new AppFailure('unreachable', 'no line'))
+  const activation = begin()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(activation.state.value).toMatchObject({ event: 'currentStateCheck', isLineLost: true })
+  faults.clear()
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(activation.state.value).toMatchObject({ event: 'complete', isLineLost: false })
+  activation.dispose()
+})
+
+test('a feeder waits for its battery, whose card isn’t erased', async () => {
+  const { posts, begin } = startCloud()
+  const activation = begin({ model: 527 })
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(eventOf(activation)).toBe('deviceBatterySetting')
+  activation.chooseBattery('lead12Volt')
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(eventOf(activation)).toBe('complete')
+  const settings = posts[1]?.body.deviceSettings?.settings
+  expect(settings).toMatchObject({ batteryType: 'Lead12Volt' })
+  expect(settings).not.toHaveProperty('sdFormatRequired')
+  activation.dispose()
+})

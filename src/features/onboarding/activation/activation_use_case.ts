@@ -1,0 +1,200 @@
+import { BehaviorSubject } from 'rxjs'
+import type { CloudProvider } from '../../../cloud/cloud_provider'
+import { getDeviceSettings } from '../../../cloud/operations/device_settings'
+import { getCameraById } from '../../../cloud/operations/devices'
+import { activateDevice, startOnboarding } from '../../../cloud/operations/onboarding'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import type { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import type { BatteryType } from '../../../domain/devices/settings/settings_model'
+import { Disposables } from '../../../kernel/disposables'
+import { AppFailure } from '../../../kernel/failure'
+import { Poller } from '../../../kernel/poller'
+import type { Value } from '../../../kernel/state'
+import type { ActivationModel } from '../../../models/camera/activation_model'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
+import type { LifeCycle } from '../../../platform/life_cycle'
+import { type ActivationProblem, type ActivationStep, nextStep, problemOf } from './next_step'
+import { buildOnboardRequest } from './onboard_request'
+
+/** How far a device has come. `cameraAddedToUser`: it worked before anybody did anything. */
+export type ActivationEvent =
+  | 'currentStateCheck'
+  | 'carrierActivation'
+  | 'deviceBatterySetting'
+  | 'cameraAwaiting'
+  | 'complete'
+  | 'cameraAddedToUser'
+  | ActivationProblem
+
+export interface ActivationState {
+  readonly event: ActivationEvent
+  /** It is ridden out. */
+  readonly isLineLost: boolean
+  /** What is on the device's card goes when it starts. */
+  readonly erasesStorage: boolean
+}
+
+const everyMs = 5000
+/** A cloud in trouble may have caught itself by the next look. */
+const toleratedOutages = 3
+/** Then the device is new to the cloud, or to this user. */
+const withoutSettings = ['DeviceDoesNotExist', 'UserDoesNotHavePermissionToDevice']
+
+/** Looks at a device again and again, and each time does the one thing that it lacks, until it works. */
+export class ActivationUseCase {
+  readonly #state = new BehaviorSubject<ActivationState>({
+    event: 'currentStateCheck',
+    isLineLost: false,
+    erasesStorage: false,
+  })
+  readonly #opened = new Disposables()
+  readonly #poller = new Poller(everyMs, signal => this.#look(signal))
+  #isLooking = false
+  #hasActivated = false
+  #hasStarted = false
+  #outages = 0
+  #known: { readonly hasSettings: boolean; readonly hasBattery: boolean } | undefined
+  #batteryType: BatteryType | undefined
+
+  constructor(
+    private readonly cloud: Pick<CloudProvider, 'send'>,
+    private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
+    lifeCycle: Pick<LifeCycle, 'state'>,
+    private readonly device: ActivationModel,
+  ) {
+    this.#opened.add(this.#poller)
+    // Browsers let a page in the background sleep.
+    this.#opened.add(
+      lifeCycle.state.subscribe(state => {
+        if (state === 'resumed' && this.#poller.isRunning && !this.#isLooking) this.#lookNow()
+      }),
+    )
+  }
+
+  get state(): Value<ActivationState> {
+    return this.#state
+  }
+
+  /** Also for another try: what is done by then isn't done again. */
+  begin(): void {
+    if (this.#poller.isRunning) return
+    this.#hasActivated = false
+    this.#hasStarted = false
+    this.#outages = 0
+    this.#known = undefined
+    this.#change({ event: 'currentStateCheck' })
+    this.#lookNow()
+  }
+
+  chooseBattery(type: BatteryType): void {
+    this.#batteryType = type
+    this.#lookNow()
+  }
+
+  dispose(): void {
+    this.#opened.dispose()
+  }
+
+  #lookNow(): void {
+    this.#poller.dispose()
+    this.#poller.start('now')
+  }
+
+  async #look(signal: AbortSignal): Promise<'again' | 'done'> {
+    this.#isLooking = true
+    try {
+      const device = await this.cloud.send(getCameraById(this.device.physicalDeviceIdentifier), { signal })
+      this.#known ??= device ? await this.#readSettings(signal) : { hasSettings: false, hasBattery: false }
+      this.#outages = 0
+      const erasesStorage = !this.#known.hasSettings && deviceTypeOf(this.device.model) === 'camera'
+      this.#change({ isLineLost: false, erasesStorage })
+      const step = nextStep({
+        wanted: this.device,
+        device,
+        hasActivated: this.#hasActivated,
+        hasStarted: this.#hasStarted,
+        isBatteryKnown: this.#batteryType !== undefined || this.#known.hasBattery,
+      })
+      return await this.#take(step)
+    } catch (error) {
+      return signal.aborted ? 'done' : this.#fail(AppFailure.from(error))
+    } finally {
+      this.#isLooking = false
+    }
+  }
+
+  /** Fails when it isn't clear: a device that works would lose its settings, and its card what is on it. */
+  async #readSettings(signal: AbortSignal) {
+    try {
+      const told = await this.cloud.send(getDeviceSettings(this.device.physicalDeviceIdentifier), { signal })
+      return { hasSettings: (told?.values.size ?? 0) > 0, hasBattery: told?.values.has('batteryType') ?? false }
+    } catch (error) {
+      if (!withoutSettings.includes(AppFailure.from(error).code ?? '')) throw error
+      return { hasSettings: false, hasBattery: false }
+    }
+  }
+
+  async #take(step: ActivationStep): Promise<'again' | 'done'> {
+    const request = () =>
+      buildOnboardRequest(this.device, {
+        hasSettings: this.#known?.hasSettings ?? false,
+        batteryType: this.#batteryType,
+      })
+    switch (step) {
+      case 'activateCarrier':
+        this.#change({ event: 'carrierActivation' })
+        await this.cloud.send(activateDevice(this.device.category, request()))
+        this.#hasActivated = true
+        this.#refresh()
+        return 'again'
+      case 'awaitCarrier':
+        this.#hasActivated = true
+        this.#change({ event: 'carrierActivation' })
+        return 'again'
+      case 'chooseBattery':
+        this.#change({ event: 'deviceBatterySetting' })
+        return 'done'
+      case 'startOnboarding':
+        await this.cloud.send(startOnboarding(this.device.category, request()))
+        this.#hasStarted = true
+        this.#change({ event: 'cameraAwaiting' })
+        return 'again'
+      case 'awaitDevice':
+        this.#hasStarted = true
+        this.#change({ event: 'cameraAwaiting' })
+        return 'again'
+      case 'active': {
+        const isNews = this.#hasStarted || this.device.activationMode.startsWith('onboardResume')
+        this.#change({ event: isNews ? 'complete' : 'cameraAddedToUser' })
+        this.#refresh()
+        return 'done'
+      }
+      default:
+        this.#change({ event: step })
+        this.#refresh()
+        return 'done'
+    }
+  }
+
+  #fail(failure: AppFailure): 'again' | 'done' {
+    const { kind, code } = failure
+    if (kind === 'cancelled') return 'done'
+    if (kind === 'unreachable' || kind === 'timedOut' || kind === 'unclear') {
+      this.#change({ isLineLost: true })
+      return 'again'
+    }
+    if (kind === 'outage' && ++this.#outages < toleratedOutages) return 'again'
+    AppLogger.d(`Failed to activate ${code} ${failure}`)
+    this.#change({ event: problemOf(code) })
+    return 'done'
+  }
+
+  /** The list of devices shows how far it is, also when nobody looks at this page any more. */
+  #refresh(): void {
+    void this.cameras.refreshItem(this.device.physicalDeviceIdentifier)
+  }
+
+  #change(change: Partial<ActivationState>): void {
+    if (!this.#opened.isClosed) this.#state.next({ ...this.#state.value, ...change })
+  }
+}

@@ -1,0 +1,65 @@
+import type { OnboardModel } from '../../../cloud/operations/onboarding'
+import { defaultSettingsOf, settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
+import { type BatteryType, type SettingsModel, settingsToJson } from '../../../domain/devices/settings/settings_model'
+import { phoneTimeZone } from '../../../domain/devices/settings/time_zone'
+import type { ActivationModel } from '../../../models/camera/activation_model'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
+import { Carrier } from '../../../models/camera/sim_card'
+import type { TimeOfDay } from '../../../utils/date_formats'
+
+const usualTimeZone = 'US/Central'
+
+/** So that not all stations call at once. */
+function someTimeOfDay(): TimeOfDay {
+  const [hour = 0, minute = 0] = crypto.getRandomValues(new Uint32Array(2))
+  return { hour: hour % 23, minute: minute % 59 }
+}
+
+/**
+ * How a device is set when it first calls. Of a model that the maker hasn't described, it knows better itself: then only
+ * what is decided here is sent.
+ */
+function firstSettings({ model }: ActivationModel, batteryType: BatteryType | undefined): SettingsModel {
+  const factory = settingFactoryOf(model)
+  const type = deviceTypeOf(model)
+  return {
+    ...(!factory.isGeneral && defaultSettingsOf(factory)),
+    ...(batteryType && { batteryType }),
+    ...(type === 'weatherStation' && { uploadTime: someTimeOfDay() }),
+    ...(type === 'camera' && { sdFormatRequired: true }),
+    firmwareUploadRequired: false,
+  }
+}
+
+interface Known {
+  /** Nobody may set a device anew that has settings, or erase its card. */
+  readonly hasSettings: boolean
+  readonly batteryType?: BatteryType | undefined
+}
+
+export function buildOnboardRequest(
+  device: ActivationModel,
+  { hasSettings, batteryType }: Known,
+  timestamp = Date.now(),
+): OnboardModel {
+  const { defaultLocation } = settingFactoryOf(device.model)
+  return {
+    originalDeviceIdentifier: device.imei,
+    physicalDeviceIdentifier: device.physicalDeviceIdentifier,
+    deviceName: device.deviceName,
+    model: String(device.model),
+    ownerUserEmail: device.ownerEmail,
+    replacementPhysicalDeviceIdentifier: device.replaced?.physicalDeviceIdentifier,
+    timezone: device.timezone ?? phoneTimeZone() ?? usualTimeZone,
+    location: {
+      latitude: device.latitude ?? defaultLocation.lat,
+      longitude: device.longitude ?? defaultLocation.lon,
+      state: null,
+      city: null,
+    },
+    deviceSettings: hasSettings
+      ? undefined
+      : { settings: settingsToJson(firstSettings(device, batteryType)), status: 'Pending', timestamp },
+    carrier: device.carrier && String(Carrier.toWire(device.carrier)),
+  }
+}

@@ -1,0 +1,38 @@
+import { Circle, CircleCheck } from 'lucide-react'
+import type { ReactNode } from 'react'
+import text from '../../../theme/text.module.css'
+import { Icon } from '../../../widgets/icons/icon'
+import { Ring } from '../../../widgets/touch/ring'
+import { onboardingTexts as texts } from '../onboarding_texts'
+import styles from './step_list.module.css'
+
+/** `active`: the hands' turn. `waiting`: somebody else's. */
+export type StepState = 'pending' | 'active' | 'waiting' | 'done'
+
+interface StepProps {
+  readonly state: StepState
+  readonly name: string
+  readonly children?: ReactNode
+}
+
+/** The steps of a way, each with its mark. What belongs to the present one stands below its name. */
+export function Steps({ children }: { readonly children: ReactNode }) {
+  return <ol className={styles.steps}>{children}</ol>
+}
+
+export function Step({ state, name, children }: StepProps) {
+  return (
+    <li className={styles.step} data-state={state} aria-current={state === 'active' ? 'step' : undefined}>
+      <span className={styles.mark}>
+        {state === 'waiting' ? <Ring size={24} isAtOnce /> : <Icon of={state === 'done' ? CircleCheck : Circle} />}
+      </span>
+      <div className={styles.content}>
+        <h2 className={text.titleMedium}>
+          {name}
+          {state === 'done' && <span className={styles.heard}>{texts.stepDone}</span>}
+        </h2>
+        {state !== 'done' && state !== 'pending' && children}
+      </div>
+    </li>
+  )
+}

@@ -1,0 +1,10 @@
+import { defineTexts } from '../../../kernel/texts'
+
+// Apart from all else about new devices: these come with the list of cameras.
+export const onboardingCardTexts = defineTexts({
+  onboardActionContinue: 'Go on',
+  onboardActionAdd: 'Finish setup',
+  onboardActionResume: 'Try again',
+  placeIt: 'Place on the map',
+  of: (action: string, device: string) => `${action}: ${device}`,
+})

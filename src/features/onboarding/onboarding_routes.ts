@@ -1,0 +1,101 @@
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { commonTexts } from '../../kernel/common_texts'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import { route } from '../../kernel/route'
+import type { Router } from '../../kernel/router'
+import type { Flow } from '../../kernel/scope'
+import type { ActivationModel } from '../../models/camera/activation_model'
+import type { CameraModel } from '../../models/camera/camera_model'
+
+/** The way of one device from its code to its work. */
+export const onboardingFlow: Flow = { name: 'onboarding' }
+
+const flow = { flow: onboardingFlow }
+
+/** Closes the whole way: whoever began it sees the device there. */
+export function finishOnboarding(router: Router): void {
+  const first = router.pages.value.find(({ flow: each }) => each?.flow === onboardingFlow)
+  if (first) router.close(first)
+}
+
+/** Reads the code on a device with the phone's camera. */
+export const onboardRoute = route('/onboard/qr', () => import('./scan/scan_page'), flow)
+
+/** For everybody who offers to add a device. */
+export function useAddDevice(): () => void {
+  const router = useRouter()
+  const feedback = useInstance(Feedback)
+  const cloud = useInstance(CloudProvider)
+  return () => {
+    if (cloud.isDemoMode) feedback.showMessage(commonTexts.notSupportedInDemoModeError)
+    else void router.push(onboardRoute)
+  }
+}
+
+/** For a code that can't be read. Gives the device once the cloud knows its number. */
+export const manualImeiRoute = route<void, ActivationModel>(
+  '/onboard/manual_imei',
+  () => import('./scan/manual_imei_page'),
+  flow,
+)
+
+export interface ActivationArgs {
+  readonly activation: ActivationModel
+}
+
+export interface SimPageArgs extends ActivationArgs {
+  /** A card is in the device already, which has to come out first. */
+  readonly isChange?: boolean
+}
+
+/** Which of two SIM cards a device gets, and how it gets it. Goes on to the device's activation. */
+export const simRoute = route<SimPageArgs, ActivationPageResult>('/onboard/sim', () => import('./sim/sim_page'), flow)
+
+export interface ReplaceableArgs extends ActivationArgs {
+  readonly replaceableDevices: readonly CameraModel[]
+}
+
+/** What the cloud knows of the device, and whether it is one more or takes another's place. */
+export const simInformationRoute = route<ReplaceableArgs>(
+  '/onboard/simInformation',
+  () => import('./sim/sim_information_page'),
+  flow,
+)
+
+export const replaceDeviceRoute = route<ReplaceableArgs>(
+  '/onboard/replace_device',
+  () => import('./replacement/replace_device_page'),
+  flow,
+)
+
+/** Undefined when the user has left before it was clear, or because of an error. */
+export type ActivationPageResult = 'successful'
+
+/** Brings a device to work: its SIM, its batteries, its first call. Goes on to what it lacks then. */
+export const activationRoute = route<ActivationArgs, ActivationPageResult>(
+  '/onboard/activation',
+  () => import('./activation/activation_page'),
+  flow,
+)
+
+export interface SetupPageArgs {
+  /** The device's physical identifier. */
+  readonly cameraId: string
+  /** Leads through the steps one after the other, as long as the user takes each. */
+  readonly leads?: boolean
+}
+
+/** What makes a device that works the user's own: a plan, its place, their settings. */
+export const onboardingSetupRoute = route<SetupPageArgs>(
+  '/onboard/onboarding_setup',
+  () => import('./setup/onboarding_setup_page'),
+  flow,
+)
+
+/** The plan that a new device would usually get. Gives `done` when it has one. */
+export const subscriptionRoute = route<SetupPageArgs, 'done'>(
+  '/onboard/subscription',
+  () => import('./setup/subscription_page'),
+  flow,
+)

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { settings } from '../../../kernel/settings'
+import { imeiInCode } from './device_code'
+
+const site = `https://app.${settings.deviceCodeHost}`
+
+test.each([
+  ['860000000000101', '860000000000101'],
+  [`${site}/onboarding?model=301&id=12`, '12'],
+  [`${site}/onboarding?model=301&imei=34`, '34'],
+  [`${site}/onboarding?model=301&id=12&x=1`, undefined],
+  [`${site.replace('https', 'HTTPS')}/onboarding?model=301&id=12`, undefined],
+  [`https://${settings.deviceCodeHost.replace('.', 'x')}/onboarding?model=301&id=12`, undefined],
+  ['https://menu.example/table/12', undefined],
+  ['', undefined],
+])('%s is the code of %s', (text, imei) => {
+  expect(imeiInCode(text)).toBe(imei)
+})

@@ -1,0 +1,86 @@
+import { type SubmitEvent, useLayoutEffect, useRef, useState } from 'react'
+import { marked } from '../../../kernel/labels'
+import { useInstance } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import type { ActivationModel } from '../../../models/camera/activation_model'
+import text from '../../../theme/text.module.css'
+import { TextField } from '../../../widgets/fields/text_field'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { Button } from '../../../widgets/touch/button'
+import { onboardingTexts as texts } from '../onboarding_texts'
+import { CheckImeiUseCase, type CodeProblem, codeProblemOf } from './check_imei_use_case'
+import { groupCharacters } from './group_characters'
+import styles from './manual_imei_page.module.css'
+
+const longest = 20
+
+/** For a code that is torn, wet or behind the strap of a tree. */
+export default function ManualImeiPage({ close }: PageProps<void, ActivationModel>) {
+  const codes = useInstance(CheckImeiUseCase)
+  const [digits, setDigits] = useState('')
+  const [problem, setProblem] = useState<CodeProblem>()
+  const [isChecking, setIsChecking] = useState(false)
+  const { field, note } = useCaretByDigit()
+
+  const check = async (event: SubmitEvent) => {
+    event.preventDefault()
+    if (isChecking || digits === '') return
+    setIsChecking(true)
+    setProblem(undefined)
+    try {
+      close(await codes.check(digits, true))
+    } catch (error) {
+      setProblem(codeProblemOf(error))
+    }
+    setIsChecking(false)
+  }
+  return (
+    <PageFrame
+      title={texts.addDevice}
+      bottom={
+        <Button look="filled" type="submit" form="imei" disabled={digits === ''} isWorking={isChecking}>
+          {texts.next}
+        </Button>
+      }
+    >
+      <form id="imei" className={styles.form} onSubmit={event => void check(event)}>
+        <p className={text.bodyMedium}>{texts.numberHint}</p>
+        <TextField
+          ref={field}
+          label={texts.number}
+          value={groupCharacters(digits, 3)}
+          onValue={value => {
+            note()
+            setProblem(undefined)
+            setDigits(value.replace(/\D/g, '').slice(0, longest))
+          }}
+          error={problem && texts.codeProblems[problem]}
+          inputMode="numeric"
+          autoComplete="off"
+          enterKeyHint="go"
+          autoFocus
+          {...marked('iemiNumber')}
+        />
+      </form>
+    </PageFrame>
+  )
+}
+
+/** The blanks come and go while somebody mends a digit in the middle: the caret stays behind that digit. */
+function useCaretByDigit() {
+  const field = useRef<HTMLInputElement>(null)
+  const digitsBefore = useRef<number>(undefined)
+  useLayoutEffect(() => {
+    const input = field.current
+    if (!input || digitsBefore.current === undefined) return
+    let at = 0
+    for (let left = digitsBefore.current; left > 0 && at < input.value.length; at++) if (input.value[at] !== ' ') left--
+    digitsBefore.current = undefined
+    input.setSelectionRange(at, at)
+  })
+  const note = () => {
+    const { value = '', selectionStart } = field.current ?? {}
+    digitsBefore.current = value.slice(0, selectionStart ?? undefined).replace(/\D/g, '').length
+  }
+  return { field, note }
+}

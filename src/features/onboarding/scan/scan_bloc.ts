@@ -1,0 +1,140 @@
+import { BehaviorSubject } from 'rxjs'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { Disposables } from '../../../kernel/disposables'
+import type { Value } from '../../../kernel/state'
+import type { ActivationModel } from '../../../models/camera/activation_model'
+import type { LifeCycle } from '../../../platform/life_cycle'
+import {
+  type CameraRefusal,
+  closePhoneCamera,
+  hasLight,
+  openPhoneCamera,
+  switchLight,
+  whenCameraIsAllowed,
+} from '../../../platform/phone_camera'
+import { type CheckImeiUseCase, type CodeProblem, codeProblemOf } from './check_imei_use_case'
+import { imeiInCode } from './device_code'
+import type { QrReader } from './qr_reader'
+
+export interface ScanState {
+  readonly camera: 'starting' | 'running' | CameraRefusal
+  readonly hasLight: boolean
+  readonly isLightOn: boolean
+  readonly isChecking: boolean
+  /** Of the last code. The camera goes on. */
+  readonly problem: CodeProblem | undefined
+}
+
+/** What held before the camera leads nowhere is looked at anew after this time: the line may be back. */
+const againAfterMs = 3000
+/** Between two looks. */
+const breathMs = 60
+
+/** Holds the phone's camera on a code until it is a device's. */
+export class ScanBloc {
+  readonly #state = new BehaviorSubject<ScanState>({
+    camera: 'starting',
+    hasLight: false,
+    isLightOn: false,
+    isChecking: false,
+    problem: undefined,
+  })
+  #picture: MediaStream | undefined
+  #refused: { readonly text: string; readonly at: number; readonly isForGood: boolean } | undefined
+
+  constructor(
+    private readonly reader: QrReader,
+    private readonly codes: Pick<CheckImeiUseCase, 'check'>,
+    private readonly lifeCycle: Pick<LifeCycle, 'state'>,
+    private readonly onFound: (device: ActivationModel) => Promise<void>,
+  ) {}
+
+  get state(): Value<ScanState> {
+    return this.#state
+  }
+
+  /** While somebody looks at the page. Ends with the function that it gives. */
+  look(video: HTMLVideoElement): () => void {
+    const opened = new Disposables()
+    const start = () => void this.#start(video, opened)
+    opened.add(
+      this.lifeCycle.state.subscribe(state => {
+        if (state === 'resumed') start()
+        else this.#stop()
+      }),
+    )
+    opened.add(whenCameraIsAllowed(start))
+    opened.add(() => this.#stop())
+    return () => opened.dispose()
+  }
+
+  async toggleLight(): Promise<void> {
+    const isLightOn = !this.#state.value.isLightOn
+    if (!this.#picture) return
+    await switchLight(this.#picture, isLightOn)
+    this.#change({ isLightOn })
+  }
+
+  dispose(): void {
+    this.#stop()
+    this.reader.dispose()
+  }
+
+  async #start(video: HTMLVideoElement, opened: Disposables): Promise<void> {
+    if (this.#picture) return
+    try {
+      const picture = await openPhoneCamera()
+      if (opened.isClosed || this.#picture || this.lifeCycle.state.value !== 'resumed') return closePhoneCamera(picture)
+      this.#picture = picture
+      video.srcObject = picture
+      await video.play()
+      this.#change({ camera: 'running', hasLight: hasLight(picture), isLightOn: false })
+      while (this.#picture === picture) {
+        const text = await this.reader.read(video)
+        if (text !== undefined && this.#picture === picture) await this.#follow(text)
+        await new Promise(resolve => setTimeout(resolve, breathMs))
+      }
+    } catch (error) {
+      // A picture that is taken away while it begins isn't a refusal.
+      if (error !== 'denied' && error !== 'missing') return AppLogger.d(`Scanner init failed: ${error}`)
+      this.#change({ camera: error })
+    }
+  }
+
+  #stop(): void {
+    if (this.#picture) closePhoneCamera(this.#picture)
+    this.#picture = undefined
+  }
+
+  async #follow(text: string): Promise<void> {
+    const refused = this.#refused
+    const isStillHeld = refused?.text === text && (refused.isForGood || performance.now() - refused.at < againAfterMs)
+    if (isStillHeld) return
+    const imei = imeiInCode(text)
+    if (!imei) return this.#refuse(text, 'notADevice')
+    this.#change({ isChecking: true, problem: undefined })
+    try {
+      const device = await this.codes.check(imei, false)
+      navigator.vibrate?.(30)
+      await this.onFound(device)
+    } catch (error) {
+      this.#refuse(text, codeProblemOf(error))
+    } finally {
+      this.#change({ isChecking: false })
+    }
+  }
+
+  #refuse(text: string, problem: CodeProblem): void {
+    const isForGood = problem !== 'noAnswer' && problem !== 'cloudFailed'
+    this.#refused = { text, at: performance.now(), isForGood }
+    this.#change({ problem })
+  }
+
+  #change(change: Partial<ScanState>): void {
+    this.#state.next({ ...this.#state.value, ...change })
+  }
+}
+
+/** Whether the reader has to say something, as long as no code has. */
+export const readerProblem = (reader: 'loading' | 'ready' | 'failed', isLate: boolean): CodeProblem | undefined =>
+  reader === 'failed' ? 'readerFailed' : reader === 'loading' && isLate ? 'readerLate' : undefined

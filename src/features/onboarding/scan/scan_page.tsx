@@ -1,0 +1,113 @@
+import { CameraOff, Flashlight, FlashlightOff, Keyboard } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import { Feedback } from '../../../kernel/feedback'
+import { marked } from '../../../kernel/labels'
+import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import { useValue } from '../../../kernel/state'
+import { LifeCycle } from '../../../platform/life_cycle'
+import text from '../../../theme/text.module.css'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { Icon } from '../../../widgets/icons/icon'
+import { Button } from '../../../widgets/touch/button'
+import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
+import { manualImeiRoute } from '../onboarding_routes'
+import { onboardingTexts as texts } from '../onboarding_texts'
+import { OnboardingWay } from '../onboarding_way'
+import { SupportDialog } from '../support_dialog'
+import { CheckImeiUseCase } from './check_imei_use_case'
+import { QrReader } from './qr_reader'
+import { readerProblem, ScanBloc } from './scan_bloc'
+import styles from './scan_page.module.css'
+
+const lateMs = 4000
+
+/** The camera runs at once; who can't or won't use it types the number. */
+export default function ScanPage(_: PageProps) {
+  const router = useRouter()
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
+  const way = useInstance(OnboardingWay)
+  const reader = useOwn(() => new QrReader())
+  const bloc = useOwn(
+    get =>
+      new ScanBloc(reader, get(CheckImeiUseCase), get(LifeCycle), async device => {
+        analytics.begin(device)
+        await way.goOn(device)
+      }),
+  )
+  const { camera, hasLight, isLightOn, isChecking, problem } = useValue(bloc.state)
+  const readerState = useValue(reader.state)
+  const [isLate, setIsLate] = useState(false)
+  const video = useRef<HTMLVideoElement>(null)
+  useEffect(() => (video.current ? bloc.look(video.current) : undefined), [bloc])
+  useEffect(() => {
+    const timer = setTimeout(() => setIsLate(true), lateMs)
+    return () => clearTimeout(timer)
+  }, [])
+
+  const hasCamera = camera === 'starting' || camera === 'running'
+  const shownProblem = problem ?? (hasCamera ? readerProblem(readerState, isLate) : undefined)
+  const words = isChecking ? texts.checking : shownProblem ? texts.codeProblems[shownProblem] : texts.scanHint
+  const offersSupport = problem === 'invalidImei' || problem === 'unableToVerifyDevice'
+  const type = async () => {
+    const device = await router.push(manualImeiRoute)
+    if (!device) return
+    analytics.begin(device)
+    await way.goOn(device).catch(error => feedback.showFailure(error, texts.devicesFailed))
+  }
+  return (
+    <PageFrame
+      title={texts.addDevice}
+      content="fills"
+      bottom={
+        <>
+          {hasCamera && hasLight && (
+            <Button
+              look="outlined"
+              icon={isLightOn ? FlashlightOff : Flashlight}
+              aria-pressed={isLightOn}
+              onClick={() => void bloc.toggleLight()}
+            >
+              {texts.light}
+            </Button>
+          )}
+          <Button
+            look={hasCamera ? 'outlined' : 'filled'}
+            icon={Keyboard}
+            onClick={() => void type()}
+            {...marked('onboarding_type_number')}
+          >
+            {texts.typeNumber}
+          </Button>
+        </>
+      }
+    >
+      <div className={styles.view} data-camera={camera}>
+        <video ref={video} className={styles.video} muted playsInline aria-label={texts.cameraView} />
+        {hasCamera ? (
+          <div className={styles.frame} data-checking={isChecking} />
+        ) : (
+          <div className={styles.refused}>
+            <Icon of={CameraOff} size={48} />
+            <p className={text.bodyMedium}>{texts.cameraRefusals[camera]}</p>
+          </div>
+        )}
+      </div>
+      {hasCamera && (
+        <p
+          className={`${styles.words} ${text.bodyMedium}`}
+          role="status"
+          data-problem={!isChecking && problem !== undefined}
+        >
+          {words}
+        </p>
+      )}
+      {offersSupport && (
+        <Button className={styles.support ?? ''} onClick={() => void feedback.dialog(SupportDialog, undefined)}>
+          {texts.contactSupport}
+        </Button>
+      )}
+    </PageFrame>
+  )
+}

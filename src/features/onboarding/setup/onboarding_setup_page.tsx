@@ -1,0 +1,129 @@
+import { CircleCheck, LocateFixed, MapPin, Receipt } from 'lucide-react'
+import { type ReactNode, useEffect } from 'react'
+import { DeviceInSight } from '../../../domain/home/device_in_sight'
+import { Feedback } from '../../../kernel/feedback'
+import { marked } from '../../../kernel/labels'
+import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import { useValue } from '../../../kernel/state'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { Model } from '../../../models/camera/camera_type'
+import text from '../../../theme/text.module.css'
+import { CameraSeriesIconWidget } from '../../../widgets/drawn/camera_series_icon_widget'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { Icon, type IconShape } from '../../../widgets/icons/icon'
+import { LoadingView } from '../../../widgets/states/state_views'
+import { Button } from '../../../widgets/touch/button'
+import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
+import { finishOnboarding, type SetupPageArgs } from '../onboarding_routes'
+import { onboardingTexts } from '../onboarding_texts'
+import { isPlaced } from '../place'
+import { useDevice } from '../use_device'
+import { SetupBloc } from './setup_bloc'
+import styles from './setup_page.module.css'
+
+const texts = onboardingTexts.setup
+
+/** Their owners aren't asked twice for a place. */
+const placedLater = new Set<Model>([
+  ...([306, 402, 408, 409, 414, 423, 500, 502, 503, 508, 509, 510, 535, 560] as const),
+  ...([561, 600, 603, 608, 609, 610, 616, 660, 661, 700, 703, 705, 708] as const),
+])
+
+/** What a new device has yet to get. Each part tells whether it's done by the device's own record. */
+export default function OnboardingSetupPage({ argument }: PageProps<SetupPageArgs>) {
+  const router = useRouter()
+  const camera = useDevice(argument.cameraId)
+  const bloc = useOwn(get => new SetupBloc(get, argument))
+  const inSight = useInstance(DeviceInSight)
+  useEffect(() => {
+    inSight.want(argument.cameraId)
+    bloc.begin()
+  }, [bloc, inSight, argument.cameraId])
+  return camera ? <Setup camera={camera} bloc={bloc} onFinish={() => finishOnboarding(router)} /> : <LoadingView />
+}
+
+interface SetupProps {
+  readonly camera: AppCameraModel
+  readonly bloc: SetupBloc
+  readonly onFinish: () => void
+}
+
+function Setup({ camera, bloc, onFinish }: SetupProps) {
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
+  const isPlacing = useValue(bloc.isPlacing)
+  const hasPlace = isPlaced(camera)
+  const finish = async () => {
+    const isAsked = !hasPlace && !placedLater.has(camera.model)
+    const question = { title: texts.withoutPlace, message: texts.withoutPlaceMessage, action: texts.finishAnyway }
+    if (isAsked && !(await feedback.dialog(QuestionDialog, question))) return
+    analytics.track('home')
+    onFinish()
+  }
+  return (
+    <PageFrame
+      title={texts.title}
+      bottom={
+        <Button look="filled" onClick={() => void finish()} {...marked('onboarding_finish')}>
+          {texts.finish}
+        </Button>
+      }
+    >
+      <div className={styles.page}>
+        <CameraSeriesIconWidget model={camera.model} badge="success" />
+        <p className={text.headlineSmall}>{camera.name}</p>
+        <SetupCard
+          icon={Receipt}
+          title={texts.plan}
+          isDone={camera.hasSubscription}
+          words={camera.hasSubscription ? texts.planHas(camera.subscriptionName ?? '') : texts.planMissing}
+        >
+          {!camera.hasSubscription && (
+            <Button look="outlined" onClick={() => void bloc.take('plan')}>
+              {texts.choosePlan}
+            </Button>
+          )}
+        </SetupCard>
+        <SetupCard
+          icon={MapPin}
+          title={texts.place}
+          isDone={hasPlace}
+          words={hasPlace ? texts.placeHas : texts.placeMissing}
+        >
+          {!hasPlace && (
+            <Button look="outlined" icon={LocateFixed} isWorking={isPlacing} onClick={() => void bloc.placeHere()}>
+              {texts.besideIt}
+            </Button>
+          )}
+          <Button look="outlined" onClick={() => void bloc.take('place')}>
+            {hasPlace ? texts.placeChange : texts.placeOnMap}
+          </Button>
+        </SetupCard>
+      </div>
+    </PageFrame>
+  )
+}
+
+interface SetupCardProps {
+  readonly icon: IconShape
+  readonly title: string
+  readonly words: string
+  readonly isDone: boolean
+  readonly children?: ReactNode
+}
+
+export function SetupCard({ icon, title, words, isDone, children }: SetupCardProps) {
+  return (
+    <section className={styles.card} aria-label={title}>
+      <Icon of={icon} />
+      <div>
+        <h2 className={text.titleMedium}>{title}</h2>
+        <p className={text.bodyMedium}>{words}</p>
+      </div>
+      {isDone && <Icon of={CircleCheck} className={styles.done} />}
+      {children && <div className={styles.actions}>{children}</div>}
+    </section>
+  )
+}

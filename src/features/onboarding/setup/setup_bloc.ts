@@ -1,0 +1,105 @@
+import { BehaviorSubject } from 'rxjs'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { DevicePlaceUseCase } from '../../../domain/devices/device_place_use_case'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { LocationUseCase } from '../../../domain/location/location_use_case'
+import { Feedback } from '../../../kernel/feedback'
+import { Router } from '../../../kernel/router'
+import type { Get } from '../../../kernel/scope'
+import type { Value } from '../../../kernel/state'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
+import { editLocationRoute } from '../../map/map_routes'
+import { type SetupPageArgs, subscriptionRoute } from '../onboarding_routes'
+import { onboardingTexts } from '../onboarding_texts'
+import { isPlaced } from '../place'
+
+const texts = onboardingTexts.setup
+
+type SetupStep = 'plan' | 'place'
+
+/** Leads to what a device lacks, one after the other, until the user would rather look around. */
+export class SetupBloc {
+  readonly #isPlacing = new BehaviorSubject(false)
+  #isLeading = false
+  #isClosed = false
+
+  constructor(
+    private readonly get: Get,
+    private readonly args: SetupPageArgs,
+  ) {}
+
+  /** The phone is finding out where it is. */
+  get isPlacing(): Value<boolean> {
+    return this.#isPlacing
+  }
+
+  /** Once, also when the page wakes up again. */
+  begin(): void {
+    if (this.#isLeading) return
+    this.#isLeading = true
+    const { cameras } = this.get(LocalCamerasUseCase)
+    if (!cameras.find(this.args.cameraId)) void this.get(CamerasBloc).refreshItem(this.args.cameraId)
+    if (this.args.leads) void this.#lead()
+  }
+
+  async take(step: SetupStep): Promise<boolean> {
+    const { cameraId } = this.args
+    const router = this.get(Router)
+    if (step === 'plan') return (await router.push(subscriptionRoute, { cameraId })) === 'done'
+    const camera = this.#camera
+    if (!camera) return false
+    await router.push(editLocationRoute, {
+      cameraId,
+      deviceModel: camera.model,
+      mode: 'onBoard',
+      currentPosition: isPlaced(camera) ? { lat: camera.lat ?? 0, lon: camera.lon ?? 0 } : undefined,
+      rotateAngle: camera.rotateAngle || undefined,
+      imei: camera.imei,
+    })
+    // Who leaves halfway through has placed it all the same.
+    return this.#camera !== undefined && isPlaced(this.#camera)
+  }
+
+  /** Where the map doesn't open, or takes too long for somebody with cold hands. */
+  async placeHere(): Promise<void> {
+    const feedback = this.get(Feedback)
+    const location = this.get(LocationUseCase)
+    this.#isPlacing.next(true)
+    try {
+      const coordinates = await location.getCurrentLocation()
+      if (!coordinates) {
+        const isDenied = location.status.value === 'permissionDenied'
+        feedback.showMessage(isDenied ? texts.positionDenied : texts.noPosition, { type: 'error', staticText: true })
+        return
+      }
+      await this.get(DevicePlaceUseCase).save(this.args.cameraId, {
+        coordinates: { lat: coordinates.lat, lon: coordinates.lon },
+      })
+      feedback.showMessage(texts.placed(this.#camera?.name ?? ''), { type: 'successful' })
+    } catch (error) {
+      AppLogger.d(`The device wasn't placed: ${error}`)
+      feedback.showFailure(error, texts.notPlaced)
+    } finally {
+      if (!this.#isClosed) this.#isPlacing.next(false)
+    }
+  }
+
+  dispose(): void {
+    this.#isClosed = true
+  }
+
+  get #camera(): AppCameraModel | undefined {
+    return this.get(LocalCamerasUseCase).cameras.find(this.args.cameraId)
+  }
+
+  async #lead(): Promise<void> {
+    const camera = this.#camera
+    const isNewWay =
+      this.get(Gatekeeper).isOn('newOnboardingFlow') && camera !== undefined && deviceTypeOf(camera.model) === 'camera'
+    const steps: readonly SetupStep[] = isNewWay ? ['plan'] : ['place', 'plan']
+    for (const step of steps) if (this.#isClosed || !(await this.take(step))) return
+  }
+}

@@ -1,0 +1,88 @@
+import { BehaviorSubject } from 'rxjs'
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { getEventParticipation } from '../../../cloud/operations/promo_codes'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { DevicePlans } from '../../../domain/plans/device_plans'
+import { plansFor } from '../../../domain/plans/plan_choice'
+import { codesForPlan } from '../../../domain/plans/promotions'
+import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
+import { AppFailure } from '../../../kernel/failure'
+import type { Get } from '../../../kernel/scope'
+import { failed, type Loadable, loading, ready, type Value } from '../../../kernel/state'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { monthsOf, type PlanCardModel } from '../../../models/plans/plan_card'
+
+export interface PlanProposal {
+  /** Undefined where nothing is sold for the device. */
+  readonly card: PlanCardModel | undefined
+  /** `present`: the device is on it. `paused`: it has one that waits to be taken up again. */
+  readonly is: 'new' | 'present' | 'paused'
+  /** A promotion brought the device: it counts for this plan alone. */
+  readonly isOnlyOne: boolean
+}
+
+/** From here on models take part in no promotion of plans. */
+const firstWithoutEvents = 300
+
+/** Finds the plan that a new device would usually get, or the one that it has. */
+export class SubscriptionBloc {
+  readonly #state = new BehaviorSubject<Loadable<PlanProposal>>({ status: 'loading' })
+
+  constructor(
+    private readonly get: Get,
+    private readonly camera: AppCameraModel,
+  ) {
+    void this.load()
+  }
+
+  get state(): Value<Loadable<PlanProposal>> {
+    return this.#state
+  }
+
+  async load(): Promise<void> {
+    this.#state.next(loading(this.#state.value))
+    try {
+      this.#state.next(ready(await this.#find()))
+    } catch (error) {
+      AppLogger.d(`No plan to propose: ${error}`)
+      this.#state.next(failed(AppFailure.from(error), this.#state.value))
+    }
+  }
+
+  dispose(): void {}
+
+  async #find(): Promise<PlanProposal> {
+    const { id, modelName: category = '' } = this.camera
+    const [present, catalogue] = await Promise.all([
+      this.get(DevicePlans).present(id),
+      this.get(SubscriptionsUseCase).getBasicCameraPlans(),
+    ])
+    const subscription = present?.cameraPlan
+    const isPaused = subscription?.status === 'reactivation'
+    const cards = plansFor({ catalogue, category, all: [] })
+    if (present && !isPaused) {
+      const own = cards.find(
+        card => card.id === subscription?.basicSubscriptionId && monthsOf[card.duration] === subscription.duration,
+      )
+      return { card: own, is: 'present', isOnlyOne: true }
+    }
+    const card = cards.find(({ isDefault }) => isDefault) ?? cards[0]
+    return { card, is: isPaused ? 'paused' : 'new', isOnlyOne: card !== undefined && (await this.#hasEvent(card)) }
+  }
+
+  /** Only the first camera of a user brings one along. */
+  async #hasEvent(card: PlanCardModel): Promise<boolean> {
+    const { model, id } = this.camera
+    const others = this.get(LocalCamerasUseCase).cameras.records.value?.filter(other => other.id !== id) ?? []
+    if (others.length > 0 || (model !== 'other' && model >= firstWithoutEvents)) return false
+    try {
+      const participations = await this.get(CloudProvider).send(getEventParticipation(id))
+      const question = { planId: card.id, months: monthsOf[card.duration], featureId: card.liveView?.featureId }
+      return codesForPlan(participations, question).plan !== undefined
+    } catch (error) {
+      if (AppFailure.from(error).code !== 'EventsPromoCodeNotAllowed') throw error
+      return false
+    }
+  }
+}

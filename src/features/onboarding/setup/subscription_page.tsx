@@ -1,0 +1,96 @@
+import { Receipt } from 'lucide-react'
+import { useEffect } from 'react'
+import { marked } from '../../../kernel/labels'
+import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import { useValue } from '../../../kernel/state'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { displayPrice, type PlanCardModel } from '../../../models/plans/plan_card'
+import text from '../../../theme/text.module.css'
+import { formatMoney } from '../../../utils/money'
+import { CameraSeriesIconWidget } from '../../../widgets/drawn/camera_series_icon_widget'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { LoadableView } from '../../../widgets/states/loadable_view'
+import { LoadingView, PlaceholderWidget } from '../../../widgets/states/state_views'
+import { Button } from '../../../widgets/touch/button'
+import { cameraPlanActionsRoute } from '../../plans/plans_routes'
+import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
+import type { SetupPageArgs } from '../onboarding_routes'
+import { onboardingTexts } from '../onboarding_texts'
+import { useDevice } from '../use_device'
+import styles from './setup_page.module.css'
+import { SubscriptionBloc } from './subscription_bloc'
+
+const texts = onboardingTexts.subscription
+
+/** One plan that suits most people, and the way to the others. What it costs is told and paid behind the plans' door. */
+export default function SubscriptionPage({ argument, close }: PageProps<SetupPageArgs, 'done'>) {
+  const camera = useDevice(argument.cameraId)
+  return camera ? <Proposal camera={camera} onDone={() => close('done')} /> : <LoadingView />
+}
+
+function Proposal({ camera, onDone }: { readonly camera: AppCameraModel; readonly onDone: () => void }) {
+  const router = useRouter()
+  const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
+  const bloc = useOwn(get => new SubscriptionBloc(get, camera))
+  const proposal = useValue(bloc.state)
+  useEffect(() => analytics.track('subscription'), [analytics])
+
+  const { card, is, isOnlyOne } = proposal.data ?? {}
+  const choose = async (planCard?: PlanCardModel) => {
+    if (is === 'present') return onDone()
+    if (planCard) analytics.track('planNext', { 'Plan Selected': `${planCard.duration} ${planCard.plan.name}` })
+    else analytics.track('planChanged')
+    const action = is === 'paused' ? 'reactivateSuspended' : 'subscribe'
+    if ((await router.push(cameraPlanActionsRoute, { camera, action, planCard })) === 'done') onDone()
+  }
+  return (
+    <PageFrame
+      title={texts.title}
+      bottom={
+        proposal.data && (
+          <>
+            <Button
+              look="filled"
+              disabled={!card && is !== 'present'}
+              onClick={() => void choose(card)}
+              {...marked('subscriptionPlanNext')}
+            >
+              {onboardingTexts.next}
+            </Button>
+            {!isOnlyOne && <Button onClick={() => void choose()}>{texts.other}</Button>}
+          </>
+        )
+      }
+    >
+      <LoadableView
+        value={proposal}
+        failed={texts.failed}
+        failedIcon={Receipt}
+        onRetry={() => void bloc.load()}
+        skeleton={<LoadingView />}
+      >
+        {data => (
+          <div className={styles.page}>
+            <CameraSeriesIconWidget model={camera.model} />
+            <p className={text.headlineSmall}>{camera.name}</p>
+            {data.card ? <Plan card={data.card} /> : <PlaceholderWidget title={texts.noPlan} image={Receipt} />}
+            <p className={`${styles.tip} ${text.bodyMedium}`}>{data.is === 'present' ? texts.present : texts.tip}</p>
+          </div>
+        )}
+      </LoadableView>
+    </PageFrame>
+  )
+}
+
+function Plan({ card }: { readonly card: PlanCardModel }) {
+  const price = formatMoney(displayPrice(card), card.currencyCode)
+  const photos = card.plan.basicImageLimit
+  return (
+    <section className={styles.plan} aria-label={card.displayName}>
+      <h2 className={text.headlineSmall}>{card.displayName}</h2>
+      <p className={text.titleMedium}>{card.duration === 'annual' ? texts.year(price) : texts.month(price)}</p>
+      {photos !== 0 && <p className={text.bodyMedium}>{photos ? texts.photos(photos) : texts.unlimited}</p>}
+    </section>
+  )
+}

@@ -1,0 +1,54 @@
+import { Plus, RefreshCw } from 'lucide-react'
+import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import text from '../../../theme/text.module.css'
+import { CameraSeriesIconWidget } from '../../../widgets/drawn/camera_series_icon_widget'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { LinkRow } from '../../../widgets/setting_rows/link_row'
+import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
+import { activationRoute, type ReplaceableArgs, replaceDeviceRoute } from '../onboarding_routes'
+import { onboardingTexts } from '../onboarding_texts'
+import { groupCharacters } from '../scan/group_characters'
+import styles from './sim_information_page.module.css'
+
+const texts = onboardingTexts.information
+
+/** Whether the device is one more, or takes the place of another. */
+export default function SimInformationPage({ argument }: PageProps<ReplaceableArgs>) {
+  const { activation, replaceableDevices } = argument
+  const router = useRouter()
+  const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
+  const canReplace = useInstance(Gatekeeper).isOn('replaceDevice') && replaceableDevices.length > 0
+  const add = () => {
+    analytics.track('deviceAdded')
+    router.replace(activationRoute, { activation })
+  }
+  return (
+    <PageFrame title={texts.title}>
+      <div className={styles.device}>
+        <CameraSeriesIconWidget model={activation.model} />
+        <h2 className={text.headlineSmall}>{activation.deviceName}</h2>
+        <dl className={text.bodyMedium}>
+          <dt>{texts.imei}</dt>
+          <dd>{groupCharacters(activation.imei, 3)}</dd>
+          {activation.simCards?.map(({ iccid }, index) => (
+            <div key={iccid}>
+              <dt>{texts.iccid(index + 1)}</dt>
+              <dd>{groupCharacters(iccid, 4)}</dd>
+            </div>
+          ))}
+        </dl>
+      </div>
+      <LinkRow icon={Plus} name={texts.addNew} hint={texts.addNewHint} onOpen={add} />
+      {canReplace && (
+        <LinkRow
+          icon={RefreshCw}
+          name={texts.replace}
+          hint={texts.replaceHint}
+          onOpen={() => void router.push(replaceDeviceRoute, argument)}
+        />
+      )}
+    </PageFrame>
+  )
+}

@@ -1,0 +1,88 @@
+import { CardSim } from 'lucide-react'
+import { useState } from 'react'
+import { Feedback } from '../../../kernel/feedback'
+import { marked } from '../../../kernel/labels'
+import { useInstance } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import type { Carrier } from '../../../models/camera/sim_card'
+import text from '../../../theme/text.module.css'
+import { RadioRow } from '../../../widgets/fields/option_row'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { Icon } from '../../../widgets/icons/icon'
+import { Button } from '../../../widgets/touch/button'
+import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
+import type { ActivationPageResult, SimPageArgs } from '../onboarding_routes'
+import { onboardingTexts } from '../onboarding_texts'
+import { OnboardingWay } from '../onboarding_way'
+import styles from './sim_page.module.css'
+
+const texts = onboardingTexts.sim
+const carriers = ['verizon', 'att'] as const satisfies readonly Carrier[]
+const nameOf = (carrier: Carrier) => onboardingTexts.carriers[carrier]
+
+/** Which card, and then what the hands do with it. */
+export default function SimPage({
+  argument: { activation, isChange = false },
+}: PageProps<SimPageArgs, ActivationPageResult>) {
+  const way = useInstance(OnboardingWay)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
+  const [carrier, setCarrier] = useState<Carrier>(activation.carrier ?? 'verizon')
+  const [step, setStep] = useState<'which' | 'remove' | 'insert'>(activation.carrier ? 'remove' : 'which')
+  const [isWorking, setIsWorking] = useState(false)
+
+  const goOn = async () => {
+    if (step === 'which') {
+      analytics.track('carrierChosen', { Carrier: nameOf(carrier) })
+      setStep(isChange ? 'remove' : 'insert')
+    } else if (step === 'remove') setStep('insert')
+    else {
+      analytics.track('simInserted', { Carrier: nameOf(carrier) })
+      setIsWorking(true)
+      await way
+        .goOn({ ...activation, carrier })
+        .catch(error => feedback.showFailure(error, onboardingTexts.devicesFailed))
+      setIsWorking(false)
+    }
+  }
+  const other = nameOf(carrier === 'att' ? 'verizon' : 'att')
+  const label = { which: onboardingTexts.next, remove: texts.removed, insert: texts.inserted }[step]
+  return (
+    <PageFrame
+      title={texts.title}
+      bottom={
+        <Button look="filled" isWorking={isWorking} onClick={() => void goOn()} {...marked('onboarding_sim_next')}>
+          {label}
+        </Button>
+      }
+    >
+      <div className={styles.page}>
+        <Icon of={CardSim} size={72} className={styles.image} />
+        {step === 'which' ? (
+          <>
+            <h2 className={text.headlineSmall}>{texts.which}</h2>
+            <p className={text.bodyMedium}>{texts.whichHint}</p>
+            <div role="radiogroup" aria-label={texts.which} className={styles.choice}>
+              {carriers.map(each => (
+                <RadioRow
+                  key={each}
+                  name="carrier"
+                  label={nameOf(each)}
+                  isOn={each === carrier}
+                  onChoose={() => setCarrier(each)}
+                />
+              ))}
+            </div>
+          </>
+        ) : (
+          <>
+            <h2 className={text.headlineSmall}>
+              {step === 'remove' ? texts.remove(other) : texts.insert(nameOf(carrier))}
+            </h2>
+            {step === 'insert' && <p className={text.bodyMedium}>{texts.insertHint}</p>}
+          </>
+        )}
+      </div>
+    </PageFrame>
+  )
+}

@@ -1,0 +1,41 @@
+import { colors } from '../../theme/colors'
+import text from '../../theme/text.module.css'
+import { groupThousands } from '../../utils/text'
+import { mixColors } from '../../widgets/charts/chart_geometry'
+import styles from './count_table.module.css'
+import type { CountedKind } from './photo_counts'
+import { trackersTexts as texts } from './trackers_texts'
+
+/** From few to many. */
+export const countColors = { low: colors.success, high: colors.warning, line: colors.primary }
+
+interface CountTableProps {
+  readonly title: string
+  readonly column: string
+  readonly rows: CountedKind['rows']
+}
+
+/** The numbers of a chart, the high ones in the colour that they have there. */
+export function CountTable({ title, column, rows }: CountTableProps) {
+  const most = Math.max(1, ...rows.map(({ count }) => count))
+  return (
+    <table className={`${styles.table} ${text.bodyMedium}`} aria-label={title}>
+      <thead>
+        <tr>
+          <th scope="col">{column}</th>
+          <th scope="col">{texts.photos}</th>
+        </tr>
+      </thead>
+      <tbody>
+        {rows.map(({ label, count }) => (
+          <tr key={label}>
+            <th scope="row">{label}</th>
+            <td style={{ color: mixColors(countColors.low, countColors.high, count / most) }}>
+              {groupThousands(count)}
+            </td>
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  )
+}

@@ -1,0 +1,206 @@
+import { bisectRight, range, sum } from 'd3-array'
+import type { TrackerGroupInfoModel, TrackerGroupModel } from '../../cloud/operations/photo_tracker'
+import { ImageDirection, MoonPhase } from '../../models/gallery/gallery_item_model'
+import { weatherTexts } from '../../models/gallery/weather_texts'
+import { type WindDirection, windDirectionFromDegrees, windDirectionValues } from '../../models/gallery/wind_direction'
+import { compassTexts } from '../../models/gallery/wind_direction_texts'
+import { wireEnum } from '../../models/json'
+import type { MeasurementUnit } from '../../models/view_choices'
+import { parseCameraLocal } from '../../utils/camera_time'
+import { formatTimeOfDay } from '../../utils/date_formats'
+import { indexOfMoment, splitIntoPeriods } from '../../utils/intervals'
+import { periodLabel, pointLabel } from '../../utils/period_labels'
+import type { TrackerType } from '../../utils/periods'
+import { TemperatureFormatter } from '../../utils/units'
+import { type ChartPlace, chartPlaces } from '../../widgets/charts/chart_places'
+import { moonIcons } from '../../widgets/icons/drawn_icons'
+import { trackersTexts as texts } from './trackers_texts'
+
+/** Photos sorted by one thing: as a chart shows them, and in the fewer rows of a table. */
+export interface CountedKind {
+  readonly places: readonly ChartPlace[]
+  readonly counts: readonly number[]
+  readonly rows: readonly { readonly label: string; readonly count: number }[]
+  /** What most photos have in common. Nothing where there are none. */
+  readonly peak: string | undefined
+  /** The same where there is little room. */
+  readonly shortPeak?: string | undefined
+}
+
+export const countedKinds = [
+  'perDay',
+  'sunPhase',
+  'direction',
+  'windDirection',
+  'temperature',
+  'moonPhase',
+] as const satisfies readonly TrackerGroupModel['aggregation'][]
+export type CountedKindName = (typeof countedKinds)[number]
+
+/** All that the tracker tells of one period. */
+export interface PhotoCounts extends Readonly<Record<CountedKindName, CountedKind>> {
+  readonly type: TrackerType
+  readonly unit: MeasurementUnit
+  readonly total: number
+}
+
+interface Period {
+  readonly type: TrackerType
+  readonly start: Temporal.PlainDate
+  readonly unit: MeasurementUnit
+}
+
+type Infos = readonly TrackerGroupInfoModel[]
+
+export function countPhotos(groups: readonly TrackerGroupModel[], { type, start, unit }: Period): PhotoCounts {
+  const infosOf = (kind: CountedKindName) => groups.find(({ aggregation }) => aggregation === kind)?.trackerInfos ?? []
+  const perDay = byTime(infosOf('perDay'), type, start)
+  return {
+    type,
+    unit,
+    total: sum(perDay.counts),
+    perDay,
+    sunPhase: byMember(infosOf('sunPhase'), SunPhase.members, SunPhase.fromWire, phase => ({
+      label: texts.sunPhases[phase],
+      title: texts.sunPhases[phase],
+    })),
+    direction: byDirection(infosOf('direction')),
+    windDirection: byDirection(infosOf('windDirection')),
+    temperature: byTemperature(infosOf('temperature'), unit),
+    moonPhase: byMember(infosOf('moonPhase'), MoonPhase.members, MoonPhase.fromWire, phase => ({
+      label: '',
+      icon: moonIcons[phase],
+      title: weatherTexts.moonPhase[phase],
+    })),
+  }
+}
+
+/** Adds up what falls on each of so many places. One entry of a kind may come in several parts. */
+function countsAt(infos: Infos, places: number, placeOf: (info: TrackerGroupInfoModel) => number): readonly number[] {
+  const counts = Array<number>(places).fill(0)
+  for (const info of infos) {
+    const place = placeOf(info)
+    if (place >= 0 && place < places) counts[place] = (counts[place] ?? 0) + info.count
+  }
+  return counts
+}
+
+/** Of several the last. -1 where there is nothing. */
+function busiest(counts: readonly number[]): number {
+  const most = Math.max(0, ...counts)
+  return most > 0 ? counts.lastIndexOf(most) : -1
+}
+
+function byTime(infos: Infos, type: TrackerType, start: Temporal.PlainDate): CountedKind {
+  const [fine, coarse] = [false, true].map(coarse => {
+    const intervals = splitIntoPeriods(type, start, 'camera', { coarse })
+    const placeOf = ({ startDate }: TrackerGroupInfoModel) =>
+      startDate ? indexOfMoment(intervals, parseCameraLocal(startDate)) : -1
+    return { intervals, counts: countsAt(infos, intervals.length, placeOf) }
+  }) as [Split, Split]
+  return {
+    places: chartPlaces(type, fine.intervals),
+    counts: fine.counts,
+    rows: coarse.intervals.map((interval, at) => ({
+      label: periodLabel(interval, type),
+      count: coarse.counts[at] ?? 0,
+    })),
+    peak: busiestTime(infos, type),
+  }
+}
+
+interface Split {
+  readonly intervals: ReturnType<typeof splitIntoPeriods>
+  readonly counts: readonly number[]
+}
+
+/** The hour or the day itself, also where the chart has several in one bar. Of several the first. */
+function busiestTime(infos: Infos, type: TrackerType): string | undefined {
+  const counts = new Map<string, number>()
+  for (const { startDate, count } of infos) {
+    if (!startDate) continue
+    const time = Temporal.PlainDateTime.from(parseCameraLocal(startDate)).toString()
+    counts.set(time, (counts.get(time) ?? 0) + count)
+  }
+  const [time, most] = [...counts].reduce((best, each) => (each[1] > best[1] ? each : best), ['', 0])
+  if (most === 0) return undefined
+  const wall = Temporal.PlainDateTime.from(time)
+  return type === 'day' || type === 'day24h' ? formatTimeOfDay(wall, type === 'day') : pointLabel(wall, type)
+}
+
+const SunPhase = wireEnum({ dawn: 'Dawn', daytime: 'Daytime', dusk: 'Dusk', night: 'Night' })
+
+function byMember<Member extends string>(
+  infos: Infos,
+  members: readonly Member[],
+  memberOf: (value: string | undefined) => Member | undefined,
+  placeOf: (member: Member) => ChartPlace,
+): CountedKind {
+  const counts = countsAt(infos, members.length, ({ value }) => {
+    const member = memberOf(value)
+    return member ? members.indexOf(member) : -1
+  })
+  const places = members.map(placeOf)
+  return {
+    places,
+    counts,
+    rows: places.map(({ title }, at) => ({ label: title, count: counts[at] ?? 0 })),
+    peak: places[busiest(counts)]?.title,
+  }
+}
+
+function byDirection(infos: Infos): CountedKind {
+  const counted = byMember(infos, windDirectionValues, directionOf, direction => ({
+    label: compassTexts[direction].short,
+    title: compassTexts[direction].long,
+  }))
+  return { ...counted, shortPeak: counted.places[busiest(counted.counts)]?.label }
+}
+
+/** The cloud names a direction, or tells its degrees. */
+function directionOf(value: string | undefined): WindDirection | undefined {
+  const known = ImageDirection.fromWire(value)
+  // Both lists go clockwise from north.
+  if (known) return windDirectionValues[ImageDirection.members.indexOf(known)]
+  return value && Number.isFinite(Number(value)) ? windDirectionFromDegrees(Number(value)) : undefined
+}
+
+/** Where one range ends and the next begins. The first and the last are open. */
+const temperatureBounds = {
+  imperial: { chart: range(0, 121, 5), table: [0, 10, 25, 40, 55, 70, 85, 100] },
+  metric: { chart: range(-20, 51, 2.5), table: range(-20, 41, 10) },
+} as const satisfies Readonly<Record<MeasurementUnit, object>>
+
+function byTemperature(infos: Infos, unit: MeasurementUnit): CountedKind {
+  const { chart, table } = temperatureBounds[unit]
+  const formatter = new TemperatureFormatter(unit)
+  const count = (bounds: readonly number[]) =>
+    countsAt(infos, bounds.length + 1, ({ value }) => {
+      const stored = value ? Number(value) : Number.NaN
+      return Number.isFinite(stored) ? bisectRight(bounds, formatter.toDisplayUnit(stored)) : -1
+    })
+  const counts = count(chart)
+  const most = busiest(counts)
+  return {
+    places: counts.map((_, at) => ({
+      label: temperatureLabel(at, chart, table),
+      title: `${rangeLabel(at, chart)} ${formatter.unitLabel()}`,
+    })),
+    counts,
+    rows: count(table).map((count, at) => ({ label: rangeLabel(at, table), count })),
+    peak: most < 0 ? undefined : rangeLabel(most, chart),
+  }
+}
+
+function rangeLabel(at: number, bounds: readonly number[]): string {
+  if (at === 0) return `<${bounds[0]}`
+  return at === bounds.length ? `>${bounds[at - 1]}` : `${bounds[at - 1]} - ${bounds[at]}`
+}
+
+/** Only where a row of the table begins: the chart has several bars for each. */
+function temperatureLabel(at: number, chart: readonly number[], table: readonly number[]): string {
+  if (at === 0) return `<${chart[0]}°`
+  if (at === chart.length) return `>${table.at(-1)}°`
+  const from = chart[at - 1] ?? 0
+  return from !== table[0] && table.includes(from) ? `${from}°` : ''
+}

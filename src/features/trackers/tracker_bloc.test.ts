@@ -1,0 +1,77 @@
+import { BehaviorSubject } from 'rxjs'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { CloudProvider } from '../../cloud/cloud_provider'
+import type { CamerasUseCase } from '../../domain/devices/cameras_use_case'
+import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import type { AppliedFilter } from '../../domain/gallery/filter_bloc'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { type FilterModel, initialFilter } from '../../models/gallery/filter_model'
+import type { FilterRequestModel } from '../../models/gallery/filter_request_model'
+import type { Choices } from '../../storage/choices'
+import { TrackerBloc } from './tracker_bloc'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.setSystemTime(new Date(2024, 5, 14, 12))
+})
+afterEach(() => void vi.useRealTimers())
+
+const device = (id: string, fields: Partial<AppCameraModel>) =>
+  ({ id, name: id, model: 608, ...fields }) as AppCameraModel
+const time = (text: string) => Temporal.PlainDateTime.from(text)
+
+function setUp(filter: Partial<FilterModel> = {}, devices: readonly AppCameraModel[] = []) {
+  const appliedFilter = new BehaviorSubject<AppliedFilter>({ filter: { ...initialFilter, ...filter } })
+  const asked: string[] = []
+  const send = vi.fn(async ({ body }: { readonly body: FilterRequestModel }) => {
+    asked.push(`${body.startDate?.slice(0, 10)} ${body.endDate?.slice(0, 10)} ${body.granularity}`)
+    return []
+  })
+  const bloc = new TrackerBloc(
+    { send: send as unknown as CloudProvider['send'] },
+    { appliedFilter },
+    { cameras: { records: new BehaviorSubject(devices) } } as unknown as LocalCamerasUseCase,
+    { loadOnboardingDate: async ({ onboardingDate }: AppCameraModel) => onboardingDate } as CamerasUseCase,
+    { of: () => new BehaviorSubject('imperial') } as unknown as Choices,
+  )
+  const apply = (change: Partial<FilterModel>) => appliedFilter.next({ filter: { ...initialFilter, ...change } })
+  return { bloc, asked, apply }
+}
+
+it('shows the whole month of a filter’s last day, and asks for its days alone', async () => {
+  const days = { startDate: time('2024-04-20T00:00'), endDate: time('2024-05-20T23:59:59') }
+  const { bloc, asked } = setUp({ ...days, type: 'month' })
+  const counts = await bloc.calendar.load(0)
+  expect(counts?.perDay.places).toHaveLength(31)
+  expect(bloc.calendar.pages.value.lastPage).toBe(1)
+  await vi.advanceTimersByTimeAsync(1)
+  expect(asked).toEqual(['2024-05-01 2024-05-20 d', '2024-04-20 2024-04-30 d'])
+})
+
+it('stays with the period when the filter changes, unless its days do', async () => {
+  const { bloc, apply } = setUp({ type: 'week' })
+  bloc.pager.jumpTo(3)
+  await bloc.calendar.load(3)
+  apply({ type: 'week', tags: ['Buck'] })
+  expect(bloc.pager.page).toBe(3)
+  apply({ type: 'week', tags: ['Buck'], startDate: time('2024-01-01T00:00'), endDate: time('2024-02-10T23:59:59') })
+  expect(bloc.pager.page).toBe(0)
+  expect(bloc.calendar.pages.value.range(0).key).toBe('2024-02-04-2024-02-10')
+})
+
+it('asks nothing for a group without cameras', async () => {
+  const { bloc, asked } = setUp({ groups: [{ id: 1, name: 'Empty', devices: [] }] })
+  expect((await bloc.calendar.load(0))?.total).toBe(0)
+  expect(asked).toEqual([])
+})
+
+it('leads back to the user’s own first camera', async () => {
+  const { bloc } = setUp({}, [
+    device('own', { onboardingDate: '2024-03-03T08:00:00-06:00' }),
+    device('shared', { onboardingDate: '2022-01-01T08:00:00-06:00', isForeign: true }),
+    device('feeder', { onboardingDate: '2021-01-01T08:00:00-06:00', model: 527 }),
+  ])
+  await bloc.load()
+  const pages = bloc.calendar.pages.value
+  expect(pages.range(pages.lastPage).start.toString()).toBe('2024-03-03')
+})

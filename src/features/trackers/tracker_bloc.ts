@@ -1,0 +1,135 @@
+import { BehaviorSubject } from 'rxjs'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { getTrackerGroups } from '../../cloud/operations/photo_tracker'
+import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { FilterBloc } from '../../domain/gallery/filter_bloc'
+import { CalendarBloc } from '../../kernel/calendar_bloc'
+import { Disposables } from '../../kernel/disposables'
+import type { Get } from '../../kernel/scope'
+import type { Value } from '../../kernel/state'
+import { deviceTypeOf } from '../../models/camera/device_kind'
+import { oldestOnboardingDay, onboardingDay } from '../../models/camera/onboarding_day'
+import { withoutAiDetection } from '../../models/gallery/filter_kinds'
+import { type FilterModel, filterDeviceIds, isSameFilter } from '../../models/gallery/filter_model'
+import { toFilterRequest } from '../../models/gallery/filter_request_model'
+import { Choices } from '../../storage/choices'
+import { measurementUnit } from '../../storage/view_choices'
+import { trackerTypeForClock } from '../../utils/period_labels'
+import { type BoundedDateRange, earliest, intersectDateRanges, phoneToday, type TrackerType } from '../../utils/periods'
+import { PageController } from '../../widgets/drawn/page_controller'
+import { type CountedKindName, countPhotos, type PhotoCounts } from './photo_counts'
+
+type Cameras = Pick<CamerasUseCase, 'loadOnboardingDate'>
+
+/** How many photos the cameras took, period by period, as far as they pass the tracker's filter. */
+export class TrackerBloc {
+  static readonly make = (get: Get): TrackerBloc =>
+    new TrackerBloc(get(CloudProvider), get(FilterBloc), get(LocalCamerasUseCase), get(CamerasUseCase), get(Choices))
+
+  readonly calendar: CalendarBloc<PhotoCounts>
+  readonly pager = new PageController()
+  /** What is shown as numbers, in all periods. */
+  readonly #tables = new BehaviorSubject<ReadonlySet<CountedKindName>>(new Set())
+  readonly tables: Value<ReadonlySet<CountedKindName>> = this.#tables
+  readonly #opened = new Disposables()
+  #since = oldestOnboardingDay
+
+  constructor(
+    private readonly cloud: Pick<CloudProvider, 'send'>,
+    private readonly filters: Pick<FilterBloc, 'appliedFilter'>,
+    private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
+    private readonly cameras: Cameras,
+    private readonly choices: Pick<Choices, 'of'>,
+  ) {
+    let former = this.#filter
+    const { first, last } = this.#days
+    this.calendar = new CalendarBloc((...period) => this.#load(...period), first, typeOf(former), last)
+    this.#opened.add(this.calendar)
+    this.#opened.add(
+      filters.appliedFilter.subscribe(({ filter }) => {
+        if (isSameFilter(filter, former)) return
+        const hasSameDays = daysText(filter) === daysText(former)
+        former = filter
+        if (hasSameDays) void this.calendar.reload()
+        else {
+          const { first, last } = this.#days
+          this.calendar.changeDays(first, last)
+          this.pager.jumpTo(0)
+        }
+      }),
+    )
+  }
+
+  /** The first day that there can be photos of. */
+  get since(): Temporal.PlainDate {
+    return this.#since
+  }
+
+  async load(): Promise<void> {
+    await this.calendar.load(0)
+    // One request for each camera: they are known from then on, and nobody waits for them.
+    let since: Temporal.PlainDate | undefined
+    const devices = this.local.cameras.records.value ?? []
+    for (const camera of devices.filter(({ isForeign, model }) => !isForeign && deviceTypeOf(model) === 'camera')) {
+      if (this.#opened.isClosed) return
+      const day =
+        onboardingDay(camera) ?? onboardingDay({ onboardingDate: await this.cameras.loadOnboardingDate(camera) })
+      // Its photos may be the oldest.
+      if (!day) return
+      since = since ? earliest(since, day) : day
+    }
+    if (!since || this.#opened.isClosed) return
+    this.#since = since
+    if (!this.#filter.startDate) this.calendar.setFirstDay(since)
+  }
+
+  /** Says whether it is a table from now on. */
+  swap(kind: CountedKindName): boolean {
+    const tables = new Set(this.#tables.value)
+    const isTable = !tables.delete(kind)
+    if (isTable) tables.add(kind)
+    this.#tables.next(tables)
+    return isTable
+  }
+
+  dispose(): void {
+    this.#opened.dispose()
+    this.#tables.complete()
+  }
+
+  get #filter(): FilterModel {
+    return this.filters.appliedFilter.value.filter
+  }
+
+  /** A filter with dates begins with its last day, and the pages lead back to its first. */
+  get #days(): { readonly first: Temporal.PlainDate; readonly last: Temporal.PlainDate | undefined } {
+    const { startDate, endDate } = this.#filter
+    return {
+      first: startDate?.toPlainDate() ?? this.#since,
+      last: endDate && earliest(endDate.toPlainDate(), phoneToday()),
+    }
+  }
+
+  async #load(range: BoundedDateRange, type: TrackerType, signal: AbortSignal): Promise<PhotoCounts> {
+    const filter = withoutAiDetection(this.#filter)
+    const period = { start: range.startsAt, end: range.endsAt }
+    const wanted = intersectDateRanges(period, {
+      start: filter.startDate ?? period.start,
+      end: filter.endDate ?? period.end,
+    })
+    const isOfNobody = filter.groups.length > 0 && filterDeviceIds(filter).length === 0
+    const request = {
+      ...toFilterRequest({ ...filter, startDate: wanted?.start, endDate: wanted?.end }),
+      granularity: type === 'day' || type === 'day24h' ? ('h' as const) : ('d' as const),
+    }
+    const groups = wanted && !isOfNobody ? await this.cloud.send(getTrackerGroups(request), { signal }) : []
+    return countPhotos(groups, { type, start: range.start, unit: this.choices.of(measurementUnit).value })
+  }
+}
+
+const daysText = ({ startDate, endDate }: FilterModel): string => `${startDate} ${endDate}`
+
+function typeOf({ type }: FilterModel): TrackerType {
+  return type === undefined || type === 'day' || type === 'day24h' ? trackerTypeForClock() : type
+}

@@ -1,0 +1,30 @@
+import type { TrackerType } from '../../utils/periods'
+import type { CountedKindName } from './photo_counts'
+
+// What the app reports of the tracker's use.
+
+export const trackerView = 'Map - Photo Tracker View'
+
+export const periodEvents: Readonly<Record<TrackerType, string>> = {
+  day: 'Map - Daily Photo Tracker View',
+  day24h: 'Map - Daily Photo Tracker View',
+  week: 'Map - Weekly Photo Tracker View',
+  month: 'Map - Month Photo Tracker View',
+  quarter: 'Map - 3 Months Photo Tracker View',
+}
+
+export const sectionEvents: Readonly<Record<CountedKindName, string>> = {
+  perDay: `${trackerView}_Photos by Day_Change View`,
+  sunPhase: `${trackerView}_Photos by Sun Phase_Change View`,
+  direction: `${trackerView}_Photos by Cardinal Direction_Change View`,
+  windDirection: `${trackerView}_Photos by Wind Direction_Change View`,
+  temperature: `${trackerView}_Photos by Temperature_Change View`,
+  moonPhase: `${trackerView}_Photos by Moon Phase_Change View`,
+}
+
+/** By where the tracker was opened. */
+export const closingEvents = {
+  map: 'Map - Photo Tracker_close',
+  camera: 'Heat Map_Camera_Detail_Photo Tracker_Back',
+  group: 'Heat Map_Camera Group_Detail_Photo Tracker_Back',
+} as const

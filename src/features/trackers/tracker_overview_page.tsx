@@ -1,0 +1,57 @@
+import { useCallback } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { useInstance, useLeaveGuard } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import text from '../../theme/text.module.css'
+import { TemperatureFormatter } from '../../utils/units'
+import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { Compass, MoonPhase, SunPhase, Temperature, Time, Wind } from '../../widgets/icons/assets/tracker'
+import { Icon } from '../../widgets/icons/icon'
+import { countedKinds, type PhotoCounts } from './photo_counts'
+import { trackerView } from './tracker_events'
+import styles from './tracker_overview_page.module.css'
+import { trackersTexts as texts } from './trackers_texts'
+
+const icons = {
+  perDay: Time,
+  sunPhase: SunPhase,
+  direction: Compass,
+  windDirection: Wind,
+  temperature: Temperature,
+  moonPhase: MoonPhase,
+} as const
+
+/** What most photos of one period have in common. */
+export default function TrackerOverviewPage({ argument: counts }: PageProps<PhotoCounts>) {
+  const analytics = useInstance(AnalyticsUseCase)
+  useLeaveGuard(
+    useCallback(() => {
+      analytics.track(`${trackerView}_Overview_back`)
+      return true
+    }, [analytics]),
+  )
+  const isOfDay = counts.type === 'day' || counts.type === 'day24h'
+  const items = { ...texts.overviewItems, perDay: texts.overviewItems.perDay[isOfDay ? 'hours' : 'days'] }
+  return (
+    <PageFrame title={texts.overviewTitle} banner={<ModeBanner />}>
+      <dl className={styles.items}>
+        {countedKinds.map(kind => {
+          const { peak, shortPeak = peak } = counts[kind]
+          const unit = kind === 'temperature' && peak ? ` ${new TemperatureFormatter(counts.unit).unitLabel()}` : ''
+          return (
+            <div key={kind} className={styles.item}>
+              <Icon of={icons[kind]} size={48} />
+              <dt className={text.bodyMedium}>{items[kind]}</dt>
+              <dd className={text.headlineMedium}>
+                <span className={styles.long}>{peak ?? '-'}</span>
+                <span className={styles.short}>{shortPeak ?? '-'}</span>
+                {unit}
+              </dd>
+            </div>
+          )
+        })}
+      </dl>
+    </PageFrame>
+  )
+}

@@ -1,0 +1,119 @@
+import { ChartColumn, Table2 } from 'lucide-react'
+import { type ReactNode, useRef } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { FilterBloc } from '../../domain/gallery/filter_bloc'
+import { marked } from '../../kernel/labels'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { windDirectionValues } from '../../models/gallery/wind_direction'
+import { groupThousands } from '../../utils/text'
+import { TemperatureFormatter } from '../../utils/units'
+import { BarChart } from '../../widgets/charts/bar_chart'
+import { ChartCard } from '../../widgets/charts/chart_card'
+import { countAxisText, countRange } from '../../widgets/charts/chart_scale'
+import { WindRose } from '../../widgets/charts/wind_rose'
+import { IconButton } from '../../widgets/touch/button'
+import { CountTable, countColors } from './count_table'
+import { type CountedKind, type CountedKindName, countedKinds, type PhotoCounts } from './photo_counts'
+import { TrackerBloc } from './tracker_bloc'
+import { sectionEvents } from './tracker_events'
+import styles from './tracker_sections.module.css'
+import { trackersTexts as texts } from './trackers_texts'
+
+const { columns } = texts
+
+function columnOf(kind: CountedKindName, { type, unit }: PhotoCounts): string {
+  if (kind === 'perDay') return type === 'day' || type === 'day24h' ? columns.perDay.hours : columns.perDay.days
+  return kind === 'temperature' ? columns.temperature(new TemperatureFormatter(unit).unitLabel()) : columns[kind]
+}
+
+/** Six times the same photos, each time sorted by something else. */
+export function TrackerSections({ counts }: { readonly counts: PhotoCounts }) {
+  const isShort = counts.type !== 'month' && counts.type !== 'quarter'
+  return countedKinds.map(kind => (
+    <Section
+      key={kind}
+      kind={kind}
+      counted={counts[kind]}
+      column={columnOf(kind, counts)}
+      note={kind === 'moonPhase' && isShort ? texts.moonNote : undefined}
+    />
+  ))
+}
+
+interface SectionProps {
+  readonly kind: CountedKindName
+  readonly counted: CountedKind
+  readonly column: string
+  readonly note: string | undefined
+}
+
+/** Longer than that, a finger on a chart reads it. */
+const tapMs = 250
+
+/** A chart that a tap turns into its numbers, and back. */
+function Section({ kind, counted, column, note }: SectionProps) {
+  const bloc = useInstance(TrackerBloc)
+  const analytics = useInstance(AnalyticsUseCase)
+  const filters = useInstance(FilterBloc)
+  const isTable = useValue(bloc.tables).has(kind)
+  const pressedAt = useRef(0)
+  const title = texts.sections[kind]
+  const swap = () =>
+    analytics.track(sectionEvents[kind], {
+      View: bloc.swap(kind) ? 'Table' : 'Graph',
+      'Selected Time Period': bloc.calendar.pages.value.type,
+      'Filter Applied': filters.isFilterApplied ? 'Yes' : 'No',
+    })
+  return (
+    <ChartCard
+      title={title}
+      note={note}
+      action={
+        <IconButton
+          icon={isTable ? ChartColumn : Table2}
+          aria-label={isTable ? texts.showGraph(title) : texts.showTable(title)}
+          onClick={swap}
+          {...marked(`tracker_swap_${kind}`)}
+        />
+      }
+    >
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: a larger target for the button above */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: as above */}
+      <div
+        className={styles.card}
+        onPointerDownCapture={({ timeStamp }) => {
+          pressedAt.current = timeStamp
+        }}
+        onClick={({ timeStamp }) => timeStamp - pressedAt.current < tapMs && swap()}
+      >
+        {/* Below the numbers the chart keeps its place, so that nothing jumps. */}
+        <div className={styles.chart} data-hidden={isTable} inert={isTable}>
+          <Chart kind={kind} title={title} counted={counted} />
+        </div>
+        {isTable && <CountTable title={title} column={column} rows={counted.rows} />}
+      </div>
+    </ChartCard>
+  )
+}
+
+function Chart({ kind, title, counted }: Pick<SectionProps, 'kind' | 'counted'> & { title: string }): ReactNode {
+  const { places, counts } = counted
+  if (kind === 'direction' || kind === 'windDirection') {
+    const byDirection = Object.fromEntries(windDirectionValues.map((direction, at) => [direction, counts[at]]))
+    return <WindRose title={title} counts={byDirection} colors={countColors} />
+  }
+  return (
+    <BarChart
+      title={title}
+      name={texts.photos}
+      places={places}
+      values={counts}
+      range={countRange(counts)}
+      format={groupThousands}
+      unit=""
+      axisText={countAxisText}
+      colors={countColors}
+    />
+  )
+}

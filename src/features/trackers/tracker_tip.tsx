@@ -1,0 +1,40 @@
+import { useLayoutEffect, useState } from 'react'
+import * as z from 'zod/mini'
+import { FilterBloc } from '../../domain/gallery/filter_bloc'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { useChoice, userChoice } from '../../storage/choices'
+import { toPage } from '../../widgets/drawn/page_controller'
+import { HintBox } from '../../widgets/fields/hint_box'
+import { TrackerBloc } from './tracker_bloc'
+import { trackersTexts as texts } from './trackers_texts'
+
+/** Which tip comes next. Each is given once. */
+const trackerTip = userChoice('tracker_tip_state', z.enum(['tapByGraph', 'tapByTable', 'none']), 'tapByGraph')
+
+/** Says over the charts that they can be tapped, as long as the user stays with the period; or that there are no photos. */
+export function TrackerTip() {
+  const { calendar, pager, tables } = useInstance(TrackerBloc)
+  const filters = useInstance(FilterBloc)
+  const page = useValue(pager.position, toPage)
+  const { key } = useValue(calendar.pages).range(page)
+  const total = useValue(calendar.results).get(key)?.data?.total
+  const hasTable = useValue(tables, ({ size }) => size > 0)
+  const [next, setNext] = useChoice(trackerTip)
+  const [given, setGiven] = useState<{ readonly tip: 'graph' | 'table'; readonly key: string }>()
+
+  useLayoutEffect(() => {
+    if (!total || next === 'none') return
+    if (hasTable) {
+      setGiven({ tip: 'table', key })
+      setNext('none')
+    } else if (next === 'tapByGraph') {
+      setGiven({ tip: 'graph', key })
+      setNext('tapByTable')
+    }
+  }, [total, next, hasTable, key, setNext])
+
+  if (total === 0) return <HintBox hint={filters.isFilterApplied ? texts.emptyFiltered : texts.empty} />
+  const isInPlace = given?.key === key && (given.tip === 'graph' || hasTable)
+  return isInPlace && <HintBox hint={texts.tips[given.tip]} />
+}

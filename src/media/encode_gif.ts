@@ -1,0 +1,28 @@
+import { applyPalette, GIFEncoder, quantize } from 'gifenc'
+
+const frameMs = 1000
+const mostWidthPx = 800
+
+/** All frames get the size of the first. Draws them on the canvas, which is changed for it. */
+export async function encodeGif(frames: readonly Blob[], canvas: HTMLCanvasElement | OffscreenCanvas): Promise<Blob> {
+  const encoder = GIFEncoder()
+  canvas.width = 0
+  const brush = canvas.getContext('2d', { willReadFrequently: true }) as CanvasRenderingContext2D | null
+  if (!brush) throw new Error('No canvas')
+  for (const frame of frames) {
+    const picture = await createImageBitmap(frame)
+    if (canvas.width === 0) {
+      const scale = Math.min(1, mostWidthPx / picture.width)
+      canvas.width = Math.round(picture.width * scale)
+      canvas.height = Math.round(picture.height * scale)
+    }
+    const { width, height } = canvas
+    brush.drawImage(picture, 0, 0, width, height)
+    picture.close()
+    const { data } = brush.getImageData(0, 0, width, height)
+    const palette = quantize(data, 256)
+    encoder.writeFrame(applyPalette(data, palette), width, height, { palette, delay: frameMs })
+  }
+  encoder.finish()
+  return new Blob([encoder.bytes()], { type: 'image/gif' })
+}
