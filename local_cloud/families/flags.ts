@@ -4,9 +4,14 @@ import { type Call, type Family, ok, ownState, Refusal } from '../family'
 const flags = ownState(
   () =>
     new Map(
-      ['saved_filters_enabled', 'buck_scoring', 'notification_settings', 'send_bug_report', 'deer_profile'].map(
-        name => [name, true],
-      ),
+      [
+        'saved_filters_enabled',
+        'buck_scoring',
+        'notification_settings',
+        'send_bug_report',
+        'deer_profile',
+        'support_chatbot',
+      ].map(name => [name, true]),
     ),
 )
 

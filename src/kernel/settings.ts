@@ -50,6 +50,10 @@ export const settings = {
   errorTrackingDsn: env.VITE_ERROR_TRACKING_DSN ?? '',
   /** Files of signed links on this storage host lose their query in logs. */
   signedStorageHost: env.VITE_SIGNED_STORAGE_HOST ?? 'amazonaws.com',
+  /** The service that brings notifications and messages; empty for none. */
+  pushUrl: env.VITE_PUSH_URL ?? `${localCloud}/push`,
+  /** With its public key browsers also take notifications while the app is closed. */
+  pushKey: env.VITE_PUSH_KEY ?? '',
   /** How the phone knows this app; links may begin with it. */
   appId: env.VITE_APP_ID ?? 'com.quarrow.cam',
   /** Short links of the attribution service, which opens them itself. */
@@ -69,6 +73,9 @@ export const settings = {
       phone: env.VITE_SUPPORT_PHONE_EU ?? '+49-30-555-0142',
     },
   },
+  /** The chat's own service. A build for the browser alone shows its key to everyone: let a relay hold it there. */
+  supportChatUrl: env.VITE_SUPPORT_CHAT_URL ?? `${localCloud}/support`,
+  supportChatKey: env.VITE_SUPPORT_CHAT_KEY ?? 'local-support-chat-key',
   /** What users agree to when they pay. */
   termsUrls: {
     us: env.VITE_TERMS_URL_US ?? `${localCloud}/terms/us`,

@@ -23,6 +23,7 @@ import { camerasViewMode } from '../../storage/view_choices'
 import { Logo } from '../../widgets/frames/logo'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { SkipList } from '../../widgets/frames/skip_list'
+import { TourMarks } from '../../widgets/guidance/tour_marks'
 import { ShareInvites } from '../../widgets/sharing/share_invites'
 import { PlaceholderWidget, ShaderProgressWidget, tryAgain } from '../../widgets/states/state_views'
 import { IconButton } from '../../widgets/touch/button'
@@ -32,12 +33,15 @@ import { deviceAnalyticsProperties } from './actions/device_analytics_properties
 import { CameraImageCacheManager } from './camera_image_cache_manager'
 import styles from './cameras_page.module.css'
 import { camerasTexts as texts } from './cameras_texts'
+import { EntrySequence } from './entry/entry_sequence'
 import { useEntrySequence } from './entry/use_entry_sequence'
 import { CameraGroupChips } from './list/camera_group_chips'
 import { CameraList } from './list/camera_list'
 import { DeerEntry } from './list/deer_entry'
 import { ListPlace } from './list/list_place'
 import { closedGroups, viewModeOf } from './list/view_modes'
+import { MessagesButton } from './messages_button'
+import { SupportChatButton } from './support_chat_button'
 import { useDeviceWatch } from './use_device_watch'
 
 const ViewModeSheet = loadLater(() => import('./list/view_mode_sheet'))
@@ -79,6 +83,7 @@ export default function CamerasPage({ argument: from }: PageProps<CamerasPageCom
       <CamerasAppBar />
       <ModeBanner />
       {data ? <Devices container={data} /> : status === 'failed' ? <LoadError /> : <Skeleton />}
+      <SupportChatButton />
     </main>
   )
 }
@@ -88,6 +93,8 @@ function CamerasAppBar() {
   const analytics = useInstance(AnalyticsUseCase)
   const [mode, setMode] = useChoice(camerasViewMode)
   const addDevice = useAddDevice()
+  const adding = useRef<HTMLButtonElement>(null)
+  const isEntryOver = useValue(useInstance(EntrySequence).isOver)
 
   const choose = async () => {
     const chosen = await feedback.sheet(ViewModeSheet, mode)
@@ -106,7 +113,9 @@ function CamerasAppBar() {
       <h1 className={styles.logo} {...marked('deviceList_logo', { says: commonTexts.appName })}>
         <Logo size={40} />
       </h1>
+      <MessagesButton />
       <IconButton
+        ref={adding}
         icon={Plus}
         aria-label={texts.addDevice}
         onClick={() => {
@@ -115,6 +124,7 @@ function CamerasAppBar() {
         }}
         {...marked('deviceList_add_device')}
       />
+      {isEntryOver && <TourMarks segment="home" marks={[{ control: adding, ...texts.coachmarkHomeAddDevice }]} />}
     </header>
   )
 }

@@ -1,0 +1,15 @@
+import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
+import { commonTexts } from '../../kernel/common_texts'
+import { Feedback } from '../../kernel/feedback'
+import { route } from '../../kernel/route'
+import { Router } from '../../kernel/router'
+import type { Get } from '../../kernel/scope'
+
+const supportChatRoute = route('/home/support-chat', () => import('./support_chat_page'))
+
+/** The one way in. In the demo nobody is there who could be answered. */
+export function openSupportChat(get: Get): void {
+  if (get(SpecialModeUseCase).mode.value === 'demo') {
+    get(Feedback).showMessage(commonTexts.notSupportedInDemoModeError)
+  } else void get(Router).push(supportChatRoute)
+}
