@@ -84,6 +84,12 @@ export const cloud = {
   /** What the cloud has accepted of devices that are set up. */
   onboarding: async () =>
     (await (await control('GET', 'onboarding')).json()) as Record<'activations' | 'starts', readonly unknown[]>,
+  addMarkers: ({ email }: { readonly email: string }, count: number) => control('POST', 'markers', { email, count }),
+  /** The names of the user's markers, lines and areas. */
+  mapObjects: async ({ email }: { readonly email: string }) => {
+    const objects = (await (await control('GET', `markers/${email}`)).json()) as { readonly name: string }[]
+    return objects.map(({ name }) => name)
+  },
   requests: async () => (await (await control('GET', 'requests')).json()) as string[],
 }
 

@@ -29,7 +29,6 @@ import { PlaceholderWidget, ShaderProgressWidget, tryAgain } from '../../widgets
 import { IconButton } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { useAddDevice } from '../onboarding/onboarding_routes'
-import { useSupportChat } from '../support_chat/support_chat_routes'
 import { deviceAnalyticsProperties } from './actions/device_analytics_properties'
 import { CameraImageCacheManager } from './camera_image_cache_manager'
 import styles from './cameras_page.module.css'
@@ -84,6 +83,7 @@ export default function CamerasPage({ argument: from }: PageProps<CamerasPageCom
       <CamerasAppBar />
       <ModeBanner />
       {data ? <Devices container={data} /> : status === 'failed' ? <LoadError /> : <Skeleton />}
+      <SupportChatButton />
     </main>
   )
 }
@@ -172,7 +172,6 @@ function Devices({ container }: { container: GroupContainer }) {
     return bloc.refresh()
   }
   const refreshIfOld = useCallback(() => void bloc.refreshIfOld(), [bloc])
-  const openChat = useSupportChat()
 
   return (
     <div className={styles.content}>
@@ -203,12 +202,10 @@ function Devices({ container }: { container: GroupContainer }) {
               onToggle={toggle}
               onImageExpired={refreshIfOld}
             />
-            {openChat && <div className={styles.chatRoom} />}
           </>
         )}
       </div>
       <PullToRefresh scroller={scroller} onRefresh={refresh} />
-      {openChat && <SupportChatButton scroller={scroller} onOpen={openChat} />}
     </div>
   )
 }

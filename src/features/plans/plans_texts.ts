@@ -85,6 +85,10 @@ export const plansTexts = defineTexts({
     title: 'This plan can’t be changed now',
     message: 'Another change is still being booked. Try again in a few minutes.',
   },
+  notWithPlan: {
+    title: 'No live view with this plan',
+    message: 'Choose a plan that has it first.',
+  },
   priceChanged: 'The price has changed. Check it before you pay.',
   paying: {
     title: 'Paying…',
@@ -116,7 +120,7 @@ export const plansTexts = defineTexts({
   },
   paidLater: (what: string) => `${what} is paid.`,
   notPaidLater: (what: string) => `${what} wasn’t paid. Nothing was charged.`,
-  untraceable: (what: string) => `We can’t tell any more whether ${what} was paid. Your card’s statement says it.`,
+  untraceable: (what: string) => `We can’t tell any more whether ${what} was paid. Look at your card’s statement.`,
   videoPackages: 'Packages of 30 HD videos',
   packagesAreForAll: 'For all your cameras',
   packagesBought: (count: number) => `${plural(count, 'video', 'videos')} added.`,
@@ -362,8 +366,8 @@ export const plansTexts = defineTexts({
     },
   },
   dataIsMoving: {
-    title: 'Its photos are still moving',
-    message: 'They’re on their way to another device. You can remove this one when they have arrived.',
+    title: 'Photos are still moving',
+    message: 'They’re on their way from one device to the other. Try again when they have arrived.',
   },
   actionRemoveDevice: 'Remove',
   removed: (device: string) => `${device} is removed.`,

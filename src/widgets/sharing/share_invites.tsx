@@ -3,6 +3,7 @@ import { useLayoutEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { RevealedDevice } from '../../domain/devices/revealed_device'
 import { ShareInvitesBloc } from '../../domain/devices/share_invites_bloc'
+import { DeviceInSight } from '../../domain/home/device_in_sight'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
@@ -71,9 +72,14 @@ function Invite({ invite, place }: InviteProps) {
   const revealed = useInstance(RevealedDevice)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
+  const inSight = useInstance(DeviceInSight)
   const [answer, setAnswer] = useState<'Accept' | 'Decline'>()
   const { physicalDeviceIdentifier: id, originalDeviceIdentifier: imei, name, ownerUser } = invite
 
+  const accept = async () => {
+    await bloc.acceptShareInvite(id)
+    inSight.want(id)
+  }
   const give = async (given: 'Accept' | 'Decline', work: () => Promise<void>, refusal: string) => {
     if (answer) return
     analytics.track(`Device share Request Notification_${given}`, {
@@ -116,9 +122,7 @@ function Invite({ invite, place }: InviteProps) {
         <Button
           isWorking={answer === 'Accept'}
           disabled={answer === 'Decline'}
-          onClick={() =>
-            void give('Accept', () => bloc.acceptShareInvite(id), texts.cameraSharingShareAcceptErrorMessage)
-          }
+          onClick={() => void give('Accept', accept, texts.cameraSharingShareAcceptErrorMessage)}
         >
           {texts.actionAccept}
         </Button>
