@@ -18,8 +18,9 @@ export default defineConfig({
   // They find their files beside themselves. One that a worker alone uses would be found only while the app runs, and
   // then the page loads anew in the user's hands.
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm', 'zxing-wasm'] },
-  server: { host: '127.0.0.1', port: 4400 },
-  preview: { host: '127.0.0.1', port: 4400 },
+  // By its name: keys of the phone's lock aren't given to a bare address.
+  server: { host: 'localhost', port: 4400 },
+  preview: { host: 'localhost', port: 4400 },
   build: {
     target: oldestBrowsers,
     chunkSizeWarningLimit: 1000,

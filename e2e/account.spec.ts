@@ -1,4 +1,14 @@
-import { accounts, expect, signIn, test } from './app'
+import type { Page } from '@playwright/test'
+import { accounts, cloud, expect, password, signIn, signInHere, test } from './app'
+import { readStores } from './stores'
+
+const newPassword = 'Blackbuck#2'
+
+async function openEntry(page: Page, account: { readonly email: string }, entry: string): Promise<void> {
+  await signIn(page, account)
+  await page.getByTestId('profile_tab').click()
+  await page.getByTestId(entry).tap()
+}
 
 test('the app tells which version it is, and what it is made of', async ({ page }) => {
   await signIn(page, accounts.cabin)
@@ -8,4 +18,146 @@ test('the app tells which version it is, and what it is made of', async ({ page 
   await page.getByRole('button', { name: 'View licenses' }).tap()
   await page.getByText('mediabunny').tap()
   await expect(page.getByText('Mozilla Public License')).toBeVisible()
+})
+
+test('a name and a number are changed, and nothing typed is lost on the way', async ({ page }) => {
+  await openEntry(page, accounts.cabin, 'account_personal_info')
+  const [firstName, phone] = [page.getByLabel('First name'), page.getByLabel('Phone number')]
+  const save = page.getByRole('button', { name: 'Save', exact: true })
+  await firstName.fill('Jörg ')
+  await phone.fill('4155552671')
+  await firstName.fill('')
+  await firstName.blur()
+  await save.tap()
+  await expect(page.getByText('Fill this in.')).toBeVisible()
+  await firstName.fill('Jörg ')
+  await cloud.break({ match: 'PATCH /api/v1/user', status: 400 })
+  await save.tap()
+  await expect(page.getByRole('status')).toContainText('weren’t saved')
+  await cloud.mend()
+
+  await page.getByRole('button', { name: 'Back', exact: true }).last().tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Save', exact: true }).tap()
+  await expect(page.getByTestId('account_personal_info')).toContainText('Jörg Lindqvist')
+  await page.getByTestId('account_personal_info').tap()
+  await expect(phone).toHaveValue('(415) 555-2671')
+  await expect(save).toBeDisabled()
+})
+
+test('a new password counts also when the cloud’s answer to it got lost', async ({ page }) => {
+  await openEntry(page, accounts.cabin, 'account_personal_info')
+  await page.getByTestId('account_change_password').tap()
+  const [current, wanted, repeated] = ['Current password', 'New password', 'New password again'].map(label =>
+    page.getByLabel(label, { exact: true }),
+  )
+  const change = page.getByRole('button', { name: 'Change password' }).last()
+  await current?.fill('Wrong#123')
+  await wanted?.fill(newPassword)
+  await repeated?.fill(newPassword)
+  await change.tap()
+  await expect(page.getByText('That isn’t your current password.')).toBeVisible()
+  await cloud.break({ match: 'password/change', line: 'lost', times: 1 })
+  await current?.fill(password)
+  await change.tap()
+  await expect(page.getByText('Your password has been changed.')).toBeVisible()
+
+  // The session goes on with it, however old its tokens are.
+  await cloud.expire('access')
+  await cloud.expire('refresh')
+  await page.reload()
+  await expect(page.getByTestId(/deviceList_device_card/).first()).toBeVisible()
+})
+
+test.describe('a deleted account', () => {
+  test.use({ expectedErrors: [/./] })
+
+  for (const line of ['lost', 'twice'] as const) {
+    test(`leaves nothing on the phone, also when the answer is ${line}`, async ({ page }) => {
+      await signIn(page, accounts.cabin)
+      await page.getByTestId('profile_tab').click()
+      await page.getByTestId('moreVertical').tap()
+      await page.getByRole('menuitem', { name: 'Delete account' }).tap()
+      const remove = page.getByRole('button', { name: 'Delete account' })
+      await page.getByLabel('Password', { exact: true }).fill('Wrong#123')
+      await remove.tap()
+      await expect(page.getByText('Wrong password.')).toBeVisible()
+      await cloud.break({ match: 'passwordconfirmation', line, times: 1 })
+      await page.getByLabel('Password', { exact: true }).fill(password)
+      await remove.tap()
+      await page.getByTestId('login-button').waitFor()
+      await expect(page.getByRole('progressbar')).toHaveCount(0)
+      const left = Object.entries(await readStores(page))
+      expect(left.filter(([place, text]) => /texts\/(email|user|refresh)|lasting/.test(place + text))).toEqual([])
+
+      await page.getByTestId('login-button').click()
+      await expect(page.getByLabel('Email')).toHaveValue('')
+      await page.getByLabel('Email').fill(accounts.cabin.email)
+      await page.getByLabel('Password', { exact: true }).fill(password)
+      await page.getByTestId('loginPageForm-login-button').click()
+      await expect(page.getByText('Wrong email or password')).toBeVisible()
+    })
+  }
+})
+
+test.describe('notifications', () => {
+  test.use({ permissions: ['notifications'] })
+
+  test('are switched by device and by group', async ({ page }) => {
+    await openEntry(page, accounts.ranch, 'account_notifications')
+    const creek = page.getByRole('switch', { name: 'Creek Crossing' })
+    await creek.tap()
+    await expect(creek).not.toBeChecked()
+    await page.getByRole('tab', { name: 'By group' }).tap()
+    const [favorites, plots] = ['Favorites', 'Food Plots'].map(name => page.getByRole('switch', { name }))
+    await expect(favorites ?? creek).not.toBeChecked()
+    await favorites?.tap()
+    await expect(favorites ?? creek).toBeChecked()
+    await expect(plots ?? creek).toBeChecked()
+    await plots?.tap()
+    await expect(page.getByText('Other groups with the same devices are off now, too.')).toBeVisible()
+    await expect(favorites ?? creek).not.toBeChecked()
+    await cloud.break({ match: 'device-notification/user', status: 400 })
+    await page.getByTestId('notifications_push').tap()
+    await expect(page.getByText('Your change wasn’t saved')).toBeVisible()
+    await expect(page.getByTestId('notifications_push')).toBeChecked()
+  })
+})
+
+test('a bill in Europe tells the VAT in it', async ({ page }) => {
+  await openEntry(page, accounts.europe, 'account_billing_history')
+  const bill = page.getByTestId('billingHistory_transactionRow').first()
+  await expect(bill).toContainText(/€\d+\.\d\d.*incl\. €\d+\.\d\d VAT/)
+  await bill.tap()
+  await expect(page.getByText('Kirrung Eichenweg')).toBeVisible()
+})
+
+test('a report of a problem reaches the makers, and support is there without a signal', async ({ page, context }) => {
+  await openEntry(page, accounts.cabin, 'account_support')
+  await page.getByTestId('support_bug_report').tap()
+  await page.getByLabel('What went wrong?').fill(' The list jumps ')
+  await page.getByRole('button', { name: 'Send' }).tap()
+  await expect(page.getByText('Your report has arrived')).toBeVisible()
+  const [report = ''] = await cloud.bugReports()
+  for (const part of ['Volmar', 'The list jumps\r\n', 'Lindqvist', 'cameras number: 3', 'quarrow_log_1.txt']) {
+    expect(report).toContain(part)
+  }
+  await page.getByRole('button', { name: 'Done' }).tap()
+  await page.getByRole('button', { name: 'Back', exact: true }).last().tap()
+  await context.setOffline(true)
+  await page.getByTestId('account_support').tap()
+  await expect(page.getByRole('link', { name: /800-555-0142/ })).toHaveAttribute('href', 'tel:8005550142')
+})
+
+test('after a sign-out the next user finds the other’s choices gone, and the same one theirs', async ({ page }) => {
+  await openEntry(page, accounts.cabin, 'account_app_settings')
+  const buying = page.getByRole('switch', { name: 'Buy photos without asking' })
+  await buying.tap()
+  await expect(buying).toBeChecked()
+  await page.getByRole('button', { name: 'Back', exact: true }).last().tap()
+  await page.getByTestId('accountLogOut').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click()
+  await signInHere(page, accounts.ranch)
+  await page.getByTestId('profile_tab').click()
+  await page.getByTestId('account_app_settings').tap()
+  await expect(buying).not.toBeChecked()
 })

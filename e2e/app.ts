@@ -4,6 +4,7 @@ import type { FeederSwitches } from '../local_cloud/families/feeders'
 import type { Fault } from '../local_cloud/faults'
 import type { LiveSwitches, LiveViewAccount } from '../local_cloud/live/live_views'
 import { startCloud } from '../local_cloud/start_cloud'
+import type { LineFault } from '../local_cloud/support/listener'
 import { knowingNews } from './chromium'
 
 type LocalCloud = Awaited<ReturnType<typeof startCloud>>
@@ -68,7 +69,12 @@ export const cloud = {
   /** Cards by their last four digits, and what the user owes. */
   setWallet: ({ email }: { readonly email: string }, lastFour: readonly string[], arrears = 0) =>
     control('PUT', 'wallet', { email, arrears, cards: lastFour.map(cardWith) }),
+  /** What happens now to the lines of all open chats. */
+  spoilChatLines: (fault: LineFault) => control('POST', `support-chat/line/${fault}`),
+  /** What the support has of all conversations. */
+  supportChats: async () => (await control('GET', 'support-chat')).json(),
   useUpPlan: (device: string) => control('POST', `devices/${encodeURIComponent(device)}/used-up`),
+  bugReports: async () => (await (await control('GET', 'bug-reports')).json()) as string[],
   /** What the cloud has accepted of devices that are set up. */
   onboarding: async () =>
     (await (await control('GET', 'onboarding')).json()) as Record<'activations' | 'starts', readonly unknown[]>,

@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { holdOver, refuseCamera } from './phone_camera'
+import { addShell, follow } from './shell'
 
 test.use({ permissions: ['geolocation'], geolocation: { latitude: 34.65, longitude: -94.18 } })
 
@@ -48,6 +49,7 @@ test('a camera’s code is held before the phone, and a few steps later it works
 })
 
 test('without a camera the number is typed at once', async ({ page }) => {
+  await addShell(page)
   await refuseCamera(page, 'NotFoundError')
   await signIn(page, accounts.cabin)
   await typeNumber(page, '123456')
@@ -56,4 +58,55 @@ test('without a camera the number is typed at once', async ({ page }) => {
   await expect(page.getByLabel('IMEI number')).toHaveValue('860 000 000 000 105')
   await press(page, 'Next')
   await expect(page.getByText('Put the solar panel into the sun')).toBeVisible()
+  await goBack(page)
+  // The phone's own camera has read the code of another one.
+  await follow(page, 'https://app.brackenly.example/onboarding?model=527&imei=860000000000104')
+  await expect(page.getByText('Put the feeder together')).toBeVisible()
+})
+
+test('whatever breaks on the way, the cloud has one activation and one start, and the card goes on', async ({
+  page,
+}) => {
+  await cloud.setPace(200)
+  await refuseCamera(page, 'NotAllowedError')
+  await signIn(page, accounts.cabin)
+  await cloud.break({ match: 'onboard/activate', line: 'lost', times: 1 })
+  await cloud.break({ match: 'onboard/start', line: 'twice', times: 1 })
+  await typeNumber(page, '860000000000101')
+  await expect.poll(async () => (await cloud.onboarding()).activations.length, { timeout: 20_000 }).toBe(1)
+  await page.reload()
+  await card(page, 'Scout Dark').getByRole('button', { name: 'Finish setup: Scout Dark' }).tap()
+  await expect(heading(page, 'Scout Dark works')).toBeVisible({ timeout: 40_000 })
+  expect(await cloud.onboarding()).toMatchObject({ activations: [{}], starts: [{}] })
+
+  await press(page, 'Next')
+  await expect(heading(page, 'Device location')).toBeVisible()
+  await goBack(page)
+  await press(page, 'I’m beside it')
+  await expect(page.getByRole('region', { name: 'Place' })).toContainText('It’s on the map.')
+  await press(page, 'Copy settings')
+  await press(page, 'Beaver Pond')
+  await expect(page.getByRole('dialog')).toContainText('Send photos')
+  await page.getByRole('dialog').getByRole('button', { name: 'Copy' }).tap()
+  await expect(page.getByRole('region', { name: 'Settings' })).toContainText('Copied from another camera.')
+})
+
+test('a new camera takes an old one’s place, with its plan, settings, place and photos', async ({ page }) => {
+  await cloud.setPace(200)
+  for (const flag of ['new_onboarding_flow', 'replace_a_device']) await cloud.setFlag(flag, true)
+  await holdOver(page, '860000000000106')
+  await signIn(page, accounts.cabin)
+  await page.getByTestId('deviceList_add_device').tap()
+  await press(page, 'Replace another camera')
+  await press(page, 'Cabin Trail')
+  await press(page, 'It’s ready')
+  await press(page, 'Erase')
+  await press(page, 'Move the plan')
+  for (const name of ['Settings', 'Place', /photos/]) {
+    await expect(page.getByRole('region', { name })).toContainText('It’s there.', { timeout: 40_000 })
+  }
+  await press(page, 'Finish')
+  await expect(card(page, 'Ranger 4K')).toContainText('Synced')
+  // One for the settings and one for the place, however often anybody looks.
+  expect((await cloud.requests()).filter(request => /^PUT .*transfer-flags/.test(request))).toHaveLength(2)
 })

@@ -1,9 +1,10 @@
 import type { Page } from '@playwright/test'
+import { expectAccessible } from './accessibility'
 import { accounts, cloud, signIn, test, expect as usualExpect } from './app'
 import { drag, middleOf } from './fingers'
 
-// Without a graphics chip every picture of the map takes its time.
-test.use({ deviceScaleFactor: 1 })
+// Without a graphics chip every picture of the map takes its time, and the tracker doesn't wait for it.
+test.use({ deviceScaleFactor: 1, expectedErrors: [/map style/] })
 test.setTimeout(120_000)
 const expect = usualExpect.configure({ timeout: 30_000 })
 
@@ -47,8 +48,8 @@ test('the tracker’s filter is its own; what didn’t load can be asked for aga
   await expect(total).toHaveText(/^\d,\d+ photos$/)
   const all = await total.innerText()
   await page.getByRole('button', { name: 'Filter', exact: true }).tap()
-  await page.getByRole('switch', { name: 'Favorites' }).tap()
   await cloud.break({ match: 'tracker-groups', status: 500 })
+  await page.getByRole('button', { name: 'Beaver Dam' }).tap()
   await page.getByTestId('show_filtered').tap()
   const again = shown(page, 'main button').filter({ hasText: 'Try again' })
   await again.waitFor()
@@ -60,4 +61,17 @@ test('the tracker’s filter is its own; what didn’t load can be asked for aga
   await page.goBack()
   await page.getByRole('group', { name: 'Filters' }).getByRole('button').tap()
   await expect(total).toHaveText(all)
+})
+
+test('charts, numbers and the overview of the tracker are sound by ear', async ({ page }) => {
+  test.slow()
+  await openTracker(page)
+  await shown(page, '[role=slider][aria-label=Time]').waitFor()
+  await expectAccessible(page)
+  await page.getByTestId('tracker_swap_perDay').first().tap()
+  await page.getByTestId('tracker_swap_direction').first().tap()
+  await expectAccessible(page)
+  await page.getByRole('button', { name: 'Overview' }).tap()
+  await page.getByRole('definition').first().waitFor()
+  await expectAccessible(page)
 })

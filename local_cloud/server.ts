@@ -13,6 +13,8 @@ export function serve(port: number, cloud: Cloud, routes: readonly Route[]): Pro
       response.end()
     })
   })
+  // On a machine with much else to do a client's next request may come after the usual five seconds.
+  server.keepAliveTimeout = 60_000
   return new Promise((resolve, reject) => {
     server.once('error', reject)
     // Whoever else is on the network has no business with a cloud whose passwords are known.

@@ -61,6 +61,11 @@ export class Sessions {
     for (const [token, { kind }] of this.#tokens) if (kind === what) this.#tokens.delete(token)
   }
 
+  /** Nobody is signed in with this address any more. */
+  end(email: string): void {
+    for (const [token, known] of this.#tokens) if (known.email === email) this.#tokens.delete(token)
+  }
+
   /** The cloud forbids every session there is. */
   revoke(): void {
     for (const token of this.#tokens.keys()) this.#revoked.add(token)

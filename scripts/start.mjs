@@ -7,6 +7,7 @@ endOnSignals()
 const { register } = await import('tsx/esm/api')
 register()
 const { accounts, password } = await import('../local_cloud/accounts.ts')
+const { newDevices } = await import('../local_cloud/world/new_devices.ts')
 const { startCloud } = await import('../local_cloud/start_cloud.ts')
 const { createServer } = await import('vite')
 
@@ -41,6 +42,12 @@ The local cloud  ${url}
 Sign in with the password ${password} as
 ${Object.values(accounts)
   .map(({ email, about }) => `  ${email.padEnd(20)} ${about}`)
+  .join('\n')}
+
+Devices to add, with their codes at ${url}/new-devices
+${newDevices
+  .filter(({ refusal }) => !refusal)
+  .map(({ imei, about }) => `  ${imei.padEnd(20)} ${about}`)
   .join('\n')}
 
 Stop it with Ctrl+C.`)

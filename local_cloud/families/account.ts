@@ -25,4 +25,5 @@ export default forUsers({
       isPushNotificationEnabled: user.hasPushNotifications,
     }),
   'POST /api/v1/user-management/user/location': () => ok(),
+  'POST /api/v1/user-management/user/payment-profile-edited/:card': () => ok(),
 })

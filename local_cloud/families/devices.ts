@@ -113,7 +113,8 @@ export default forUsers({
   },
   'PATCH /api/v4/device-management/devices/:device/estrous-date': call => {
     const { month, day } = call.body as { month: number; day: number }
-    deviceOf(call).estrousDate = new Date(Date.UTC(new Date().getUTCFullYear(), month - 1, day)).toISOString()
+    const twoDigits = (value: number) => String(value).padStart(2, '0')
+    deviceOf(call).estrousDate = `${twoDigits(month)}-${twoDigits(day)}`
     return ok()
   },
   'PUT /api/v1/device-management/devices/sync': call => {

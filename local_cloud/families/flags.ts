@@ -1,7 +1,19 @@
 import { type Call, type Family, ok, ownState, Refusal } from '../family'
 
 /** What the maker has switched on for everyone by now. For all else the app's defaults count, until a flag is set. */
-const flags = ownState(() => new Map(['saved_filters_enabled', 'buck_scoring'].map(name => [name, true])))
+const flags = ownState(
+  () =>
+    new Map(
+      [
+        'saved_filters_enabled',
+        'buck_scoring',
+        'notification_settings',
+        'send_bug_report',
+        'deer_profile',
+        'support_chatbot',
+      ].map(name => [name, true]),
+    ),
+)
 
 const listFlags = (call: Call) => {
   if (!call.headers['x-environment-key']) throw new Refusal(401, 'NoEnvironmentKey')

@@ -6,13 +6,16 @@ import type { Scene } from '../world/scenes'
 import type { World } from '../world/world'
 import { deviceOf } from './devices'
 
+/** A camera takes no other request until it has answered the last one. */
+const busy = ['Off', 'PhotoRequested', 'VideoRequested', 'PhotoRequestConfirmed']
+
 /** Pictures and videos that a camera is asked for. It takes them in its own time, or doesn't answer at all. */
 export default forUsers({
   'POST /api/v1/device-management/iot/:device/ondemand': call => {
     const { cloud } = call
     const device = deviceOf(call)
     const kind = kindOf((call.body as { type: string }).type)
-    if (device.onDemandState === 'Off') throw new Refusal(400, 'ODStateNotSupported')
+    if (busy.includes(device.onDemandState)) throw new Refusal(400, 'ODStateNotSupported')
     if (!takeFromPlan(call, device, kind === 'video')) {
       throw new Refusal(400, kind === 'video' ? 'VideoOnDemandSubscriptionLimit' : 'PhotoOnDemandSubscriptionLimit')
     }

@@ -1,4 +1,5 @@
 import { type Family, forUsers, ok, Refusal } from '../family'
+import { billingHistoryOf } from '../money/bills'
 import { cardForm } from '../money/card_form'
 import { addCard, type Card, tillOf, walletOf } from '../money/wallets'
 import { devicesNamed } from './devices'
@@ -35,24 +36,7 @@ const forPayers = forUsers({
     const next = ends.length > 0 ? new Date(Math.min(...ends)).toISOString() : null
     return ok({ userId: call.user.id, paymentCardId: null, nextBillingDate: next, nextPaymentDate: next })
   },
-  'GET /api/v1/user-management/report/billing-history': call => {
-    const { cards } = walletOf(call, call.user)
-    const mine = tillOf(call).charges.filter(({ email }) => email === call.user.email)
-    return ok({
-      userId: call.user.id,
-      currentBalance: 0,
-      billAmount: 0,
-      billingData: mine.toReversed().map(({ at, amount, cardId, what, device }) => ({
-        billingDate: new Date(at).toISOString(),
-        balance: amount,
-        paymentCardId: cardId,
-        paymentCard: cards.find(card => card.cardId === cardId) ?? null,
-        billingDataDetails: [
-          { billingType: 'Bill', balance: amount, paymentState: 'Paid', physicalDeviceIdentifier: device, note: what },
-        ],
-      })),
-    })
-  },
+  'GET /api/v1/user-management/report/billing-history': call => ok(billingHistoryOf(call)),
   /** What the card form sends. A number never gets any further than this. */
   'POST /card-form/cards': call => {
     const { number, replaces } = call.body as { number: string; replaces: string }

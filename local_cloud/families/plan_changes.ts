@@ -35,7 +35,8 @@ function planOf(call: UserCall): Plan {
 }
 
 function pause(plan: Plan, months: number): void {
-  if (plan.status === 'Reactivation') plan.since = monthsLater(Date.now(), months || 1200)
+  if (plan.status === 'Reactivation')
+    plan.since = months > 0 ? monthsLater(Date.now(), months) : Number.POSITIVE_INFINITY
   else {
     plan.status = 'ExpiringActive'
     plan.next = undefined

@@ -15,8 +15,11 @@ function invitationOf({ cloud, user, query }: UserCall) {
   return { device, invitation }
 }
 
+/** People write addresses as they like. */
+const plain = (emails: readonly string[]) => emails.map(email => email.trim().toLowerCase())
+
 function unshare(device: Device, emails: readonly string[]): void {
-  device.shares = device.shares.filter(({ email }) => !emails.includes(email))
+  device.shares = device.shares.filter(({ email }) => !plain(emails).includes(email))
 }
 
 export default forUsers({
@@ -45,9 +48,11 @@ export default forUsers({
       usersToShareAccessRights: string[]
       devicesToShareAccessRights: { physicalDeviceIdentifier: string; accessRights: Rights }[]
     }
+    const people = plain(usersToShareAccessRights)
+    if (people.includes(call.user.email)) throw new Refusal(400, 'CanNotShareWithOwner')
     for (const { physicalDeviceIdentifier, accessRights } of devicesToShareAccessRights) {
       const device = ownDevices(call).find(({ key }) => key === physicalDeviceIdentifier)
-      for (const email of device ? usersToShareAccessRights : []) {
+      for (const email of device ? people : []) {
         const known = device?.shares.find(one => one.email === email)
         if (known) known.accessRights = accessRights
         else device?.shares.push({ email, isAccepted: false, accessRights })

@@ -6,12 +6,24 @@ interface Credentials {
   readonly password?: string
 }
 
-function userOf({ cloud }: Call, { email, password }: Credentials): User {
+/** So many wrong passwords in a row lock an account. */
+const mostTries = 5
+
+const doors = ownState(() => ({ lastId: 60_000, wrongTries: new Map<User, number>() }))
+
+function userOf(call: Call, { email, password }: Credentials): User {
   if (!email || !password) throw new Refusal(400, 'InvalidValue')
-  const user = cloud.world.users.get(email.toLowerCase())
+  const { wrongTries } = doors(call)
+  const user = call.cloud.world.users.get(email.toLowerCase())
   if (user?.lock) throw new Refusal(400, user.lock)
-  if (user?.password !== password) throw new Refusal(400, 'InvalidUsernameOrPassword')
-  return user
+  if (user?.password === password) {
+    wrongTries.delete(user)
+    return user
+  }
+  const tries = user ? (wrongTries.get(user) ?? 0) + 1 : 0
+  if (user) wrongTries.set(user, tries)
+  if (user && tries >= mostTries) user.lock = 'UserLockedByFailedLogin'
+  throw new Refusal(400, 'InvalidUsernameOrPassword')
 }
 
 /** Apps older than this are sent to the store. */
@@ -47,7 +59,8 @@ export default {
     const { refreshToken = '' } = body as { refreshToken?: string }
     return ok(cloud.sessions.renew(refreshToken))
   },
-  'POST /api/v1/location-lookup/sign-up': ({ cloud, body }) => {
+  'POST /api/v1/location-lookup/sign-up': call => {
+    const { cloud, body } = call
     const { users } = cloud.world
     const form = body as Record<
       'name' | 'lastName' | 'email' | 'password' | 'regionCode' | 'mobilePhone',
@@ -58,7 +71,7 @@ export default {
     if (!email || !password || !name || !lastName) throw new Refusal(400, 'InvalidValue')
     if (users.has(email)) throw new Refusal(400, 'UserAlreadyExists')
     const region = regionCode === 'EU' ? 'EU' : 'US'
-    const id = 60_000 + users.size
+    const id = ++doors(call).lastId
     users.set(email, newUser({ id, email, password, name, lastName, region, mobilePhone: mobilePhone ?? null }))
     return ok()
   },
@@ -72,6 +85,8 @@ export default {
     const { query, cloud } = call
     const { email } = userOf(call, { email: query.get('email') ?? '', password: query.get('password') ?? '' })
     cloud.world.users.delete(email)
+    cloud.sessions.end(email)
+    for (const device of cloud.world.devices) device.shares = device.shares.filter(share => share.email !== email)
     return ok()
   },
 } satisfies Family

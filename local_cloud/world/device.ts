@@ -47,7 +47,7 @@ export interface Device {
   feeder: FeederLife
   setup?: Setup
   /** The takeover of another device's place. */
-  replacement?: { readonly id: number; readonly oldKey: string; status: string } & Record<
+  replacement?: { readonly id: number; readonly oldKey: string; status: string; imageCount?: number } & Record<
     'isSettingsTransferred' | 'isLocationTransferred',
     boolean | null
   >

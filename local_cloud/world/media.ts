@@ -9,7 +9,7 @@ export type MediaType = 'CameraPhoto' | 'CameraVideo' | 'AnimatedThumbnails' | '
 
 export interface Media {
   readonly guid: string
-  readonly device: Device
+  device: Device
   readonly scene: Scene
   readonly type: MediaType
   /** No two of a user are the same, nor are the times of upload: a page can go on where another ended. */

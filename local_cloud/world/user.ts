@@ -11,7 +11,7 @@ export interface User {
   readonly region: 'US' | 'EU'
   readonly registeredAt: number
   /** The code that refuses every sign-in. */
-  readonly lock?: 'UserLockedByFailedLogin' | 'UserLockedByAdmin'
+  lock?: 'UserLockedByFailedLogin' | 'UserLockedByAdmin'
   password: string
   name: string
   lastName: string

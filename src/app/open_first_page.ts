@@ -1,5 +1,5 @@
 import { camerasRoute } from '../features/cameras/cameras_routes'
-import { launchRoute, newAppVersionRoute } from '../features/sign_in/sign_in_routes'
+import { launchRoute, loginRoute, newAppVersionRoute } from '../features/sign_in/sign_in_routes'
 import { Router } from '../kernel/router'
 import type { Scope } from '../kernel/scope'
 import { Preferences } from '../platform/preferences'
@@ -32,6 +32,10 @@ export async function openFirstPage(root: Scope): Promise<void> {
   if (isOutdated) return
   if (event === 'hasUpdate') goToUpdate()
   else if (event === 'restoreSuccess') router.navigate(camerasRoute)
+  else if (event === 'isLocked') {
+    router.navigate(launchRoute)
+    void router.push(loginRoute, 'requestBiometry')
+  }
   // A session that the cloud refuses has led there already, with a word about it.
   else if (router.currentRoutePath !== launchRoute.path) router.navigate(launchRoute)
 }

@@ -8,8 +8,9 @@ import { TokenStorageUseCase } from '../domain/session/token_storage_use_case'
 import { type Get, inApp } from '../kernel/scope'
 import { MediaTokenUseCase } from '../media/media_token_use_case'
 import { DeviceInfoManager } from '../platform/device_info'
+import { withPatience } from '../utils/with_patience'
 
-export type SplashEvent = 'hasUpdate' | 'restoreSuccess' | 'restoreFail'
+export type SplashEvent = 'hasUpdate' | 'restoreSuccess' | 'restoreFail' | 'isLocked'
 
 const collaboratorsOf = (get: Get) => ({
   auth: get(AuthUseCase),
@@ -22,7 +23,7 @@ const collaboratorsOf = (get: Get) => ({
   attribution: get(AttributionClient),
 })
 
-/** How long the first page may wait for the cloud. Cached cameras are worth more than a late answer. */
+/** How long the first page may wait for the cloud's word about this version. */
 const patienceMs = 1000
 
 /** Brings the stored state back and decides which page comes first. */
@@ -43,22 +44,16 @@ export class SplashBloc {
     void initAttribution(attribution)
 
     // Only who was too old last time waits for the answer, unless there is no session to protect from an outdated app.
-    const isRemembered = (await tokens.read('refreshToken')) !== undefined
+    const isLocked = await tokens.isLocked()
+    const isRemembered = isLocked || (await tokens.read('refreshToken')) !== undefined
     const versionCheck = appVersion.isUpdateRequired()
-    const hasUpdate = isRemembered && appVersion.wasUpdateRequired ? await withPatience(versionCheck) : undefined
+    const hasUpdate =
+      isRemembered && appVersion.wasUpdateRequired ? await withPatience(versionCheck, patienceMs) : undefined
     if (hasUpdate === true) return 'hasUpdate'
     if (hasUpdate === undefined) void versionCheck.then(isRequired => isRequired && onLateUpdate())
 
-    if (!isRemembered) return 'restoreFail'
-    const restored = auth.restoreSession().then(
-      () => 'restoreSuccess' as const,
-      error => {
-        AppLogger.i(`No session restored: ${error}`)
-        return 'restoreFail' as const
-      },
-    )
-    // A renewal that takes longer goes on beside the home page, whose requests wait for it.
-    return (await withPatience(restored)) ?? 'restoreSuccess'
+    if (isLocked) return 'isLocked'
+    return isRemembered && (await auth.takeUpSession()) ? 'restoreSuccess' : 'restoreFail'
   }
 
   async #recordFirstAppOpenDate(): Promise<void> {
@@ -69,11 +64,6 @@ export class SplashBloc {
     const local = new Date(now.getTime() - now.getTimezoneOffset() * 60_000)
     await tokens.write({ firstAppOpenDate: local.toISOString().slice(0, -1) })
   }
-}
-
-/** The answer, or undefined when it isn't there soon. */
-function withPatience<T>(answer: Promise<T>): Promise<T | undefined> {
-  return Promise.race([answer, new Promise<undefined>(resolve => setTimeout(resolve, patienceMs))])
 }
 
 async function guarded(name: string, step: () => Promise<void>): Promise<void> {

@@ -69,11 +69,19 @@ export const settings = {
       phone: env.VITE_SUPPORT_PHONE_EU ?? '+49-30-555-0142',
     },
   },
+  /** The chat's own service. A build for the browser alone shows its key to everyone: let a relay hold it there. */
+  supportChatUrl: env.VITE_SUPPORT_CHAT_URL ?? `${localCloud}/support`,
+  supportChatKey: env.VITE_SUPPORT_CHAT_KEY ?? 'local-support-chat-key',
   /** What users agree to when they pay. */
   termsUrls: {
     us: env.VITE_TERMS_URL_US ?? `${localCloud}/terms/us`,
     eu: env.VITE_TERMS_URL_EU ?? `${localCloud}/terms/eu`,
   },
+  /** Questions that many have, and their answers. */
+  helpUrl: env.VITE_HELP_URL ?? `${localCloud}/hc/en-us`,
+  heatMapEmail: env.VITE_HEAT_MAP_EMAIL ?? 'heatmap@quarrow.example',
+  bugReportUrl: env.VITE_BUG_REPORT_URL ?? `${localCloud}/prod/bugreport`,
+  bugReportKey: env.VITE_BUG_REPORT_KEY ?? 'local-bug-report-key-00001',
   /** Where the e-mails for a new password come from. */
   resetSenderEmail: env.VITE_RESET_SENDER_EMAIL ?? 'no-reply@quarrow.example',
   /** The services whose data lies on maps. */
@@ -94,6 +102,11 @@ export const settings = {
   aerisApiKey: env.VITE_WEATHER_MAP_KEY ?? '',
   weatherUrl: env.VITE_WEATHER_URL ?? `${localCloud}/weather-gateway`,
   weatherKey: env.VITE_WEATHER_KEY ?? 'local-weather-key',
+  /** The service that knows how deer move, or a relay that adds its key: what a page holds anybody can read. */
+  forecastUrl: env.VITE_FORECAST_URL ?? `${localCloud}/deer-forecast`,
+  forecastKey: env.VITE_FORECAST_KEY ?? 'local-forecast-key',
+  /** Where that service has an app of its own. */
+  forecastPageUrl: env.VITE_FORECAST_PAGE_URL ?? 'https://forecast.example/app',
   monthlySatelliteApiKey: env.VITE_SATELLITE_KEY ?? '',
 } as const
 

@@ -29,6 +29,8 @@ export function hostCall<Argument, Answer>(
 /** Hears what that program tells under one name, such as `handleDeepLink`. */
 export interface ChannelHandler {
   readonly method: string
+  /** What it hears is the user's own business: the log doesn't get it. */
+  readonly isPrivate?: boolean
   handle(argument: string | undefined): void
 }
 
@@ -111,8 +113,9 @@ export class ChannelProvider {
 
   #receive(method: string, argument: unknown): void {
     const text = argument === undefined || argument === null ? undefined : toText(argument)
-    this.onCall(method, text)
-    for (const handler of [...this.#handlers]) if (handler.method === method) handler.handle(text)
+    const hearing = this.#handlers.filter(handler => handler.method === method)
+    if (!hearing.some(({ isPrivate }) => isPrivate)) this.onCall(method, text)
+    for (const handler of hearing) handler.handle(text)
   }
 }
 

@@ -16,6 +16,12 @@ export function closePhoneCamera(picture: MediaStream): void {
   for (const track of picture.getTracks()) track.stop()
 }
 
+/** Whether the phone will ask its user before it opens the camera. */
+export async function willAskForCamera(): Promise<boolean> {
+  const permission = await navigator.permissions?.query({ name: 'camera' as PermissionName }).catch(() => undefined)
+  return permission?.state === 'prompt'
+}
+
 /** Calls when the user allows the camera later, in the phone's own settings. Ends with the function that it gives. */
 export function whenCameraIsAllowed(act: () => void): () => void {
   const ended = new AbortController()

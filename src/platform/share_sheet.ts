@@ -31,6 +31,20 @@ export class ShareSheet {
     }
   }
 
+  /** `copied`: there is no sheet, but the link lies on the clipboard now. */
+  async shareLink(url: string): Promise<'done' | 'copied' | 'unavailable'> {
+    try {
+      if (!navigator.share) {
+        await navigator.clipboard.writeText(url)
+        return 'copied'
+      }
+      await navigator.share({ url })
+      return 'done'
+    } catch (error) {
+      return (error as DOMException).name === 'AbortError' ? 'done' : 'unavailable'
+    }
+  }
+
   /** Puts the files where the browser keeps what was downloaded. */
   async save(files: readonly File[]): Promise<void> {
     for (const file of files) {

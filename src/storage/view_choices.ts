@@ -7,3 +7,7 @@ import { phoneChoice } from './choices'
 export const camerasViewMode = phoneChoice('cameras_view_mode', z.enum(camerasViewModes), 'list')
 export const measurementUnit = phoneChoice('gallery_measurementUnit', z.enum(measurementUnits), 'imperial')
 export const galleryMode = phoneChoice('gallery_modes', z.enum(galleryModes), 'instant')
+/** Whether the user wants to see frames around the animals on photos. */
+export const areBoxesShown = phoneChoice('bounding_boxes_showing', z.boolean(), false)
+/** Whether the gallery has a heading for each day. */
+export const isGroupedByDay = phoneChoice('gallery_date_section', z.boolean(), true)

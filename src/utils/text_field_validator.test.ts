@@ -2,7 +2,11 @@ import { expect, it, vi } from 'vitest'
 import { type TextFieldValidator, validateAll, validateMatch } from './text_field_validator'
 
 it.each<[TextFieldValidator, string[], string[]]>([
-  ['name', ['Jo', 'Mary-Ann O.Hill', 'x'.repeat(30)], ['J', '-Jo', 'Jo..Ann', 'x'.repeat(31), 'Jörg']],
+  [
+    'name',
+    ['Jo', 'Mary-Ann O.Hill', 'x'.repeat(30), 'Müller', 'Müller', 'O’Neil', "d'Arc", 'Łukasz', '李娜'],
+    ['J', '-Jo', 'Jo..Ann', 'x'.repeat(31), "O''Neil", 'Jo!', 'Jo@Ann'],
+  ],
   ['cameraName', ['CREEK 2', 'A_B.C-D'], ['', 'Creek', 'CREEK/2']],
   [
     'email',

@@ -1,8 +1,9 @@
 // What the app's text fields accept. A failed rule is told by its key; the forms have the words.
 
 const rules = {
+  /** People's names, in any language. An accent may be a character of its own. */
   name: {
-    pattern: /^[a-zA-Z0-9]([._-](?![._-])|[a-zA-Z0-9\s]){0,28}[a-zA-Z0-9\s]$/,
+    pattern: /^[\p{L}\p{N}]([._'’-](?![._'’-])|[\p{L}\p{M}\p{N}\s]){0,28}[\p{L}\p{M}\p{N}\s]$/u,
     reason: 'validatorName',
   },
   cameraName: {

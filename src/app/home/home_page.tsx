@@ -1,7 +1,9 @@
 import { type ReactNode, use, useCallback, useRef, useState } from 'react'
 import { OnDemandBloc } from '../../domain/devices/on_demand_bloc'
 import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
+import { UserCountryUseCase } from '../../domain/home/user_country_use_case'
 import { LiveViewUseCase } from '../../domain/live_view/live_view_use_case'
+import { LeftOverMessages } from '../../domain/support_chat/left_over_messages'
 import { camerasRoute } from '../../features/cameras/cameras_routes'
 import type { OpenPage } from '../../kernel/open_page'
 import { ScopeContext, useBackHandler, useRouter } from '../../kernel/page_context'
@@ -21,6 +23,8 @@ export function binds(scope: Scope): void {
   scope.get(OnDemandBloc)
   scope.get(SettingsChanges)
   scope.get(LiveViewUseCase)
+  scope.get(UserCountryUseCase)
+  scope.get(LeftOverMessages)
 }
 
 const toTabPath = (pages: readonly OpenPage[]) => pages[1]?.path

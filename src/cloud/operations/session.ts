@@ -1,7 +1,7 @@
 import { ProfileModel, TokenModel } from '../../models/account'
 import { AppVersionsModel } from '../../models/app_versions_model'
 import { UserSettingsModel } from '../../models/user_settings_model'
-import { operation } from '../operation'
+import { type Inquiry, operation } from '../operation'
 
 export const login = (email: string, password: string) =>
   operation('POST', '/api/v1/location-lookup/login', {
@@ -15,11 +15,12 @@ export const refreshToken = (accessToken: string, refreshToken: string) =>
   operation('POST', '/api/v1/refresh-token', { body: { accessToken, refreshToken }, answer: TokenModel })
 
 /** The one question to the lookup that names the user by their token as well. */
-export const deleteAccount = (email: string, password: string, accessToken: string | undefined) =>
+export const deleteAccount = (email: string, password: string, accessToken: string | undefined, wasDeleted?: Inquiry) =>
   operation('DELETE', '/api/v1/location-lookup/user/passwordconfirmation', {
     host: 'lookup',
     query: { email, password },
     accessToken,
+    ...(wasDeleted && { ifUnclear: wasDeleted, doneAlready: ['InvalidUsernameOrPassword'] }),
   })
 
 export const getProfile = () => operation('GET', '/api/v1/user-management/user', { answer: ProfileModel })

@@ -119,13 +119,14 @@ export class CamerasGroupUseCase {
 
   /** Browsers send again by themselves what breaks off before its answer: then a new group is there twice. */
   async #removeTwins(): Promise<void> {
-    const made = [...this.#made]
+    const groups = this.local.groups.records.value ?? []
+    const twins = [...this.#made].flatMap(made => groups.filter(({ name }) => name === made).slice(1))
     this.#made.clear()
-    for (const name of made) {
-      const [, ...twins] = this.local.groups.records.value?.filter(group => group.name === name) ?? []
-      for (const { id, devices } of twins) {
-        if (devices.length === 0) await this.deleteGroup(id).catch(error => AppLogger.d(`A twin stays: ${error}`))
-      }
+    const empty = twins.filter(({ devices }) => devices.length === 0)
+    // Before anybody sees them.
+    for (const { id } of empty) this.local.groups.remove(String(id))
+    for (const { id } of empty) {
+      await this.deleteGroup(id).catch(error => AppLogger.d(`A twin stays: ${error}`))
     }
   }
 

@@ -75,6 +75,18 @@ export class CamerasUseCase {
     })
   }
 
+  /** Which devices there are and what the user may do with them, without how they are doing. */
+  async loadRecords(signal?: AbortSignal): Promise<'new' | 'same'> {
+    const answer = this.local.cameras.ask()
+    const devices = (await this.cloud.send(getCameras(), { signal })).filter(isListed)
+    await this.local.restored
+    signal?.throwIfAborted()
+    const isNew = devices.some(device => !this.local.cameras.find(idOf(device)))
+    const byId = new Map(devices.map(device => [idOf(device), device]))
+    answer.putAll([...byId.keys()], (id, former) => merge(byId.get(id) as CameraModel, former))
+    return isNew ? 'new' : 'same'
+  }
+
   /** One device with all its details. One that the user doesn't have any more leaves the list. */
   async loadOne(id: string, signal?: AbortSignal): Promise<'found' | 'gone'> {
     const answer = this.local.cameras.ask()

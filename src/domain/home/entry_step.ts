@@ -7,10 +7,11 @@ export type CamerasPageCommandArg =
   'fromLoginPage' | 'fromRegistrationPage' | 'showAfterWizardBannerPage' | 'showAfterLiveViewActivationPage'
 
 /**
- * The order in which the user meets what opens by itself: what is owed, what keeps a device from working, what runs out.
+ * The order in which the user meets what opens by itself: what is owed, what their sign-in calls for, what keeps a device
+ * from working, what runs out.
  * Then one thing a day that can wait: something new, or else a question of ours.
  */
-export const entryPlaces = ['owed', 'hindrance', 'runningOut', 'news', 'question'] as const
+export const entryPlaces = ['owed', 'signIn', 'hindrance', 'runningOut', 'news', 'question'] as const
 
 /** Gives the user what was found. Ends when they have closed it. */
 export type Opening = () => Promise<unknown>

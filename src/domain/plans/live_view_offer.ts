@@ -15,21 +15,22 @@ export interface LiveViewOffer {
 
 /** How a device stands with live view, and what its owner can do about it. Undefined where the plan has none. */
 export function liveViewOffer(plan: CameraPlanModel, canChange: boolean, now = Date.now()): LiveViewOffer | undefined {
-  if (!liveViewFeature(plan.basicPlan) && !plan.liveViewEnabled) return undefined
+  const isOffered = liveViewFeature(plan.basicPlan) !== undefined
+  if (!isOffered && !plan.liveViewEnabled) return undefined
   const { status, expirationDate = 0 } = plan.cameraPlan ?? {}
   const left = liveViewSecondsLeftOf(plan)
-  const isRunning = plan.liveViewEnabled === true && hasLiveViewFeature(plan)
+  const isRunning = plan.liveViewEnabled === true && (hasLiveViewFeature(plan) || !isOffered)
   const allowed = (...actions: LiveViewAction[]) => (canChange ? actions : [])
   if (isRunning) {
     const renewal = left <= lowSeconds ? allowed('renew') : []
-    return { secondsLeft: left, isGivenUp: false, actions: left > 0 ? [...renewal, ...allowed('remove')] : renewal }
+    const removal = isOffered && left > 0 ? allowed('remove') : []
+    return { secondsLeft: left, isGivenUp: false, actions: [...renewal, ...removal] }
   }
-  const isPaidFor = (plan.liveViewDuration ?? 0) > 0 && now < expirationDate
-  if (!isPaidFor) return { secondsLeft: left > 0 ? left : undefined, isGivenUp: false, actions: allowed('add') }
-  const isPaused = status === 'reactivation'
-  return {
-    secondsLeft: undefined,
-    isGivenUp: !isPaused,
-    actions: isPaused ? allowed('remove') : allowed('resume'),
+  const hasPeriod = (plan.liveViewDuration ?? 0) > 0 && now < expirationDate
+  if (hasPeriod && status === 'reactivation') {
+    return { secondsLeft: undefined, isGivenUp: false, actions: allowed('remove') }
   }
+  // Where it has been switched off already, to have it again is a purchase with a price.
+  if (hasPeriod && plan.liveViewEnabled) return { secondsLeft: undefined, isGivenUp: true, actions: allowed('resume') }
+  return { secondsLeft: left > 0 ? left : undefined, isGivenUp: false, actions: allowed('add') }
 }

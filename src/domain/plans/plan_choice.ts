@@ -100,13 +100,18 @@ export function isUpgrade(card: PlanCardModel, present: CameraPlanModel | undefi
   return card.price > (present.finalPrice ?? 0) * (months ?? 1)
 }
 
-/** The smallest plan that is more than the present one, paid as often. */
+/** A bundle may be closed to further devices. */
+export const canBeTaken = ({ plan: { bundleInfo: bundle } }: PlanCardModel): boolean =>
+  !bundle || (bundle.numberDevicesInBundle ?? 0) > 0 || bundle.isBundleAvailable !== false
+
+/** The smallest plan that is more than the present one, paid as often. Bundles need further devices. */
 export const nextPlan = (
   cards: readonly PlanCardModel[],
   present: CameraPlanModel | undefined,
 ): PlanCardModel | undefined =>
   cards
-    .filter(card => isUpgrade(card, present) && (!present || monthsOf[card.duration] === present.cameraPlan?.duration))
+    .filter(card => !card.plan.bundleInfo && isUpgrade(card, present))
+    .filter(card => !present || monthsOf[card.duration] === present.cameraPlan?.duration)
     .sort((one, other) => one.price - other.price)[0]
 
 /** What to choose at first: what the device has, else what most people take. */

@@ -38,7 +38,7 @@ export function courseOf({ cameraPlan }: CameraPlanModel): PlanCourse {
     case 'suspendingActive':
       return { kind: resumesOn ? 'pauses' : 'ends', day, resumesOn }
     default:
-      return { kind: 'runs', day: billingDay(cameraPlan?.nextBillingDate ?? cameraPlan?.expirationDate), resumesOn }
+      return { kind: 'runs', day: billingDay(cameraPlan?.expirationDate ?? cameraPlan?.nextBillingDate), resumesOn }
   }
 }
 

@@ -75,6 +75,18 @@ it('knows of an open purchase after a restart', async () => {
   expect(next.purchases.open.value).toEqual([])
 })
 
+it('doesn’t guess what became of a purchase of days ago', async () => {
+  const { send, pay, purchases, store } = setUp()
+  send.mockRejectedValueOnce(lost)
+  pay().catch(() => {})
+  await vi.advanceTimersByTimeAsync(100)
+  purchases.dispose()
+  vi.setSystemTime(Date.now() + 3 * 24 * 60 * 60_000)
+  const next = setUp(store)
+  const [open] = next.purchases.open.value
+  expect(open && (await next.purchases.settle(open))).toBe('untraceable')
+})
+
 it('gives a clear no at once, and a success that tells nothing for what it is', async () => {
   const { send, pay, purchases } = setUp()
   send.mockRejectedValueOnce(new AppFailure('refused', 'no', { status: 400, code: 'PaymentError' }))

@@ -38,11 +38,13 @@ export type OpenPurchase = z.infer<typeof OpenPurchase>
 
 const openPurchases = lastingChoice('open_purchases', z.array(OpenPurchase), [])
 
-/** What has become of a purchase: paid as it was ordered, more than that, or not at all. */
-export type Outcome = 'paid' | 'paidMore' | 'notPaid'
+/** What has become of a purchase: paid as it was ordered, more than that, not at all, or too long ago to be told. */
+export type Outcome = 'paid' | 'paidMore' | 'notPaid' | 'untraceable'
 
 /** A bank may take that long. "Not paid" before means "not yet". */
 const unsettledMs = 60_000
+/** Later the plan can have changed again, or its minutes have begun anew: then it proves nothing any more. */
+const traceableMs = 24 * 60 * 60_000
 const pausesMs = [1000, 2000, 4000, 8000]
 
 /**
@@ -85,7 +87,10 @@ export class Purchases {
    * is on its way. Who doesn't want to wait for a slow bank may leave: the purchase is kept until its end is known.
    */
   async pay<T>(order: Order, name: string, operation: Operation<T>): Promise<{ outcome: Outcome; answer?: T }> {
-    if (this.#isPaying.value || this.openFor(order.devices)) {
+    // Packages are for all devices, whichever they are bought from.
+    const isPackage = ({ transmissions }: Order) => transmissions !== undefined
+    const hasOpenPackage = isPackage(order) && this.#open.value.some(open => isPackage(open.order))
+    if (this.#isPaying.value || this.openFor(order.devices) || hasOpenPackage) {
       throw new AppFailure('cancelled', 'Another purchase for the device is on its way')
     }
     this.#isPaying.next(true)
@@ -141,6 +146,7 @@ export class Purchases {
       const outcomes = plans.map(plan => outcomeOf(order, plan))
       if (!outcomes.includes('notPaid')) return outcomes.includes('paidMore') ? 'paidMore' : 'paid'
       // Not yet isn't no: the charge may still be on its way.
+      if (ageMs(at) > traceableMs) return 'untraceable'
       return ageMs(at) > unsettledMs ? 'notPaid' : undefined
     } catch (error) {
       AppLogger.d(`The plan can't be looked at: ${error}`)

@@ -13,6 +13,7 @@ import type {
 import { featurePrice, vatFactor } from '../../models/plans/plan_card'
 import type { PromoCodeModel } from '../../models/plans/promo_code_model'
 import { billingDay, today } from '../../utils/billing_days'
+import { isSameMoney } from '../../utils/money'
 
 // From the cloud's answer about a price to what the user reads before paying. All amounts have their VAT in them.
 
@@ -49,6 +50,10 @@ export interface ReceiptData {
   readonly freeMonths: number
 }
 
+/** Whether who has agreed to the one has agreed to the other. */
+export const isSamePrice = (shown: ReceiptData, present: ReceiptData): boolean =>
+  isSameMoney(shown.total, present.total) && isSameMoney(shown.nextBillingAmount ?? 0, present.nextBillingAmount ?? 0)
+
 export type ItemType = 'odPhoto' | 'odVideo' | 'hqPhoto' | 'hqVideo'
 
 const itemPrices = {
@@ -58,12 +63,17 @@ const itemPrices = {
   hqVideo: ['hdVideoPrice', 'hdVideoVatPriceInfo'],
 } as const
 
-/** One photo or video beyond the plan. The plan itself says what it costs. */
-export function itemReceipt(plan: CameraPlanModel | undefined, category: string, item: ItemType): ReceiptData {
+/** One photo or video beyond the plan. The plan itself says what it costs; undefined when it doesn't. */
+export function itemReceipt(
+  plan: CameraPlanModel | undefined,
+  category: string,
+  item: ItemType,
+): ReceiptData | undefined {
   const price = plan && presentPrice(plan, category)
   const [plain, withVat] = itemPrices[item]
   const vat = price?.[withVat]
-  return { total: vat?.grossAmount ?? price?.[plain] ?? 0, totalVatAmount: vat?.vatAmount, freeMonths: 0 }
+  const total = vat?.grossAmount ?? price?.[plain]
+  return total === undefined ? undefined : { total, totalVatAmount: vat?.vatAmount, freeMonths: 0 }
 }
 
 const positive = (amount: number | undefined): number | undefined => (amount ? Math.abs(amount) : undefined)
@@ -215,7 +225,7 @@ export function featureReceipt(
 }
 
 function chargeAfterLiveView(plan: CameraPlanModel, liveViewPrice: number, category: string) {
-  const date = liveViewRenewalDay(plan)
+  const date = limitResetDay(plan)
   const end = billingDay(plan.cameraPlan?.expirationDate)
   if (date && !(end && Temporal.PlainDate.compare(date, end) >= 0)) {
     return { nextBillingPriceType: 'liveView', nextBillingDate: date, nextBillingAmount: liveViewPrice } as const
@@ -229,8 +239,8 @@ function chargeAfterLiveView(plan: CameraPlanModel, liveViewPrice: number, categ
   } as const
 }
 
-/** When the device's minutes begin anew, and are charged. */
-export function liveViewRenewalDay(plan: CameraPlanModel): Temporal.PlainDate | undefined {
+/** When the device's photos and minutes begin anew. Then live view is charged. */
+export function limitResetDay(plan: CameraPlanModel): Temporal.PlainDate | undefined {
   const days = plan.cameraPlan?.daysTillLimitReset
   return days === undefined ? undefined : today().add({ days })
 }
@@ -238,5 +248,5 @@ export function liveViewRenewalDay(plan: CameraPlanModel): Temporal.PlainDate | 
 /** Live view that the device has by now goes on with the next plan. */
 export function liveViewThatStays(plan: CameraPlanModel | undefined, next: PlanFeatureModel | undefined) {
   if (!plan || !next || !hasLiveViewFeature(plan)) return undefined
-  return { price: featurePrice(next), date: liveViewRenewalDay(plan) }
+  return { price: featurePrice(next), date: limitResetDay(plan) }
 }

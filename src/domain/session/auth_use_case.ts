@@ -1,5 +1,6 @@
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { deleteAccount, login } from '../../cloud/operations/session'
+import { changePassword } from '../../cloud/operations/account'
+import { deleteAccount, getProfile, login, refreshToken } from '../../cloud/operations/session'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { SentryErrorTrackingService } from '../../diagnostics/error_tracking'
@@ -9,10 +10,13 @@ import { AppFailure } from '../../kernel/failure'
 import { type Get, inApp } from '../../kernel/scope'
 import { MediaTokenUseCase } from '../../media/media_token_use_case'
 import { ChannelProvider } from '../../platform/channel_provider'
+import { Preferences } from '../../platform/preferences'
 import { Choices } from '../../storage/choices'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { measurementUnit } from '../../storage/view_choices'
+import { withPatience } from '../../utils/with_patience'
 import { AuthError, type AuthErrorReason } from './auth_error'
+import { BiometryUseCase } from './biometry_use_case'
 import { ConfigurationUseCase } from './configuration_use_case'
 import { OtherWindows } from './other_windows'
 import { ProfileUseCase } from './profile_use_case'
@@ -47,7 +51,15 @@ const collaboratorsOf = (get: Get) => ({
   pushChannel: get(PushChannel),
   channel: get(ChannelProvider),
   otherWindows: get(OtherWindows),
+  biometry: get(BiometryUseCase),
+  marks: get(Preferences),
 })
+
+/** How long the first page may wait for the cloud. Cached cameras are worth more than a late answer. */
+const patienceMs = 1000
+
+/** Stands there from the moment that the cloud is asked to delete the account until it is known how that has ended. */
+const deletionKey = 'account_deletion'
 
 /** Signs the user in and out. */
 export class AuthUseCase {
@@ -68,6 +80,8 @@ export class AuthUseCase {
       const lastEmail = await tokens.read('email')
       const isSomeoneElse = clearCache.isDue || lastEmail?.toLowerCase() !== email.toLowerCase()
       cloud.forgetUser()
+      this.services.marks.set(deletionKey, undefined)
+      await this.services.biometry.reset()
       // Whatever the app is interrupted at, the next start finds one user's things, or none.
       if (isSomeoneElse) await this.#forgetLastUser()
       choices.giveLastingTo(answer.userId)
@@ -83,6 +97,7 @@ export class AuthUseCase {
         userId: answer.userId === undefined ? undefined : String(answer.userId),
         roles: answer.roles && JSON.stringify(answer.roles),
       })
+      tokens.setAside(rememberMe ? {} : { password, refreshToken: answer.refreshToken })
       await session.apply(rememberMe ? answer : { ...answer, refreshToken: undefined })
       otherWindows.tellUserChanged()
     } catch (error) {
@@ -100,6 +115,7 @@ export class AuthUseCase {
     if (userId !== undefined) choices.giveLastingTo(userId)
     try {
       await this.services.session.restore()
+      if (this.#isDeletionOpen) await this.#settleDeletion()
     } catch (error) {
       if (isRefusal(error)) await this.forceSignOut()
       throw error
@@ -107,9 +123,23 @@ export class AuthUseCase {
     void this.#afterSignIn()
   }
 
+  /** Whether the user may go home. A renewal that takes longer goes on beside the home page, whose requests wait for it. */
+  async takeUpSession(): Promise<boolean> {
+    const restored = this.restoreSession().then(
+      () => true,
+      error => {
+        AppLogger.i(`No session restored: ${error}`)
+        return false
+      },
+    )
+    return (await withPatience(restored, patienceMs)) ?? true
+  }
+
   /** A sign-out or a demo that the app was closed in leaves things that are nobody's. */
   async finishClearing(): Promise<void> {
-    if (this.services.clearCache.isDue) await this.#forgetLastUser()
+    if (!this.services.clearCache.isDue) return
+    await this.#forgetLastUser()
+    if (this.#isDeletionOpen) await this.#forgetForGood()
   }
 
   /** The user's own sign-out: nothing of theirs stays on the phone but what they will want to find again. */
@@ -129,19 +159,85 @@ export class AuthUseCase {
     if (this.#isEnding || !this.services.session.accessToken) return
     this.services.pushChannel.setNotificationsEnabled(false)
     await this.#end('refused')
+    if (!this.#isDeletionOpen) return
+    await this.services.clearCache.clearAll()
+    await this.#forgetForGood()
   }
 
+  /** Ends when the new password counts. The session goes on with it, and the phone remembers it if it did the old one. */
+  async changePassword(currentPassword: string, newPassword: string): Promise<void> {
+    const { cloud, session, tokens } = this.services
+    const [email, stored] = await Promise.all([tokens.read('email'), tokens.read('password')])
+    if (!email) throw new AuthError('error')
+    const known = stored ?? tokens.readAside('password')
+    const mayBeDone = known === undefined || known === currentPassword
+    await cloud.send(changePassword(email, { currentPassword, newPassword }, mayBeDone))
+    if (stored !== undefined) await tokens.write({ password: newPassword })
+    else tokens.setAside({ password: newPassword, refreshToken: tokens.readAside('refreshToken') })
+    await session.signInAgain(email, newPassword).catch(error => AppLogger.d(`Failed to relogin ${error}`))
+  }
+
+  /** Deletes the account in the cloud, and then whatever the phone knows of its user. */
   async deleteAccount(password: string): Promise<void> {
-    const { cloud, session, tokens, choices } = this.services
+    const { cloud, session, tokens, marks } = this.services
     const email = await tokens.read('email')
     if (!email) throw new AuthError('error')
+    marks.set(deletionKey, 'asked')
+    // What the home asks meanwhile is refused as soon as the account has gone. That isn't the end that was asked for.
+    this.#isEnding = true
     try {
-      await cloud.send(deleteAccount(email, password, session.accessToken))
-      choices.giveLastingTo(undefined)
+      await cloud.send(deleteAccount(email, password, session.accessToken, () => this.#isAccountGone()))
     } catch (error) {
-      const isWrong = error instanceof AppFailure && error.code === 'InvalidUsernameOrPassword'
-      throw new AuthError(isWrong ? 'invalidPassword' : 'error', error)
+      const { kind, code } = AppFailure.from(error)
+      AppLogger.d(`Failed to remove account ${code ?? kind}`)
+      if (kind !== 'unclear') marks.set(deletionKey, undefined)
+      throw code === 'InvalidUsernameOrPassword' ? new AuthError('invalidPassword', error) : error
+    } finally {
+      this.#isEnding = false
     }
+    await this.signOut()
+    await this.#forgetForGood()
+  }
+
+  /** The app was closed, or nobody knew, while an account was being deleted. */
+  get #isDeletionOpen(): boolean {
+    return this.services.marks.get(deletionKey) !== undefined
+  }
+
+  async #settleDeletion(): Promise<void> {
+    const isGone = await this.#isAccountGone().catch(() => undefined)
+    if (isGone) throw new AuthError('noToken')
+    if (isGone === false) this.services.marks.set(deletionKey, undefined)
+  }
+
+  /** Then the cloud refuses both tokens. To ask with the password would be a failed try if it's wrong. */
+  async #isAccountGone(): Promise<boolean> {
+    const { cloud, session, tokens } = this.services
+    const { accessToken } = session
+    try {
+      await cloud.session.send({ ...getProfile(), accessToken })
+      return false
+    } catch (error) {
+      if (AppFailure.from(error).status !== 401) throw error
+    }
+    const refresh = (await tokens.read('refreshToken')) ?? tokens.readAside('refreshToken')
+    if (!accessToken || !refresh) throw new AppFailure('unclear', 'Nobody knows whether the account has gone')
+    try {
+      await session.apply(await cloud.session.send(refreshToken(accessToken, refresh)))
+      return false
+    } catch (error) {
+      if (isRefusal(error)) return true
+      throw error
+    }
+  }
+
+  /** What others find again when they come back goes as well. */
+  async #forgetForGood(): Promise<void> {
+    const { tokens, choices, configuration, marks } = this.services
+    await tokens.write({ email: undefined })
+    await configuration.forget()
+    choices.giveLastingTo(undefined)
+    marks.set(deletionKey, undefined)
   }
 
   /** The tokens go first: whoever opens the app after that is signed out. Then the home closes. */

@@ -1,8 +1,11 @@
+import { BehaviorSubject } from 'rxjs'
 import { CloudProvider } from '../../cloud/cloud_provider'
+import { type UpdateProfileModel, updateProfile } from '../../cloud/operations/account'
 import { getProfile } from '../../cloud/operations/session'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { KeyedLoader } from '../../kernel/keyed_loader'
 import { inApp } from '../../kernel/scope'
+import type { Value } from '../../kernel/state'
 import { ProfileModel } from '../../models/account'
 import { SecureStore } from '../../platform/secure_store'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
@@ -15,7 +18,7 @@ export class ProfileUseCase {
     get => new ProfileUseCase(get(CloudProvider), get(SecureStore), get(ClearCacheUseCase)),
   )
 
-  #profile: ProfileModel | undefined
+  readonly #profile = new BehaviorSubject<ProfileModel | undefined>(undefined)
   /** The sign-in, the flags and the analytics all ask at once. */
   readonly #loader = new KeyedLoader((_: 'profile', signal) => this.#load(signal))
 
@@ -27,34 +30,50 @@ export class ProfileUseCase {
     clearCache.register('profile', () => this.clear())
   }
 
+  /** As far as it was read or asked for. */
+  get profile(): Value<ProfileModel | undefined> {
+    return this.#profile
+  }
+
   async getProfile({ canUseCache = true } = {}): Promise<ProfileModel> {
     const known = canUseCache ? await this.getStoredProfile() : undefined
     return known ?? this.#loader.load('profile', 'again')
   }
 
   async getStoredProfile(): Promise<ProfileModel | undefined> {
-    if (this.#profile) return this.#profile
+    if (this.#profile.value) return this.#profile.value
     const text = await this.store.read(storedKey)
     if (text === undefined) return undefined
     try {
-      this.#profile = ProfileModel.parse(JSON.parse(text))
+      this.#profile.next(ProfileModel.parse(JSON.parse(text)))
     } catch (error) {
       AppLogger.e('The stored profile can not be read', error)
       await this.clear()
     }
-    return this.#profile
+    return this.#profile.value
+  }
+
+  /** What the cloud has taken is known at once. Its own word of it follows. */
+  async updateProfile(changed: UpdateProfileModel): Promise<void> {
+    await this.cloud.send(updateProfile(changed))
+    await this.#keep(ProfileModel.parse({ ...this.#profile.value, ...changed }))
+    this.getProfile({ canUseCache: false }).catch(error => AppLogger.d(`No profile after its change: ${error}`))
   }
 
   async clear(): Promise<void> {
     this.#loader.forget()
-    this.#profile = undefined
+    this.#profile.next(undefined)
     await this.store.write(storedKey, undefined)
   }
 
   async #load(signal: AbortSignal): Promise<ProfileModel> {
     const profile = await this.cloud.send(getProfile(), { signal })
-    this.#profile = profile
-    await this.store.write(storedKey, JSON.stringify(profile))
+    await this.#keep(profile)
     return profile
+  }
+
+  async #keep(profile: ProfileModel): Promise<void> {
+    this.#profile.next(profile)
+    await this.store.write(storedKey, JSON.stringify(profile))
   }
 }

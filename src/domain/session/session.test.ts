@@ -212,7 +212,7 @@ describe('signing in', () => {
     expect(stored()).toEqual(['access_token_expiration', 'email', 'host_url', 'user_id', 'user_region', 'user_token'])
     fake.token = 'changed'
     await expect(cloud.send(getThing('a'))).rejects.toThrow()
-    expect(onSignedOut).toHaveBeenCalledWith('refused')
+    await vi.waitFor(() => expect(onSignedOut).toHaveBeenCalledWith('refused'))
   })
 
   it('for the first time in the EU sets currency and units, and keeps the user out of the US analytics', async () => {

@@ -75,6 +75,13 @@ export class SessionUseCase {
     })
   }
 
+  /** The same user, whom only the session remembers who wanted to be remembered. */
+  async signInAgain(email: string, password: string, signal = this.cloud.userSignal): Promise<void> {
+    const answer = await this.cloud.send(login(email, password), { signal })
+    const isRemembered = (await this.tokens.read('password')) !== undefined
+    await this.apply(isRemembered ? answer : { ...answer, refreshToken: undefined })
+  }
+
   /** Forgets the session. Only who let the app remember them finds their e-mail filled in next time. */
   async clear(): Promise<void> {
     AppLogger.d('Reset tokens')
@@ -85,6 +92,7 @@ export class SessionUseCase {
     const [password, accessToken] = await Promise.all([this.tokens.read('password'), this.tokens.read('accessToken')])
     // A second clearing can't tell any more whom the first one has remembered.
     const isRemembered = password !== undefined || accessToken === undefined
+    this.tokens.setAside({})
     await this.tokens.write({
       accessToken: undefined,
       refreshToken: undefined,
@@ -121,7 +129,7 @@ export class SessionUseCase {
   async #renewWithLogin(signal: AbortSignal): Promise<void> {
     const [email, password] = await Promise.all([this.tokens.read('email'), this.tokens.read('password')])
     if (!email || !password) throw new AuthError('noToken')
-    await this.apply(await this.cloud.send(login(email, password), { signal }))
+    await this.signInAgain(email, password, signal)
   }
 }
 

@@ -1,4 +1,5 @@
 import { inApp } from '../../kernel/scope'
+import { isSealed, seal, unseal } from '../../platform/sealed_text'
 import { SecureStore } from '../../platform/secure_store'
 import { unixMs } from '../../utils/unix_time'
 
@@ -16,22 +17,80 @@ const keys = {
   userRegion: 'user_region',
 } as const
 
-type Session = Partial<Record<keyof typeof keys, string | undefined>>
+type Name = keyof typeof keys
+type Session = Partial<Record<Name, string | undefined>>
+
+/** What lets somebody into the cloud. A user may have it closed with a key that only the phone's lock gives. */
+const guarded = ['accessToken', 'refreshToken', 'password'] as const satisfies readonly Name[]
+const isGuarded = (name: Name): boolean => (guarded as readonly Name[]).includes(name)
 
 /** What is stored of the session. Each text is on the phone, or gone from it, when its write has ended. */
 export class TokenStorageUseCase {
   static readonly provided = inApp(get => new TokenStorageUseCase(get(SecureStore)))
 
+  /** Serves until the app is closed: nobody is asked again in the middle of something. */
+  #key: CryptoKey | undefined
+  readonly #writing = new Map<Name, Promise<void>>()
+  /** Of a user who didn't want to be remembered, for as long as the app is open. */
+  #aside: Session = {}
+
   constructor(private readonly store: SecureStore) {}
 
-  read(name: keyof typeof keys): Promise<string | undefined> {
-    return this.store.read(keys[name])
+  /** Undefined as well for what is closed as long as nobody has passed the phone's lock. */
+  async read(name: Name): Promise<string | undefined> {
+    const text = await this.store.read(keys[name])
+    if (text === undefined || !isSealed(text)) return text
+    return this.#key && unseal(text, this.#key)
   }
 
   /** Writes what is given; undefined deletes. */
   async write(session: Session): Promise<void> {
-    const names = Object.keys(session) as (keyof typeof keys)[]
-    await Promise.all(names.map(name => this.store.write(keys[name], session[name])))
+    const names = Object.keys(session) as Name[]
+    await Promise.all(names.map(name => this.#write(name, async () => session[name])))
+  }
+
+  /** Whether it takes the phone's lock to take up the session. */
+  async isSealed(): Promise<boolean> {
+    return isSealed(await this.store.read(keys.refreshToken))
+  }
+
+  /** Whether there is a session that can't be taken up yet. */
+  async isLocked(): Promise<boolean> {
+    return this.#key === undefined && (await this.isSealed())
+  }
+
+  /** Opens what is closed. False when it is another key. */
+  async unlock(key: CryptoKey): Promise<boolean> {
+    this.#key = key
+    const isRight = (await this.read('refreshToken')) !== undefined
+    if (!isRight) this.#key = undefined
+    return isRight
+  }
+
+  /** From then on what is closed with a former key can't be read any more. */
+  lock(): void {
+    this.#key = undefined
+  }
+
+  /** Closes what lets the user in, also of one who wasn't to be remembered; without a key it lies open again. */
+  async guardWith(key: CryptoKey | undefined): Promise<void> {
+    const former = this.#key
+    this.#key = key
+    const open = async (name: Name) => {
+      const text = (await this.store.read(keys[name])) ?? this.#aside[name]
+      return text !== undefined && isSealed(text) ? former && unseal(text, former) : text
+    }
+    await Promise.all(guarded.map(name => this.#write(name, () => open(name))))
+    this.#aside = {}
+  }
+
+  /** Keeps in memory what mustn't be stored. */
+  setAside(session: Session): void {
+    this.#aside = session
+  }
+
+  readAside(name: Name): string | undefined {
+    return this.#aside[name]
   }
 
   async getStoredUserId(): Promise<number | undefined> {
@@ -42,5 +101,20 @@ export class TokenStorageUseCase {
   async getExpiration(): Promise<number | undefined> {
     const text = await this.read('accessTokenExpiration')
     return text && /^\d+$/.test(text) ? unixMs(Number(text)) : undefined
+  }
+
+  /** Closing a text takes time, and it must not come back after its deletion: each waits for the one before. */
+  #write(name: Name, textOf: () => Promise<string | undefined>): Promise<void> {
+    const write = async () => {
+      const text = await textOf()
+      const isClosed = text !== undefined && this.#key !== undefined && isGuarded(name)
+      await this.store.write(keys[name], isClosed && this.#key ? await seal(text, this.#key) : text)
+    }
+    const written = (this.#writing.get(name) ?? Promise.resolve()).then(write)
+    this.#writing.set(
+      name,
+      written.catch(() => {}),
+    )
+    return written
   }
 }

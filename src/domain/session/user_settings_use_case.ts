@@ -1,5 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { CloudProvider } from '../../cloud/cloud_provider'
+import { setUserNotificationSettings } from '../../cloud/operations/notifications'
 import { getUserSettings } from '../../cloud/operations/session'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
@@ -45,6 +46,12 @@ export class UserSettingsUseCase {
     this.#publish(settings)
     // A phone without room for them shows them all the same.
     await this.store.put(box, key, settings).catch(error => AppLogger.e('Can not keep user settings', error))
+  }
+
+  /** Whether anything at all reaches the user's phones. */
+  async setPushNotifications(isPushNotificationEnabled: boolean): Promise<void> {
+    await this.cloud.send(setUserNotificationSettings(isPushNotificationEnabled))
+    if (this.#settings.value) this.#publish({ ...this.#settings.value, isPushNotificationEnabled })
   }
 
   async #restore(): Promise<void> {

@@ -1,47 +1,52 @@
-import { Info, ListTree, Receipt, Trash2 } from 'lucide-react'
+import { CircleUserRound, EllipsisVertical, Info } from 'lucide-react'
+import { use, useEffect } from 'react'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { AuthUseCase } from '../../domain/session/auth_use_case'
+import { ProfileUseCase } from '../../domain/session/profile_use_case'
 import { AppConfig } from '../../kernel/app_config'
 import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { ScopeContext, useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
+import { type AccountEntry, accountPlaces } from '../../widgets/frames/account_entry'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import { Logo } from '../../widgets/frames/logo'
+import { Menu, MenuItem } from '../../widgets/frames/menu'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { Icon } from '../../widgets/icons/icon'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
-import { Button } from '../../widgets/touch/button'
-import { trashRoute } from '../gallery/gallery_routes'
-import { myGroupsRoute } from '../groups/groups_routes'
-import { plansRoute } from '../plans/plans_routes'
+import { SettingRow } from '../../widgets/setting_rows/setting_row'
+import { Button, IconButton } from '../../widgets/touch/button'
 import { softwareLicensesRoute } from '../terms/terms_routes'
 import styles from './account_page.module.css'
+import { deletingAccountRoute, personalInfoRoute } from './account_routes'
 import { accountTexts as texts } from './account_texts'
+
+const files = import.meta.glob<readonly AccountEntry[]>('../*/account_entries.ts', {
+  eager: true,
+  import: 'accountEntries',
+})
+const entries = Object.values(files).flat()
+const groups = accountPlaces.map(places => places.flatMap(place => entries.filter(entry => entry.place === place)))
 
 /** The way to everything that concerns the user rather than the cameras. */
 export default function AccountPage() {
   const auth = useInstance(AuthUseCase)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
-
   const router = useRouter()
-  const gatekeeper = useInstance(Gatekeeper)
-  const hasTrash = useValue(gatekeeper.told, () => gatekeeper.isOn('deletedMedia'))
+  const flags = useInstance(Gatekeeper)
+  useValue(flags.told)
+  const scope = use(ScopeContext)
+  const isOffered = (entry: AccountEntry) => !entry.isOffered || (scope && entry.isOffered(flags, scope.get))
 
-  const openPlans = () => {
-    analytics.track('Profile_Plan')
-    void router.push(plansRoute)
-  }
-  const openGroups = () => {
-    analytics.track('Profile_My Group')
-    void router.push(myGroupsRoute)
-  }
   const openAbout = async () => {
     if (await feedback.dialog(AboutDialog, undefined)) void router.push(softwareLicensesRoute)
   }
@@ -57,17 +62,17 @@ export default function AccountPage() {
   }
 
   return (
-    <PageFrame title={texts.accountTitle} hasBack={false} banner={<ModeBanner />}>
-      <LinkRow icon={Receipt} name={texts.accountPlans} onOpen={openPlans} testId="account_plans" />
-      <LinkRow icon={ListTree} name={texts.myGroupsTitle} onOpen={openGroups} testId="account_my_groups" />
-      {hasTrash && (
-        <LinkRow
-          icon={Trash2}
-          name={texts.galleryMenuDeletedMedia}
-          onOpen={() => void router.push(trashRoute, { from: 'account' })}
-          testId="account_deleted_media"
-        />
-      )}
+    <PageFrame title={texts.accountTitle} hasBack={false} banner={<ModeBanner />} actions={<MoreActions />}>
+      <div className={styles.group}>
+        <ProfileRow />
+      </div>
+      {groups.map(group => (
+        <div key={group[0]?.place} className={styles.group}>
+          {group.filter(isOffered).map(entry => (
+            <Entry key={entry.place} entry={entry} />
+          ))}
+        </div>
+      ))}
       <button type="button" className={styles.row} onClick={() => void openAbout()} {...marked('about_entry')}>
         <Icon of={Info} />
         <span>
@@ -79,6 +84,62 @@ export default function AccountPage() {
         {texts.accountLogOut}
       </Button>
     </PageFrame>
+  )
+}
+
+/** Who is signed in, and the way to change what the cloud knows of them. */
+function ProfileRow() {
+  const profiles = useInstance(ProfileUseCase)
+  const analytics = useInstance(AnalyticsUseCase)
+  const router = useRouter()
+  const { name = '', lastName = '', email } = useValue(profiles.profile) ?? {}
+  useEffect(() => {
+    profiles.getProfile().catch(error => AppLogger.d(`No profile: ${error}`))
+  }, [profiles])
+  const open = () => {
+    analytics.track('Personal Info')
+    void router.push(personalInfoRoute)
+  }
+  return (
+    <SettingRow
+      lead={<Icon of={CircleUserRound} />}
+      value={`${name} ${lastName}`.trim() || texts.accountPersonalInformation}
+      name={email ?? texts.accountPersonalInformation}
+      onOpen={open}
+      testId="account_personal_info"
+    />
+  )
+}
+
+const useNoNote = () => undefined
+
+function Entry({ entry }: { readonly entry: AccountEntry }) {
+  const { name, icon, event, testId, useNote = useNoNote, open } = entry
+  const analytics = useInstance(AnalyticsUseCase)
+  const scope = use(ScopeContext)
+  const choose = () => {
+    if (event) analytics.track(event)
+    if (scope) open(scope.get)
+  }
+  return <LinkRow icon={icon} name={name} hint={useNote()} onOpen={choose} testId={testId} />
+}
+
+/** What nobody should meet on their way to something else. */
+function MoreActions() {
+  const analytics = useInstance(AnalyticsUseCase)
+  const feedback = useInstance(Feedback)
+  const cloud = useInstance(CloudProvider)
+  const router = useRouter()
+  const openDeletion = () => {
+    analytics.track('Account Delete')
+    // The demo's answers don't reach the service that deletes accounts.
+    if (cloud.isDemoMode) feedback.showMessage(commonTexts.notSupportedInDemoModeError)
+    else void router.push(deletingAccountRoute)
+  }
+  return (
+    <Menu button={<IconButton icon={EllipsisVertical} aria-label={texts.moreActions} {...marked('moreVertical')} />}>
+      <MenuItem label={texts.deleteAccountTitle} onChoose={openDeletion} />
+    </Menu>
   )
 }
 

@@ -1,17 +1,9 @@
 import { CircleUserRound } from 'lucide-react'
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import { useInstance } from '../../kernel/page_context'
+import { useLowLiveView } from '../../domain/live_view/use_low_live_view'
 import { Router } from '../../kernel/router'
-import { useValue } from '../../kernel/state'
 import { defineTexts } from '../../kernel/texts'
-import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { isLiveViewTimeLow } from '../../models/camera/camera_subscription'
 import type { HomeTab } from '../../widgets/frames/home_tab'
 import { accountRoute } from './account_routes'
-
-/** Whether the live view of one of the user's own cameras is about to end, or has. */
-const isLiveViewLow = (cameras: readonly AppCameraModel[] | undefined): boolean =>
-  (cameras ?? []).some(({ isForeign, subscription }) => !isForeign && isLiveViewTimeLow(subscription))
 
 const texts = defineTexts({ account: 'Account', liveViewLow: 'little live view left' })
 
@@ -24,7 +16,7 @@ export const homeTab: HomeTab = {
   event: 'Profile',
   open: get => get(Router).navigate(accountRoute),
   useDot: isOpen => {
-    const isLow = useValue(useInstance(LocalCamerasUseCase).cameras.records, isLiveViewLow)
+    const isLow = useLowLiveView()
     return isLow && !isOpen ? texts.liveViewLow : undefined
   },
 }

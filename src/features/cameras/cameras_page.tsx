@@ -3,7 +3,9 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
-import { type GroupContainer, toRows } from '../../domain/devices/group_container'
+import { type CameraRow, type GroupContainer, toRows } from '../../domain/devices/group_container'
+import { RevealedDevice } from '../../domain/devices/revealed_device'
+import { SharingNews } from '../../domain/devices/sharing_news'
 import type { CamerasPageCommandArg } from '../../domain/home/entry_step'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
@@ -21,26 +23,31 @@ import { camerasViewMode } from '../../storage/view_choices'
 import { Logo } from '../../widgets/frames/logo'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { SkipList } from '../../widgets/frames/skip_list'
+import { ShareInvites } from '../../widgets/sharing/share_invites'
 import { PlaceholderWidget, ShaderProgressWidget, tryAgain } from '../../widgets/states/state_views'
 import { IconButton } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { useAddDevice } from '../onboarding/onboarding_routes'
+import { useSupportChat } from '../support_chat/support_chat_routes'
 import { deviceAnalyticsProperties } from './actions/device_analytics_properties'
 import { CameraImageCacheManager } from './camera_image_cache_manager'
 import styles from './cameras_page.module.css'
 import { camerasTexts as texts } from './cameras_texts'
 import { useEntrySequence } from './entry/use_entry_sequence'
-import { ShareInvites } from './invites/share_invites'
 import { CameraGroupChips } from './list/camera_group_chips'
 import { CameraList } from './list/camera_list'
+import { DeerEntry } from './list/deer_entry'
 import { ListPlace } from './list/list_place'
 import { closedGroups, viewModeOf } from './list/view_modes'
+import { SupportChatButton } from './support_chat_button'
 import { useDeviceWatch } from './use_device_watch'
 
 const ViewModeSheet = loadLater(() => import('./list/view_mode_sheet'))
 
 /** What the phone has kept is there within this time, or there is nothing. */
 const cachePatienceMs = 700
+/** What others share or take back is seen within a minute. */
+const newsEveryMs = 50_000
 
 /** The first tab: everything that the user has out there, and how it is doing. */
 export default function CamerasPage({ argument: from }: PageProps<CamerasPageCommandArg | undefined>) {
@@ -58,6 +65,8 @@ export default function CamerasPage({ argument: from }: PageProps<CamerasPageCom
     return () => visits.unsubscribe()
   }, [bloc, lifeCycle, connectivity])
 
+  const news = useInstance(SharingNews)
+  useEffect(() => news.watch(newsEveryMs), [news])
   useDeviceWatch()
   useEntrySequence(status === 'ready', from)
 
@@ -112,6 +121,8 @@ function CamerasAppBar() {
   )
 }
 
+const isRowOf = (row: CameraRow, id: string | undefined) => row.kind === 'camera' && row.camera.id === id
+
 function Devices({ container }: { container: GroupContainer }) {
   const bloc = useInstance(CamerasBloc)
   const place = useInstance(ListPlace)
@@ -125,6 +136,15 @@ function Devices({ container }: { container: GroupContainer }) {
     if (isGrouped && areGroupsMissing) feedback.showMessage(texts.cameraLoadGroupsError, { type: 'error' })
   }, [isGrouped, areGroupsMissing, feedback])
   const rows = useMemo(() => toRows(container, isGrouped, closed), [container, isGrouped, closed])
+  const revealed = useValue(useInstance(RevealedDevice).id)
+  useEffect(() => {
+    // It may be among those that the user doesn't look at just now.
+    const isHidden = container.cameras.some(({ id }) => id === revealed) && !rows.some(row => isRowOf(row, revealed))
+    if (!isHidden) return
+    if (container.selectedGroups.length > 0) bloc.selectGroup()
+    const holder = container.allGroups.find(({ devices }) => devices.includes(revealed ?? ''))
+    choices.change(closedGroups, ids => ids.filter(id => id !== holder?.id))
+  }, [revealed, rows, container, bloc, choices])
   const scroller = useRef<HTMLDivElement>(null)
   const analytics = useInstance(AnalyticsUseCase)
   const noteOpening = useCallback(
@@ -133,6 +153,7 @@ function Devices({ container }: { container: GroupContainer }) {
     [analytics],
   )
   const [invitesPx, setInvitesPx] = useState(0)
+  const [deerPx, setDeerPx] = useState(0)
   const toggle = useCallback(
     ({ id }: CameraGroupModel) =>
       choices.change(closedGroups, ids => (ids.includes(id) ? ids.filter(other => other !== id) : [...ids, id])),
@@ -143,12 +164,14 @@ function Devices({ container }: { container: GroupContainer }) {
     return bloc.refresh()
   }
   const refreshIfOld = useCallback(() => void bloc.refreshIfOld(), [bloc])
+  const openChat = useSupportChat()
 
   return (
     <div className={styles.content}>
       {container.cameras.length > 0 && <SkipList list={scroller} />}
       <div ref={scroller} className={styles.scroller} data-testid="camerasPage-list-container">
         <ShareInvites onHeight={setInvitesPx} />
+        <DeerEntry onHeight={setDeerPx} />
         {container.cameras.length === 0 ? (
           <div className={styles.empty}>
             <PlaceholderWidget
@@ -166,16 +189,18 @@ function Devices({ container }: { container: GroupContainer }) {
               rows={rows}
               layout={layout}
               hasAllGroups={container.selectedGroups.length === 0}
-              invitesPx={invitesPx}
+              invitesPx={invitesPx + deerPx}
               place={place}
               onOpen={noteOpening}
               onToggle={toggle}
               onImageExpired={refreshIfOld}
             />
+            {openChat && <div className={styles.chatRoom} />}
           </>
         )}
       </div>
       <PullToRefresh scroller={scroller} onRefresh={refresh} />
+      {openChat && <SupportChatButton scroller={scroller} onOpen={openChat} />}
     </div>
   )
 }

@@ -11,6 +11,7 @@ export const camerasTexts = defineTexts({
 
   addDevice: 'Add a device',
   viewMode: 'How cameras are shown',
+  supportChat: 'Chat support',
   camerasViewType: {
     list: 'List',
     listByGroup: 'List in groups',

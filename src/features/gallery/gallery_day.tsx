@@ -16,6 +16,7 @@ interface GalleryDayProps extends DayPlace {
   readonly to: number
   readonly columns: number
   readonly rowPx: number
+  readonly hasHeading: boolean
   readonly mode: GalleryViewMode
   readonly lastSeen: LastSeen | undefined
   readonly chosen: Chosen | undefined
@@ -26,7 +27,7 @@ interface GalleryDayProps extends DayPlace {
 
 /** A day's heading, which stays at the top while its pictures pass, and those of them that are near the screen. */
 export const GalleryDay = memo(function GalleryDay(props: GalleryDayProps) {
-  const { date, items, freePlaces, topPx, heightPx, from, to, columns, rowPx } = props
+  const { date, items, freePlaces, topPx, heightPx, from, to, columns, rowPx, hasHeading } = props
   const { mode, lastSeen, chosen, onOpen, onFavorite, onExpired } = props
   const label = galleryDateLabel(date)
   const places = items.length + freePlaces
@@ -35,9 +36,11 @@ export const GalleryDay = memo(function GalleryDay(props: GalleryDayProps) {
   const free = Array.from({ length: Math.max(0, Math.min(to, freePlaces) - from) }, (_, index) => index)
   return (
     <section className={styles.day} style={{ top: topPx, height: heightPx }}>
-      <h2 className={`${styles.date} ${text.titleSmall}`} {...marked('gallery_page_date_header', { value: label })}>
-        {label}
-      </h2>
+      {hasHeading && (
+        <h2 className={`${styles.date} ${text.titleSmall}`} {...marked('gallery_page_date_header', { value: label })}>
+          {label}
+        </h2>
+      )}
       <div className={styles.rows}>
         {fullRows > 0 && <div className={styles.frames} style={{ height: fullRows * rowPx }} />}
         {places % columns > 0 && (

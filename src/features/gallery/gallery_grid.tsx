@@ -14,13 +14,14 @@ import type { ImageLists } from '../../domain/gallery/gallery_list'
 import type { Chosen } from '../../domain/gallery/gallery_selection'
 import { useValue } from '../../kernel/state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { useChoice } from '../../storage/choices'
+import { isGroupedByDay } from '../../storage/view_choices'
 import { GalleryDay } from './gallery_day'
 import styles from './gallery_grid.module.css'
 import {
   type GridLayout,
   gapPx,
   growTowards,
-  headerPx,
   itemAtHeight,
   layOutGrid,
   placesWithin,
@@ -63,7 +64,8 @@ const mostFramesAhead = 90
 export function GalleryGrid(props: GalleryGridProps) {
   const { gallery, lists, mode, scroller, chosen, onOpen, onFavorite, pagingFailed } = props
   const { widthPx, heightPx } = useContentSize(scroller)
-  const layout = useMemo(() => layOutGrid(lists, mode, widthPx), [lists, mode, widthPx])
+  const [isByDay] = useChoice(isGroupedByDay)
+  const layout = useMemo(() => layOutGrid(lists, mode, widthPx, isByDay), [lists, mode, widthPx, isByDay])
   const paging = useValue(gallery.paging)
   const total = useValue(gallery.total)
   const renew = useCallback((item: GalleryItemModel) => void gallery.renewAddresses(item), [gallery])
@@ -100,6 +102,7 @@ export function GalleryGrid(props: GalleryGridProps) {
                 to={to}
                 columns={layout.columns}
                 rowPx={layout.rowPx}
+                hasHeading={isByDay}
                 mode={mode}
                 lastSeen={lists.lastSeen}
                 chosen={chosen}
@@ -184,7 +187,7 @@ function useDrawnStretch(scroller: RefObject<HTMLElement | null>, rowPx: number,
 
 function keepPlace(gallery: GridSource, layout: GridLayout, scrollTopPx: number): void {
   // At the very top the newest media are wanted, whichever they are.
-  const first = scrollTopPx > headerPx ? itemAtHeight(layout, scrollTopPx + headerPx) : undefined
+  const first = scrollTopPx > layout.headerPx ? itemAtHeight(layout, scrollTopPx + layout.headerPx) : undefined
   gallery.place = first && { guid: first.item.imageGuid, rowTopPx: first.rowTopPx, scrollTopPx }
 }
 
@@ -227,7 +230,7 @@ function usePlace(
     if (place && (isMoved || shownRowPx.current !== layout.rowPx)) {
       const rowTopPx = rowTopOfItem(layout, place.guid) ?? place.rowTopPx
       const isOtherSize = shownRowPx.current !== undefined && shownRowPx.current !== layout.rowPx
-      scrollTo(rowTopPx + (isOtherSize ? -headerPx : place.scrollTopPx - place.rowTopPx))
+      scrollTo(rowTopPx + (isOtherSize ? -layout.headerPx : place.scrollTopPx - place.rowTopPx))
     }
     shownRowPx.current = layout.rowPx
 
@@ -236,7 +239,8 @@ function usePlace(
     if (revealedPx !== undefined) {
       gallery.revealed = undefined
       const { scrollTop, clientHeight } = list
-      const isInSight = revealedPx >= scrollTop + headerPx && revealedPx + layout.rowPx <= scrollTop + clientHeight
+      const isInSight =
+        revealedPx >= scrollTop + layout.headerPx && revealedPx + layout.rowPx <= scrollTop + clientHeight
       if (!isInSight) scrollTo(revealedPx - (clientHeight - layout.rowPx) / 2)
     }
 

@@ -1,5 +1,6 @@
 import { route } from '../../kernel/route'
 import type { FilterCamera, FilterModel } from '../../models/gallery/filter_model'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 
 /** The tab with the media of all cameras. Given a camera, it begins with what that one saw. */
 export interface GalleryArgument {
@@ -28,4 +29,15 @@ export interface InnerGalleryArgument {
 export const innerGalleryRoute = route<InnerGalleryArgument>(
   '/home/inner_gallery/',
   () => import('./inner_gallery_page'),
+)
+
+export interface GalleryPickerArgument {
+  /** Has the one that the user has tapped, and the way to close the gallery once that is the right one. */
+  readonly onPick: (item: GalleryItemModel, done: () => void) => void
+}
+
+/** All photos, to choose one for something else. It has a list and a filter of its own. */
+export const galleryPickerRoute = route<GalleryPickerArgument>(
+  '/gallery_picker/',
+  () => import('./gallery_picker_page'),
 )

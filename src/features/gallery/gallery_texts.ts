@@ -15,6 +15,8 @@ export const galleryTexts = defineTexts({
   galleryLoadMoreError: 'Older photos didn’t load.',
   emptyTitle: 'No photos yet',
   emptyHint: 'They show up here when a camera sees something.',
+  pickPhoto: 'Choose a photo',
+  notPickable: 'This one has no photo yet. Choose another one.',
   linkedCameraMissing: 'This camera isn’t in your account.',
   addTags: 'Add tags',
   taggingNeedsFewer: 'Not all of these photos are loaded yet. Select fewer to tag them.',

@@ -50,10 +50,12 @@ interface GalleryViewProps {
   readonly hasBack: boolean
   /** Whose media are wanted, when the list could also show others. */
   readonly camera?: FilterCamera | undefined
+  /** Gets the item that is tapped, where one is wanted for something else. Nothing can be changed there. */
+  readonly onPick?: ((item: GalleryItemModel) => void) | undefined
 }
 
 /** A gallery, of all cameras or of one: its bar, and below it the pictures or what there is to say instead. */
-export function GalleryView({ title, isName = false, hasBack, camera }: GalleryViewProps) {
+export function GalleryView({ title, isName = false, hasBack, camera, onPick }: GalleryViewProps) {
   const gallery = useInstance(GalleryBloc)
   const lifeCycle = useInstance(LifeCycle)
   const connectivity = useInstance(ConnectivityUseCase)
@@ -92,13 +94,13 @@ export function GalleryView({ title, isName = false, hasBack, camera }: GalleryV
         >
           <FilterButton />
           <GalleryTileSize />
-          <GalleryMenu gallery={gallery} />
+          {!onPick && <GalleryMenu gallery={gallery} />}
         </AppBar>
       )}
       <ModeBanner />
       {/* What is chosen is chosen of these media: others only come afterwards. */}
       <GalleryFilterChips isInert={isChoosing} />
-      <GalleryBody gallery={gallery} />
+      <GalleryBody gallery={gallery} onPick={onPick} />
     </main>
   )
 }
@@ -125,7 +127,7 @@ function MediaCount({ total }: { total: number }) {
   )
 }
 
-function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
+function GalleryBody({ gallery, onPick }: { gallery: GalleryBloc } & Pick<GalleryViewProps, 'onPick'>) {
   const router = useRouter()
   const state = useValue(gallery.imageLists)
   const [mode] = useChoice(galleryViewMode)
@@ -134,18 +136,19 @@ function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
   const scroller = useRef<HTMLDivElement>(null)
   const open = useCallback(
     (item: GalleryItemModel) => {
+      if (onPick) return onPick(item)
       if (gallery.selection.chosen.value) return gallery.selection.toggle(item)
       gallery.markSeen(item)
       void router.push(mediaDetailsRoute, { position: gallery.indexOf(item.imageGuid), guid: item.imageGuid })
     },
-    [gallery, router],
+    [gallery, router, onPick],
   )
   const toggleFavorite = useCallback(
     (item: GalleryItemModel) => void gallery.updateFavorite(item, !item.isFavorite),
     [gallery],
   )
   const chosen = useValue(gallery.selection.chosen)
-  const longPress = useLongPress(state.data?.source === 'cloud', guid => {
+  const longPress = useLongPress(!onPick && state.data?.source === 'cloud', guid => {
     const item = gallery.itemAt(gallery.indexOf(guid))
     if (item) gallery.selection.toggle(item)
   })
@@ -183,7 +186,7 @@ function GalleryBody({ gallery }: { gallery: GalleryBloc }) {
           scroller={scroller}
           chosen={chosen}
           onOpen={open}
-          onFavorite={!chosen && lists.source === 'cloud' && areCamerasKnown ? toggleFavorite : undefined}
+          onFavorite={!chosen && !onPick && lists.source === 'cloud' && areCamerasKnown ? toggleFavorite : undefined}
           pagingFailed={<PagingFailed onRetry={() => void gallery.loadMore()} />}
         />
       ) : (

@@ -11,7 +11,7 @@ export const columnsFor = (mode: GalleryViewMode, widthPx: number): number =>
   columnsOf[mode] * Math.max(1, Math.round(widthPx / phonePx))
 
 export const gapPx = 8
-export const headerPx = 40
+const dayHeadingPx = 40
 const aspectRatio = 16 / 9
 
 /** One day's place in the grid. Free places are kept at its start for media that are on their way. */
@@ -30,6 +30,8 @@ export interface GridLayout {
   readonly tileWidthPx: number
   readonly tilePx: number
   readonly rowPx: number
+  /** Of each day's heading; 0 when the days aren't kept apart. */
+  readonly headerPx: number
   readonly heightPx: number
   readonly days: readonly DayPlace[]
 }
@@ -39,19 +41,30 @@ interface Content {
   readonly expectedNew: number
 }
 
-export function layOutGrid({ sections, expectedNew }: Content, mode: GalleryViewMode, widthPx: number): GridLayout {
+export function layOutGrid(
+  { sections, expectedNew }: Content,
+  mode: GalleryViewMode,
+  widthPx: number,
+  isByDay = true,
+): GridLayout {
+  const headerPx = isByDay ? dayHeadingPx : 0
   const columns = columnsFor(mode, widthPx)
   const tileWidthPx = (widthPx - gapPx * (columns - 1)) / columns
   const tilePx = Math.round(tileWidthPx / aspectRatio)
   const rowPx = tilePx + gapPx
   let topPx = 0
-  const days = withFreePlaces(sections, expectedNew).map((day): DayPlace => {
+  const all = isByDay ? withFreePlaces(sections, expectedNew) : undivided(sections, expectedNew)
+  const days = all.map((day): DayPlace => {
     const heightPx = headerPx + Math.ceil((day.items.length + day.freePlaces) / columns) * rowPx
     topPx += heightPx
     return { ...day, topPx: topPx - heightPx, heightPx }
   })
-  return { columns, tileWidthPx, tilePx, rowPx, heightPx: topPx, days }
+  return { columns, tileWidthPx, tilePx, rowPx, headerPx, heightPx: topPx, days }
 }
+
+const undivided = (sections: readonly DateSection[], expectedNew: number) => [
+  { date: Temporal.Now.plainDateISO(), items: sections.flatMap(({ items }) => items), freePlaces: expectedNew },
+]
 
 function withFreePlaces(sections: readonly DateSection[], expectedNew: number) {
   const [first] = sections
@@ -69,7 +82,7 @@ export function placesWithin(
   fromPx: number,
   toPx: number,
 ): readonly [number, number] {
-  const firstRowPx = day.topPx + headerPx
+  const firstRowPx = day.topPx + layout.headerPx
   const from = Math.max(0, Math.floor((fromPx - firstRowPx) / layout.rowPx)) * layout.columns
   const to = Math.max(0, Math.ceil((toPx - firstRowPx) / layout.rowPx)) * layout.columns
   const count = day.freePlaces + day.items.length
@@ -83,7 +96,7 @@ export function itemAtHeight(
 ): { item: GalleryItemModel; rowTopPx: number } | undefined {
   const day = layout.days.find(each => each.topPx + each.heightPx > heightPx)
   if (!day) return undefined
-  const row = Math.max(0, Math.floor((heightPx - day.topPx - headerPx) / layout.rowPx))
+  const row = Math.max(0, Math.floor((heightPx - day.topPx - layout.headerPx) / layout.rowPx))
   const item = day.items[Math.max(0, row * layout.columns - day.freePlaces)]
   return item && { item, rowTopPx: rowTopOf(day, layout, row) }
 }
@@ -96,7 +109,7 @@ export function rowTopOfItem(layout: GridLayout, guid: string): number | undefin
   return undefined
 }
 
-const rowTopOf = (day: DayPlace, layout: GridLayout, row: number) => day.topPx + headerPx + row * layout.rowPx
+const rowTopOf = (day: DayPlace, layout: GridLayout, row: number) => day.topPx + layout.headerPx + row * layout.rowPx
 
 /** A stretch of the grid, from one height to another. */
 export interface Stretch {

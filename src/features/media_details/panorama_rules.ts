@@ -1,5 +1,5 @@
+import type { Point, Size, Zoom } from '../../widgets/touch/zoom'
 import { usualRatio } from './stage_rules'
-import type { Point, Size, Zoom } from './zoom'
 
 // A panorama that fills the height of the screen and is moved sideways. Numbers only.
 

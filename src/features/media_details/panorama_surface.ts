@@ -1,8 +1,8 @@
-import type { Touched } from './fingers'
+import type { Touched } from '../../widgets/touch/fingers'
+import { afterPinch, atRest, isZoomed, type Pinch, type Point, type Size, type Zoom } from '../../widgets/touch/zoom'
 import { Motion } from './motion'
 import { type Around, copiesOf, keepAround, longestGlide, partWidth, placesAround, zoomAround } from './panorama_rules'
 import { rubber } from './stage_rules'
-import { afterPinch, atRest, isZoomed, type Pinch, type Point, type Size, type Zoom } from './zoom'
 
 /** A thrown panorama glides on for about this long. */
 const glideMs = 350

@@ -7,8 +7,8 @@ import { recognitionBoxes, tagLook } from '../../models/gallery/animal_tag'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isPanoramic, zoneOfSegment } from '../../models/gallery/panorama'
 import { toFullImageUrl } from '../../utils/full_image_url'
+import type { Size } from '../../widgets/touch/zoom'
 import styles from './media_page.module.css'
-import type { Size } from './zoom'
 
 /** The cloud looks for animals on photos only. */
 export const isSearched = (item: GalleryItemModel): boolean => item.type === 'cameraPhoto' || isPanoramic(item)

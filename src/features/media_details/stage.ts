@@ -1,8 +1,6 @@
 import { BehaviorSubject, Subject } from 'rxjs'
 import type { Value } from '../../kernel/state'
-import { type Touched, watchFingers } from './fingers'
-import { type Drawn, Motion } from './motion'
-import { offsetAfterPull, openOffset, pageAfterDrag, rubber, usualRatio } from './stage_rules'
+import { type Touched, watchFingers } from '../../widgets/touch/fingers'
 import {
   afterDoubleTap,
   afterPinch,
@@ -17,7 +15,9 @@ import {
   type Size,
   settle,
   type Zoom,
-} from './zoom'
+} from '../../widgets/touch/zoom'
+import { type Drawn, Motion } from './motion'
+import { offsetAfterPull, openOffset, pageAfterDrag, rubber, usualRatio } from './stage_rules'
 
 /** What the stage needs to know of the list, and tells it. */
 interface Pages {

@@ -1,4 +1,4 @@
-import type { Size } from './zoom'
+import type { Size } from '../../widgets/touch/zoom'
 
 // What a drag on the stage comes to. Speeds are in pixels per millisecond.
 

@@ -1,11 +1,33 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { CardPart } from '../../domain/home/card_part'
+import { loadLater } from '../../kernel/load_later'
 import { Router } from '../../kernel/router'
-import { ActivationButton, canResume, lacksPlace, PlaceButton, resumeActivation } from './card/activation_button'
+import {
+  ActivationButton,
+  canResume,
+  ImportPlanButton,
+  lacksOldPlan,
+  lacksPlace,
+  PlaceButton,
+  resumeActivation,
+} from './card/activation_button'
 import { onboardingCardTexts as texts } from './card/card_texts'
+import { ReplacementWatch } from './card/replacement_watch'
 import { activationRoute } from './onboarding_routes'
 
+const ReplacementStrip = loadLater(() => import('./card/replacement_strip'))
+const stripPx = 48
+
 export const cardParts: readonly CardPart[] = [
+  {
+    place: 'above',
+    key: 'replacement',
+    isShown: (camera, { get }) =>
+      camera.activeDeviceReplacement !== undefined && get(ReplacementWatch).noticeOf(camera) !== undefined,
+    changes: get => get(ReplacementWatch).changes,
+    heightPx: textScale => stripPx * textScale,
+    Content: ReplacementStrip,
+  },
   {
     place: 'button',
     key: 'activate',
@@ -18,5 +40,6 @@ export const cardParts: readonly CardPart[] = [
       load: () => activationRoute.load(),
     },
   },
+  { place: 'button', key: 'oldPlan', isShown: lacksOldPlan, Content: ImportPlanButton },
   { place: 'button', key: 'place', isShown: lacksPlace, Content: PlaceButton },
 ]

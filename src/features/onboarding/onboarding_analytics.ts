@@ -2,18 +2,20 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import type { Properties } from '../../diagnostics/product_analytics'
 import { inFlow } from '../../kernel/scope'
-import type { ActivationMode, ActivationModel } from '../../models/camera/activation_model'
+import type { ActivationModel, ResumeMode } from '../../models/camera/activation_model'
 import { deviceKindName } from '../../models/camera/device_kind'
 import { type EventNames, type OnboardingEvent, onboardingEvents } from './onboarding_events'
 import { onboardingFlow } from './onboarding_routes'
-
-type ResumeMode = Exclude<ActivationMode, 'onboard' | 'simChange'>
 
 const resumeModes: Readonly<Record<ResumeMode, string>> = {
   onboardResumeAddToQuarrowCam: 'Add to Quarrow Cam',
   onboardResumeContinueActivation: 'Continue Activation',
   onboardResumeActivation: 'Resume Activation',
 }
+
+/** How a device came here. */
+export const flowTypeOf = (device: ActivationModel | undefined): string =>
+  resumeModes[device?.activationMode as ResumeMode] ?? (device?.isManualEntry ? 'Manual IMEI' : 'Scan QR')
 
 /** Reports how the user gets on with a device. An event's name depends on how the device came here. */
 export class DeviceOnboardingAnalyticsUseCase {
@@ -61,7 +63,7 @@ export class DeviceOnboardingAnalyticsUseCase {
       return this.#device?.activationMode === 'onboardResumeActivation' ? { Source: 'Device Card' } : {}
     }
     return {
-      'Flow Type': this.#resumes ?? (this.#device?.isManualEntry ? 'Manual IMEI' : 'Scan QR'),
+      'Flow Type': flowTypeOf(this.#device),
       'Onboarding Type': this.#device?.replaced ? 'Replace Device' : 'New Device',
     }
   }

@@ -9,6 +9,9 @@ export interface EventNames {
 
 /** The names stand in the reports since long: they aren't spelled alike. */
 export const onboardingEvents = {
+  cameraAllowed: { now: 'Access Camera_Accept', before: 'Access Camera_Accept' },
+  cameraDenied: { now: 'Access Camera_Cancel', before: 'Access Camera_Cancel' },
+  scanned: { now: 'Device Onboarding_Scan QR_Success', before: 'Scan QR_Success' },
   carrierChosen: { now: 'Choose Carrier', before: 'Choose Carrier' },
   simInserted: { now: 'Insert Sim Card_Next', before: 'Insert Sim Card_Next' },
   deviceAdded: { now: 'Add New Device' },

@@ -7,6 +7,7 @@ import type { Router } from '../../kernel/router'
 import type { Flow } from '../../kernel/scope'
 import type { ActivationModel } from '../../models/camera/activation_model'
 import type { CameraModel } from '../../models/camera/camera_model'
+import type { Carrier } from '../../models/camera/sim_card'
 
 /** The way of one device from its code to its work. */
 export const onboardingFlow: Flow = { name: 'onboarding' }
@@ -45,8 +46,8 @@ export interface ActivationArgs {
 }
 
 export interface SimPageArgs extends ActivationArgs {
-  /** A card is in the device already, which has to come out first. */
-  readonly isChange?: boolean
+  /** Whose card is in the device already, and has to come out first. */
+  readonly present?: Carrier | undefined
 }
 
 /** Which of two SIM cards a device gets, and how it gets it. Goes on to the device's activation. */
@@ -66,6 +67,13 @@ export const simInformationRoute = route<ReplaceableArgs>(
 export const replaceDeviceRoute = route<ReplaceableArgs>(
   '/onboard/replace_device',
   () => import('./replacement/replace_device_page'),
+  flow,
+)
+
+/** The plan of the device whose place the new one takes. */
+export const importPlanRoute = route<ActivationArgs>(
+  '/onboard/import_plan',
+  () => import('./replacement/import_plan_page'),
   flow,
 )
 
@@ -93,9 +101,23 @@ export const onboardingSetupRoute = route<SetupPageArgs>(
   flow,
 )
 
+/** Which of the user's cameras the new one is set like. Gives true when it is. */
+export const importSettingsRoute = route<SetupPageArgs, boolean>(
+  '/onboard/import_settings',
+  () => import('./setup/import_settings_page'),
+  flow,
+)
+
 /** The plan that a new device would usually get. Gives `done` when it has one. */
 export const subscriptionRoute = route<SetupPageArgs, 'done'>(
   '/onboard/subscription',
   () => import('./setup/subscription_page'),
+  flow,
+)
+
+/** What else comes over from the device whose place this one takes. */
+export const replaceDeviceImportDataRoute = route<SetupPageArgs>(
+  '/onboard/replace_device_import_data',
+  () => import('./replacement/import_data_page'),
   flow,
 )

@@ -39,7 +39,8 @@ export class OnboardingWay {
 
   /** Opens the next page in place of the present one. Fails when the devices that could be replaced don't come. */
   async goOn(activation: ActivationModel): Promise<void> {
-    if (activation.activationType === 'dual' && !activation.carrier) this.router.replace(simRoute, { activation })
+    if (activation.activationMode !== 'onboard') this.router.replace(activationRoute, { activation })
+    else if (activation.activationType === 'dual' && !activation.carrier) this.router.replace(simRoute, { activation })
     else if (this.isNew(activation) && this.#hasReplaceableCamera) {
       const replaceableDevices = await this.feedback.whileLoading(this.getReplaceableDevices(), texts.checking)
       this.router.replace(simInformationRoute, { activation, replaceableDevices })

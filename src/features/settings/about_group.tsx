@@ -10,6 +10,7 @@ import { compareBuilds } from '../../utils/versions'
 import { NoticeDialog, QuestionDialog } from '../../widgets/frames/question_dialog'
 import { ActionRow } from '../../widgets/setting_rows/action_row'
 import { BatteryRow } from './battery_row'
+import { CarrierRow } from './carrier_row'
 import { NameField } from './name_field'
 import { FactRow, Group } from './setting_controls'
 import { SettingsBloc } from './settings_bloc'
@@ -84,7 +85,10 @@ export function AboutGroup() {
         .map(({ iccid }) => (
           <FactRow key={iccid} name={texts.iccid} value={iccid} />
         ))}
-      {carrier && (isDualSim || !isAio) && <FactRow name={texts.carrier} value={texts.values.carrier[carrier]} />}
+      {isDualSim && !camera.isForeign && <CarrierRow />}
+      {carrier && (isDualSim ? camera.isForeign : !isAio) && (
+        <FactRow name={texts.carrier} value={texts.values.carrier[carrier]} />
+      )}
       {firmware && !canUpdate(camera) && <FactRow name={texts.firmware} value={firmware} />}
     </Group>
   )

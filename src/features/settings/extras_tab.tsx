@@ -19,9 +19,9 @@ import { SwitchRow } from '../../widgets/setting_rows/switch_row'
 import { ErrorBar } from '../../widgets/states/loadable_view'
 import { Button } from '../../widgets/touch/button'
 import { myGroupsRoute } from '../groups/groups_routes'
+import { shareAccessRoute } from '../sharing/sharing_routes'
 import styles from './fields.module.css'
 import { FactRow, Group } from './setting_controls'
-import { shareCameraRoute } from './settings_routes'
 import { settingsTexts as texts } from './settings_texts'
 import { useSettingsView } from './use_setting'
 
@@ -149,7 +149,7 @@ function SharedSection() {
   const { camera, canChange } = useSettingsView()
   const share = () => {
     if (cloud.isDemoMode) return feedback.showMessage(commonTexts.notSupportedInDemoModeError)
-    void router.push(shareCameraRoute, { camera })
+    void router.push(shareAccessRoute, { cameras: [camera], source: 'camera' })
     track('Shared Access')
   }
   const remove = async (email: string) => {

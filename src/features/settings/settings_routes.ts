@@ -13,13 +13,3 @@ export interface SettingsResult {
 }
 
 export const settingsRoute = route<SettingsPageArgs, SettingsResult>('/settings', () => import('./settings_page'))
-
-export interface ShareCameraArgs {
-  readonly camera: AppCameraModel
-}
-
-/** Gives true when it was shared with somebody. */
-export const shareCameraRoute = route<ShareCameraArgs, boolean>(
-  '/settings_share_camera_access',
-  () => import('./share_camera_page'),
-)

@@ -13,7 +13,7 @@ import { Button } from '../../widgets/touch/button'
 import { camerasRoute } from '../cameras/cameras_routes'
 import styles from './launch_page.module.css'
 import { resolvePhoneRegion } from './phone_region'
-import { loginRoute } from './sign_in_routes'
+import { accountCreationRoute, loginRoute } from './sign_in_routes'
 import { signInTexts as texts } from './sign_in_texts'
 
 /** Where everyone stands who isn't signed in. */
@@ -34,6 +34,10 @@ export default function LaunchPage() {
   const login = () => {
     analytics.track('Welcome_LogIn')
     void router.push(loginRoute)
+  }
+  const signUp = () => {
+    analytics.track('Welcome_Sign Up')
+    void router.push(accountCreationRoute, 'welcome')
   }
   const lookAround = async () => {
     try {
@@ -62,6 +66,9 @@ export default function LaunchPage() {
       <div className={styles.buttons}>
         <Button look="filled" onClick={login} data-testid="login-button">
           {texts.launchLogin}
+        </Button>
+        <Button look="outlined" onClick={signUp} data-testid="login-signUp">
+          {texts.launchSignUp}
         </Button>
         <Button onClick={() => void lookAround()} data-testid="login-demo">
           {texts.launchDemo}

@@ -1,8 +1,6 @@
-import { Eye, EyeOff } from 'lucide-react'
 import { type FormEvent, useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { AuthError } from '../../domain/session/auth_error'
 import { AuthUseCase } from '../../domain/session/auth_use_case'
 import { NotificationQuestion } from '../../domain/session/notification_question'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
@@ -10,32 +8,23 @@ import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
 import { CheckBox } from '../../widgets/fields/check_box'
-import { ValidatedField } from '../../widgets/fields/validated_field'
+import { PasswordField } from '../../widgets/fields/password_field'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { Button, IconButton } from '../../widgets/touch/button'
+import { useBackEvent } from '../../widgets/frames/use_back_event'
+import { Button } from '../../widgets/touch/button'
 import { camerasRoute } from '../cameras/cameras_routes'
 import { EmailField, isEmail } from './email_field'
 import styles from './form_page.module.css'
+import { loginFailures, whyFailed } from './login_failures'
 import { PopUpHelpAction } from './pop_up_help_action'
-import { forgotPasswordRoute } from './sign_in_routes'
+import { accountCreationRoute, forgotPasswordRoute, type LoginPageRequest } from './sign_in_routes'
 import { signInTexts as texts } from './sign_in_texts'
+import { UnlockPanel } from './unlock_panel'
 
-/** What went wrong: the event that tells of it, and what the user reads. */
-const failures = {
-  invalidData: ['Login_Failed_Invalid Data', texts.loginInvalidData],
-  accountLocked: ['Login_Failed_Account Blocked', texts.loginLock],
-  accountLockedByAdmin: ['Login_Failed_Account Blocked by Admin', texts.loginLockByAdmin],
-  refused: ['Login_Failed', texts.loginFail],
-  noAnswer: ['Login_Failed', texts.loginNoAnswer],
-} as const
-
-function whyFailed(error: unknown): keyof typeof failures {
-  if (!(error instanceof AuthError)) return 'noAnswer'
-  return error.reason in failures ? (error.reason as keyof typeof failures) : 'refused'
-}
-
-export default function LoginPage() {
+/** Takes e-mail and password, or the phone's lock for a user who has chosen it. */
+export default function LoginPage({ argument: request }: PageProps<LoginPageRequest | undefined>) {
   const auth = useInstance(AuthUseCase)
   const tokens = useInstance(TokenStorageUseCase)
   const notifications = useInstance(NotificationQuestion)
@@ -44,10 +33,10 @@ export default function LoginPage() {
   const router = useRouter()
   const [email, setEmail] = useState('')
   const [password, setPassword] = useState('')
-  const [isPasswordShown, setIsPasswordShown] = useState(false)
   const [rememberMe, setRememberMe] = useState(true)
   /** Until the user changes what they have typed. */
   const [isRefused, setIsRefused] = useState(false)
+  useBackEvent('Login_Welcome')
   const isComplete = isEmail(email) && password.trim() !== ''
 
   useEffect(() => {
@@ -73,34 +62,31 @@ export default function LoginPage() {
       if (AppFailure.from(error).kind === 'cancelled') return
       AppLogger.i(`Login failed: ${error}`)
       const reason = whyFailed(error)
-      const [name, message] = failures[reason]
+      const [name, message] = loginFailures[reason]
       analytics.track(name, { 'First Name': '', 'Last Name': '', 'Email Address': email })
       if (reason === 'invalidData') setIsRefused(true)
       else feedback.showMessage(message, { type: 'error' })
     }
   }
 
+  const signUp = () => {
+    analytics.track('Login_Sign Up')
+    void router.push(accountCreationRoute, 'login')
+  }
+
   return (
     <PageFrame title={texts.launchLogin} actions={<PopUpHelpAction page="login" />}>
       <form className={styles.form} onSubmit={event => void login(event)} noValidate>
+        <UnlockPanel asksByItself={request === 'requestBiometry'} />
         <EmailField value={email} onValue={change(setEmail)} maxLength={254} enterKeyHint="next" />
-        <ValidatedField
+        <PasswordField
           label={texts.loginPassword}
-          type={isPasswordShown ? 'text' : 'password'}
           autoComplete="current-password"
           value={password}
           onValue={change(setPassword)}
           error={isRefused ? texts.loginInvalidData : undefined}
-          rules={['nonEmpty']}
-          reasons={texts}
-          maxLength={50}
-          end={
-            <IconButton
-              icon={isPasswordShown ? Eye : EyeOff}
-              aria-label={isPasswordShown ? texts.hidePassword : texts.showPassword}
-              onClick={() => setIsPasswordShown(!isPasswordShown)}
-            />
-          }
+          problem={undefined}
+          isAsked={false}
         />
         <div className={styles.row}>
           <CheckBox
@@ -124,6 +110,7 @@ export default function LoginPage() {
         <Button type="submit" look="filled" disabled={!isComplete} {...marked('loginPageForm-login-button')}>
           {texts.launchLogin}
         </Button>
+        <Button onClick={signUp}>{texts.loginNoAcc}</Button>
       </form>
     </PageFrame>
   )

@@ -1,15 +1,16 @@
 import { CircleQuestionMark } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { ContactInfo } from '../../domain/session/contact_info'
 import { useInstance } from '../../kernel/page_context'
 import { Menu, MenuLink, MenuNote } from '../../widgets/frames/menu'
 import { IconButton } from '../../widgets/touch/button'
-import { ContactInfo } from './contact_info'
 import { signInTexts as texts } from './sign_in_texts'
 
 const events = {
   login: 'LogIn Help',
   forgotPassword: 'Forgot Password - Help',
   resetPassword: 'Reset Password - Help',
+  signup: 'Sign Up - Help',
 } as const
 
 /** The ways to support, for someone who can't get into the app. */

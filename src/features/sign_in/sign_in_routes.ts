@@ -2,5 +2,19 @@ import { route } from '../../kernel/route'
 
 export const launchRoute = route('/launch', () => import('./launch_page'), { enter: 'none' })
 export const newAppVersionRoute = route('/new_app_version', () => import('./new_app_version_page'), { enter: 'fade' })
-export const loginRoute = route('/login', () => import('./login_page'))
+/** The phone's lock is asked for at once, in the password's place. */
+export type LoginPageRequest = 'requestBiometry'
+
+export const loginRoute = route<LoginPageRequest | undefined>('/login', () => import('./login_page'))
 export const forgotPasswordRoute = route('/forgot_password', () => import('./forgot_password_page'))
+
+/** Where somebody decided to get an account. */
+export type AccountCreationFromScreen = 'welcome' | 'login'
+
+export const accountCreationRoute = route<AccountCreationFromScreen>(
+  '/account_creation',
+  () => import('./account_creation_page'),
+)
+
+/** Offers to open the app with a finger or a face. */
+export const biometricRoute = route('/biometric-page', () => import('./biometric_settings_page'))

@@ -1,5 +1,7 @@
+import { isAtWork } from './activation_state'
 import type { AppCameraModel } from './app_camera_model'
 import type { Model } from './camera_type'
+import { isPlanToMove } from './device_replacement'
 import type { Carrier, SimCard } from './sim_card'
 
 /** Why a device is activated: it is new, its SIM is changed, or its card offers to go on with what was begun. */
@@ -41,6 +43,12 @@ export interface ActivationModel {
   readonly replaced?: ReplacedDevice | undefined
 }
 
+/** Once the plan has moved, the new device stands for itself. */
+function replacedBy({ activeDeviceReplacement: known }: AppCameraModel): ReplacedDevice | undefined {
+  if (!known || !isPlanToMove(known)) return undefined
+  return { physicalDeviceIdentifier: known.oldDevicePhysicalId, model: 'other', name: '' }
+}
+
 /** For a device that is on the user's list already. Its carrier counts as chosen only when the user has chosen it. */
 export const activationOf = (camera: AppCameraModel, activationMode: ActivationMode): ActivationModel => ({
   physicalDeviceIdentifier: camera.id,
@@ -56,9 +64,17 @@ export const activationOf = (camera: AppCameraModel, activationMode: ActivationM
   latitude: camera.lat,
   longitude: camera.lon,
   isManualEntry: false,
-  replaced: camera.activeDeviceReplacement && {
-    physicalDeviceIdentifier: camera.activeDeviceReplacement.oldDevicePhysicalId,
-    model: 'other',
-    name: '',
-  },
+  replaced: replacedBy(camera),
 })
+
+export type ResumeMode = Exclude<ActivationMode, 'onboard' | 'simChange'>
+
+/** How a device that isn't at work goes on. Undefined when it is, isn't the user's own, or is being switched off. */
+export function resumeModeOf(camera: AppCameraModel): ResumeMode | undefined {
+  const { simState, activationState, isForeign } = camera
+  if (isForeign || simState === 'deactivation' || isAtWork(camera)) return undefined
+  if (activationState === 'timeoutOnboarding') return 'onboardResumeAddToQuarrowCam'
+  if (simState === 'activationFailed' || simState === 'deactivated') return 'onboardResumeActivation'
+  const isIdle = simState === 'activated' && activationState !== 'onboarding'
+  return isIdle ? 'onboardResumeAddToQuarrowCam' : 'onboardResumeContinueActivation'
+}

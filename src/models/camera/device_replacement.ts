@@ -29,6 +29,10 @@ export const isMediaTransferPending = (replacement: ActiveDeviceReplacementModel
   (replacement.status === 'completed' &&
     (replacement.isSettingsTransferred === undefined || replacement.isLocationTransferred === undefined))
 
+/** Whether the old device's plan has yet to move: then its user decides what becomes of it. */
+export const isPlanToMove = ({ status }: Pick<ActiveDeviceReplacementModel, 'status'>): boolean =>
+  status === 'onboardingInProgress' || status === 'onboardingCompleted'
+
 /** A takeover as the cloud keeps the books of it. */
 export const DeviceReplacementRecord = z.object({
   deviceReplacementId: optional(whole),
@@ -51,12 +55,11 @@ export const TransferFlags = z.object({
 })
 export type TransferFlags = z.infer<typeof TransferFlags>
 
-type Progress = Pick<
-  DeviceReplacementRecord,
-  'status' | 'isSettingsTransferred' | 'isLocationTransferred' | 'mediaTransferStartedAt'
+type Progress = Partial<
+  Pick<DeviceReplacementRecord, 'status' | 'isSettingsTransferred' | 'isLocationTransferred' | 'mediaTransferStartedAt'>
 >
 
-export const hasReplacementFailed = ({ status, isSettingsTransferred, isLocationTransferred }: Progress): boolean =>
+const hasReplacementFailed = ({ status, isSettingsTransferred, isLocationTransferred }: Progress): boolean =>
   status === 'mediaTransferFailed' ||
   status === 'failed' ||
   isSettingsTransferred === false ||
@@ -72,10 +75,18 @@ export const isCopyingDue = (record: Progress): boolean =>
   record.status === 'mediaTransferFailed' ||
   (record.status === 'subscriptionTransferred' && !isMovingMedia(record))
 
-/** Whether something is still on its way that the user may want to know of. */
-export const isReplacementUnderWay = (record: Progress): boolean =>
-  isMovingMedia(record) ||
-  (isCopyingDue(record) && (record.isSettingsTransferred === undefined || record.isLocationTransferred === undefined))
+/**
+ * What the new device's card tells of it. Until its record is there, the device itself tells less: not whether there is
+ * anything to move.
+ */
+export function replacementNotice(progress: Progress, isRecord: boolean): 'failed' | 'transferring' | undefined {
+  if (hasReplacementFailed(progress)) return 'failed'
+  const { status, isSettingsTransferred, isLocationTransferred } = progress
+  const isMoving = isMovingMedia(progress) || (status === 'subscriptionTransferred' && !isRecord)
+  const isCopying =
+    status === 'completed' && (isSettingsTransferred === undefined || isLocationTransferred === undefined)
+  return isMoving || isCopying ? 'transferring' : undefined
+}
 
 /** Nothing will change any more by itself. */
 export const isReplacementSettled = (record: Progress): boolean =>

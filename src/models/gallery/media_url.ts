@@ -1,5 +1,5 @@
 import type { GalleryItemModel } from './gallery_item_model'
-import { isPanoramic } from './panorama'
+import { isPanoramic, segmentOffsetForZone } from './panorama'
 
 // Which of an item's files is shown for what. Addresses are as the cloud gives them, whole or without their host.
 
@@ -37,6 +37,15 @@ export function displayUrls(item: GalleryItemModel, { useThumbnails }: { useThum
 /** The pictures by which a camera shows what it saw last. A video's file is no picture. */
 export function previewUrls(item: GalleryItemModel): string[] {
   return present(item.type === 'cameraVideo' ? item.thumbnailUrls : item.imageUrls)
+}
+
+/**
+ * The picture that a deer's face is cut out of: of a panorama the part that set off the camera, for there it stands. A
+ * video's file is no picture. An empty text when there is none.
+ */
+export function avatarSourceUrl(item: GalleryItemModel): string {
+  if (isVideo(item)) return item.thumbnailUrl || item.thumbnailUrls?.[0] || ''
+  return (isPanoramic(item) && item.imageUrls[segmentOffsetForZone(item)]) || item.imageUrls[0] || ''
 }
 
 /** Whether it is useless to let the browser try a video: none plays these. */

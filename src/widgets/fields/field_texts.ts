@@ -8,6 +8,8 @@ export const fieldTexts = defineTexts({
   noCountry: 'No country has this name or code.',
   validatorNonEmpty: 'Enter your phone number.',
   validatorNonValidPhone: 'This number doesn’t fit the country. Check both.',
+  showPassword: 'Show password',
+  hidePassword: 'Hide password',
   add: 'Add',
   suggestions: 'Suggestions',
   showMore: 'Tell me more',

@@ -30,12 +30,20 @@ interface PhoneFieldProps {
   readonly onNumber: (number: string, problem: PhoneProblem | undefined) => void
   /** Nothing is said of an empty field. */
   readonly isOptional?: boolean
+  /** The user wants to go on: then a number that is missing is missed. */
+  readonly isAsked?: boolean
   /** Where the phone is, as far as it is known. */
   readonly ownCountry?: string
 }
 
 /** A phone number in its country's own grouping. Brings the rules of all countries: load it with its page. */
-export function PhoneField({ initialNumber = '', onNumber, isOptional = false, ownCountry }: PhoneFieldProps) {
+export function PhoneField({
+  initialNumber = '',
+  onNumber,
+  isOptional = false,
+  isAsked = false,
+  ownCountry,
+}: PhoneFieldProps) {
   const feedback = useInstance(Feedback)
   const input = useRef<HTMLInputElement>(null)
   const caret = useRef<number>(undefined)
@@ -44,7 +52,7 @@ export function PhoneField({ initialNumber = '', onNumber, isOptional = false, o
     () => readPhone(initialNumber) ?? { country: defaultPhoneCountry(AppConfig.phoneRegion, ownCountry), text: '' },
   )
   const problem = phoneProblem(entry)
-  const isWrong = wasLeft && problem !== undefined && !(isOptional && problem === 'validatorNonEmpty')
+  const isWrong = (wasLeft || isAsked) && problem !== undefined && !(isOptional && problem === 'validatorNonEmpty')
 
   const show = (next: PhoneEntry) => {
     setEntry(next)

@@ -1,30 +1,33 @@
-import { type ComponentPropsWithRef, useId } from 'react'
+import text from '../../theme/text.module.css'
 import styles from './text_area.module.css'
-import fields from './text_field.module.css'
 
-interface TextAreaProps extends Omit<ComponentPropsWithRef<'textarea'>, 'onChange' | 'value'> {
+interface TextAreaProps {
   readonly label: string
+  readonly placeholder: string
   readonly value: string
   readonly onValue: (value: string) => void
+  /** Tells how much of it is used. */
+  readonly maxLength?: number
+  readonly readOnly?: boolean
 }
 
-/** Several lines of text. The field grows with them, up to six. */
-export function TextArea({ label, value, onValue, ...area }: TextAreaProps) {
-  const id = useId()
+/** Room for a few sentences: all that the page has left. */
+export function TextArea({ label, value, onValue, maxLength, ...rest }: TextAreaProps) {
   return (
-    <div className={fields.field}>
+    <label className={styles.field}>
+      <span className={text.titleMedium}>{label}</span>
       <textarea
-        {...area}
-        id={id}
-        className={`${fields.input} ${styles.area}`}
+        {...rest}
+        className={styles.area}
         value={value}
-        placeholder=" "
-        rows={2}
+        maxLength={maxLength}
         onChange={event => onValue(event.target.value)}
       />
-      <label className={fields.label} htmlFor={id}>
-        {label}
-      </label>
-    </div>
+      {maxLength !== undefined && (
+        <span className={`${styles.count} ${text.bodySmall}`} aria-hidden="true">
+          {value.length}/{maxLength}
+        </span>
+      )}
+    </label>
   )
 }

@@ -6,5 +6,8 @@ export const frameTexts = defineTexts({
   skipList: 'Skip the list',
   makeLarger: 'Show the whole sheet',
   makeSmaller: 'Show less of the sheet',
+  unsavedTitle: 'Save your changes?',
+  unsavedMessage: 'They’re lost if you leave without saving.',
+  actionLeaveWoSaving: 'Don’t save',
   pageOf: (page: number, count: number) => `Page ${page} of ${count}`,
 })

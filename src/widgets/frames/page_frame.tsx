@@ -4,7 +4,7 @@ import styles from './page_frame.module.css'
 
 interface PageFrameProps {
   /** In plain words: the frame writes it in capitals. */
-  readonly title: string
+  readonly title: ReactNode
   /** What people have named stays as they typed it. */
   readonly isName?: boolean
   readonly hasBack?: boolean

@@ -1,4 +1,12 @@
-import { type CSSProperties, type ReactNode, useId, useLayoutEffect, useRef } from 'react'
+import {
+  type CSSProperties,
+  type ReactNode,
+  type Ref,
+  useId,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+} from 'react'
 import text from '../../theme/text.module.css'
 import { shortWeekdayName } from '../../utils/date_formats'
 import styles from './hour_strip.module.css'
@@ -19,12 +27,14 @@ interface HourStripProps {
   readonly hours: readonly StripHour[]
   readonly selected: number
   readonly onSelect: (index: number) => void
+  /** For who chooses an hour elsewhere: takes the strip there at once, which then tells of it as ever. */
+  readonly mover?: Ref<(index: number) => void>
 }
 
 const cellRem = 4.5
 
 /** Hours that run under a frame, by a swipe, a tap or the arrow keys. The days above them tell how far one has come. */
-export function HourStrip({ label, hours, selected, onSelect }: HourStripProps) {
+export function HourStrip({ label, hours, selected, onSelect, mover }: HourStripProps) {
   const strip = useRef<HTMLDivElement>(null)
   const name = useId()
   const first = useRef(selected)
@@ -32,6 +42,8 @@ export function HourStrip({ label, hours, selected, onSelect }: HourStripProps) 
   useLayoutEffect(() => {
     if (strip.current) strip.current.scrollLeft = first.current * cellRem * remPx()
   }, [])
+
+  useImperativeHandle(mover, () => index => strip.current?.scrollTo({ left: index * widthPx(), behavior: 'instant' }))
 
   const follow = () => {
     const index = Math.round((strip.current?.scrollLeft ?? 0) / widthPx())

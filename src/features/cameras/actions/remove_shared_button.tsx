@@ -6,8 +6,8 @@ import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { sharingTexts as texts } from '../../../widgets/sharing/sharing_texts'
 import { Button } from '../../../widgets/touch/button'
-import { sharingTexts as texts } from '../invites/sharing_texts'
 
 /** Gives up a device that somebody else shares with the user. */
 export function RemoveSharedButton({ camera }: { readonly camera: AppCameraModel }) {

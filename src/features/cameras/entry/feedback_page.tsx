@@ -4,6 +4,7 @@ import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useLeaveGuard } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import text from '../../../theme/text.module.css'
+import { TextArea } from '../../../widgets/fields/text_area'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { Button } from '../../../widgets/touch/button'
@@ -45,16 +46,13 @@ export default function FeedbackPage({ close }: PageProps<void, FeedBackPageResu
         </Button>
       }
     >
-      <label className={styles.feedback}>
-        <span className={text.titleMedium}>{texts.sendFeedbackHint}</span>
-        <textarea
-          className={styles.words}
-          value={words}
-          placeholder={texts.sendFeedbackEditTitle}
-          readOnly={state === 'sending'}
-          onChange={event => setWords(event.target.value)}
-        />
-      </label>
+      <TextArea
+        label={texts.sendFeedbackHint}
+        placeholder={texts.sendFeedbackEditTitle}
+        value={words}
+        onValue={setWords}
+        readOnly={state === 'sending'}
+      />
       {state === 'failed' && (
         <p className={`${styles.failed} ${text.bodyMedium}`} role="alert">
           {texts.sendFeedbackFail}

@@ -3,6 +3,7 @@ import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useSta
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { BreadCrumbProvider } from '../../../domain/devices/bread_crumb_provider'
 import type { CameraRow } from '../../../domain/devices/group_container'
+import { RevealedDevice } from '../../../domain/devices/revealed_device'
 import { DeviceInSight } from '../../../domain/home/device_in_sight'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
@@ -152,6 +153,16 @@ export function CameraList(props: CameraListProps) {
     virtualizer.scrollToIndex(at, { align: 'start' })
     inSight.want(undefined)
   }, [virtualizer, inSight, wanted, rows])
+  const revealed = useInstance(RevealedDevice)
+  const revealedId = useValue(revealed.id)
+  const [newId, setNewId] = useState<string>()
+  useEffect(() => {
+    const at = rows.findIndex(row => row.kind === 'camera' && row.camera.id === revealedId)
+    if (at < 0) return
+    virtualizer.scrollToIndex(at, { align: 'center' })
+    setNewId(revealedId)
+    revealed.id.next(undefined)
+  }, [virtualizer, rows, revealed, revealedId])
   useEffect(
     () => () => {
       place.scrollOffset = virtualizer.scrollOffset ?? 0
@@ -184,9 +195,10 @@ export function CameraList(props: CameraListProps) {
         const shift = sorting && row ? shiftOf(sorting, row.key) : 0
         const place = { height: size, top: start - topPx, ...(shift !== 0 && { translate: `0 ${shift}px` }) }
         const offerMoves = row && sort.offerMoves(row)
+        const isNew = (row?.kind === 'camera' && row.camera.id === newId) || undefined
         return (
           row && (
-            <div key={key} className={styles.row} style={place} data-sort-key={row.key}>
+            <div key={key} className={styles.row} style={place} data-sort-key={row.key} data-new={isNew}>
               {row.kind === 'camera' ? (
                 <CameraCard
                   camera={row.camera}

@@ -1,6 +1,7 @@
 import { BatteryFull, MemoryStick, Plug, RadioTower, SolarPanel, TriangleAlert, Wheat, Wrench } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
 import { CloudProvider } from '../../../cloud/cloud_provider'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import type { BatteryType } from '../../../domain/devices/settings/settings_model'
@@ -24,7 +25,12 @@ import { Icon, type IconShape } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
 import { settingsRoute } from '../../settings/settings_routes'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import { type ActivationArgs, type ActivationPageResult, onboardingSetupRoute } from '../onboarding_routes'
+import {
+  type ActivationArgs,
+  type ActivationPageResult,
+  importPlanRoute,
+  onboardingSetupRoute,
+} from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { OnboardingWay } from '../onboarding_way'
 import { SupportDialog } from '../support_dialog'
@@ -54,6 +60,7 @@ export default function ActivationPage({
   const feedback = useInstance(Feedback)
   const inSight = useInstance(DeviceInSight)
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
+  const reports = useInstance(AnalyticsUseCase)
   const isNewWay = useInstance(OnboardingWay).isNew(activation)
   const bloc = useOwn(get => new ActivationUseCase(get(CloudProvider), get(CamerasBloc), get(LifeCycle), activation))
   const { event, isLineLost, erasesStorage } = useValue(bloc.state)
@@ -67,10 +74,19 @@ export default function ActivationPage({
   useEffect(() => {
     if (event === 'carrierActivation') analytics.track('carrierActivation')
     if (event === 'cameraAwaiting') analytics.track('activation')
-    if (event === 'complete') analytics.track('registered')
+    if (event === 'complete') {
+      analytics.track('registered')
+      reports.track('camera_added', {
+        camera_brand: '',
+        camera_sw_version: '',
+        camera_serial_number: '',
+        camera_model: activation.category,
+        camera_imei: activation.physicalDeviceIdentifier,
+      })
+    }
     if (event === 'cameraAddedToUser') analytics.track('alreadyActivated')
     else if (!isUnderWay(event) && event !== 'complete') analytics.track('failed')
-  }, [event, analytics])
+  }, [event, analytics, reports, activation])
   useLeaveGuard(
     useCallback(() => {
       if (isUnderWay(event)) {
@@ -90,8 +106,9 @@ export default function ActivationPage({
 
   const goOn = useCallback(() => {
     analytics.track('registeredNext')
-    router.replace(onboardingSetupRoute, { cameraId, leads: true })
-  }, [analytics, router, cameraId])
+    if (activation.replaced) router.replace(importPlanRoute, { activation })
+    else router.replace(onboardingSetupRoute, { cameraId, leads: true })
+  }, [analytics, router, cameraId, activation])
 
   if (isSimDone) return null
   if (event === 'complete') return <Complete name={deviceName} model={model} isBrief={isNewWay} onNext={goOn} />

@@ -11,9 +11,10 @@ import { AppFailure } from '../../../kernel/failure'
 import { Poller } from '../../../kernel/poller'
 import type { Value } from '../../../kernel/state'
 import type { ActivationModel } from '../../../models/camera/activation_model'
+import type { CameraModel } from '../../../models/camera/camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { LifeCycle } from '../../../platform/life_cycle'
-import { type ActivationProblem, type ActivationStep, nextStep, problemOf } from './next_step'
+import { type ActivationProblem, type ActivationStep, isOtherCarrier, nextStep, problemOf } from './next_step'
 import { buildOnboardRequest } from './onboard_request'
 
 /** How far a device has come. `cameraAddedToUser`: it worked before anybody did anything. */
@@ -115,7 +116,7 @@ export class ActivationUseCase {
         hasStarted: this.#hasStarted,
         isBatteryKnown: this.#batteryType !== undefined || this.#known.hasBattery,
       })
-      return await this.#take(step)
+      return await this.#take(step, device)
     } catch (error) {
       return signal.aborted ? 'done' : this.#fail(AppFailure.from(error))
     } finally {
@@ -134,7 +135,7 @@ export class ActivationUseCase {
     }
   }
 
-  async #take(step: ActivationStep): Promise<'again' | 'done'> {
+  async #take(step: ActivationStep, device: CameraModel | undefined): Promise<'again' | 'done'> {
     const request = () =>
       buildOnboardRequest(this.device, {
         hasSettings: this.#known?.hasSettings ?? false,
@@ -148,7 +149,8 @@ export class ActivationUseCase {
         this.#refresh()
         return 'again'
       case 'awaitCarrier':
-        this.#hasActivated = true
+        // What somebody else has begun may be for the other card.
+        this.#hasActivated ||= !isOtherCarrier(this.device, device)
         this.#change({ event: 'carrierActivation' })
         return 'again'
       case 'chooseBattery':

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { CameraModel } from '../../../models/camera/camera_model'
-import { nextStep, problemOf } from './next_step'
+import { isOtherCarrier, nextStep, problemOf } from './next_step'
 
 const camera = (simStatus: string, lifecycleState: string, carrier = 'Att') =>
   CameraModel.parse({
@@ -36,6 +36,13 @@ test('another carrier is asked once, whatever works already', () => {
   const device = camera('Activated', 'Active', 'Att')
   expect(nextStep({ wanted, device, ...fresh })).toBe('activateCarrier')
   expect(nextStep({ wanted, device, ...activated })).toBe('active')
+})
+
+test('a card that somebody else has begun to switch on may be the other one', () => {
+  const wanted = { model: 308, carrier: 'verizon' } as const
+  expect(nextStep({ wanted, device: camera('Activation', 'Active', 'Att'), ...fresh })).toBe('awaitCarrier')
+  expect(isOtherCarrier(wanted, camera('Activation', 'Active', 'Att'))).toBe(true)
+  expect(isOtherCarrier({}, camera('Activation', 'Active', 'Att'))).toBe(false)
 })
 
 test('a feeder doesn’t start before its battery is known', () => {

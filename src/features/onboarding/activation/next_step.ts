@@ -34,13 +34,17 @@ interface Situation {
   readonly isBatteryKnown: boolean
 }
 
+export const isOtherCarrier = (
+  { carrier }: Pick<ActivationModel, 'carrier'>,
+  device: Pick<CameraModel, 'carrier'> | undefined,
+): boolean => carrier !== undefined && device !== undefined && device.carrier !== carrier
+
 /** Follows from how things stand, not from what was done: so a closed app, a lost answer or a second phone do no harm. */
 export function nextStep({ wanted, device, hasActivated, hasStarted, isBatteryKnown }: Situation): ActivationStep {
   if (!device) return hasActivated ? 'awaitCarrier' : 'activateCarrier'
   const sim = effectiveSimState(device)
   if (sim === 'activation') return 'awaitCarrier'
-  const isOtherCarrier = wanted.carrier !== undefined && device.carrier !== wanted.carrier
-  if (!hasActivated && (isOtherCarrier || sim !== 'activated')) return 'activateCarrier'
+  if (!hasActivated && (isOtherCarrier(wanted, device) || sim !== 'activated')) return 'activateCarrier'
   if (sim !== 'activated') return sim === 'unknown' ? 'innerError' : 'simActivationFailed'
 
   const state = device.lifecycleState

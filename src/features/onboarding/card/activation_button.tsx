@@ -4,42 +4,27 @@ import { marked } from '../../../kernel/labels'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { Router } from '../../../kernel/router'
 import type { Get } from '../../../kernel/scope'
-import { type ActivationMode, activationOf } from '../../../models/camera/activation_model'
+import { activationOf, type ResumeMode, resumeModeOf } from '../../../models/camera/activation_model'
 import { isAtWork } from '../../../models/camera/activation_state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceKindName } from '../../../models/camera/device_kind'
-import { isMediaTransferPending } from '../../../models/camera/device_replacement'
+import { isMediaTransferPending, isPlanToMove } from '../../../models/camera/device_replacement'
 import { Button } from '../../../widgets/touch/button'
-import { activationRoute, onboardingSetupRoute, simRoute } from '../onboarding_routes'
+import { activationRoute, importPlanRoute, onboardingSetupRoute, simRoute } from '../onboarding_routes'
 import { isPlaced } from '../place'
 import { onboardingCardTexts as texts } from './card_texts'
 
-interface Resumption {
-  readonly label: 'onboardActionContinue' | 'onboardActionAdd' | 'onboardActionResume'
-  readonly mode: ActivationMode
-  readonly event?: string
-}
+const labels = {
+  onboardResumeContinueActivation: texts.onboardActionContinue,
+  onboardResumeAddToQuarrowCam: texts.onboardActionAdd,
+  onboardResumeActivation: texts.onboardActionResume,
+} as const satisfies Readonly<Record<ResumeMode, string>>
 
-const goOn: Resumption = {
-  label: 'onboardActionContinue',
-  mode: 'onboardResumeContinueActivation',
-  event: 'Continue Activation',
-}
-const add: Resumption = {
-  label: 'onboardActionAdd',
-  mode: 'onboardResumeAddToQuarrowCam',
-  event: 'Add to Quarrow Cam',
-}
-const resume: Resumption = { label: 'onboardActionResume', mode: 'onboardResumeActivation', event: 'Resume Activation' }
-
-/** How a device that isn't at work goes on. Undefined when it is, or isn't the user's own, or is being switched off. */
-export function resumptionOf(camera: AppCameraModel): Resumption | undefined {
-  const { simState, activationState, isForeign } = camera
-  if (isForeign || simState === 'deactivation' || isAtWork(camera)) return undefined
-  if (activationState === 'timeoutOnboarding') return add
-  if (simState === 'activated') return activationState === 'onboarding' ? goOn : add
-  return simState === 'activationFailed' || simState === 'deactivated' ? resume : goOn
-}
+const events = {
+  onboardResumeContinueActivation: 'Continue Activation',
+  onboardResumeAddToQuarrowCam: 'Add to Quarrow Cam',
+  onboardResumeActivation: 'Resume Activation',
+} as const satisfies Readonly<Record<ResumeMode, string>>
 
 /** Its photos are moving to the device that takes its place. */
 const isBeingReplaced = (get: Get, { id }: AppCameraModel): boolean =>
@@ -48,26 +33,23 @@ const isBeingReplaced = (get: Get, { id }: AppCameraModel): boolean =>
   ) ?? false
 
 export const canResume = (camera: AppCameraModel, get: Get): boolean =>
-  resumptionOf(camera) !== undefined && !isBeingReplaced(get, camera)
+  resumeModeOf(camera) !== undefined && !isBeingReplaced(get, camera)
 
 export function resumeActivation(
   router: Router,
   analytics: Pick<AnalyticsUseCase, 'track'>,
   camera: AppCameraModel,
 ): void {
-  const resumption = resumptionOf(camera)
-  if (!resumption) return
-  const { mode, event } = resumption
-  if (event) {
-    analytics.track(event, {
-      ...(event === 'Resume Activation' && { Source: 'Device Card' }),
-      'IMEI Number': camera.imei,
-      'Device Type': deviceKindName(camera.model),
-    })
-  }
+  const mode = resumeModeOf(camera)
+  if (!mode) return
+  analytics.track(events[mode], {
+    ...(mode === 'onboardResumeActivation' && { Source: 'Device Card' }),
+    'IMEI Number': camera.imei,
+    'Device Type': deviceKindName(camera.model),
+  })
   // The other of its two cards may have more luck.
-  const isSimTrouble = camera.isDualSim && resumption === resume
-  if (isSimTrouble) void router.push(simRoute, { activation: activationOf(camera, mode), isChange: true })
+  const isSimTrouble = camera.isDualSim && mode === 'onboardResumeActivation'
+  if (isSimTrouble) void router.push(simRoute, { activation: activationOf(camera, mode), present: camera.carrier })
   else void router.push(activationRoute, { activation: activationOf(camera, mode) })
 }
 
@@ -77,11 +59,11 @@ interface CardButtonProps {
 
 /** Goes on with a device where it was left. */
 export function ActivationButton({ camera }: CardButtonProps) {
-  const resumption = resumptionOf(camera)
+  const mode = resumeModeOf(camera)
   const router = useRouter()
   const analytics = useInstance(AnalyticsUseCase)
-  if (!resumption) return null
-  const label = texts[resumption.label]
+  if (!mode) return null
+  const label = labels[mode]
   return (
     <Button
       look="outlined"
@@ -102,7 +84,9 @@ export const lacksPlace = (camera: AppCameraModel): boolean =>
   camera.hasSubscription &&
   !camera.canBeReactivated &&
   !camera.isLimitReached &&
-  !isPlaced(camera)
+  !isPlaced(camera) &&
+  // The place of the device that it replaces is on its way.
+  (!camera.activeDeviceReplacement || camera.activeDeviceReplacement.isLocationTransferred !== undefined)
 
 export function PlaceButton({ camera }: CardButtonProps) {
   const router = useRouter()
@@ -114,6 +98,31 @@ export function PlaceButton({ camera }: CardButtonProps) {
       aria-label={texts.of(texts.placeIt, camera.name)}
     >
       {texts.placeIt}
+    </Button>
+  )
+}
+
+/** Works, but the plan of the device that it replaces hasn't come over. */
+export const lacksOldPlan = (camera: AppCameraModel): boolean =>
+  isAtWork(camera) &&
+  !camera.isForeign &&
+  camera.isPlanKnown &&
+  !camera.hasSubscription &&
+  camera.activeDeviceReplacement !== undefined &&
+  isPlanToMove(camera.activeDeviceReplacement)
+
+export function ImportPlanButton({ camera }: CardButtonProps) {
+  const router = useRouter()
+  const open = () =>
+    void router.push(importPlanRoute, { activation: activationOf(camera, 'onboardResumeContinueActivation') })
+  return (
+    <Button
+      look="outlined"
+      onClick={open}
+      {...marked('deviceList_import_plan', { value: camera.name })}
+      aria-label={texts.of(texts.movePlan, camera.name)}
+    >
+      {texts.movePlan}
     </Button>
   )
 }

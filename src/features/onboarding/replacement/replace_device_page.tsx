@@ -1,9 +1,10 @@
 import { CameraOff } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { CameraModel } from '../../../models/camera/camera_model'
+import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
@@ -11,6 +12,8 @@ import { PlaceholderWidget, tryAgain } from '../../../widgets/states/state_views
 import { activationRoute, type ReplaceableArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { OnboardingWay } from '../onboarding_way'
+import styles from '../setup/setup_page.module.css'
+import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
 
 const texts = onboardingTexts.replace
 
@@ -21,16 +24,29 @@ export default function ReplaceDevicePage({
   const router = useRouter()
   const feedback = useInstance(Feedback)
   const way = useInstance(OnboardingWay)
+  const analytics = useInstance(DeviceReplacementAnalyticsUseCase)
   const [devices, setDevices] = useState(replaceableDevices)
+  useEffect(() => {
+    analytics.begin(activation)
+    analytics.track('Replace Device')
+  }, [analytics, activation])
+
   const choose = async (old: CameraModel) => {
-    const question = { title: texts.mismatch, message: texts.mismatchMessage, action: texts.action }
-    if (old.deviceModel !== activation.model && !(await feedback.dialog(QuestionDialog, question))) return
     const { physicalDeviceIdentifier, deviceModel: model, name } = old
-    router.replace(activationRoute, {
-      activation: { ...activation, replaced: { physicalDeviceIdentifier, model, name } },
-    })
+    const replacement = { ...activation, replaced: { physicalDeviceIdentifier, model, name } }
+    analytics.begin(replacement)
+    analytics.track('Replace Device_Select Device')
+    if (model !== activation.model) {
+      analytics.track('Replace Device_Different Model Selected')
+      const question = { title: texts.mismatch, message: texts.mismatchMessage, action: texts.action }
+      const isSure = await feedback.dialog(QuestionDialog, question)
+      analytics.track(`Replace Device_Different Model Selected_${isSure ? 'Continue' : 'Cancel'}`)
+      if (!isSure) return
+    }
+    router.replace(activationRoute, { activation: replacement })
   }
   const reload = async () => {
+    analytics.track('Replace Device_Error_Try Again')
     try {
       setDevices(await feedback.whileLoading(way.getReplaceableDevices()))
     } catch (error) {
@@ -42,14 +58,17 @@ export default function ReplaceDevicePage({
       {devices.length === 0 ? (
         <PlaceholderWidget image={CameraOff} title={texts.none} action={tryAgain(() => void reload())} />
       ) : (
-        devices.map(device => (
-          <LinkRow
-            key={device.physicalDeviceIdentifier}
-            name={device.name}
-            hint={device.deviceType?.deviceTypeName}
-            onOpen={() => void choose(device)}
-          />
-        ))
+        <>
+          <p className={`${styles.intro} ${text.bodyMedium}`}>{texts.which}</p>
+          {devices.map(device => (
+            <LinkRow
+              key={device.physicalDeviceIdentifier}
+              name={device.name}
+              hint={device.deviceType?.deviceTypeName}
+              onOpen={() => void choose(device)}
+            />
+          ))}
+        </>
       )}
     </PageFrame>
   )

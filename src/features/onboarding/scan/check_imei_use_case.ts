@@ -1,9 +1,12 @@
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { getSimInformation, getSimSupport } from '../../../cloud/operations/onboarding'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import type { Properties } from '../../../diagnostics/product_analytics'
 import { settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
+import { AppConfig } from '../../../kernel/app_config'
 import { AppFailure } from '../../../kernel/failure'
 import { inHome } from '../../../kernel/scope'
 import type { ActivationModel } from '../../../models/camera/activation_model'
@@ -30,19 +33,28 @@ export function codeProblemOf(error: unknown): CodeProblem {
 /** Asks the cloud what device a number belongs to. */
 export class CheckImeiUseCase {
   static readonly provided = inHome(
-    get => new CheckImeiUseCase(get(CloudProvider), get(Gatekeeper), get(TokenStorageUseCase)),
+    get => new CheckImeiUseCase(get(CloudProvider), get(Gatekeeper), get(TokenStorageUseCase), get(AnalyticsUseCase)),
   )
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
     private readonly session: Pick<TokenStorageUseCase, 'read'>,
+    private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
   ) {}
 
   async check(imei: string, isManualEntry: boolean): Promise<ActivationModel> {
     const question = this.gatekeeper.isOn('newOnboardingFlow') ? getSimInformation : getSimSupport
+    this.#report('camera_onboarding_initiated', { region: AppConfig.userRegion, IMEI: imei })
     const [{ type, isDualSim, simCards }, ownerEmail = ''] = await Promise.all([
-      this.cloud.send(question(imei)),
+      this.cloud.send(question(imei)).catch(error => {
+        const { code } = AppFailure.from(error)
+        // The cloud of the other region has been asked as well.
+        const other = AppConfig.userRegion === 'eu' ? 'us' : 'eu'
+        const about = { region_called: other, error_type: code, IMEI: imei }
+        if (code === 'UnableToVerifyDevice') this.#report('device_onboarding_failed_due_to_api_error', about)
+        throw error
+      }),
       this.session.read('email'),
     ])
     const model = modelFromCode(type.model)
@@ -58,6 +70,11 @@ export class CheckImeiUseCase {
       simCards,
       isManualEntry,
     }
+  }
+
+  #report(event: string, properties: Properties): void {
+    if (!this.gatekeeper.isOn('mixpanel')) return
+    this.analytics.track(event, { ...properties, timestamp: new Date().toISOString() })
   }
 }
 

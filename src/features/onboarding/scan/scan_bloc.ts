@@ -11,6 +11,7 @@ import {
   openPhoneCamera,
   switchLight,
   whenCameraIsAllowed,
+  willAskForCamera,
 } from '../../../platform/phone_camera'
 import { type CheckImeiUseCase, type CodeProblem, codeProblemOf } from './check_imei_use_case'
 import { imeiInCode } from './device_code'
@@ -47,6 +48,8 @@ export class ScanBloc {
     private readonly codes: Pick<CheckImeiUseCase, 'check'>,
     private readonly lifeCycle: Pick<LifeCycle, 'state'>,
     private readonly onFound: (device: ActivationModel) => Promise<void>,
+    /** Whether the user allows the camera. */
+    private readonly onAnswered: (isAllowed: boolean) => void,
   ) {}
 
   get state(): Value<ScanState> {
@@ -82,8 +85,10 @@ export class ScanBloc {
 
   async #start(video: HTMLVideoElement, opened: Disposables): Promise<void> {
     if (this.#picture) return
+    const isAsked = await willAskForCamera()
     try {
       const picture = await openPhoneCamera()
+      if (isAsked) this.onAnswered(true)
       if (opened.isClosed || this.#picture || this.lifeCycle.state.value !== 'resumed') return closePhoneCamera(picture)
       this.#picture = picture
       video.srcObject = picture
@@ -97,6 +102,7 @@ export class ScanBloc {
     } catch (error) {
       // A picture that is taken away while it begins isn't a refusal.
       if (error !== 'denied' && error !== 'missing') return AppLogger.d(`Scanner init failed: ${error}`)
+      if (isAsked && error === 'denied') this.onAnswered(false)
       this.#change({ camera: error })
     }
   }

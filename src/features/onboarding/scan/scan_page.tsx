@@ -1,5 +1,6 @@
 import { CameraOff, Flashlight, FlashlightOff, Keyboard } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
 import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
@@ -27,14 +28,25 @@ export default function ScanPage(_: PageProps) {
   const router = useRouter()
   const feedback = useInstance(Feedback)
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
+  const reports = useInstance(AnalyticsUseCase)
   const way = useInstance(OnboardingWay)
   const reader = useOwn(() => new QrReader())
   const bloc = useOwn(
     get =>
-      new ScanBloc(reader, get(CheckImeiUseCase), get(LifeCycle), async device => {
-        analytics.begin(device)
-        await way.goOn(device)
-      }),
+      new ScanBloc(
+        reader,
+        get(CheckImeiUseCase),
+        get(LifeCycle),
+        async device => {
+          analytics.begin(device)
+          analytics.track('scanned')
+          await way.goOn(device)
+        },
+        isAllowed => {
+          reports.track('Access Camera', { Status: isAllowed ? 'Allow' : "Don't Allow" })
+          analytics.track(isAllowed ? 'cameraAllowed' : 'cameraDenied')
+        },
+      ),
   )
   const { camera, hasLight, isLightOn, isChecking, problem } = useValue(bloc.state)
   const readerState = useValue(reader.state)

@@ -1,5 +1,5 @@
-import { CircleCheck, LocateFixed, MapPin, Receipt } from 'lucide-react'
-import { type ReactNode, useEffect } from 'react'
+import { LocateFixed, MapPin, Receipt } from 'lucide-react'
+import { useEffect } from 'react'
 import { DeviceInSight } from '../../../domain/home/device_in_sight'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
@@ -12,7 +12,6 @@ import text from '../../../theme/text.module.css'
 import { CameraSeriesIconWidget } from '../../../widgets/drawn/camera_series_icon_widget'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
-import { Icon, type IconShape } from '../../../widgets/icons/icon'
 import { LoadingView } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
@@ -20,7 +19,9 @@ import { finishOnboarding, type SetupPageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { isPlaced } from '../place'
 import { useDevice } from '../use_device'
+import { SettingsCard } from './settings_card'
 import { SetupBloc } from './setup_bloc'
+import { SetupCard } from './setup_card'
 import styles from './setup_page.module.css'
 
 const texts = onboardingTexts.setup
@@ -101,29 +102,8 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
             {hasPlace ? texts.placeChange : texts.placeOnMap}
           </Button>
         </SetupCard>
+        <SettingsCard camera={camera} />
       </div>
     </PageFrame>
-  )
-}
-
-interface SetupCardProps {
-  readonly icon: IconShape
-  readonly title: string
-  readonly words: string
-  readonly isDone: boolean
-  readonly children?: ReactNode
-}
-
-export function SetupCard({ icon, title, words, isDone, children }: SetupCardProps) {
-  return (
-    <section className={styles.card} aria-label={title}>
-      <Icon of={icon} />
-      <div>
-        <h2 className={text.titleMedium}>{title}</h2>
-        <p className={text.bodyMedium}>{words}</p>
-      </div>
-      {isDone && <Icon of={CircleCheck} className={styles.done} />}
-      {children && <div className={styles.actions}>{children}</div>}
-    </section>
   )
 }

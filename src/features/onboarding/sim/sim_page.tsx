@@ -21,20 +21,18 @@ const carriers = ['verizon', 'att'] as const satisfies readonly Carrier[]
 const nameOf = (carrier: Carrier) => onboardingTexts.carriers[carrier]
 
 /** Which card, and then what the hands do with it. */
-export default function SimPage({
-  argument: { activation, isChange = false },
-}: PageProps<SimPageArgs, ActivationPageResult>) {
+export default function SimPage({ argument: { activation, present } }: PageProps<SimPageArgs, ActivationPageResult>) {
   const way = useInstance(OnboardingWay)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
-  const [carrier, setCarrier] = useState<Carrier>(activation.carrier ?? 'verizon')
-  const [step, setStep] = useState<'which' | 'remove' | 'insert'>(activation.carrier ? 'remove' : 'which')
+  const [carrier, setCarrier] = useState<Carrier>(present === 'verizon' ? 'att' : 'verizon')
+  const [step, setStep] = useState<'which' | 'remove' | 'insert'>('which')
   const [isWorking, setIsWorking] = useState(false)
 
   const goOn = async () => {
     if (step === 'which') {
       analytics.track('carrierChosen', { Carrier: nameOf(carrier) })
-      setStep(isChange ? 'remove' : 'insert')
+      setStep(present && present !== carrier ? 'remove' : 'insert')
     } else if (step === 'remove') setStep('insert')
     else {
       analytics.track('simInserted', { Carrier: nameOf(carrier) })

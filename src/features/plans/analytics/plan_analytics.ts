@@ -129,6 +129,17 @@ export class PlanAnalytics {
     this.trackStep({ camera: cameras[0], action }, step, { card, hasLiveView: includesLiveView(args) })
   }
 
+  /** What follows a price that didn't come, or that nobody may pay at present. */
+  trackWithoutPrice(args: ReceiptArgumentsModel, step: 'Cancel' | 'Try Again', isNotAllowed: boolean): void {
+    if (args.kind !== 'plan') return
+    const { cameras, plan: card, cameraPlanAction } = args
+    if (isNotAllowed) this.trackStep({ camera: cameras[0], action: 'upgrade' }, 'Upgrade Inprogress_Cancel', { card })
+    else if (cameraPlanAction === 'subscribe') {
+      const choice = includesLiveView(args) ? ' and Live view Selected' : '_with Live view not Selected'
+      this.track(`Subscribe to Plan_Subscription${choice}_Load Receipt Error_${step}`, cameras[0])
+    }
+  }
+
   trackFormatting(args: SubscriptionReceiptArgumentsModel, answer?: 'Yes' | 'No'): void {
     if (args.cameraPlanAction !== 'subscribe') return
     this.track(formatEvent(args.plan, includesLiveView(args), answer), args.cameras[0])
@@ -141,7 +152,7 @@ export class PlanAnalytics {
         this.trackPlanReceipt(args, step)
         if (step !== 'Success') return
         const imei = cameras.map(({ id }) => id).join()
-        const name = present ? 'data_plan_updated' : 'data_plan_added'
+        const name = present || args.cameraPlanAction === 'update' ? 'data_plan_updated' : 'data_plan_added'
         this.trackOnPlan(name, cameras[0], { imei, plan_id: String(card.id) })
         break
       }

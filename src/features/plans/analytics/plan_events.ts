@@ -22,9 +22,13 @@ export type PlanStep =
   | 'Back'
   | 'Monthly'
   | 'Yearly'
-  | 'Monthly_Information'
-  | 'Yearly_Information'
+  | `${'Monthly' | 'Yearly'}_Information${'' | '_Close' | '_Cancel'}`
   | 'Next'
+  /** Live view taken or left. */
+  | 'Offer'
+  | `Next_Billing Adjustment${'' | '_Ok'}`
+  | 'Try Again'
+  | `Upgrade Inprogress${'' | '_Cancel'}`
   | 'Cancel'
   | 'Confirm'
   | 'Promocode'
@@ -44,6 +48,12 @@ const irregular: Readonly<Record<string, string>> = {
     'Subscribe to Plan_Onboarding without Live View_Completed',
   'Subscribe to Plan_Subscription and Live View Selected_Completed':
     'Subscribe to Plan_Onboarding with Live View_Completed',
+  'Subscribe to Plan_Subscription_Live View Not Selected_Offer':
+    'Subscribe to Plan_Subscription_Live View Not Selected',
+  'Subscribe to Plan_Subscription and Live View Selected_Offer':
+    'Subscribe to Plan_Subscription and Live View Selected',
+  'Subscribe_Live View Not Selected_Offer': 'Subscribe_Live View Not Selected',
+  'Subscribe with Live View_Offer': 'Subscribe with Live View',
   'Change Plan_Live View Not Selected_Success': 'Change Plan_Live View Not Selected_Confirm_Success',
   'Change Plan_Live View Not Selected_Failed': 'Change Plan_Live View Not Selected_Confirm_Failed',
   'Change Plan_With Live View Selected_Success': 'Change Plan_With Live View Selected_Confirm_Success',
@@ -57,7 +67,7 @@ const irregular: Readonly<Record<string, string>> = {
 }
 
 /** Steps that are the same whatever is chosen of live view. */
-const plainSteps: readonly PlanStep[] = ['Back', 'Monthly', 'Yearly', 'Monthly_Information', 'Yearly_Information']
+const plainSteps = /^(Back|Monthly|Yearly|Next_|Try Again|Upgrade Inprogress)/
 
 /** Undefined for actions whose steps nobody counts. */
 export const wayOf = (action: CameraPlanActions): PlanWay | undefined =>
@@ -71,7 +81,7 @@ interface Choice {
 export function planEvent(way: PlanWay, step: PlanStep, { card, hasLiveView = false }: Choice = {}): string {
   const [plain, without, included] = ways[way]
   const isNew = way === 'subscribe' || way === 'profileCameraSubscription'
-  const isPlain = !card?.liveView || plainSteps.includes(step) || (isNew && step === 'Next')
+  const isPlain = !card?.liveView || plainSteps.test(step) || (isNew && step === 'Next')
   const name = isPlain ? plain : hasLiveView ? included : without
   // On the way of a change a code is "added" where live view can be chosen.
   const said = way === 'update' && name !== plain && step.startsWith('Promocode') ? `Add ${step}` : step

@@ -101,7 +101,7 @@ export class BeyondPlanBloc {
         .catch(() => {})
     if (this.#isClosed) return undefined
     const plan = plans.of(camera.id).data?.plan
-    const { total } = itemReceipt(plan, camera.modelName ?? '', itemType)
+    const total = itemReceipt(plan, camera.modelName ?? '', itemType)?.total ?? 0
     const answer = await this.get(Feedback).dialog(
       PurchaseDialog,
       {

@@ -1,6 +1,6 @@
 import { Receipt } from 'lucide-react'
 import { useState } from 'react'
-import { isPresentPlan, isUpgrade, savingPercent } from '../../../domain/plans/plan_choice'
+import { canBeTaken, isPresentPlan, isUpgrade, savingPercent } from '../../../domain/plans/plan_choice'
 import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
@@ -45,7 +45,8 @@ export default function AvailablePlansPage({
     card?.liveView !== undefined && supportsLiveView(camera.model) && action !== 'changeSuspendedPlan'
   const canAddLiveView = canHaveLiveView && (hasLiveView || isUpgrade(card, present))
   const includesLiveView = canAddLiveView && wantsLiveView
-  const isChange = card && (!isPresentPlan(card, present) || (canHaveLiveView && includesLiveView !== hasLiveView))
+  const isOther = card && !isPresentPlan(card, present)
+  const isChange = isOther ? canBeTaken(card) : canHaveLiveView && includesLiveView !== hasLiveView
 
   const choose = (each: PlanCardModel) => {
     const step = each.duration === 'annual' ? 'Yearly' : 'Monthly'
@@ -79,7 +80,7 @@ export default function AvailablePlansPage({
             />
           ))}
       </div>
-      {card && <AboutPlan card={card} argument={argument} />}
+      {card && deviceTypeOf(camera.model) === 'camera' && <AboutPlan card={card} argument={argument} />}
       {canHaveLiveView && card.liveView && (
         <CheckRow
           label={texts.withLiveView}
@@ -132,7 +133,10 @@ export default function AvailablePlansPage({
         value={cards}
         failed={texts.plansFailed}
         failedIcon={Receipt}
-        onRetry={() => void bloc.load()}
+        onRetry={() => {
+          analytics.trackStep({ camera, action: 'upgrade' }, 'Try Again')
+          void bloc.load()
+        }}
         skeleton={<Blocks />}
       >
         {data =>
@@ -169,13 +173,16 @@ interface AboutPlanProps {
 function AboutPlan({ card, argument: { camera, action } }: AboutPlanProps) {
   const router = useRouter()
   const analytics = useInstance(PlanAnalytics)
-  const open = () => {
+  const open = async () => {
     const period = card.duration === 'annual' ? 'Yearly' : 'Monthly'
-    analytics.trackStep({ camera, action }, `${period}_Information`, { card })
-    void router.push(planInfoRoute, { card })
+    const endOf = { update: 'Close', profileCameraSubscription: 'Cancel' } as const
+    const end = action === 'update' || action === 'profileCameraSubscription' ? endOf[action] : undefined
+    if (end) analytics.trackStep({ camera, action }, `${period}_Information`, { card })
+    await router.push(planInfoRoute, { card })
+    if (end) analytics.trackStep({ camera, action }, `${period}_Information_${end}`, { card })
   }
   return (
-    <Button className={styles.about} onClick={open}>
+    <Button className={styles.about} onClick={() => void open()}>
       <span className={text.bodyMedium}>{texts.aboutPlan(card.displayName)}</span>
     </Button>
   )

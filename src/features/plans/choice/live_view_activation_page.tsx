@@ -1,5 +1,5 @@
 import { Video } from 'lucide-react'
-import { useRouter } from '../../../kernel/page_context'
+import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { featurePrice } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
@@ -7,6 +7,7 @@ import { formatMoney } from '../../../utils/money'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
+import { PlanAnalytics } from '../analytics/plan_analytics'
 import { type LiveViewActivationPageArgs, type PurchaseResult, subscriptionReceiptRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './live_view_activation_page.module.css'
@@ -16,10 +17,15 @@ export default function LiveViewActivationPage({
   argument: { receipt },
 }: PageProps<LiveViewActivationPageArgs, PurchaseResult>) {
   const router = useRouter()
-  const { plan, cameras } = receipt
+  const analytics = useInstance(PlanAnalytics)
+  const { plan, cameras, cameraPlanAction: action } = receipt
   const feature = plan.liveView
-  const goOn = (featureExtensionAction: 'enable' | undefined) =>
-    void router.push(subscriptionReceiptRoute, { ...receipt, featureExtensionAction })
+  const goOn = (featureExtensionAction: 'enable' | undefined) => {
+    const chosen = { ...receipt, featureExtensionAction }
+    const isCounted = action === 'subscribe' || action === 'profileCameraSubscription'
+    if (isCounted) analytics.trackPlanReceipt(chosen, 'Offer')
+    void router.push(subscriptionReceiptRoute, chosen)
+  }
   return (
     <PageFrame
       title={texts.withLiveView}

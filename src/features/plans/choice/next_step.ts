@@ -55,16 +55,21 @@ export class NextStep {
     const { camera, action, activeCameraPlan: present } = this.args
     const analytics = this.#analytics
     const hasLiveView = hasLiveViewFeature(present)
-    analytics.trackStep({ camera, action }, 'Next', { card, hasLiveView: includesLiveView })
+    // Reports don't tell a plan after a pause from a first one.
+    const counted = action === 'changeSuspendedPlan' ? 'profileCameraSubscription' : action
+    analytics.trackStep({ camera, action: counted }, 'Next', { card, hasLiveView: includesLiveView })
     if (action === 'changeSuspendedPlan') return this.#changeSuspended(card)
     if (isPresentPlan(card, present) && hasLiveView && !includesLiveView) return this.#endLiveView(card)
     const need = { action, camera }
     if (this.#isStepByStep && !(await withCard(this.get, need, () => this.#findCard()))) return
     // Who chooses devices for a bundle is told there.
     if (!isNewBundle(card) && isTiered(present, camera.modelName ?? '')) {
+      const isCounted = action === 'update'
+      if (isCounted) analytics.trackStep({ camera, action }, 'Next_Billing Adjustment', { card })
       await this.get(Feedback).dialog(NoticeDialog, texts.recalculation)
+      if (isCounted) analytics.trackStep({ camera, action }, 'Next_Billing Adjustment_Ok', { card })
     }
-    if (hasLiveView && !includesLiveView) analytics.trackLiveView('Live View Suspend_next', camera)
+    if (hasLiveView && !includesLiveView && card.liveView) analytics.trackLiveView('Live View Suspend_next', camera)
     await this.#goOn(card, includesLiveView)
   }
 
@@ -136,10 +141,15 @@ export class NextStep {
   async #change(work: Promise<unknown>, said: string): Promise<void> {
     const { id } = this.args.camera
     const feedback = this.get(Feedback)
+    const plans = this.get(DevicePlans)
+    const cameras = this.get(CamerasBloc)
+    // Also when the user has stopped waiting.
+    const change = work.finally(() => {
+      void plans.load(id, 'after')
+      void cameras.refreshItem(id)
+    })
     try {
-      await feedback.whileLoading(work)
-      void this.get(DevicePlans).load(id, 'after')
-      void this.get(CamerasBloc).refreshItem(id)
+      await feedback.whileLoading(change, undefined, { done: said, failed: commonTexts.somethingWentWrongError })
       feedback.showMessage(said, { type: 'successful' })
       this.#hasGoneOn = true
       this.onDone()

@@ -1,5 +1,5 @@
 import { useId } from 'react'
-import { pricePerMonth } from '../../../domain/plans/plan_choice'
+import { canBeTaken, pricePerMonth } from '../../../domain/plans/plan_choice'
 import { displayPrice, type PlanCardModel, vatAmountOf, vatFactor } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
@@ -24,7 +24,13 @@ export function PlanCard({ card, isChosen, isPresent, onChoose }: PlanCardProps)
   const period = duration === 'annual' ? texts.perYear : texts.perMonth
   const badge = isPresent ? texts.presentPlan : card.isDefault ? texts.mostChosen : undefined
   return (
-    <label htmlFor={id} className={styles.card} data-chosen={isChosen} data-testid={`plan_${plan.id}_${duration}`}>
+    <label
+      htmlFor={id}
+      className={styles.card}
+      data-chosen={isChosen}
+      data-closed={!canBeTaken(card)}
+      data-testid={`plan_${plan.id}_${duration}`}
+    >
       <span className={styles.what}>
         <span className={text.titleLarge}>{photosOf(card)}</span>
         {!isSaid(photosOf(card), displayName) && <span className={text.bodyMedium}>{displayName}</span>}
@@ -41,7 +47,15 @@ export function PlanCard({ card, isChosen, isPresent, onChoose }: PlanCardProps)
         {duration === 'annual' && <span className={text.bodyMedium}>{texts.aMonth(money(pricePerMonth(card)))}</span>}
         {vat !== undefined && <span className={text.bodySmall}>{texts.vatIncluded(money(vat))}</span>}
       </span>
-      <input id={id} type="radio" name="plan" className={marks.radio} checked={isChosen} onChange={onChoose} />
+      <input
+        id={id}
+        type="radio"
+        name="plan"
+        className={marks.radio}
+        checked={isChosen}
+        disabled={!canBeTaken(card)}
+        onChange={onChoose}
+      />
     </label>
   )
 }
@@ -56,15 +70,18 @@ function photosOf({ plan: { basicImageLimit: limit }, displayName }: PlanCardMod
   return limit > 0 ? texts.photoCount(limit.toLocaleString('en-US')) : displayName
 }
 
-function noteOf({ plan, entry, currencyCode, currentPrice = entry.price }: PlanCardModel): string | undefined {
+function noteOf({ plan, entry, currencyCode, currentPrice }: PlanCardModel): string | undefined {
   const { bundleInfo: bundle } = plan
   if (bundle) {
     const inside = bundle.numberDevicesInBundle ?? 0
     if (inside > 0) return texts.bundleHas(inside)
     return texts.bundleNeeds(bundle.bundlePrice?.basicCountOfCameraSubscriptionInBundle ?? 0)
   }
-  const tiers = entry.tiers ?? []
-  const at = tiers.findIndex(({ price }) => price === currentPrice)
-  const following = tiers[at + 1]
-  return following && texts.secondCamera(formatMoney(following.price * vatFactor(entry), currencyCode))
+  const tiers = (entry.tiers ?? []).toSorted((one, other) => one.cameraTier - other.cameraTier)
+  const at = tiers.findIndex(({ price }) => price === entry.price)
+  const following = tiers[at + 1] ?? tiers.at(-1)
+  if (!following) return undefined
+  // Beside what the device pays by now stands what one more would pay.
+  const next = currentPrice === undefined ? following.price : entry.price
+  return texts.secondCamera(formatMoney(next * vatFactor(entry), currencyCode))
 }

@@ -1,6 +1,6 @@
 import { Check, PauseCircle, Trash2 } from 'lucide-react'
 import { useEffect, useRef } from 'react'
-import { isPresentPlan, planHighlight } from '../../../domain/plans/plan_choice'
+import { canBeTaken, isPresentPlan, planHighlight } from '../../../domain/plans/plan_choice'
 import type { DialogProps } from '../../../kernel/feedback'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
@@ -91,9 +91,16 @@ export function PlanSelector({ cards, chosen, present, hasAllPeriods, onChoose }
               key={`${card.id} ${card.duration}`}
               className={styles.option}
               data-chosen={isChosen}
+              data-closed={!canBeTaken(card)}
               data-testid={`plan_${card.id}_${card.duration}`}
             >
-              <input type="radio" name="plan" checked={isChosen} onChange={() => onChoose(card)} />
+              <input
+                type="radio"
+                name="plan"
+                checked={isChosen}
+                disabled={!canBeTaken(card)}
+                onChange={() => onChoose(card)}
+              />
               <span className={text.titleSmall}>{hasAllPeriods ? texts[card.duration] : card.displayName}</span>
               <span className={text.bodyMedium}>{formatMoney(displayPrice(card), card.currencyCode)}</span>
               {isPresentPlan(card, present) && (

@@ -89,17 +89,20 @@ function useLiveViewActions(camera: AppCameraModel, plan: CameraPlanModel) {
   const change = async (isOn: boolean) => {
     if (!feature) return
     const operation = isOn ? addFeatureSubscription : removeFeatureSubscription
+    const done = (isOn ? texts.liveViewBought : texts.liveViewRemoved)(camera.name)
+    // Also when the user has stopped waiting.
+    const work = cloud.send(operation(camera.id, feature.featureId)).finally(() => {
+      void plans.load(camera.id, 'after')
+      void cameras.refreshItem(camera.id)
+    })
     try {
-      await feedback.whileLoading(cloud.send(operation(camera.id, feature.featureId)))
-      const said = isOn ? texts.liveViewBought : texts.liveViewRemoved
-      feedback.showMessage(said(camera.name), { type: 'successful' })
+      await feedback.whileLoading(work, undefined, { done, failed: commonTexts.somethingWentWrongError })
+      feedback.showMessage(done, { type: 'successful' })
       analytics.trackLiveView(isOn ? 'Live View Suspend_Cancel' : 'Live View Suspend_success', camera)
       analytics.trackForPush(isOn ? 'live_view_added' : 'live_view_cancelled', pushProperties(camera, feature, isOn))
     } catch (error) {
       feedback.showFailure(error, commonTexts.somethingWentWrongError)
     }
-    void plans.load(camera.id, 'after')
-    void cameras.refreshItem(camera.id)
   }
   return async (action: LiveViewAction) => {
     switch (action) {

@@ -37,13 +37,13 @@ export function PlanCardRow({ camera, plan }: PlanCardRowProps) {
   const change = async () => {
     if ((await router.push(addCardRoute, { cardId: card.cardId, need: { action: 'update', camera } })) !== 'success')
       return
+    const work = attachNewest().finally(() => void plans.load(camera.id, 'after'))
     try {
-      await feedback.whileLoading(attachNewest())
+      await feedback.whileLoading(work, undefined, { done: texts.cardChanged, failed: texts.cardNotChanged })
       feedback.showMessage(texts.cardChanged, { type: 'successful' })
     } catch (error) {
       feedback.showFailure(error, texts.cardNotChanged)
     }
-    void plans.load(camera.id, 'after')
   }
   return (
     <div className={styles.card}>

@@ -3,10 +3,12 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { cancelDowngrading } from '../../../cloud/operations/plan_changes'
 import { DevicePlans } from '../../../domain/plans/device_plans'
 import { courseOf, periodPrice } from '../../../domain/plans/plan_summary'
+import { limitResetDay } from '../../../domain/plans/receipt'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
+import { activationOf, resumeModeOf } from '../../../models/camera/activation_model'
 import { isAtWork } from '../../../models/camera/activation_state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { type CameraPlanModel, transmissionFor } from '../../../models/camera/camera_plan_model'
@@ -15,6 +17,7 @@ import type { BasicCameraPlanModel } from '../../../models/plans/basic_plan_mode
 import text from '../../../theme/text.module.css'
 import { formatBillingDay } from '../../../utils/billing_days'
 import { Button } from '../../../widgets/touch/button'
+import { activationRoute } from '../../onboarding/onboarding_routes'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { keepingAction } from '../keeping_action'
 import { type CameraPlanActions, cameraPlanActionsRoute } from '../plans_routes'
@@ -26,10 +29,15 @@ import { planPriceText } from './plan_words'
 
 type PlanHeadProps = Pick<DevicePlanProps, 'camera' | 'plan' | 'upcoming'>
 
-/** Feeders and weather stations send no photos, and have none left from the start. */
-const isUsedUp = (plan: CameraPlanModel, { model }: AppCameraModel): boolean =>
-  deviceTypeOf(model) === 'camera' &&
-  (['image', 'video'] as const).some(counter => transmissionFor(plan, counter)?.leftLimit === 0)
+type UsedUp = 'photos' | 'videos'
+
+/** What the camera has sent all of. Feeders and weather stations have no photos from the start, some plans no videos. */
+function usedUpOf(plan: CameraPlanModel, { model }: AppCameraModel): UsedUp | undefined {
+  if (deviceTypeOf(model) !== 'camera') return undefined
+  if (transmissionFor(plan, 'image')?.leftLimit === 0) return 'photos'
+  const video = transmissionFor(plan, 'video')
+  return video?.leftLimit === 0 && (video.used ?? 0) > 0 ? 'videos' : undefined
+}
 
 /** The plan in a sentence, and the one button that fits its state. */
 export function PlanHead({ camera, plan, upcoming }: PlanHeadProps) {
@@ -45,8 +53,8 @@ export function PlanHead({ camera, plan, upcoming }: PlanHeadProps) {
     <Head
       title={plan.basicPlan?.displayName ?? texts.planLoading}
       price={price === undefined ? undefined : planPriceText(plan, price)}
-      about={sentenceOf(plan, upcoming, isUsedUp(plan, camera))}
-      isProblem={courseOf(plan).kind === 'unpaid' || isUsedUp(plan, camera)}
+      about={sentenceOf(plan, upcoming, usedUpOf(plan, camera))}
+      isProblem={courseOf(plan).kind === 'unpaid' || usedUpOf(plan, camera) !== undefined}
     >
       <PlanBenefits plan={plan} of={courseOf(plan).kind === 'changes' ? 'upcomingDowngrade' : 'current'} />
       <PlanAction camera={camera} plan={plan} />
@@ -70,11 +78,18 @@ export function PlanAction({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'p
       {label}
     </Button>
   )
-  if (!plan) return isAtWork(camera) ? button('profileCameraSubscription', texts.choosePlan, 'Subscribe') : null
+  if (!plan) {
+    return isAtWork(camera) ? (
+      button('profileCameraSubscription', texts.choosePlan, 'Subscribe')
+    ) : (
+      <Activate camera={camera} />
+    )
+  }
+  const usedUp = usedUpOf(plan, camera)
   switch (courseOf(plan).kind) {
     case 'runs':
-      return isUsedUp(plan, camera)
-        ? button('upgrade', texts.morePhotos, 'Change Plan')
+      return usedUp
+        ? button('upgrade', texts.getMore[usedUp], 'Change Plan')
         : button('update', texts.changePlan, 'Change Plan')
     case 'changes':
       return <KeepPlan camera={camera} plan={plan} />
@@ -114,7 +129,7 @@ function Head({ title, price, about, isProblem = false, children }: HeadProps) {
 function sentenceOf(
   plan: CameraPlanModel,
   upcoming: BasicCameraPlanModel | undefined,
-  hasNothingLeft: boolean,
+  usedUp: UsedUp | undefined,
 ): string {
   const { kind, day, resumesOn } = courseOf(plan)
   const date = day ? formatBillingDay(day) : texts.soon
@@ -130,8 +145,12 @@ function sentenceOf(
       return texts.course.pauses(date, resume ?? texts.soon)
     case 'ends':
       return texts.course.ends(date)
-    case 'runs':
-      return hasNothingLeft ? texts.course.usedUp(date) : texts.course.runs(date)
+    case 'runs': {
+      if (!usedUp) return texts.course.runs(date)
+      // By the year they begin anew each month, long before the next charge.
+      const reset = plan.cameraPlan?.duration === 1 ? day : limitResetDay(plan)
+      return texts.course.usedUp(usedUp, reset ? formatBillingDay(reset) : texts.soon)
+    }
   }
 }
 
@@ -157,6 +176,18 @@ function KeepPlan({ camera, plan }: { readonly camera: AppCameraModel; readonly 
   return (
     <Button look="filled" isWorking={isWorking} onClick={() => void keep()}>
       {texts.keepNamed(plan.basicPlan?.displayName ?? '')}
+    </Button>
+  )
+}
+
+/** Before a device works, a plan is of no use to it. */
+function Activate({ camera }: Pick<DevicePlanProps, 'camera'>) {
+  const router = useRouter()
+  const mode = resumeModeOf(camera)
+  if (!mode) return null
+  return (
+    <Button look="filled" onClick={() => void router.push(activationRoute, { activation: activationOf(camera, mode) })}>
+      {texts.activate}
     </Button>
   )
 }

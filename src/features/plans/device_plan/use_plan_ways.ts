@@ -1,7 +1,10 @@
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { isMovingData } from '../../../domain/devices/moving_data'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
+import { NoticeDialog } from '../../../widgets/frames/question_dialog'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import {
   availablePlansRoute,
@@ -20,6 +23,7 @@ export function usePlanWays(camera: AppCameraModel, plan: CameraPlanModel | unde
   const router = useRouter()
   const analytics = useInstance(PlanAnalytics)
   const feedback = useInstance(Feedback)
+  const cameras = useInstance(LocalCamerasUseCase)
   const status = plan?.cameraPlan?.status
   const isRunning = running.includes(status)
   return {
@@ -35,6 +39,7 @@ export function usePlanWays(camera: AppCameraModel, plan: CameraPlanModel | unde
     },
     /** Ends where nothing of the device is to be seen any more. */
     remove: async (): Promise<void> => {
+      if (isMovingData(cameras, camera.id)) return void (await feedback.dialog(NoticeDialog, texts.dataIsMoving))
       analytics.track('Device_Remove', camera, { 'Device Model Name': camera.name })
       analytics.trackForPush('event_camera_remove')
       if ((await router.push(removeCameraRoute, { camera })) !== 'removed') return

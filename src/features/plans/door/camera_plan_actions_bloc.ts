@@ -1,6 +1,7 @@
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { cancelUnsubscribing, changePaymentCardForCameraPlan } from '../../../cloud/operations/plan_changes'
 import { AppLogger } from '../../../diagnostics/app_logger'
+import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { CardsUseCase } from '../../../domain/plans/cards_use_case'
 import { DevicePlans } from '../../../domain/plans/device_plans'
@@ -63,7 +64,7 @@ export class CameraPlanActionsBloc {
       case 'checkCard':
         return 'done'
       case 'renew':
-        return this.#renew(found.plan, found.card)
+        return found.card && this.#renew(found.plan, found.card)
       default: {
         // A paused plan isn't changed but begun again, with any there is.
         const present = found.plan?.cameraPlan?.status === 'reactivation' ? undefined : found.plan
@@ -85,29 +86,38 @@ export class CameraPlanActionsBloc {
   }
 
   /** What the phone knows of the plan is enough to begin with: a purchase asks for its price anew. */
-  async #findCard(): Promise<{ readonly plan: CameraPlanModel | undefined; readonly card: CardModel }> {
+  async #findCard(): Promise<{ readonly plan: CameraPlanModel | undefined; readonly card: CardModel | undefined }> {
     const plans = this.get(DevicePlans)
-    const { id } = this.args.camera
-    const known = plans.of(id)
-    const plan = known.status === 'ready' ? known.data.plan : await plans.present(id)
-    return { plan, card: await this.get(CardsUseCase).resolvePaymentCard(plan) }
+    const { camera, action, planCard } = this.args
+    const known = plans.of(camera.id)
+    const plan = known.status === 'ready' ? known.data.plan : await plans.present(camera.id)
+    const isChoice = action !== 'checkCard' && action !== 'renew' && !planCard
+    // In that design one looks at the plans first, and the choice asks for the card.
+    const isForLater = isChoice && plan && this.get(Gatekeeper).isOn('newSubscriptionOnboardingFlow')
+    return { plan, card: isForLater ? undefined : await this.get(CardsUseCase).resolvePaymentCard(plan) }
   }
 
   /** The plan goes on as it was. A card that can't be charged next time gives way to the one that can. */
   async #renew(plan: CameraPlanModel | undefined, card: CardModel): Promise<PurchaseResult> {
     const { id, name } = this.args.camera
     const cloud = this.get(CloudProvider)
-    await this.#waitFor(
-      (async () => {
-        const own = plan?.cameraPlan?.cardInfo
+    const plans = this.get(DevicePlans)
+    const cameras = this.get(CamerasBloc)
+    const keep = async () => {
+      const own = plan?.cameraPlan?.cardInfo
+      try {
         if (own?.cardId !== card.cardId) await cloud.send(changePaymentCardForCameraPlan(id, card.cardId))
         await cloud.send(cancelUnsubscribing(id))
-      })(),
-    )
+      } finally {
+        // Also when the user has stopped waiting.
+        void plans.load(id, 'after')
+        void cameras.refreshItem(id)
+      }
+    }
+    const lateWord = { done: texts.renewed(name), failed: commonTexts.somethingWentWrongError }
+    await this.get(Feedback).whileLoading(keep(), undefined, lateWord)
     const planId = String(plan?.cameraPlan?.id ?? '')
     this.get(PlanAnalytics).trackOnPlan('data_plan_renewed', this.args.camera, { imei: id, plan_id: planId })
-    void this.get(DevicePlans).load(id, 'after')
-    void this.get(CamerasBloc).refreshItem(id)
     this.get(Feedback).showMessage(texts.renewed(name), { type: 'successful' })
     return 'done'
   }

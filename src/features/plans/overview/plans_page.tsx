@@ -21,6 +21,7 @@ import { Icon } from '../../../widgets/icons/icon'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { ErrorBar } from '../../../widgets/states/loadable_view'
 import { LoadingView, PlaceholderWidget, tryAgain } from '../../../widgets/states/state_views'
+import { useVisit } from '../analytics/use_visit'
 import { planPriceText } from '../device_plan/plan_words'
 import { cameraPlanInfoRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
@@ -40,6 +41,7 @@ export default function PlansPage() {
   const ids = cameras?.map(({ id }) => id).join()
   const [hasFailed, setHasFailed] = useState(false)
   const [attempt, setAttempt] = useState(0)
+  useVisit(() => analytics.track('Profile_Plan_Back'))
 
   useEffect(() => {
     const abort = new AbortController()

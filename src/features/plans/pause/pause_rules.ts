@@ -15,8 +15,8 @@ export interface Pause {
 
 export function pauseOf({ cameraPlan }: CameraPlanModel): Pause | undefined {
   const isRunning = cameraPlan?.status === 'reactivation'
-  // A running one is counted anew from today.
-  const from = isRunning ? today() : billingDay(cameraPlan?.expirationDate)
+  // A running one is counted anew from the day of the next bill.
+  const from = isRunning ? (billingDay(cameraPlan.nextBillingDate) ?? today()) : billingDay(cameraPlan?.expirationDate)
   if (!from) return undefined
   if (isRunning) return { kind: 'running', from, until: billingDay(cameraPlan.subscriptionUnixDatetime) }
   const isPlanned = cameraPlan?.status === 'expiringActive' || cameraPlan?.status === 'suspendingActive'

@@ -16,8 +16,10 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
+import { useVisit } from '../analytics/use_visit'
 import { offboardingSurveyRoute, type SuspendPageArgs } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
+import { useTellWhy } from '../removal/use_tell_why'
 import { type Pause, pauseOf, presentOption, resumeDay, type SuspensionOption, suspensionOptions } from './pause_rules'
 import styles from './suspend_page.module.css'
 
@@ -50,6 +52,9 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
   )
   const [isSending, setIsSending] = useState(false)
   const analytics = useInstance(PlanAnalytics)
+  const tellWhy = useTellWhy()
+  const way = pause?.kind === 'new' ? 'Device_Suspend' : 'Device_Change Suspend Schedule'
+  const visit = useVisit(() => analytics.track(`${way}_Cancel`, camera))
   const period = chosen === undefined ? '' : periodNames[chosen]
 
   const ask = async (kind: 'new' | 'running', from: Temporal.PlainDate) => {
@@ -65,7 +70,6 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
   }
   const confirm = async () => {
     if (chosen === undefined || !pause) return
-    const way = pause.kind === 'new' ? 'Device_Suspend' : 'Device_Change Suspend Schedule'
     analytics.track(`${way}_Next`, camera, { 'Selected Time Period': period })
     const isAsked = pause.kind === 'new' || (pause.kind === 'running' && chosen === 0)
     if (isAsked && !(await ask(pause.kind === 'new' ? 'new' : 'running', pause.from))) return
@@ -86,7 +90,12 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
     void plans.load(camera.id, 'after')
     void cameras.refreshItem(camera.id)
     // The reason is worth knowing, but nobody has to tell it.
-    if (chosen === 0) await router.push(offboardingSurveyRoute, { camera, action: 'deviceSuspension' })
+    if (chosen === 0) {
+      const reason = await router.push(offboardingSurveyRoute, { camera, action: 'deviceSuspension' })
+      const why = { physicalDeviceIdentifier: camera.id, actionType: 'DeviceSuspension' } as const
+      if (reason !== undefined) void tellWhy({ ...why, actionReason: reason })
+    }
+    visit.isDone = true
     close('paused')
     feedback.showMessage(texts.pauseSaved, { type: 'successful' })
   }

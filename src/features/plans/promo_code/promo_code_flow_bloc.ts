@@ -56,15 +56,28 @@ export class PromoCodeFlowBloc {
   async #redeem(code: string): Promise<void> {
     const { id } = this.args.camera
     const feedback = this.get(Feedback)
+    const plans = this.get(DevicePlans)
+    const redeem = async (): Promise<'now' | 'later'> => {
+      try {
+        await this.get(CloudProvider).send(applyPromoCodes(id, [code]))
+        return 'now'
+      } catch (error) {
+        if (promoCodeErrorOf(error) === 'delayedApplying') return 'later'
+        throw error
+      } finally {
+        void plans.load(id, 'after')
+      }
+    }
+    const lateWord = { done: texts.redeemed(code), failed: commonTexts.somethingWentWrongError }
     try {
-      await feedback.whileLoading(this.get(CloudProvider).send(applyPromoCodes(id, [code])))
-      feedback.showMessage(texts.redeemed(code), { type: 'successful' })
+      const counts = await feedback.whileLoading(redeem(), undefined, lateWord)
+      if (counts === 'later') await feedback.dialog(NoticeDialog, texts.promoCodeLater)
+      else feedback.showMessage(texts.redeemed(code), { type: 'successful' })
     } catch (error) {
       const reason = promoCodeErrorOf(error)
-      if (reason === 'delayedApplying') await feedback.dialog(NoticeDialog, texts.promoCodeLater)
-      else feedback.showFailure(error, reason ? texts.promoCodeError[reason] : commonTexts.somethingWentWrongError)
+      const isRefused = reason !== undefined && reason !== 'delayedApplying'
+      feedback.showFailure(error, isRefused ? texts.promoCodeError[reason] : commonTexts.somethingWentWrongError)
     }
-    void this.get(DevicePlans).load(id, 'after')
   }
 }
 

@@ -7,10 +7,11 @@ import {
   buyAdditionalPackage,
   removeFeatureSubscription,
 } from '../../../cloud/operations/plan_changes'
-import { applyPromoCodes, getEventParticipation } from '../../../cloud/operations/promo_codes'
+import { applyPromoCodes, getEventParticipation, validatePromoCode } from '../../../cloud/operations/promo_codes'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { packageSize } from '../../../domain/plans/beyond_plan'
 import { DevicePlans } from '../../../domain/plans/device_plans'
+import { isClearNo } from '../../../domain/plans/plan_refusals'
 import { codesForPlan, freeLiveViewCode } from '../../../domain/plans/promotions'
 import type { Order } from '../../../domain/plans/purchases'
 import {
@@ -45,6 +46,8 @@ export interface Choice {
 }
 
 export interface Payment {
+  /** What has to be done before anything is charged. Nothing is when it fails. */
+  readonly before?: Operation<unknown> | undefined
   readonly order: Order
   readonly name: string
   readonly operation: Operation<unknown>
@@ -74,10 +77,10 @@ export function checkoutOf(get: Get, args: ReceiptArgumentsModel): Checkout {
         codes: noCodes,
         price: async () => {
           const plan = await get(DevicePlans).present(args.camera.id)
-          return {
-            ...itemReceipt(plan, args.camera.modelName ?? '', args.itemType),
-            currencyCode: plan?.currencyCode,
-          }
+          const receipt = itemReceipt(plan, args.camera.modelName ?? '', args.itemType)
+          // Nobody agrees to a price that isn't known.
+          if (!receipt) throw new AppFailure('unreadable', 'The plan doesn’t tell what it costs')
+          return { ...receipt, currencyCode: plan?.currencyCode }
         },
         payment: async () => undefined,
       }
@@ -89,15 +92,19 @@ const noCodes = async () => ({ planCode: undefined, liveViewCode: undefined })
 const codeTexts = (...codes: readonly (PromoCodeModel | undefined)[]): readonly string[] =>
   codes.flatMap(code => code?.code ?? [])
 
-/** Codes are a gift: a purchase goes on without them. */
-async function participationsOf(get: Get, device: string) {
+/** A purchase goes on without a gift that the cloud refuses. One that only the line keeps back is waited for. */
+async function unlessRefused<T>(gift: Promise<T>): Promise<T | undefined> {
   try {
-    return await get(CloudProvider).send(getEventParticipation(device))
+    return await gift
   } catch (error) {
+    if (!isClearNo(error)) throw error
     AppLogger.d(`Cannot fetch promo codes: ${error}`)
-    return []
+    return undefined
   }
 }
+
+const participationsOf = async (get: Get, device: string) =>
+  (await unlessRefused(get(CloudProvider).send(getEventParticipation(device)))) ?? []
 
 function planCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Checkout {
   const { plan, cameras, present, featureExtensionAction } = args
@@ -112,7 +119,14 @@ function planCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Checko
       const question = { planId: plan.id, months, featureId: plan.liveView?.featureId }
       const codes = codesForPlan(await participationsOf(get, device), question)
       const isWanted = isWithLiveView || goesOnWithLiveView
-      return { planCode: codes.plan, liveViewCode: isWanted ? codes.liveView : undefined }
+      // One that doesn't count any more would keep the price from coming.
+      const check = async (code: PromoCodeModel | undefined) => {
+        if (!code?.code) return undefined
+        const validation = validatePromoCode({ code: code.code, planId: plan.id, duration: months }, device)
+        return (await unlessRefused(get(CloudProvider).send(validation))) && code
+      }
+      const [planCode, liveViewCode] = await Promise.all([check(codes.plan), isWanted && check(codes.liveView)])
+      return { planCode, liveViewCode: liveViewCode || undefined }
     },
     price: async ({ card, planCode, liveViewCode }) => {
       const summary = await get(SubscriptionsUseCase).getSubscriptionPrice({
@@ -128,24 +142,23 @@ function planCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Checko
       const stays = goesOnWithLiveView ? liveViewThatStays(present, plan.liveView) : undefined
       return { ...summaryReceipt(summary, planCode, stays), currencyCode }
     },
-    payment: async ({ planCode, liveViewCode }, { cardId }) => {
-      if (featureExtensionAction === 'suspend' && plan.liveView) {
-        // Paying for a plan with live view after all would be worse than not paying.
-        await get(CloudProvider).send(removeFeatureSubscription(device, plan.liveView.featureId))
-      }
-      return {
-        order: { devices: [device], planId: plan.id, months, ...(isWithLiveView && { hasLiveView: true }) },
-        name: texts.planFor(plan.displayName, camera?.name ?? ''),
-        operation: addCameraPlan({
-          basicSubscriptionId: plan.id,
-          physicalDeviceIdentifier: device,
-          paymentCardId: cardId,
-          duration: months,
-          promoCodes: codeTexts(planCode, liveViewCode),
-          liveViewSeconds: isWithLiveView && !liveViewCode ? plan.liveView?.duration : undefined,
-        }),
-      }
-    },
+    payment: async ({ planCode, liveViewCode }, { cardId }) => ({
+      // Paying for a plan with live view after all would be worse than not paying.
+      before:
+        featureExtensionAction === 'suspend' && plan.liveView
+          ? removeFeatureSubscription(device, plan.liveView.featureId)
+          : undefined,
+      order: { devices: [device], planId: plan.id, months, ...(isWithLiveView && { hasLiveView: true }) },
+      name: texts.planFor(plan.displayName, camera?.name ?? ''),
+      operation: addCameraPlan({
+        basicSubscriptionId: plan.id,
+        physicalDeviceIdentifier: device,
+        paymentCardId: cardId,
+        duration: months,
+        promoCodes: codeTexts(planCode, liveViewCode),
+        liveViewSeconds: isWithLiveView && !liveViewCode ? plan.liveView?.duration : undefined,
+      }),
+    }),
   }
 }
 
@@ -232,16 +245,16 @@ const heldSeconds = ({ liveViewDuration }: CameraPlanModel): number => {
 function packageCheckout(get: Get, device: string): Checkout {
   return {
     codes: noCodes,
-    price: async ({ card, packageCount }) =>
-      summaryReceipt(
-        await get(SubscriptionsUseCase).getAdditionalVideoPackagePrice(device, card?.cardId, packageCount),
-      ),
+    price: async ({ card, packageCount }) => {
+      const summary = await get(SubscriptionsUseCase).getAdditionalVideoPackagePrice(device, card?.cardId, packageCount)
+      return { ...summaryReceipt(summary), currencyCode: get(DevicePlans).of(device).data?.plan?.currencyCode }
+    },
     payment: async ({ packageCount }, { cardId }) => {
       const plan = await get(DevicePlans).present(device)
       const count = packageCount * packageSize
       return {
         order: { devices: [device], transmissions: (plan?.additionalTransmissions ?? 0) + count },
-        name: texts.videos(count),
+        name: texts.packageOf(count),
         operation: buyAdditionalPackage(cardId, count),
       }
     },

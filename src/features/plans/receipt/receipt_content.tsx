@@ -151,20 +151,24 @@ function Details({ args, receipt, money }: DetailsProps) {
   const devices = receipt.devicePaymentDetails ?? []
   const isLiveViewNew = args.kind === 'plan' && args.featureExtensionAction === 'enable'
   const isSplit = plan !== undefined && receipt.proratedFee !== undefined && !isFullPrice
-  const rows: readonly (readonly [label: string, amount: number | undefined])[] = [
+  const cameras = args.kind === 'plan' ? args.cameras : []
+  const rows: readonly (readonly [label: string, amount: number | undefined, key?: string])[] = [
     [plan?.displayName ?? '', isSplit ? displayPrice(plan) : undefined],
     [texts.restOfPlan, partialFeeDiscount && -partialFeeDiscount],
     [texts.promoCodeOf(promoCode ?? ''), promoCodeAmount && -promoCodeAmount],
     [scheduledFeeDate ? texts.later(formatBillingDay(scheduledFeeDate)) : '', isNextCharge ? undefined : scheduledFee],
     [texts.liveViewEachMonth, isLiveViewNew ? liveViewPrice : undefined],
-    [texts.perDevice, devices.length > 1 ? devices[0]?.amount : undefined],
+    ...(devices.length > 1 ? devices : []).map(
+      ({ physicalDeviceId: id = '', amount }) =>
+        [cameras.find(camera => camera.id === id)?.name ?? id, amount, id] as const,
+    ),
   ]
-  const known = rows.flatMap(([label, amount]) => (amount === undefined ? [] : [{ label, amount }]))
+  const known = rows.flatMap(([label, amount, key = label]) => (amount === undefined ? [] : [{ key, label, amount }]))
   if (known.length === 0) return null
   return (
     <dl className={styles.details}>
-      {known.map(({ label, amount }) => (
-        <div key={label} className={styles.row}>
+      {known.map(({ key, label, amount }) => (
+        <div key={key} className={styles.row}>
           <dt className={text.bodyMedium}>{label}</dt>
           <dd className={text.bodyMedium}>{money(amount)}</dd>
         </div>

@@ -3,7 +3,7 @@ import { applyPromoCodes, validateBundlePromoCode, validatePromoCode } from '../
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { packageSize } from '../../../domain/plans/beyond_plan'
-import { promoCodeErrorOf } from '../../../domain/plans/plan_refusals'
+import { promoCodeErrorOf, subscriptionsErrorOf } from '../../../domain/plans/plan_refusals'
 import { commonTexts } from '../../../kernel/common_texts'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
@@ -59,15 +59,23 @@ export class ReceiptFlow {
   async takeUp(): Promise<void> {
     const open = this.bloc.openPurchase
     if (!open || this.bloc.state.value.phase !== 'choosing') return
-    const outcome = await this.bloc.settle(open)
+    // Without an outcome the user has signed out.
+    const outcome = await this.bloc.settle(open).catch(() => undefined)
+    if (!outcome) return
     tellOfPurchase(this.get, outcome, open.name)
     if (this.#hasLeft) return
+    const isPaid = outcome === 'paid' || outcome === 'paidMore'
+    const isSame = this.args.kind === 'package' ? open.order.transmissions !== undefined : open.name === this.#name
     // What has just turned out to be paid isn't offered again.
-    if (outcome !== 'notPaid' && open.name === this.#name) this.#end()
+    if (isPaid && isSame) this.#end()
     else void this.bloc.load()
   }
 
   async confirm(): Promise<Confirmation | undefined> {
+    if (this.get(CloudProvider).isDemoMode) {
+      this.get(Feedback).showMessage(commonTexts.notSupportedInDemoModeError, { type: 'info' })
+      return undefined
+    }
     const name = this.#name
     const isCounted = this.bloc.state.value.phase === 'choosing' && this.bloc.state.value.hasAgreed
     if (isCounted) this.#track('Confirm')
@@ -79,6 +87,23 @@ export class ReceiptFlow {
     } else if (end === 'cardRefused' || end === 'notPaid' || typeof end === 'object') this.#track('Failed')
     await this.#follow(end, name)
     return end
+  }
+
+  /** The cloud is still busy with another change. */
+  get isNotAllowed(): boolean {
+    const { receipt } = this.bloc.state.value
+    return receipt.status === 'failed' && subscriptionsErrorOf(receipt.error) === 'notAllowedForUserSubscription'
+  }
+
+  noteNotAllowed(): void {
+    const { args } = this
+    if (args.kind !== 'plan') return
+    this.#analytics.trackStep({ camera: args.cameras[0], action: 'upgrade' }, 'Upgrade Inprogress', { card: args.plan })
+  }
+
+  readonly retry = (): void => {
+    this.#analytics.trackWithoutPrice(this.args, 'Try Again', false)
+    void this.bloc.load()
   }
 
   readonly leave = (): void => {
@@ -128,7 +153,11 @@ export class ReceiptFlow {
 
   dispose(): void {
     this.#hasLeft = true
-    if (!this.#isOver) this.#track('Cancel')
+    if (this.#isOver) return
+    const { receipt } = this.bloc.state.value
+    if (receipt.status === 'failed' && !receipt.data) {
+      this.#analytics.trackWithoutPrice(this.args, 'Cancel', this.isNotAllowed)
+    } else this.#track('Cancel')
   }
 
   #track(step: ReceiptStep): void {
@@ -144,15 +173,21 @@ export class ReceiptFlow {
 
   get #name(): string {
     const { args } = this
-    if (args.kind === 'plan') return texts.planFor(args.plan.displayName, args.cameras[0]?.name ?? '')
-    return args.kind === 'liveView' ? texts.liveViewFor(args.camera.name) : texts.videoPackages
+    if (args.kind === 'liveView') return texts.liveViewFor(args.camera.name)
+    if (args.kind !== 'plan') return texts.packageOf(this.bloc.state.value.packageCount * packageSize)
+    const { plan, cameras } = args
+    return cameras.length === 1
+      ? texts.planFor(plan.displayName, cameras[0]?.name ?? '')
+      : texts.planForDevices(plan.displayName, cameras.length)
   }
 
   async #follow(end: Confirmation, name: string): Promise<void> {
     const feedback = this.get(Feedback)
     if (this.#hasLeft) {
+      // Who has signed out leaves it open, and hears of it when they are back.
+      const isOpen = typeof end === 'object' && AppFailure.from(end.refusal).kind === 'cancelled'
       if (end === 'paid' || end === 'paidMore' || end === 'notPaid') tellOfPurchase(this.get, end, name)
-      else if (end === 'cardRefused' || typeof end === 'object') tellOfPurchase(this.get, 'notPaid', name)
+      else if (end === 'cardRefused' || (typeof end === 'object' && !isOpen)) tellOfPurchase(this.get, 'notPaid', name)
       return
     }
     switch (end) {
@@ -166,6 +201,8 @@ export class ReceiptFlow {
         return feedback.showMessage(texts.priceChanged, { type: 'error' })
       case 'agreed':
         return finishPurchase(this.get(Router))
+      case 'untraceable':
+        return tellOfPurchase(this.get, end, name)
       case 'cardRefused':
         return this.#offerOtherCard()
       case 'notPaid':
@@ -187,10 +224,12 @@ export class ReceiptFlow {
 
   /** The newest card, which has taken the place of the given one. */
   async #payWith(cardId: string | undefined): Promise<void> {
-    await this.#reloadCards()
+    const isSamePrice = await this.#reloadCards()
     const { card, receipt } = this.bloc.state.value
     // A card that is no better would ask for the next one for ever. Without one before, the user hasn't confirmed yet.
-    if (cardId !== undefined && card && !card.isNearlyExpired && receipt.status === 'ready') await this.confirm()
+    if (isSamePrice === undefined || cardId === undefined || !card || card.isNearlyExpired) return
+    if (isSamePrice) await this.confirm()
+    else if (receipt.status === 'ready') this.get(Feedback).showMessage(texts.priceChanged, { type: 'error' })
   }
 
   async #offerOtherCard(): Promise<void> {
@@ -262,12 +301,14 @@ export class ReceiptFlow {
     }
   }
 
-  async #reloadCards(): Promise<void> {
+  /** Says whether the price has stayed the same; undefined when that isn't known. */
+  async #reloadCards(): Promise<boolean | undefined> {
     try {
-      await this.get(Feedback).whileLoading(this.bloc.reloadCards())
+      return await this.get(Feedback).whileLoading(this.bloc.reloadCards())
     } catch (error) {
       AppLogger.d(`The cards can’t be read anew: ${error}`)
       this.get(Feedback).showFailure(error, commonTexts.somethingWentWrongError)
+      return undefined
     }
   }
 }

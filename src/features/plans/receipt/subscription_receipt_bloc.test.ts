@@ -15,7 +15,7 @@ const pay = vi.fn(async () => ({ outcome: 'paid' }))
 const instances = new Map<unknown, unknown>([
   [CardsUseCase, { getCards: async () => [{ cardId: 'A', isNearlyExpired: false }] }],
   [SubscriptionsUseCase, { getAdditionalVideoPackagePrice: getPrice }],
-  [DevicePlans, { present: async () => ({ additionalTransmissions: 10 }) }],
+  [DevicePlans, { present: async () => ({ additionalTransmissions: 10 }), of: () => ({ status: 'loading' }) }],
   [Purchases, { pay, openFor: () => undefined }],
 ])
 const get = (key => instances.get(key)) as Get
@@ -42,7 +42,7 @@ it('asks for a price when the counter rests, and buys what it shows', async () =
   expect(bloc.state.value.receipt.data?.total).toBe(24)
   expect(await bloc.confirm()).toBe('paid')
   const [order, name, operation] = pay.mock.calls[0] as unknown as [object, string, { body: object }]
-  expect([order, name]).toEqual([{ devices: ['608_1'], transmissions: 130 }, '120 videos'])
+  expect([order, name]).toEqual([{ devices: ['608_1'], transmissions: 130 }, 'The package of 120 videos'])
   expect(operation.body).toEqual({ paymentCardId: 'A', additionalTransmissions: 120 })
 })
 
@@ -56,6 +56,24 @@ it('shows the price of the newest question, however late an older answer comes',
   bloc.setPackageCount(3)
   await vi.advanceTimersByTimeAsync(10_000)
   expect(bloc.state.value.receipt.data?.total).toBe(18)
+})
+
+it('charges nobody who has gone back while the price was asked for anew', async () => {
+  getPrice.mockImplementationOnce(async () => {
+    await new Promise(resolve => setTimeout(resolve, 5000))
+    return { immediatelyPaymentAmount: 6, details: [] }
+  })
+  const confirmed = bloc.confirm()
+  bloc.dispose()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([await confirmed, await bloc.confirm()]).toEqual([undefined, undefined])
+  expect(pay).not.toHaveBeenCalled()
+})
+
+it('tells whether another card has changed the price', async () => {
+  expect(await bloc.reloadCards()).toBe(true)
+  getPrice.mockResolvedValueOnce({ immediatelyPaymentAmount: 7, details: [] })
+  expect(await bloc.reloadCards()).toBe(false)
 })
 
 it('pays once, whatever is tapped meanwhile, and only the price that was seen', async () => {

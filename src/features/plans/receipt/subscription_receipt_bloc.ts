@@ -1,14 +1,14 @@
 import { BehaviorSubject } from 'rxjs'
+import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { CardsUseCase } from '../../../domain/plans/cards_use_case'
 import { promoCodeErrorOf, subscriptionsErrorOf } from '../../../domain/plans/plan_refusals'
 import { type OpenPurchase, type Outcome, Purchases } from '../../../domain/plans/purchases'
-import type { ReceiptData } from '../../../domain/plans/receipt'
+import { isSamePrice, type ReceiptData } from '../../../domain/plans/receipt'
 import { AppFailure } from '../../../kernel/failure'
 import type { Get } from '../../../kernel/scope'
 import { failed, type Loadable, loading, ready, type Value } from '../../../kernel/state'
 import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
-import { isSameMoney } from '../../../utils/money'
 import type { ReceiptArgumentsModel } from '../plans_routes'
 import { type Checkout, type Choice, checkoutOf } from './checkout'
 
@@ -51,7 +51,8 @@ export class SubscriptionReceiptBloc {
   readonly #devices: readonly string[]
   #lastRequest = 0
   #typing: ReturnType<typeof setTimeout> | undefined
-  isClosed = false
+  #isClosed = false
+  #isPrepared = false
 
   constructor(
     private readonly get: Get,
@@ -100,19 +101,22 @@ export class SubscriptionReceiptBloc {
     this.#typing = setTimeout(() => void this.#ask(), typingMs)
   }
 
-  /** After one was added: the newest is the one that pays. */
-  async reloadCards(): Promise<void> {
+  /** After one was added: the newest is the one that pays. Says whether the price is still the one that was shown. */
+  async reloadCards(): Promise<boolean> {
+    const shown = this.#state.value.receipt.data
     const [card] = await this.get(CardsUseCase).getCards()
     this.#change({ card })
     await this.#ask()
+    const { receipt } = this.#state.value
+    return receipt.status === 'ready' && shown !== undefined && isSamePrice(shown, receipt.data)
   }
 
-  /** Pays, if nothing speaks against it. A second tap does nothing: undefined. */
+  /** Pays, if nothing speaks against it. A second tap does nothing, nor does one of a user who has gone back: undefined. */
   async confirm(): Promise<Confirmation | undefined> {
     const { hasAgreed, card, phase, receipt } = this.#state.value
-    if (phase !== 'choosing' || receipt.status !== 'ready') return undefined
-    if (!hasAgreed) return 'notAgreed'
+    if (this.#isClosed || phase !== 'choosing' || receipt.status !== 'ready') return undefined
     if (!card) return 'noCard'
+    if (!hasAgreed) return 'notAgreed'
     if (card.isNearlyExpired) return 'cardExpires'
     this.#change({ phase: 'checking' })
     try {
@@ -122,11 +126,17 @@ export class SubscriptionReceiptBloc {
         return 'priceChanged'
       }
       const payment = await this.#checkout.payment(this.#state.value, card)
+      // On a slow line there is time to think better of it. From here on the page can't be left by going back.
+      if (this.#isClosed) return undefined
       if (!payment) return 'agreed'
       this.#change({ phase: 'paying' })
+      if (payment.before && !this.#isPrepared) await this.get(CloudProvider).send(payment.before)
+      // Another card is tried without it.
+      this.#isPrepared = true
       return (await this.get(Purchases).pay(payment.order, payment.name, payment.operation)).outcome
     } catch (error) {
-      return confirmationOf(error)
+      const hasGoneBack = this.#isClosed && this.#state.value.phase === 'checking'
+      return hasGoneBack ? undefined : confirmationOf(error)
     } finally {
       this.#change({ phase: 'choosing' })
     }
@@ -148,7 +158,7 @@ export class SubscriptionReceiptBloc {
   }
 
   dispose(): void {
-    this.isClosed = true
+    this.#isClosed = true
     clearTimeout(this.#typing)
   }
 
@@ -170,9 +180,6 @@ export class SubscriptionReceiptBloc {
     this.#state.next({ ...this.#state.value, ...change })
   }
 }
-
-const isSamePrice = (shown: ReceiptData, present: ReceiptData): boolean =>
-  isSameMoney(shown.total, present.total) && isSameMoney(shown.nextBillingAmount ?? 0, present.nextBillingAmount ?? 0)
 
 function confirmationOf(error: unknown): Confirmation {
   if (promoCodeErrorOf(error)) return { refusal: error }

@@ -1,6 +1,5 @@
 import { Receipt } from 'lucide-react'
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { subscriptionsErrorOf } from '../../../domain/plans/plan_refusals'
 import { useLeaveGuard, useOwn } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
@@ -31,6 +30,10 @@ export default function SubscriptionReceiptPage({ argument }: PageProps<ReceiptA
   // Who leaves while a payment is under way does so by its own button, which says what that means.
   useLeaveGuard(useCallback(() => !isPaying, [isPaying]))
   useEffect(() => void flow.takeUp(), [flow])
+  const { isNotAllowed } = flow
+  useEffect(() => {
+    if (isNotAllowed) flow.noteNotAllowed()
+  }, [isNotAllowed, flow])
 
   const confirm = async () => {
     if ((await flow.confirm()) !== 'notAgreed') return
@@ -40,8 +43,6 @@ export default function SubscriptionReceiptPage({ argument }: PageProps<ReceiptA
   }
   if (isPaying) return <PayingView phase={phase} purchase={bloc.openPurchase} onLeave={flow.leave} />
 
-  const isNotAllowed =
-    receipt.status === 'failed' && subscriptionsErrorOf(receipt.error) === 'notAllowedForUserSubscription'
   const total = receipt.data?.total ?? 0
   const amount = formatMoney(total, receipt.data?.currencyCode)
   return (
@@ -69,7 +70,7 @@ export default function SubscriptionReceiptPage({ argument }: PageProps<ReceiptA
           value={receipt}
           failed={texts.receiptFailed}
           failedIcon={Receipt}
-          onRetry={() => void bloc.load()}
+          onRetry={flow.retry}
           skeleton={<Blocks />}
         >
           {data => (

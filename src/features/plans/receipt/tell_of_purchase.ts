@@ -11,6 +11,7 @@ export function tellOfPurchase(get: Get, outcome: Outcome, name: string): void {
   const feedback = get(Feedback)
   if (outcome === 'paidMore') void tellOfDouble(get)
   else if (outcome === 'paid') feedback.showMessage(texts.paidLater(name), { type: 'successful' })
+  else if (outcome === 'untraceable') feedback.showMessage(texts.untraceable(name), { type: 'error', force: true })
   else feedback.showMessage(texts.notPaidLater(name), { type: 'error', force: true })
 }
 

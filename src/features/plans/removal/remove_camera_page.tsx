@@ -1,12 +1,9 @@
 import { TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
 import { CloudProvider } from '../../../cloud/cloud_provider'
-import { sendCustomerMetrics } from '../../../cloud/operations/customer_metrics'
 import { syncDevice } from '../../../cloud/operations/devices'
-import { AppLogger } from '../../../diagnostics/app_logger'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { DevicePlans } from '../../../domain/plans/device_plans'
-import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
@@ -22,7 +19,9 @@ import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { type CameraPlanInfoPageArgs, cameraPlanActionsRoute, offboardingSurveyRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
+import { reasonText } from './offboarding_reasons'
 import styles from './remove_camera_page.module.css'
+import { useTellWhy } from './use_tell_why'
 
 /** Tells what goes with a device, offers what costs less than that, and removes it only on the user's clear word. */
 export default function RemoveCameraPage({
@@ -41,11 +40,23 @@ export default function RemoveCameraPage({
   const remove = async () => {
     const reason = await router.push(offboardingSurveyRoute, { camera, action: 'deviceRemoval' })
     if (reason === undefined) return
-    analytics.track('Device_Remove_Confirm_Success', camera, { 'Device Model Name': camera.name })
+    analytics.track('Device_Remove_Confirm_Success', camera, {
+      'Device Model Name': camera.name,
+      'Suspension Reason': reasonText(reason),
+    })
     setIsRemoving(true)
     if (!(await removeDevice(camera, reason))) return setIsRemoving(false)
-    analytics.trackOnPlan('data_plan_cancelled', camera, { imei: camera.id })
-    analytics.track('camera_removed', camera, { camera_brand: deviceBrandName(camera.model), camera_imei: camera.id })
+    analytics.trackOnPlan('data_plan_cancelled', camera, {
+      imei: camera.id,
+      plan_id: String(plan?.cameraPlan?.id ?? ''),
+    })
+    analytics.track('camera_removed', camera, {
+      camera_brand: deviceBrandName(camera.model),
+      camera_model: camera.model,
+      camera_sw_version: '',
+      camera_imei: camera.id,
+      camera_serial_number: '',
+    })
     close('removed')
   }
   return (
@@ -95,7 +106,14 @@ export default function RemoveCameraPage({
         </section>
       )}
       <div className={styles.consent} data-testid="removeCameraCheckbox">
-        <CheckBox label={words.consent} isOn={hasAgreed} onChange={setHasAgreed} />
+        <CheckBox
+          label={words.consent}
+          isOn={hasAgreed}
+          onChange={isOn => {
+            analytics.track('Device_Remove_Confirm_Accept', camera, { 'Device Model Name': camera.name })
+            setHasAgreed(isOn)
+          }}
+        />
       </div>
     </PageFrame>
   )
@@ -105,19 +123,11 @@ export default function RemoveCameraPage({
 function useRemoval() {
   const cloud = useInstance(CloudProvider)
   const cameras = useInstance(CamerasBloc)
-  const tokens = useInstance(TokenStorageUseCase)
+  const tellWhy = useTellWhy()
   const feedback = useInstance(Feedback)
 
-  const tellWhy = async (id: string, actionReason: number) => {
-    const userId = await tokens.getStoredUserId()
-    if (userId === undefined) return
-    await cloud.send(
-      sendCustomerMetrics({ userId, physicalDeviceIdentifier: id, actionType: 'DeviceRemoval', actionReason }),
-    )
-  }
   return async ({ id, name }: CameraPlanInfoPageArgs['camera'], reason: number): Promise<boolean> => {
-    // The answer is a favour: what becomes of it doesn't hold up the removal.
-    tellWhy(id, reason).catch(error => AppLogger.d(`The reason was not sent: ${error}`))
+    void tellWhy({ physicalDeviceIdentifier: id, actionType: 'DeviceRemoval', actionReason: reason })
     try {
       const action = { physicalDeviceIdentifier: id, actionHappenedMs: Date.now(), actionType: 'removed' } as const
       const refused = await cloud.send(syncDevice([action]))

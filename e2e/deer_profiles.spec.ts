@@ -1,0 +1,66 @@
+import { expectAccessible } from './accessibility'
+import { accounts, cloud, expect, signIn, test } from './app'
+import { middleOf, pinch } from './fingers'
+
+// The picture isn't taken away, and the log says why.
+test.use({ expectedErrors: [/avatar of a deer profile/] })
+
+test('from the list to the face in the circle it takes four taps and a pinch; a lost answer makes no second deer', async ({
+  page,
+}) => {
+  await signIn(page, accounts.ranch)
+  await page.getByTestId('deer_profile_banner').tap()
+  await page.getByText('Old Crow').waitFor()
+
+  await page.getByTestId('deer_add').tap()
+  await page.getByTestId('deer_avatar').tap()
+  await page
+    .getByTestId(/gallery_page_media_item/)
+    .first()
+    .tap()
+  const use = page.getByTestId('deer_crop_choose')
+  await expect(use).toBeEnabled()
+  await pinch(page, await middleOf(page.getByRole('group', { name: /^Move and pinch/ })), 60, 160)
+  await use.tap()
+  await expect(page.getByTestId('deer_avatar').locator('img')).toBeVisible()
+
+  await page.getByLabel('Name').fill('Tall Tines')
+  await cloud.break({ match: 'POST /api/v1/deer-profiles', line: 'lost', times: 1 })
+  await page.getByTestId('deer_save').tap()
+  const tile = page.getByRole('button', { name: /^Tall Tines/ })
+  await expect(tile).toHaveCount(1)
+  await expect(tile.locator('img')).toBeVisible()
+
+  await tile.tap()
+  await page.getByRole('button', { name: 'More' }).tap()
+  await page.getByRole('menuitem', { name: 'Edit' }).tap()
+  await page.getByTestId('deer_avatar').tap()
+  await page.getByRole('button', { name: 'Remove photo' }).tap()
+  await cloud.break({ match: '/avatar', status: 500 })
+  await page.getByTestId('deer_save').tap()
+  await expect(page.getByText('its old photo is still there')).toBeVisible({ timeout: 90_000 })
+})
+
+test('the pages of a deer are sound by ear', async ({ page }) => {
+  test.slow()
+  await signIn(page, accounts.ranch)
+  await page.getByTestId('deer_profile_banner').tap()
+  const deer = page.getByRole('button', { name: /^Old Crow/ })
+  await deer.waitFor()
+  await expectAccessible(page)
+  await deer.tap()
+  await page.getByText('Est. age').waitFor()
+  await expectAccessible(page)
+  await page.getByRole('button', { name: 'More' }).tap()
+  await page.getByRole('menuitem', { name: 'Edit' }).tap()
+  await page.getByLabel('Name').waitFor()
+  await expectAccessible(page)
+  await page.getByTestId('deer_avatar').tap()
+  await page.getByRole('button', { name: 'Choose another photo' }).tap()
+  await page
+    .getByTestId(/gallery_page_media_item/)
+    .first()
+    .tap()
+  await expect(page.getByTestId('deer_crop_choose')).toBeEnabled()
+  await expectAccessible(page)
+})

@@ -1,0 +1,98 @@
+import type { Page } from '@playwright/test'
+import { expectAccessible } from './accessibility'
+import { accounts, cloud, expect, signIn, test } from './app'
+import { drag, middleOf } from './fingers'
+
+// Who places a camera often stands beside it.
+test.use({ permissions: ['geolocation'], geolocation: { latitude: 46.09, longitude: -89.64 } })
+
+test('the forecast goes by the hour under the finger, and a refused peak date leaves the old one', async ({ page }) => {
+  await signIn(page, accounts.ranch)
+  await cloud.break({ match: 'deer-forecast', status: 503 })
+  await page.getByTestId('deer_cast_tab').tap()
+  await page.getByTestId('forecast_start').tap()
+  await expect(page.getByText('The forecast didn’t load')).toBeVisible()
+  await cloud.mend()
+  await page.getByRole('button', { name: 'Try again' }).tap()
+  await expect(page.getByRole('article')).toHaveCount(3)
+
+  await page.getByRole('tab', { name: 'By hour' }).tap()
+  await page.getByRole('tab', { name: '3 days' }).tap()
+  const chosen = page.getByRole('radiogroup', { name: 'Hours' }).getByRole('radio', { checked: true })
+  const label = (await chosen.getAttribute('aria-label')) ?? ''
+  await drag(page, await middleOf(page.getByText('Usual high')), [-150, 5])
+  await expect(chosen).not.toHaveAttribute('aria-label', label)
+
+  const peak = page.getByTestId('forecast_peak_date')
+  await peak.tap()
+  await page.getByRole('button', { name: 'Edit' }).tap()
+  await page.getByRole('slider', { name: 'Month' }).fill('10')
+  await cloud.break({ match: 'estrous-date', status: 400 })
+  await page.getByRole('button', { name: 'Save' }).tap()
+  await expect(page.getByText('The old one still counts')).toBeVisible()
+  await cloud.mend()
+  await peak.tap()
+  await expect(page.getByRole('dialog')).not.toContainText('November')
+})
+
+/** The cloud has this camera in the middle of nowhere until somebody places it. */
+async function loseCamera(page: Page, name: string): Promise<void> {
+  let isPlaced = false
+  await page.route(/devices\/sync$/, route => {
+    isPlaced ||= route.request().method() === 'PUT'
+    return route.continue()
+  })
+  await page.route(/\/api\/v2\/device-management\/devices$/, async route => {
+    if (isPlaced || route.request().method() !== 'POST') return route.continue()
+    const response = await route.fetch()
+    const devices: { name: string }[] = await response.json()
+    const lost = { latitude: 32, longitude: -100 }
+    await route.fulfill({ response, json: devices.map(each => (each.name === name ? { ...each, ...lost } : each)) })
+  })
+}
+
+test('a camera without a place is led past the compass to its forecast', async ({ page }) => {
+  await loseCamera(page, 'Cabin Trail')
+  await page.addInitScript(() => {
+    const see = async () => document.createElement('canvas').captureStream()
+    Object.defineProperty(navigator, 'mediaDevices', { value: { getUserMedia: see } })
+    // Somebody holds the phone upright and looks to the east.
+    const east = { alpha: 270, beta: 90, gamma: 0, absolute: true }
+    setInterval(() => dispatchEvent(new DeviceOrientationEvent('deviceorientationabsolute', east)), 100)
+  })
+  await signIn(page, accounts.cabin)
+  await page.getByTestId('deviceList_device_card|Cabin Trail').waitFor()
+  await page.getByTestId('deer_cast_tab').tap()
+  await page.getByTestId('forecast_start').tap()
+  await page.getByRole('button', { name: 'Cabin Trail' }).tap()
+  await page.getByRole('button', { name: 'I can’t stand there' }).tap()
+  await page.goBack()
+  await page.getByTestId('placing_measure').tap()
+
+  await page.getByLabel('Place or coordinates').fill('46.0935, -89.6412')
+  await page.getByText('Go to 46.0935').tap()
+  const save = page.getByTestId('editLocationConfirmButton')
+  await save.tap()
+  // The camera looks to where the user has come from.
+  await expect(page.getByRole('slider', { name: 'Direction' })).toHaveValue('270')
+  await save.tap()
+  await expect(page.getByTestId('forecast_camera')).toContainText('Cabin Trail')
+  await expect(page.getByRole('article')).toHaveCount(3)
+})
+
+test('days, hours and the peak of the rut are sound by ear', async ({ page }) => {
+  test.slow()
+  await signIn(page, accounts.ranch)
+  await page.getByTestId('deer_cast_tab').tap()
+  await page.getByTestId('forecast_start').waitFor()
+  await expectAccessible(page)
+  await page.getByTestId('forecast_start').tap()
+  await expect(page.getByRole('article')).toHaveCount(3)
+  await expectAccessible(page)
+  await page.getByRole('tab', { name: 'By hour' }).tap()
+  await page.getByRole('radiogroup', { name: 'Hours' }).waitFor()
+  await expectAccessible(page)
+  await page.getByTestId('forecast_peak_date').tap()
+  await page.getByRole('button', { name: 'Edit' }).tap()
+  await expectAccessible(page)
+})

@@ -1,0 +1,74 @@
+import type { Browser, Page } from '@playwright/test'
+import { accounts, expect, signIn, test } from './app'
+import { knowingNews } from './chromium'
+import { list } from './device_settings'
+
+/** Somebody else with a phone of their own, at the same cloud. */
+async function joinedBy(browser: Browser, page: Page, account: { readonly email: string }): Promise<Page> {
+  const app = process.env.APP_URL ?? ''
+  const phone = { baseURL: app, viewport: page.viewportSize(), hasTouch: true, isMobile: true }
+  const context = await browser.newContext({ ...phone, storageState: knowingNews(app) })
+  const cloudOfPage = await page.evaluate(() => (globalThis as { localCloudOfPage?: unknown }).localCloudOfPage)
+  await context.addInitScript(cloud => Object.assign(globalThis, { localCloudOfPage: cloud }), cloudOfPage)
+  const other = await context.newPage()
+  await signIn(other, account)
+  return other
+}
+
+test('two people share a camera, and each sees what the other does', async ({ page, browser }) => {
+  await signIn(page, accounts.cabin)
+  const other = await joinedBy(browser, page, accounts.ranch)
+  await other.getByTestId('profile_tab').click()
+  await other.getByTestId('account_shared_access').tap()
+  await other.getByRole('tab', { name: 'Shared with me' }).tap()
+
+  // With nobody yet, the button leads straight to the address. One's own is refused, whatever its letters.
+  await page.getByTestId('deviceList_expand|Cabin Trail').tap()
+  await page.getByTestId('deviceList_share|Cabin Trail').tap()
+  const email = page.getByLabel('Email')
+  await email.fill('Hannah@example.com')
+  await expect(page.getByText('This is your own address.')).toBeVisible()
+  await email.fill('Walt@Example.com')
+  await page.getByTestId('settings_share').tap()
+  await expect(page.getByTestId('deviceList_shared_with_count|1')).toBeVisible()
+
+  const offer = other.getByTestId('deviceList_invite|Cabin Trail')
+  await expect(offer).toBeVisible()
+  await page.getByTestId('deviceList_share|Cabin Trail').tap()
+  await expect(page.getByText('Hasn’t answered yet')).toBeVisible()
+  await offer.getByRole('button', { name: 'Accept' }).tap()
+  const shared = other.getByTestId('shared_with_me|Cabin Trail')
+  await expect(shared).toContainText('Can look')
+
+  // Rights are changed together, and asked about before they are lost.
+  await page.getByRole('button', { name: 'walt@example.com: Can look' }).tap()
+  await page.getByRole('menuitem', { name: 'Can change' }).tap()
+  await page.goBack()
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).tap()
+  await page.getByRole('button', { name: 'Save' }).tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Save' }).tap()
+  await expect(shared).toContainText('Can change')
+
+  // Who accepts a device is led to its card, also among sixty.
+  await other.getByRole('button', { name: 'Back', exact: true }).last().tap()
+  await other.getByTestId('home_tab').click()
+  await expect(other.getByTestId('deviceList_device_card|Cabin Trail')).toBeInViewport()
+
+  await other.getByTestId('profile_tab').click()
+  await other.getByTestId('account_shared_access').tap()
+  await other.getByRole('tab', { name: 'Shared with me' }).tap()
+  await page.getByTestId('deviceList_share|Cabin Trail').tap()
+  await page.getByRole('button', { name: 'Remove walt@example.com' }).tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).tap()
+  await expect(page.getByText('Only you see it').first()).toBeVisible()
+  await expect(shared).toHaveCount(0)
+  await other.context().close()
+})
+
+test('the list of cameras leads to a device that was accepted', async ({ page }) => {
+  await signIn(page, accounts.ranch)
+  const offer = page.getByTestId('deviceList_invite|Mercer Saltlick')
+  await offer.getByRole('button', { name: 'Accept' }).tap()
+  await expect(page.getByText('“Mercer Saltlick” is among your devices now.')).toBeVisible()
+  await expect(list(page).getByTestId('deviceList_device_card|Mercer Saltlick')).toBeInViewport()
+})

@@ -1,0 +1,124 @@
+import type { Page } from '@playwright/test'
+import { accounts, cloud, expect, openApp, password, signIn, signOut, test } from './app'
+import { readStores } from './stores'
+
+const newcomer = 'anna.mueller@example.com'
+
+async function fillIn(page: Page): Promise<void> {
+  await page.getByLabel('First name').fill('Anna')
+  await page.getByLabel('Last name').fill('Müller')
+  await page.getByLabel('Email', { exact: true }).fill(newcomer)
+  await page.getByLabel('Email again').fill(newcomer)
+  await page.getByLabel('Phone number').fill('4155552671')
+  await page.getByLabel('Password', { exact: true }).fill(password)
+  await page.getByLabel('Password again').fill(password)
+}
+
+test('somebody new gets in, past a mistake in each field and a lost answer', async ({ page }) => {
+  await openApp(page)
+  await page.getByTestId('login-signUp').tap()
+  const signUp = page.getByTestId('signUp-actionSignUp')
+  // The muted button leads to what is missing.
+  await signUp.tap({ force: true })
+  await expect(page.getByLabel('First name')).toBeFocused()
+  await expect(page.getByText('Fill this in.')).toHaveCount(4)
+  await expect(page.getByText('Enter your phone number.')).toBeVisible()
+
+  await page.getByLabel('First name').fill('A')
+  await page.getByLabel('First name').press('Enter')
+  await expect(page.getByLabel('Last name')).toBeFocused()
+  await fillIn(page)
+  await page.getByLabel('First name').fill('Anna')
+  await page.getByLabel('Email', { exact: true }).fill(accounts.ranch.email)
+  await expect(page.getByText('The two addresses differ.')).toBeVisible()
+  await page.getByLabel('Email again').fill(accounts.ranch.email)
+  await page.getByLabel('Password', { exact: true }).fill('Another#1')
+  await page.getByLabel('Password again').fill('Another#1')
+  await signUp.tap()
+  await expect(page.getByText('This address has an account already.')).toBeVisible()
+
+  await fillIn(page)
+  await cloud.break({ match: 'location-lookup/sign-up', line: 'lost', times: 1 })
+  await signUp.tap()
+  await expect(page.getByRole('heading', { name: 'Welcome!' })).toBeVisible()
+  await page.getByRole('button', { name: 'Next' }).tap()
+  await page.getByTestId('profile_tab').click()
+  await expect(page.getByTestId('account_personal_info')).toContainText('Anna Müller')
+})
+
+test.describe('in Europe', () => {
+  test.use({ timezoneId: 'Europe/Berlin' })
+
+  test('a new user agrees to the terms first, and gets a German number', async ({ page }) => {
+    await openApp(page)
+    await page.getByTestId('login-signUp').tap()
+    await fillIn(page)
+    await page.getByLabel('Phone number').fill('1512 3456789')
+    const signUp = page.getByTestId('signUp-actionSignUp')
+    await signUp.tap({ force: true })
+    await expect(page.getByText('Tick both to sign up.')).toBeVisible()
+    for (const box of await page.getByRole('checkbox').all()) await box.check()
+    await signUp.tap()
+    await page.getByRole('button', { name: 'Next' }).tap()
+    await page.getByTestId('profile_tab').click()
+    await page.getByTestId('account_personal_info').tap()
+    await expect(page.getByRole('button', { name: 'Country: Germany' })).toBeVisible()
+  })
+})
+
+/** The page's phone has a lock that gives secrets. It's gone with the page: a restart is a reload. */
+async function addScreenLock(page: Page) {
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('WebAuthn.enable')
+  const { authenticatorId } = await browser.send('WebAuthn.addVirtualAuthenticator', {
+    options: {
+      protocol: 'ctap2',
+      ctap2Version: 'ctap2_1',
+      transport: 'internal',
+      hasResidentKey: true,
+      hasUserVerification: true,
+      hasPrf: true,
+      isUserVerified: true,
+      automaticPresenceSimulation: true,
+    },
+  })
+  return {
+    /** Nobody passes it any more, and the browser soon gives up waiting. */
+    refuse: async () => {
+      await browser.send('WebAuthn.setAutomaticPresenceSimulation', { authenticatorId, enabled: false })
+      await page.addInitScript(() => {
+        const get = navigator.credentials.get.bind(navigator.credentials)
+        navigator.credentials.get = options => {
+          if (options?.publicKey) options.publicKey.timeout = 1000
+          return get(options)
+        }
+      })
+    },
+    allow: () => browser.send('WebAuthn.setAutomaticPresenceSimulation', { authenticatorId, enabled: true }),
+  }
+}
+
+test('finger, face or screen lock open the app, and nothing else does', async ({ page }) => {
+  const screenLock = await addScreenLock(page)
+  await signIn(page, accounts.cabin)
+  // Who has just typed their password is offered it.
+  await page.getByRole('button', { name: 'Turn on' }).tap()
+  await expect(page.getByTestId(/deviceList_device_card/).first()).toBeVisible()
+  const stored = await readStores(page)
+  expect(Object.keys(stored).filter(place => place.endsWith('texts/biometry'))).toHaveLength(1)
+
+  const before = (await cloud.requests()).length
+  await page.reload()
+  await expect(page.getByTestId(/deviceList_device_card/).first()).toBeVisible()
+  expect((await cloud.requests()).slice(before).filter(request => request.includes('login'))).toEqual([])
+
+  await screenLock.refuse()
+  await page.reload()
+  await expect(page.getByText('That didn’t unlock the app.')).toBeVisible()
+  await expect(page.getByLabel('Email')).toHaveValue(accounts.cabin.email)
+  await screenLock.allow()
+  await page.getByTestId('login_unlock').tap()
+  await expect(page.getByTestId(/deviceList_device_card/).first()).toBeVisible()
+  await signOut(page)
+  expect(Object.keys(await readStores(page)).filter(place => place.includes('biometry'))).toEqual([])
+})

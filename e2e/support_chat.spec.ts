@@ -1,0 +1,94 @@
+import type { Page } from '@playwright/test'
+import { expectAccessible } from './accessibility'
+import { accounts, cloud, expect, signIn, signInHere, signOut, test } from './app'
+
+const messages = (page: Page) => page.getByTestId('supportChat_messages')
+const field = (page: Page) => page.getByTestId('supportChat_input')
+
+async function openChat(page: Page) {
+  await page.getByTestId('deviceList_support_chat').tap()
+  await expect(messages(page)).toBeVisible()
+}
+
+async function ask(page: Page, text: string) {
+  await field(page).fill(text)
+  await field(page).press('Enter')
+}
+
+test('a question takes one tap, and the conversation is there again after the app was closed', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  await openChat(page)
+  await page.getByRole('button', { name: 'My camera is offline' }).tap()
+  const lastWords = messages(page).getByText('It shows up in the app within ten minutes.')
+  await expect(lastWords).toBeVisible()
+  const thumb = page.getByRole('button', { name: 'This helped' }).last()
+  await thumb.tap()
+  await expect(thumb).toHaveAttribute('aria-pressed', 'true')
+  await expectAccessible(page)
+
+  // What the phone knows needs no line.
+  await cloud.break({ match: '/support/', status: 503 })
+  await page.reload()
+  await openChat(page)
+  await expect(lastWords).toBeVisible()
+  await ask(page, 'buttons')
+  await expect(messages(page).getByText('Waiting to be sent')).toBeVisible()
+  await page.getByRole('button', { name: 'Back' }).tap()
+  await cloud.mend()
+  await openChat(page)
+  await page.getByRole('button', { name: 'Yes', exact: true }).tap()
+  await expect(messages(page).getByText('yes please', { exact: true })).toBeVisible()
+
+  await page.getByRole('button', { name: 'Back' }).tap()
+  await signOut(page)
+  await signInHere(page, accounts.ranch)
+  await openChat(page)
+  await expect(page.getByRole('button', { name: 'My camera is offline' })).toBeVisible()
+  await expect(lastWords).toHaveCount(0)
+})
+
+test('what is written reaches the support whatever the line does, also after the app was closed', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  await openChat(page)
+  await expect(page.getByRole('button', { name: 'Too many photos of nothing' })).toBeVisible()
+  const answerTo = (question: string) => messages(page).getByText(`I’ll look into that: “${question}”`)
+  await cloud.spoilChatLines('silent')
+  await ask(page, 'Does it hear me?')
+  await expect(answerTo('Does it hear me?')).toBeVisible()
+  await cloud.spoilChatLines('cut')
+  await ask(page, 'And now?')
+  await expect(answerTo('And now?')).toBeVisible()
+
+  await page.context().setOffline(true)
+  await ask(page, 'I am at the creek')
+  await expect(messages(page).getByText('Waiting to be sent')).toBeVisible()
+  await page.context().setOffline(false)
+  await page.reload()
+  // It goes out without the chat.
+  await expect.poll(async () => JSON.stringify(await cloud.supportChats())).toContain('“I am at the creek”')
+  await openChat(page)
+  await expect(answerTo('I am at the creek')).toBeVisible()
+  for (const question of ['Does it hear me?', 'And now?', 'I am at the creek']) {
+    await expect(messages(page).getByText(question, { exact: true })).toHaveCount(1)
+  }
+})
+
+test('on a small phone three messages take one tap, and a person comes when asked', async ({ page }) => {
+  await page.setViewportSize({ width: 360, height: 640 })
+  await signIn(page, accounts.cabin)
+  await openChat(page)
+  await page.getByTestId('supportChat_handover').tap()
+  await expect(messages(page).getByText('this is Dana')).toBeVisible()
+  await field(page).tap()
+  // As much as the keyboard leaves.
+  await page.setViewportSize({ width: 360, height: 340 })
+  for (const words of ['one', 'two', 'three']) {
+    await page.keyboard.type(words)
+    await page.getByTestId('supportChat_send').tap()
+    await expect(messages(page).getByText(`You wrote “${words}”`)).toBeInViewport({ ratio: 1 })
+  }
+  await expect(page.getByTestId('supportChat_send')).toBeInViewport({ ratio: 1 })
+  await page.keyboard.type('thanks')
+  await page.keyboard.press('Enter')
+  await expect(messages(page).getByText('The assistant goes on')).toBeVisible()
+})

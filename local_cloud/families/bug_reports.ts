@@ -1,0 +1,13 @@
+import { type Family, ok, ownState, Refusal } from '../family'
+
+/** As they came: a form in parts. */
+const reports = ownState((): string[] => [])
+
+export default {
+  'POST /prod/bugreport': call => {
+    if (!call.headers['x-api-key']) throw new Refusal(403, 'Forbidden')
+    reports(call).push(String(call.body))
+    return ok({ message: 'Thank you', timestamp: new Date().toISOString() })
+  },
+  'GET /control/bug-reports': call => ok(reports(call)),
+} satisfies Family

@@ -1,0 +1,71 @@
+import { forUsers, ok, Refusal, type UserCall } from '../family'
+import { type Device, deviceToJson, isOwnedBy } from '../world/device'
+import { takesPictures } from '../world/models'
+import { devicesNamed } from './devices'
+
+const replacements = '/api/v1/device-management/devices/replacement'
+
+type Replacement = NonNullable<Device['replacement']>
+
+function successorOf(call: UserCall, isMeant: (replacement: Replacement, device: Device) => boolean) {
+  for (const device of devicesNamed(call)) {
+    const { replacement } = device
+    if (replacement && isMeant(replacement, device)) return { device, replacement }
+  }
+  throw new Refusal(404, 'DeviceReplacementNotFound')
+}
+
+const queried = (call: UserCall) =>
+  successorOf(call, ({ oldKey }, { key }) => {
+    const isNew = key === call.query.get('newPhysicalDeviceIdentifier')
+    return isNew && oldKey === call.query.get('oldPhysicalDeviceIdentifier')
+  }).replacement
+
+/** New devices that take the place of old ones. */
+export default forUsers({
+  'GET /api/v1/device-management/devices/replaceable': call =>
+    ok(
+      devicesNamed(call)
+        .filter(device => isOwnedBy(device, call.user) && takesPictures(device.model) && device.plan)
+        .map(device => deviceToJson(device, call.user)),
+    ),
+  [`GET ${replacements}/transfer-flags`]: call => {
+    const { isSettingsTransferred, isLocationTransferred } = queried(call)
+    return ok({ isSettingsTransferred, isLocationTransferred })
+  },
+  [`PUT ${replacements}/transfer-flags`]: call => {
+    Object.assign(queried(call), call.body)
+    return ok()
+  },
+  [`GET ${replacements}/:id`]: call => {
+    const { device, replacement } = successorOf(call, ({ id }) => String(id) === call.values.id)
+    const { oldKey, imageCount = 0, ...rest } = replacement
+    return ok({
+      ...rest,
+      deviceReplacementId: replacement.id,
+      oldPhysicalDeviceIdentifier: oldKey,
+      newPhysicalDeviceIdentifier: device.key,
+      imageCount,
+      mediaTransferStartedAt: imageCount > 0 ? new Date().toISOString() : null,
+    })
+  },
+  /** The plan moves at once, the pictures at their pace. */
+  'POST /api/v1/subscription-management/camera-subscriptions/transfer': call => {
+    const body = call.body as Record<'OldDevicePhysicalIdentifier' | 'NewDevicePhysicalIdentifier', string>
+    const { device, replacement } = successorOf(call, (_, { key }) => key === body.NewDevicePhysicalIdentifier)
+    if (replacement.status !== 'OnboardingCompleted') throw new Refusal(409, 'DeviceReplacementAlreadyCompleted')
+    const [old] = devicesNamed(call, [body.OldDevicePhysicalIdentifier])
+    device.plan = old?.plan
+    if (old) old.plan = undefined
+    const moving = call.cloud.world.media.filter(media => media.device === old)
+    replacement.imageCount = moving.length
+    replacement.status = moving.length > 0 ? 'MediaTransferInProgress' : 'SubscriptionTransferred'
+    if (moving.length > 0) {
+      call.cloud.later(() => {
+        for (const media of moving) media.device = device
+        replacement.status = 'Completed'
+      }, 6)
+    }
+    return ok()
+  },
+})

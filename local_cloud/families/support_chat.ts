@@ -1,0 +1,85 @@
+import * as z from 'zod/mini'
+import { type Call, type Family, ok, ownState, Refusal } from '../family'
+import type { SocketCall, Sockets } from '../sockets'
+import { commonQuestions, greeting, offer } from '../support/answers'
+import { Conversation, quickReply } from '../support/conversation'
+import { type LineFault, Listener } from '../support/listener'
+
+const chatKey = 'local-support-chat-key'
+
+const support = ownState(cloud => {
+  const conversations = new Map<string, Conversation>()
+  return {
+    listeners: new Set<Listener>(),
+    ratings: [] as unknown[],
+    conversations,
+    of: (sessionId: string): Conversation => {
+      const conversation = conversations.get(sessionId) ?? new Conversation(cloud, sessionId)
+      conversations.set(sessionId, conversation)
+      return conversation
+    },
+  }
+})
+
+const Question = z.object({ session_id: z.string(), user_id: z.string(), message: z.string(), email: z.string() })
+const HandoverRequest = z.object({ session_id: z.string(), user_id: z.string(), reason: z.string() })
+
+/** A page can't send headers with a socket, and names its key among the subprotocols. */
+function keyOf({ headers }: SocketCall): string | undefined {
+  const named = headers['sec-websocket-protocol']?.split(/, */).find(protocol => protocol.startsWith('key.'))
+  return named ? Buffer.from(named.slice('key.'.length), 'base64url').toString() : String(headers['x-api-key'])
+}
+
+const withKey = (answer: Family[string]) => (call: Call) => {
+  if (call.headers['x-api-key'] !== chatKey) throw new Refusal(401, 'WrongKey')
+  return answer(call)
+}
+
+/** The support service, where an assistant answers and a person takes over when asked. `Conversation` knows more words. */
+export default {
+  'GET /support/api/v4/conversation/:session': withKey(call => {
+    const conversation = support(call).conversations.get(call.values.session ?? '')
+    if (!conversation || conversation.isEmpty) throw new Refusal(404, 'NoConversation')
+    return ok(conversation.history)
+  }),
+  'POST /support/api/v4/handover/initiate': withKey(call => {
+    const { session_id } = z.parse(HandoverRequest, call.body)
+    return ok({ handover_id: support(call).of(session_id).callPerson(), outcome: 'agent_connecting' })
+  }),
+  'POST /support/api/v4/handover/:id/cancel': withKey(call => {
+    for (const conversation of support(call).conversations.values()) conversation.cancel(call.values.id ?? '')
+    return ok()
+  }),
+  'POST /support/api/v4/feedback': withKey(call => {
+    support(call).ratings.push(call.body)
+    return ok()
+  }),
+  /** What happens now to the lines of all open chats, as in "silent". */
+  'POST /control/support-chat/line/:fault': call => {
+    for (const listener of support(call).listeners) listener.spoil(call.values.fault as LineFault)
+    return ok()
+  },
+  'GET /control/support-chat': call => {
+    const { ratings, conversations } = support(call)
+    return ok({ ratings, conversations: [...conversations.values()].map(({ history }) => history) })
+  },
+} satisfies Family
+
+export const sockets: Sockets = {
+  '/support/api/v4/ws/chat': call => {
+    if (keyOf(call) !== chatKey) throw new Refusal(401, 'WrongKey')
+    const { listeners, of } = support(call)
+    return socket => {
+      const listener = new Listener(socket, text => {
+        const { session_id, message } = z.parse(Question, JSON.parse(text))
+        of(session_id).hear(message, listener)
+      })
+      listeners.add(listener)
+      socket.on('close', () => listeners.delete(listener))
+      listener.tell({ type: 'auth', user_id: '1', auth_method: 'jwt' })
+      if (call.query.get('restore') === 'true') return
+      listener.tell({ type: 'greeting', content: greeting })
+      void new Conversation(call.cloud, '').write(offer, listener, commonQuestions.map(quickReply))
+    }
+  },
+}

@@ -1,0 +1,61 @@
+/** What owners ask most, and what helps them. */
+const helpful = {
+  'My camera is offline': `A camera that stays silent has nearly always lost **power** or **signal**. Check these in order:
+
+1. Open the camera and look at the screen. Is it dark? Put in fresh batteries, all of one kind.
+2. Turn the switch to **OFF**, wait 30 seconds, then to **ON**.
+3. Wait for the signal bars. With none, move the camera or its antenna higher.
+
+It shows up in the app within ten minutes.`,
+  'No new photos arrive': `Your camera may be taking photos without sending them.
+
+- Is there a plan on it, and are photos left this month?
+- Is **Upload frequency** set to once a day? Then photos come together in the evening.
+- Is the memory card full? Format it in the camera's settings.`,
+  'The battery drains fast': `These cost the most, beginning with the worst:
+
+| What | Better |
+| --- | --- |
+| Videos at night | Photos |
+| Upload at once | A few times a day |
+| Weak signal | An antenna higher up |
+
+Below 20 °F alkaline batteries last half as long. Lithium ones don't mind.`,
+  'The signal is weak': `Two steps up the tree often bring a whole bar.
+
+1. Fasten the antenna upright, away from the trunk.
+2. Face it towards open ground.
+3. Look at the bars on the camera's screen after a minute.`,
+  'Photos are dark or blurred': `Wipe the glass first: spiders love its warmth. At night anything closer than 10 feet turns white, and animals that run are blurred. Set **Night mode** to *Min. blur*.`,
+  'The memory card has an error': `Formatting helps in most cases. It deletes what is on the card; photos in your account stay.
+
+1. Open the camera's settings in the app.
+2. Tap **Format memory card**.
+3. Comes the error back? Use a new card of 32 GB, class 10.`,
+  'How do I change my plan?': `Open **Account**, then **Plans**, and choose the camera. A larger plan counts at once. A smaller one begins with the next month.`,
+  'How do I share a camera?': `Open the camera's settings and tap **Share**. Type the email of the other person, and choose what they may do. They find the camera in their app.`,
+  'How do I update the firmware?': `The camera card says when there is something new. Tap it while the battery is above half. The camera is back after about ten minutes.`,
+  'Too many photos of nothing': `Grass and twigs in the sun set the camera off.
+
+- Cut what moves within 15 feet.
+- Turn the camera north.
+- Set **Sensitivity** to *Low*.`,
+} as const satisfies Readonly<Record<string, string>>
+
+const known: Readonly<Record<string, string>> = helpful
+
+/** Offered with the greeting: so the first question takes one tap. */
+export const commonQuestions = Object.keys(known)
+
+export const greeting = 'Hello! I know your cameras and feeders.'
+export const offer = 'What is it about? Choose, or write in your own words.'
+
+export function answerTo(question: string): string {
+  return known[question] ?? `I’ll look into that: “${question}”. Can you tell me which camera it is about?`
+}
+
+/** Two thousand words, as somebody gets who asks for everything at once. */
+export const longAnswer = Array.from({ length: 40 }, (_, step) => {
+  const words = 'Turn the camera off and on again, and look whether its light blinks twice before you close the door. '
+  return `## Step ${step + 1}\n\n${words.repeat(2)}\n\n- **First** the batteries\n- then the card`
+}).join('\n\n')

@@ -1,0 +1,26 @@
+import { settings } from '../../kernel/settings'
+import { type OutsideHost, operation } from '../operation'
+
+/** In the order in which the service wants them. */
+export interface BugReport {
+  readonly app_name: string
+  readonly mobile_version: string
+  readonly user_id: string
+  readonly device: string
+  readonly device_os: string
+  readonly bug_description: string
+  readonly first_name: string
+  readonly second_name: string
+  readonly user_email: string
+}
+
+const host: OutsideHost = { baseUrl: () => settings.bugReportUrl }
+/** The log may take a while on a thin line. */
+const timeoutMs = 180_000
+
+export function sendBugReport(report: BugReport, attachment: File | undefined) {
+  const body = new FormData()
+  for (const [name, value] of Object.entries(report)) body.append(name, value)
+  if (attachment) body.append('attachments', attachment)
+  return operation('POST', '', { host, headers: { 'x-api-key': settings.bugReportKey }, body, timeoutMs })
+}

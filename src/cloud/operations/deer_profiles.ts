@@ -1,0 +1,52 @@
+import * as z from 'zod/mini'
+import {
+  DeerDetailedProfile,
+  DeerProfile,
+  type DeerProfileModificationData,
+  modificationToJson,
+} from '../../models/deer/deer_profile'
+import { answeredList, optional } from '../../models/json'
+import { type Inquiry, operation, path } from '../operation'
+
+const profiles = '/api/v1/deer-profiles'
+
+export const getDeerProfiles = () => operation('GET', profiles, { answer: answeredList(DeerProfile, 'deer profile') })
+
+export const getDeerProfile = (id: number) =>
+  operation('GET', path`/api/v1/deer-profiles/${id}`, { answer: DeerDetailedProfile })
+
+/** Gives the number of the new profile, unless the answer got lost. */
+export const createDeerProfile = (data: DeerProfileModificationData, wasCreated: Inquiry) =>
+  operation('POST', profiles, {
+    body: modificationToJson(data),
+    answer: optional(z.number()),
+    ifUnclear: wasCreated,
+  })
+
+export const updateDeerProfile = (id: number, data: DeerProfileModificationData) =>
+  operation('PUT', path`/api/v1/deer-profiles/${id}`, { body: modificationToJson(data), ifUnclear: 'repeat' })
+
+export const deleteDeerProfile = (id: number) =>
+  operation('DELETE', path`/api/v1/deer-profiles/${id}`, {
+    ifUnclear: async ask => !(await ask(getDeerProfiles())).some(({ deerProfileId }) => deerProfileId === id),
+  })
+
+/** The face of a deer, and the photo that it was cut out of. */
+export interface DeerAvatar {
+  readonly picture: Blob
+  readonly imageGuid: string
+  readonly deviceId: number
+}
+
+export function uploadDeerAvatar(id: number, { picture, imageGuid, deviceId }: DeerAvatar) {
+  const form = new FormData()
+  form.append('File', new File([picture], 'avatar.jpg', { type: 'image/jpg' }))
+  if (imageGuid) form.append('ImageGuid', imageGuid)
+  if (deviceId) form.append('DeviceId', String(deviceId))
+  return operation('POST', path`/api/v1/deer-profiles/${id}/avatar`, { body: form, ifUnclear: 'repeat' })
+}
+
+export const deleteDeerAvatar = (id: number) =>
+  operation('DELETE', path`/api/v1/deer-profiles/${id}/avatar`, {
+    ifUnclear: async ask => !(await ask(getDeerProfile(id))).avatarUrl,
+  })

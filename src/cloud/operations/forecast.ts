@@ -1,0 +1,114 @@
+import * as z from 'zod/mini'
+import { settings } from '../../kernel/settings'
+import { listOf, optional, whole, wireEnum } from '../../models/json'
+import { operation, path } from '../operation'
+
+// The forecast of how deer move comes from a service of its own. Its values are in °F, mph, inches and inches of mercury.
+
+export const PredictionRating = wireEnum({ bad: 'bad', poor: 'poor', ok: 'ok', good: 'good', great: 'great' })
+export type PredictionRating = (typeof PredictionRating.members)[number]
+
+/** Some values stand in records of their own. */
+const numberIn = (key: string) =>
+  z.pipe(
+    z.nullish(z.record(z.string(), z.unknown())),
+    z.transform(record => {
+      const value = record?.[key]
+      return typeof value === 'number' ? value : undefined
+    }),
+  )
+
+const time = optional(z.string())
+
+/** The first and the last are before and after the season. */
+export const lastPhase = 14
+const phase = z.pipe(
+  z.optional(z.unknown()),
+  z.transform(value => {
+    if (value === undefined || value === null) return undefined
+    return typeof value === 'number' && value >= 0 && value <= lastPhase ? Math.trunc(value) : lastPhase
+  }),
+)
+
+const rating = z.pipe(
+  z.optional(z.unknown()),
+  z.transform(wire =>
+    wire === undefined || wire === null ? undefined : (PredictionRating.fromWire(wire) ?? 'strange'),
+  ),
+)
+
+const HourlyForecast = z.object({
+  fctTime: time,
+  temp: numberIn('english'),
+  sky: optional(z.number()),
+  wspd: numberIn('english'),
+  wdir: optional(z.object({ dir: optional(z.string()), degrees: optional(z.number()) })),
+  qpf: numberIn('english'),
+  qpfSnow: numberIn('english'),
+  mslp: numberIn('english'),
+  isNight: optional(z.boolean()),
+  prediction: optional(z.object({ phase, normalized: optional(z.number()), rating })),
+})
+
+const DailyForecast = z.object({
+  date: time,
+  high: numberIn('fahrenheit'),
+  low: numberIn('fahrenheit'),
+  avehigh: numberIn('fahrenheit'),
+  icon: optional(z.string()),
+  pop: optional(whole),
+  avgMslp: optional(z.number()),
+  qpf24hr: numberIn('english'),
+  sunrise: time,
+  sunset: time,
+  moonrise: time,
+  moonset: time,
+  moonPhase: optional(z.object({ phaseCode: optional(z.string()) })),
+  medians: optional(z.object({ fctTimeAm: time, fctTimePm: time, fctTimeBest: time })),
+  hours: listOf(HourlyForecast, 'hour of a forecast'),
+})
+export type DailyForecast = z.infer<typeof DailyForecast>
+
+const ForecastResponse = z.pipe(
+  z.object({
+    viewCreatedAt: z.string(),
+    apiVersion: z.string(),
+    entity: z.object({
+      latitude: z.number(),
+      longitude: z.number(),
+      retrievalDatetime: z.string(),
+      practicalUpperBounds: z.number(),
+      practicalLowerBounds: z.number(),
+      dailyForecast: listOf(DailyForecast, 'day of a forecast'),
+    }),
+  }),
+  z.transform(({ entity: { dailyForecast: days } }, context): readonly DailyForecast[] => {
+    // With other ratings than these the service means something that this app doesn't know.
+    const isStrange = days.some(({ hours }) => hours.some(({ prediction }) => prediction?.rating === 'strange'))
+    if (!isStrange && days.length > 0) return days
+    context.issues.push({ code: 'custom', message: isStrange ? 'unknown rating' : 'no days', input: days.length })
+    return z.NEVER
+  }),
+)
+
+export interface ForecastQuestion {
+  readonly lat: number
+  readonly lon: number
+  /** "11-05" */
+  readonly estrousDate: string | undefined
+}
+
+export const getDeerForecast = ({ lat, lon, estrousDate }: ForecastQuestion) =>
+  operation('GET', '/predictor/api/v1/predict', {
+    host: { baseUrl: () => settings.forecastUrl },
+    headers: { 'X-Api-Key': settings.forecastKey },
+    query: { latitude: lat, longitude: lon, estrousDate, forecastDays: 3 },
+    answer: ForecastResponse,
+  })
+
+/** When the rut is at its height where a camera stands. */
+export const setEstrousDate = (id: string, { month, day }: { readonly month: number; readonly day: number }) =>
+  operation('PATCH', path`/api/v4/device-management/devices/${id}/estrous-date`, {
+    body: { month, day },
+    ifUnclear: 'repeat',
+  })

@@ -1,0 +1,120 @@
+import * as z from 'zod/mini'
+import { listOf, optional, requiredMember, whole, wireEnum } from '../../models/json'
+import { operation, path } from '../operation'
+
+/** What an answer was drawn from. */
+export type ChatSourceModel = z.infer<typeof ChatSourceModel>
+export const ChatSourceModel = z.object({
+  document_id: optional(z.string()),
+  source_file: optional(z.string()),
+  page_number: optional(whole),
+  section: optional(z.string()),
+  excerpt: optional(z.string()),
+  title: optional(z.string()),
+  url: optional(z.string()),
+  score: optional(z.number()),
+})
+
+/** A moment as ISO 8601 text, read as the milliseconds since 1970. */
+export const instant = z.pipe(
+  z.string(),
+  z.transform((text, context): number => {
+    const ms = Date.parse(text)
+    if (Number.isFinite(ms)) return ms
+    context.issues.push({ code: 'custom', message: 'no time', input: text })
+    return z.NEVER
+  }),
+)
+
+/** Who answers: the assistant, or a person. */
+export type ChatHandoverState = (typeof chatHandoverStates)[number]
+export const chatHandoverStates = [
+  'aiActive',
+  'handoverPending',
+  'agentConnecting',
+  'agentActive',
+  'completed',
+] as const
+
+const statesByWord: Readonly<Record<string, ChatHandoverState>> = {
+  handover_pending: 'handoverPending',
+  agent_connecting: 'agentConnecting',
+  agent_active: 'agentActive',
+}
+
+/** Once a ticket is made, or nobody came in time, the assistant answers again. */
+const handoverState = z.pipe(
+  z.string(),
+  z.transform(text => statesByWord[text.toLowerCase().replace(' ', '_')] ?? 'aiActive'),
+)
+
+export const ConversationSenderType = wireEnum({
+  user: 'user',
+  ai: 'ai',
+  agent: 'agent',
+  system: 'system',
+  unknown: 'unknown',
+})
+
+export type ConversationEventSubtype = (typeof ConversationEventSubtype.members)[number]
+export const ConversationEventSubtype = wireEnum({
+  initiated: 'initiated',
+  agentJoined: 'agent_joined',
+  completed: 'completed',
+  timeout: 'timeout',
+  failed: 'failed',
+  cancelled: 'cancelled',
+  restored: 'restored',
+  unknown: 'unknown',
+})
+
+const ConversationMessageModel = z.object({
+  message_id: z.string(),
+  sender_type: ConversationSenderType.or('unknown'),
+  content: z.string(),
+  timestamp: instant,
+  agent_name: optional(z.string()),
+  sources: listOf(ChatSourceModel, 'chat source'),
+})
+
+const ConversationEventModel = z.object({
+  event_id: z.string(),
+  event_subtype: requiredMember(ConversationEventSubtype),
+  timestamp: instant,
+  details: optional(z.object({ agent_name: optional(z.string()) })),
+})
+
+/** Everything that was said and done in a session, as the support service has it. */
+export type ConversationHistoryModel = z.infer<typeof ConversationHistoryModel>
+const ConversationHistoryModel = z.object({
+  summary: z.object({ current_state: handoverState }),
+  messages: listOf(ConversationMessageModel, 'chat message'),
+  events: listOf(ConversationEventModel, 'chat event'),
+})
+
+const limits = { timeoutMs: 30_000 }
+
+/** The whole of it: what is newer than some moment can't be told by the phone's clock. */
+export const getConversationHistory = (sessionId: string, timeoutMs: number) =>
+  operation('GET', path`/api/v4/conversation/${sessionId}`, { answer: ConversationHistoryModel, timeoutMs })
+
+/** Gives the hand-over's id. When the answer is lost, the conversation says whether a person was called. */
+export const initiateHandover = (sessionId: string, userId: string) =>
+  operation('POST', '/api/v4/handover/initiate', {
+    body: { session_id: sessionId, user_id: userId, reason: 'Customer requested live agent' },
+    answer: z.pipe(
+      z.object({ handover_id: z.string() }),
+      z.transform(({ handover_id }) => handover_id),
+    ),
+    ...limits,
+  })
+
+export const cancelHandover = (handoverId: string) =>
+  operation('POST', path`/api/v4/handover/${handoverId}/cancel`, { ifUnclear: 'repeat', ...limits })
+
+export const submitFeedback = (sessionId: string, messageId: string, rating: number, comment: string) =>
+  operation('POST', '/api/v4/feedback', {
+    body: { session_id: sessionId, rating, message_id: messageId, comment },
+    ifUnclear: 'repeat',
+    ...limits,
+  })

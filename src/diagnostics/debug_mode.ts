@@ -1,0 +1,18 @@
+import { BehaviorSubject } from 'rxjs'
+import { inApp } from '../kernel/scope'
+import type { Value } from '../kernel/state'
+
+/** Shows what only support wants to know. Off with each start of the app. */
+export class DebugMode {
+  static readonly provided = inApp(() => new DebugMode())
+
+  readonly #isOn = new BehaviorSubject(false)
+
+  get isOn(): Value<boolean> {
+    return this.#isOn
+  }
+
+  set(isOn: boolean): void {
+    if (isOn !== this.#isOn.value) this.#isOn.next(isOn)
+  }
+}

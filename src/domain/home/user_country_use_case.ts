@@ -1,0 +1,61 @@
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { sendUserCountry } from '../../cloud/operations/account'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { inHome } from '../../kernel/scope'
+import { PositionSensor } from '../../platform/position_sensor'
+import { normalizeCountryCode, type UserCountryModel } from '../../utils/countries'
+import { countryOfTimeZone, phoneTimeZone } from '../../utils/time_zone_countries'
+import { QuietMoment } from './quiet_moment'
+
+/** By then whoever has come for their photos has them. */
+const quietForMs = 10_000
+
+/**
+ * Tells the cloud in which country the user is, once each time the home opens: by the phone's position where the app may
+ * know it anyway, else by its time zone. Nobody is asked for it.
+ */
+export class UserCountryUseCase {
+  static readonly provided = inHome(get => {
+    const useCase = new UserCountryUseCase(get(CloudProvider), get(PositionSensor), phoneTimeZone)
+    void get(QuietMoment)
+      .next(quietForMs)
+      .then(isOpen => (isOpen ? useCase.detectAndUpdate() : undefined))
+    return useCase
+  })
+
+  constructor(
+    private readonly cloud: Pick<CloudProvider, 'send' | 'isDemoMode'>,
+    private readonly sensor: Pick<PositionSensor, 'isAllowed' | 'current'>,
+    private readonly timeZone: () => string,
+  ) {}
+
+  /** Never fails: the cloud can do without. */
+  async detectAndUpdate(): Promise<void> {
+    if (this.cloud.isDemoMode) return
+    try {
+      const country = (await this.#byPosition()) ?? this.#byTimeZone()
+      if (country) await this.cloud.send(sendUserCountry(country))
+      else AppLogger.w('UserCountryUseCase: could not resolve country — skipping API call')
+    } catch (error) {
+      AppLogger.d(`UserCountryUseCase: API call failed ${error}`)
+    }
+  }
+
+  async #byPosition(): Promise<UserCountryModel | undefined> {
+    try {
+      if (!(await this.sensor.isAllowed())) return undefined
+      const { lat, lon } = await this.sensor.current({ isExact: false })
+      const { iso1A2Code } = await import('@rapideditor/country-coder')
+      const code = iso1A2Code([lon, lat])
+      return code ? { method: 'gps', countryCode: normalizeCountryCode(code) } : undefined
+    } catch (error) {
+      AppLogger.d(`UserCountryUseCase: GPS detection failed ${error}`)
+      return undefined
+    }
+  }
+
+  #byTimeZone(): UserCountryModel | undefined {
+    const countryCode = countryOfTimeZone(this.timeZone())
+    return countryCode === undefined ? undefined : { method: 'phoneTimezone', countryCode }
+  }
+}

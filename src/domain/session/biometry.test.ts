@@ -1,0 +1,100 @@
+import { beforeEach, expect, it } from 'vitest'
+import { MemoryStore } from '../../platform/memory_store'
+import { MemoryPreferences } from '../../platform/preferences'
+import type { LockRefusal } from '../../platform/screen_lock'
+import { keyFrom } from '../../platform/sealed_text'
+import { Choices } from '../../storage/choices'
+import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { BiometryUseCase } from './biometry_use_case'
+import { TokenStorageUseCase } from './token_storage_use_case'
+
+const session = { accessToken: 'access-1', refreshToken: 'refresh-1', password: 'Secret#1', email: 'jo@x.com' }
+const secrets = ['access-1', 'refresh-1', 'Secret#1']
+const locked = { credentialId: 'aWQ=', salt: 'c2FsdA==' }
+
+let store: MemoryStore
+let preferences: MemoryPreferences
+let refusal: LockRefusal | undefined
+
+/** The phone's lock always gives the same secret for the same key. */
+const screenLock = {
+  isOffered: async () => true,
+  makeKey: async () => refusal ?? { locked, key: await keyFrom(new TextEncoder().encode('secret')) },
+  open: async () => refusal ?? keyFrom(new TextEncoder().encode('secret')),
+}
+
+function startApp() {
+  const tokens = new TokenStorageUseCase(store)
+  const clearCache = new ClearCacheUseCase(preferences)
+  const choices = new Choices(preferences, clearCache)
+  const biometry = new BiometryUseCase(screenLock, store, tokens, choices, { tellUserChanged() {} }, clearCache)
+  return { tokens, biometry, clearCache }
+}
+
+const lying = () => [...store.texts.values()].join('\n')
+
+beforeEach(() => {
+  store = new MemoryStore()
+  preferences = new MemoryPreferences()
+  refusal = undefined
+})
+
+it('closes what lets the user in, and opens it at the next start for who passes the lock', async () => {
+  const first = startApp()
+  await first.tokens.write(session)
+  await first.biometry.turnOn()
+  // A renewal in the same run asks nobody.
+  await first.tokens.write({ refreshToken: 'refresh-2' })
+  for (const secret of [...secrets, 'refresh-2']) expect(lying()).not.toContain(secret)
+
+  const { tokens, biometry } = startApp()
+  expect([await tokens.isLocked(), await tokens.read('refreshToken')]).toEqual([true, undefined])
+  refusal = 'refused'
+  expect(await biometry.unlock()).toBe('refused')
+  refusal = undefined
+  expect(await biometry.unlock()).toBe('done')
+  expect(await tokens.read('refreshToken')).toBe('refresh-2')
+  await biometry.turnOff()
+  expect(lying()).toContain('refresh-2')
+  expect(await startApp().tokens.isLocked()).toBe(false)
+})
+
+it('guards also who didn’t want to be remembered', async () => {
+  const { tokens, biometry } = startApp()
+  await tokens.write({ accessToken: 'access-1', email: 'jo@x.com' })
+  tokens.setAside({ refreshToken: 'refresh-1', password: 'Secret#1' })
+  await biometry.turnOn()
+  const next = startApp()
+  await next.biometry.unlock()
+  expect(await Promise.all([next.tokens.read('refreshToken'), next.tokens.read('password')])).toEqual(secrets.slice(1))
+})
+
+it('a phone whose lock gives no keys is found out once, and changes nothing', async () => {
+  const { tokens, biometry } = startApp()
+  await tokens.write(session)
+  refusal = 'missing'
+  expect(await biometry.turnOn()).toBe('missing')
+  expect(biometry.model.value).toEqual({ isOffered: false, isEnabled: false })
+  expect(await tokens.read('refreshToken')).toBe('refresh-1')
+})
+
+it('is offered once a day, and anew to who comes in by password', async () => {
+  const { tokens, biometry } = startApp()
+  await tokens.write(session)
+  expect(await biometry.shouldOffer()).toBe(true)
+  await biometry.markAsAsked()
+  expect(await biometry.shouldOffer()).toBe(false)
+  await biometry.turnOn()
+  await biometry.reset()
+  await tokens.write(session)
+  expect([await biometry.shouldOffer(), await tokens.isLocked()]).toEqual([true, false])
+})
+
+it('keeps a locked session when somebody looks around in the demo', async () => {
+  const first = startApp()
+  await first.tokens.write(session)
+  await first.biometry.turnOn()
+  const { clearCache, biometry } = startApp()
+  await clearCache.clearAll()
+  expect(await biometry.unlock()).toBe('done')
+})

@@ -1,0 +1,53 @@
+import * as z from 'zod/mini'
+import { ChatSourceModel } from '../../cloud/operations/support_chat'
+import { listOf, optional, readRecord, requiredMember, wireEnum } from '../../models/json'
+import { UiElementModel } from './chat_message'
+
+export type WsChatEventType = (typeof WsChatEventType.members)[number]
+const WsChatEventType = wireEnum({
+  start: 'start',
+  chunk: 'chunk',
+  source: 'source',
+  metadata: 'metadata',
+  end: 'end',
+  error: 'error',
+  info: 'info',
+  handoverInitiated: 'handover_initiated',
+  agentJoined: 'agent_joined',
+  agentMessage: 'agent_message',
+  agentTyping: 'agent_typing',
+  ticketCreated: 'ticket_created',
+  handoverComplete: 'handover_complete',
+  handoverTimeout: 'handover_timeout',
+  handoverFailed: 'handover_failed',
+  auth: 'auth',
+  greeting: 'greeting',
+  unknown: 'unknown',
+})
+
+/** Something that the support service tells while the chat is open. */
+export type WsChatEventModel = z.infer<typeof WsChatEventModel>
+const WsChatEventModel = z.object({
+  type: requiredMember({
+    fromWire: wire => (wire === undefined ? undefined : (WsChatEventType.fromWire(wire) ?? 'unknown')),
+  }),
+  message_id: optional(z.string()),
+  content: optional(z.string()),
+  sources: listOf(ChatSourceModel, 'chat source'),
+  source: optional(ChatSourceModel),
+  metadata: optional(z.record(z.string(), z.unknown())),
+  handover_id: optional(z.string()),
+  agent_name: optional(z.string()),
+  ui_elements: listOf(UiElementModel, 'chat element'),
+})
+
+/** Nothing when it makes no sense. */
+export function readChatEvent(text: string): WsChatEventModel | undefined {
+  let frame: unknown
+  try {
+    frame = JSON.parse(text)
+  } catch {
+    return undefined
+  }
+  return readRecord(WsChatEventModel, frame, 'chat event')?.data
+}

@@ -1,0 +1,130 @@
+import * as z from 'zod/mini'
+import { ChatSourceModel, instant } from '../../cloud/operations/support_chat'
+import { listOf, optional, requiredMember, wireEnum } from '../../models/json'
+import type { JsonRecord } from '../../storage/key_value_store'
+
+const sameWords = <const Member extends string>(...members: readonly Member[]) =>
+  wireEnum(Object.fromEntries(members.map(member => [member, member])) as Readonly<Record<Member, Member>>)
+
+export const ChatMessageSender = sameWords('user', 'support', 'agent', 'system')
+
+/** What the chat itself has to say. */
+export type SystemMessageKey = (typeof SystemMessageKey.members)[number]
+export const SystemMessageKey = sameWords(
+  'connectingToAgent',
+  'agentJoined',
+  'agentSessionEnded',
+  'handoverTimeout',
+  'handoverFailed',
+  'ticketCreated',
+  'historyDivider',
+  'newMessagesDivider',
+)
+
+const UiElementType = wireEnum({
+  button: 'button',
+  quickReply: 'quick_reply',
+  troubleshootingSteps: 'troubleshooting_steps',
+  resolutionCheck: 'resolution_check',
+  unknown: 'unknown',
+})
+const UiElementStyle = sameWords('primary', 'secondary', 'danger', 'disabled', 'unknown')
+
+/** Something to tap under an answer. Its value is sent as the user's next message. */
+export type UiElementModel = z.infer<typeof UiElementModel>
+export const UiElementModel = z.object({
+  type: UiElementType.or('unknown'),
+  label: z.string(),
+  value: z.string(),
+  style: UiElementStyle.optionalOr('unknown'),
+})
+
+/**
+ * How far the user's own message has come: it `waits` for a line, was `sent` over the one that is open, or went over one
+ * that has broken, and nobody knows whether it `mayBeLost`. Once the support service surely has it, nothing stands here.
+ */
+export type Delivery = (typeof Delivery.members)[number]
+const Delivery = sameWords('waits', 'sent', 'mayBeLost')
+
+export interface ChatMessageModel {
+  readonly id: string
+  readonly text: string
+  readonly timestampMs: number
+  readonly sender: (typeof ChatMessageSender.members)[number]
+  readonly sessionId: string
+  readonly userId: string
+  readonly isStreaming?: boolean
+  readonly sources?: readonly ChatSourceModel[]
+  readonly metadata?: JsonRecord | undefined
+  readonly agentName?: string | undefined
+  readonly systemKey?: SystemMessageKey | undefined
+  /** 5 for a thumb up, 1 for one down. */
+  readonly feedbackRating?: number | undefined
+  readonly uiElements?: readonly UiElementModel[]
+  readonly delivery?: Delivery | undefined
+}
+
+const StoredMessage = z.object({
+  id: z.string(),
+  text: z.string(),
+  timestamp: instant,
+  sender: requiredMember(ChatMessageSender),
+  sources: listOf(ChatSourceModel, 'chat source'),
+  metadata: optional(z.record(z.string(), z.unknown())),
+  session_id: z.string(),
+  user_id: z.string(),
+  agent_name: optional(z.string()),
+  system_key: SystemMessageKey.optional,
+  feedback_rating: optional(z.number()),
+  ui_elements: listOf(UiElementModel, 'chat element'),
+  delivery: Delivery.optional,
+})
+
+/** As the phone keeps it. */
+export const StoredChatMessage = z.pipe(
+  StoredMessage,
+  z.transform(
+    (stored): ChatMessageModel => ({
+      id: stored.id,
+      text: stored.text,
+      timestampMs: stored.timestamp,
+      sender: stored.sender,
+      sessionId: stored.session_id,
+      userId: stored.user_id,
+      sources: stored.sources,
+      metadata: stored.metadata,
+      agentName: stored.agent_name,
+      systemKey: stored.system_key,
+      feedbackRating: stored.feedback_rating,
+      uiElements: stored.ui_elements,
+      delivery: stored.delivery,
+    }),
+  ),
+)
+
+export const toStored = (message: ChatMessageModel): JsonRecord => ({
+  id: message.id,
+  text: message.text,
+  timestamp: new Date(message.timestampMs).toISOString(),
+  sender: message.sender,
+  sources: message.sources ?? null,
+  metadata: message.metadata ?? null,
+  is_streaming: false,
+  session_id: message.sessionId,
+  user_id: message.userId,
+  agent_name: message.agentName ?? null,
+  system_key: message.systemKey ?? null,
+  feedback_rating: message.feedbackRating ?? null,
+  ui_elements:
+    message.uiElements?.map(({ type, ...element }) => ({ ...element, type: UiElementType.toWire(type) })) ?? null,
+  ...(message.delivery && { delivery: message.delivery }),
+})
+
+/** Browsers only offer `randomUUID` to pages from secure addresses. */
+export function newId(): string {
+  const bytes = crypto.getRandomValues(new Uint8Array(16))
+  bytes[6] = ((bytes[6] ?? 0) & 0x0f) | 0x40
+  bytes[8] = ((bytes[8] ?? 0) & 0x3f) | 0x80
+  const hex = Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('')
+  return hex.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')
+}

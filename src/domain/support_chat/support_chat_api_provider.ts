@@ -1,0 +1,41 @@
+import { ChangeRoad } from '../../cloud/change_road'
+import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
+import { HttpClient } from '../../cloud/http_client'
+import type { Ask, Operation } from '../../cloud/operation'
+import type { Line } from '../../cloud/patient_fetch'
+import { inHome } from '../../kernel/scope'
+import { settings } from '../../kernel/settings'
+import { SessionUseCase } from '../session/session_use_case'
+
+/**
+ * The support service's answers to single questions. It isn't the cloud: what is said here stays out of the log, and its
+ * refusals mean nothing for the user's session.
+ */
+export class SupportChatApiProvider {
+  static readonly provided = inHome(
+    get => new SupportChatApiProvider(get(ConnectivityUseCase), () => get(SessionUseCase).accessToken),
+  )
+
+  readonly #closed = new AbortController()
+  readonly #client: HttpClient
+  readonly #changes: ChangeRoad
+
+  constructor(
+    line: Line,
+    private readonly token: () => string | undefined,
+  ) {
+    this.#client = new HttpClient(() => settings.supportChatUrl, line)
+    this.#changes = new ChangeRoad(line)
+  }
+
+  readonly send: Ask = <T>(operation: Operation<T>): Promise<T> => {
+    const { signal } = this.#closed
+    const headers = { 'X-API-Key': settings.supportChatKey }
+    const ask: Ask = question => this.#client.send({ ...question, headers, accessToken: this.token() }, { signal })
+    return operation.ifUnclear ? this.#changes.send(operation, ask, signal) : ask(operation)
+  }
+
+  dispose(): void {
+    this.#closed.abort()
+  }
+}

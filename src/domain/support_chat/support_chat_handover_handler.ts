@@ -1,0 +1,97 @@
+import { BehaviorSubject } from 'rxjs'
+import type { ChatHandoverState } from '../../cloud/operations/support_chat'
+import type { Value } from '../../kernel/state'
+import type { WsChatEventModel, WsChatEventType } from './chat_event'
+import type { SystemMessageKey } from './chat_message'
+import type { Conversation } from './conversation'
+
+const typingMs = 5000
+
+/** After each of these the assistant answers again. */
+const endings: Readonly<Partial<Record<WsChatEventType, SystemMessageKey>>> = {
+  handoverComplete: 'agentSessionEnded',
+  handoverFailed: 'handoverFailed',
+  handoverTimeout: 'handoverTimeout',
+  ticketCreated: 'ticketCreated',
+}
+
+/** Knows who answers, the assistant or a person, and shows what the person writes. */
+export class SupportChatHandoverHandler {
+  readonly #state = new BehaviorSubject<ChatHandoverState>('aiActive')
+  readonly #agentTypingName = new BehaviorSubject<string | undefined>(undefined)
+  #agentName: string | undefined
+  #typingTimer: ReturnType<typeof setTimeout> | undefined
+
+  /** `keepId` remembers which hand-over is under way: it can only be cancelled by its id. */
+  constructor(
+    private readonly conversation: Conversation,
+    private readonly keepId: (id: string | undefined) => void,
+  ) {}
+
+  get state(): Value<ChatHandoverState> {
+    return this.#state
+  }
+
+  /** Set while the person is writing. */
+  get agentTypingName(): Value<string | undefined> {
+    return this.#agentTypingName
+  }
+
+  handle(event: WsChatEventModel): void {
+    const { type, agent_name: agentName } = event
+    if (type === 'handoverInitiated') {
+      this.keepId(event.handover_id)
+      this.#state.next('handoverPending')
+      this.#note('connectingToAgent', event)
+    }
+    if (type === 'agentJoined') {
+      this.#agentName = agentName
+      this.#state.next('agentActive')
+      this.#note('agentJoined', event)
+    }
+    if (type === 'agentMessage') this.#addAgentMessage(event)
+    if (type === 'agentTyping') this.#setTyping(agentName)
+    const lastWord = endings[type]
+    if (!lastWord) return
+    this.#note(lastWord, event)
+    this.reset()
+  }
+
+  /** The person may have come before the answer to the question for one. */
+  noteRequest(id: string): void {
+    this.keepId(id)
+    if (this.#state.value === 'aiActive') this.#state.next('handoverPending')
+  }
+
+  /** As the service says, also of what was missed. */
+  follow(state: ChatHandoverState): void {
+    if (state !== this.#state.value) this.#state.next(state)
+    if (state === 'aiActive') this.reset()
+  }
+
+  reset(): void {
+    this.#setTyping(undefined)
+    this.#agentName = undefined
+    this.keepId(undefined)
+    if (this.#state.value !== 'aiActive') this.#state.next('aiActive')
+  }
+
+  dispose(): void {
+    clearTimeout(this.#typingTimer)
+  }
+
+  #note(systemKey: SystemMessageKey, { content = '', agent_name: agentName }: WsChatEventModel): void {
+    this.conversation.add({ text: content, sender: 'system', systemKey, agentName })
+  }
+
+  #addAgentMessage({ message_id: id, content = '', agent_name: agentName = this.#agentName }: WsChatEventModel): void {
+    this.conversation.add({ ...(id && { id }), text: content, sender: 'agent', agentName })
+    this.#setTyping(undefined)
+  }
+
+  #setTyping(name: string | undefined): void {
+    clearTimeout(this.#typingTimer)
+    if (name !== this.#agentTypingName.value) this.#agentTypingName.next(name)
+    if (name !== undefined) this.#typingTimer = setTimeout(() => this.#agentTypingName.next(undefined), typingMs)
+  }
+}

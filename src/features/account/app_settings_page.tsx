@@ -1,0 +1,133 @@
+import { useEffect, useState } from 'react'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { buysWithoutAsking } from '../../domain/plans/beyond_plan'
+import { BiometryUseCase } from '../../domain/session/biometry_use_case'
+import { AppFailure } from '../../kernel/failure'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { measurementUnits } from '../../models/view_choices'
+import { LifeCycle } from '../../platform/life_cycle'
+import { useChoice } from '../../storage/choices'
+import { areBoxesShown, isGroupedByDay, measurementUnit } from '../../storage/view_choices'
+import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { PageTabs } from '../../widgets/frames/page_tabs'
+import { useBackEvent } from '../../widgets/frames/use_back_event'
+import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
+import { RowGroup } from '../../widgets/setting_rows/row_group'
+import { SwitchRow } from '../../widgets/setting_rows/switch_row'
+import { accountTexts as texts } from './account_texts'
+
+/** How the app behaves on this phone. */
+export default function AppSettingsPage() {
+  const [tab, setTab] = useState<'general' | 'display'>('general')
+  useBackEvent('Profile_Settings_Back')
+  return (
+    <PageFrame title={texts.appSettingsTitle} banner={<ModeBanner />} content="fills">
+      <PageTabs
+        tabs={[
+          { key: 'general', title: texts.appSettingsTabs.general, content: <GeneralTab /> },
+          { key: 'display', title: texts.appSettingsTabs.display, content: <DisplayTab /> },
+        ]}
+        shown={tab}
+        onShow={setTab}
+      />
+    </PageFrame>
+  )
+}
+
+/** A choice of the user's as a switch, and what is reported of it. */
+function useSwitch(choice: Parameters<typeof useChoice<boolean>>[0], event: string) {
+  const analytics = useInstance(AnalyticsUseCase)
+  const [isOn, setIsOn] = useChoice(choice)
+  const onChange = async (willBeOn: boolean) => {
+    analytics.track(event, { Action: willBeOn ? 'On' : 'Off' })
+    setIsOn(willBeOn)
+  }
+  return { isOn, onChange }
+}
+
+function GeneralTab() {
+  const isDemo = useInstance(CloudProvider).isDemoMode
+  return (
+    <>
+      <RowGroup title={texts.appSettingsPlansTitle}>
+        <SwitchRow
+          name={texts.appSettingsForcedHqOdPhoto}
+          hint={texts.appSettingsForcedHqOdPhotoHint}
+          {...useSwitch(buysWithoutAsking, 'Profile_Settings_Plans')}
+        />
+      </RowGroup>
+      {!isDemo && <UnlockingGroup />}
+    </>
+  )
+}
+
+/** Nothing where the phone has no lock that could guard the app. */
+function UnlockingGroup() {
+  const biometry = useInstance(BiometryUseCase)
+  const analytics = useInstance(AnalyticsUseCase)
+  const lifeCycle = useInstance(LifeCycle)
+  const model = useValue(biometry.model)
+  useEffect(() => {
+    const visits = lifeCycle.state.subscribe(state => {
+      if (state === 'resumed') void biometry.refresh()
+    })
+    return () => visits.unsubscribe()
+  }, [biometry, lifeCycle])
+  const change = async (willBeOn: boolean) => {
+    analytics.track('Profile_Settings_Log in', { Action: willBeOn ? 'On' : 'Off' })
+    if (!willBeOn) return biometry.turnOff()
+    const end = await biometry.turnOn()
+    if (end !== 'done') throw new AppFailure('refused', 'The phone’s lock wasn’t passed', { code: end })
+  }
+  // Who has just learned that their phone can't still sees the row that says so.
+  const [wasOffered, setWasOffered] = useState(false)
+  useEffect(() => {
+    if (model?.isOffered) setWasOffered(true)
+  }, [model])
+  if (!model || !(model.isOffered || wasOffered)) return null
+  return (
+    <RowGroup title={texts.appSettingsLogInTitle}>
+      <SwitchRow
+        name={texts.biometry}
+        hint={texts.biometryHint}
+        isOn={model.isEnabled}
+        isEnabled={model.isOffered}
+        onChange={change}
+        explain={({ code }) => (code === 'missing' ? texts.biometryMissing : texts.biometryRefused)}
+        testId="app_settings_biometry"
+      />
+    </RowGroup>
+  )
+}
+
+function DisplayTab() {
+  const analytics = useInstance(AnalyticsUseCase)
+  const flags = useInstance(Gatekeeper)
+  const hasBoxes = useValue(flags.told, () => flags.isRegionFeatureOn('animal_recognition'))
+  const [unit, setUnit] = useChoice(measurementUnit)
+  const boxes = useSwitch(areBoxesShown, 'Profile_Settings_Bounding Box')
+  const days = useSwitch(isGroupedByDay, 'Gallery Date Grouping')
+  return (
+    <>
+      <ChoiceRow
+        name={texts.appSettingsMeasurementUnit}
+        value={unit}
+        options={measurementUnits}
+        textOf={each => texts.measurementUnit[each]}
+        onChange={async chosen => {
+          analytics.track('Profile_Settings_Measurement Unit', { Action: chosen })
+          setUnit(chosen)
+        }}
+        testId="app_settings_units"
+      />
+      <RowGroup title={texts.appSettingsBoundingBox}>
+        {hasBoxes && <SwitchRow name={texts.appSettingsShowBoundingBox} {...boxes} />}
+        <SwitchRow name={texts.appSettingsDateSection} {...days} />
+      </RowGroup>
+    </>
+  )
+}

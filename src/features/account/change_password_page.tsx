@@ -1,0 +1,112 @@
+import { type FormEvent, useRef, useState } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { AuthUseCase } from '../../domain/session/auth_use_case'
+import { ProfileUseCase } from '../../domain/session/profile_use_case'
+import { AppFailure } from '../../kernel/failure'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import { useValue } from '../../kernel/state'
+import { validateAll } from '../../utils/text_field_validator'
+import { leadOn, useMissing } from '../../widgets/fields/checked_field'
+import { PasswordField } from '../../widgets/fields/password_field'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { useBackEvent } from '../../widgets/frames/use_back_event'
+import { Button } from '../../widgets/touch/button'
+import { accountTexts as texts } from './account_texts'
+import styles from './form.module.css'
+
+/** Puts another password in the place of the present one. The session goes on. */
+export default function ChangePasswordPage({ close }: PageProps<void, boolean>) {
+  const auth = useInstance(AuthUseCase)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const email = useValue(useInstance(ProfileUseCase).profile)?.email
+  const [current, setCurrent] = useState('')
+  const [wanted, setWanted] = useState('')
+  const [repeated, setRepeated] = useState('')
+  /** Until the user changes it. */
+  const [isRefused, setIsRefused] = useState(false)
+  const form = useRef<HTMLFormElement>(null)
+  const { isAsked, ask } = useMissing(form)
+  useBackEvent('Personal Info_Change Password_Back')
+
+  const problems = problemsOf(current, wanted, repeated)
+  const isComplete = !isRefused && Object.values(problems).every(problem => problem === undefined)
+
+  const change = async (event: FormEvent) => {
+    event.preventDefault()
+    if (!isComplete) return ask()
+    analytics.track('Personal Info_Change Password_Confirm')
+    const words = {
+      done: texts.accountPasswordChangedSuccessfully,
+      failed: texts.changePasswordCanNotChangePassword,
+    }
+    try {
+      await feedback.whileLoading(auth.changePassword(current, wanted), undefined, words)
+      close(true)
+    } catch (error) {
+      const { code, kind } = AppFailure.from(error)
+      AppLogger.d(`Failed to change password with ${code ?? kind}`)
+      if (code === 'InvalidCurrentPassword') setIsRefused(true)
+      else feedback.showFailure(error, words.failed)
+    }
+  }
+  return (
+    <PageFrame title={texts.accountChangePassword}>
+      <form ref={form} className={styles.form} onSubmit={event => void change(event)} onKeyDown={leadOn} noValidate>
+        {/* By it the phone knows whose password it is to remember. */}
+        <input type="text" autoComplete="username" value={email ?? ''} readOnly hidden />
+        <PasswordField
+          label={texts.changePasswordCurrentPasswordPlaceholder}
+          autoComplete="current-password"
+          enterKeyHint="next"
+          value={current}
+          onValue={value => {
+            setIsRefused(false)
+            setCurrent(value)
+          }}
+          error={isRefused ? texts.changePasswordInvalidCurrentPassword : undefined}
+          problem={problems.current}
+          isAsked={isAsked}
+        />
+        <PasswordField
+          label={texts.changePasswordNewPasswordPlaceholder}
+          autoComplete="new-password"
+          enterKeyHint="next"
+          value={wanted}
+          onValue={setWanted}
+          problem={problems.wanted}
+          help={texts.validatorPassword}
+          isAsked={isAsked}
+        />
+        <PasswordField
+          label={texts.changePasswordConfirmNewPasswordPlaceholder}
+          autoComplete="new-password"
+          enterKeyHint="done"
+          value={repeated}
+          onValue={setRepeated}
+          problem={problems.repeated}
+          isAsked={isAsked}
+        />
+        <div className={styles.space} />
+        <Button type="submit" look="filled" aria-disabled={!isComplete}>
+          {texts.actionChangePassword}
+        </Button>
+      </form>
+    </PageFrame>
+  )
+}
+
+function problemsOf(current: string, wanted: string, repeated: string) {
+  const isSame = wanted !== '' && wanted === current
+  const weakness = validateAll(['nonEmpty', 'password'], wanted)
+  return {
+    current: current.trim() === '' ? texts.validatorNonEmpty : undefined,
+    wanted: isSame
+      ? texts.validatorPasswordMatched
+      : weakness && texts[weakness === 'validatorNonEmpty' ? weakness : 'validatorPassword'],
+    repeated: repeated === wanted ? undefined : texts.validatorNotMatch,
+  }
+}

@@ -1,0 +1,67 @@
+import { type FormEvent, useRef, useState } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { AuthError } from '../../domain/session/auth_error'
+import { AuthUseCase } from '../../domain/session/auth_use_case'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import text from '../../theme/text.module.css'
+import { useMissing } from '../../widgets/fields/checked_field'
+import { PasswordField } from '../../widgets/fields/password_field'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { useBackEvent } from '../../widgets/frames/use_back_event'
+import { Button } from '../../widgets/touch/button'
+import { accountTexts as texts } from './account_texts'
+import styles from './form.module.css'
+
+/** The end of an account. Only its owner's password leads there. */
+export default function DeletingAccountPage() {
+  const auth = useInstance(AuthUseCase)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const [password, setPassword] = useState('')
+  /** Until the user changes it. */
+  const [isRefused, setIsRefused] = useState(false)
+  const form = useRef<HTMLFormElement>(null)
+  const { isAsked, ask } = useMissing(form)
+  useBackEvent('Account Delete_Back')
+  const isComplete = password.trim() !== '' && !isRefused
+
+  const remove = async (event: FormEvent) => {
+    event.preventDefault()
+    if (!isComplete) return ask()
+    analytics.track('Account Delete_Confirm')
+    const words = { done: texts.deleteAccountDone, failed: texts.deleteAccountCanNotDeleteAccount }
+    try {
+      await feedback.whileLoading(auth.deleteAccount(password), undefined, words)
+      feedback.showMessage(words.done, { type: 'successful' })
+    } catch (error) {
+      if (error instanceof AuthError && error.reason === 'invalidPassword') setIsRefused(true)
+      else feedback.showFailure(error, words.failed)
+    }
+  }
+  return (
+    <PageFrame title={texts.deleteAccountTitle}>
+      <form ref={form} className={styles.form} onSubmit={event => void remove(event)} noValidate>
+        <p className={`${styles.text} ${text.bodyLarge}`}>{texts.deleteAccountPageTitle}</p>
+        <PasswordField
+          label={texts.loginPassword}
+          autoComplete="current-password"
+          enterKeyHint="done"
+          value={password}
+          onValue={value => {
+            setIsRefused(false)
+            setPassword(value)
+          }}
+          error={isRefused ? texts.deleteAccountInvalidPassword : undefined}
+          problem={password.trim() === '' ? texts.validatorNonEmpty : undefined}
+          isAsked={isAsked}
+        />
+        <div className={styles.space} />
+        <p className={`${styles.quiet} ${text.bodyMedium}`}>{texts.deleteAccountWarningMessage}</p>
+        <Button type="submit" look="filled" tone="danger" aria-disabled={!isComplete}>
+          {texts.actionConfirmAndDelete}
+        </Button>
+      </form>
+    </PageFrame>
+  )
+}

@@ -1,0 +1,47 @@
+import { expect, it, vi } from 'vitest'
+import { LiveList } from '../../../kernel/live_list'
+import { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { NotificationSettingsBloc, toNotificationGroups } from './notification_settings_bloc'
+
+const camera = (id: string, isOn: boolean, model = '608') =>
+  AppCameraModel.parse({
+    id,
+    cloudId: id.charCodeAt(0),
+    imei: id,
+    name: id,
+    email: '',
+    model,
+    isDeviceNotificationEnabled: isOn,
+  })
+const cameras = [camera('a', true), camera('b', false), camera('c', true), camera('f', false, '527')]
+const group = (id: number, ...devices: string[]) => ({ id, name: `Group ${id}`, devices })
+
+it('shows a group as on when all its cameras are; feeders don’t count, and the rest is a group of its own', () => {
+  const groups = [group(1, 'a', 'f'), group(2, 'a', 'b'), group(3), group(4, 'f')]
+  const shown = toNotificationGroups(groups, cameras, 'rest').map(({ id, devices, isOn }) => [id, devices.join(), isOn])
+  expect(shown).toEqual([
+    [1, 'a', true],
+    [2, 'a,b', false],
+    [3, '', false],
+    [4, '', false],
+    [-1, 'c', true],
+  ])
+  expect(toNotificationGroups([], cameras, 'rest')).toEqual([])
+})
+
+it('sends only those that change, and takes nothing for done that the cloud has refused', async () => {
+  const list = new LiveList<AppCameraModel>(({ id }) => id)
+  list.restore(cameras)
+  const send = vi.fn(async () => undefined as never)
+  const refresh = vi.fn(async () => {})
+  const bloc = new NotificationSettingsBloc({ send }, { cameras: list }, { refresh })
+  await bloc.setDevices(['a', 'b', 'f'], true)
+  expect(send).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ body: { devices: [{ deviceId: 98, isEnabled: true }] } }),
+  )
+  expect(list.find('b')?.isDeviceNotificationEnabled).toBe(true)
+  expect(refresh).toHaveBeenCalledExactlyOnceWith('after')
+  send.mockRejectedValueOnce(new Error('on purpose'))
+  await expect(bloc.setDevices(['a'], false)).rejects.toThrow('on purpose')
+  expect(list.find('a')?.isDeviceNotificationEnabled).toBe(true)
+})

@@ -1,0 +1,178 @@
+import { CircleUserRound } from 'lucide-react'
+import { type FormEvent, useCallback, useEffect, useRef, useState } from 'react'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { ProfileUseCase } from '../../domain/session/profile_use_case'
+import { commonTexts } from '../../kernel/common_texts'
+import { AppFailure } from '../../kernel/failure'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import { failed, type Loadable, loading, ready, useValue } from '../../kernel/state'
+import type { ProfileModel } from '../../models/account'
+import { validateAll } from '../../utils/text_field_validator'
+import { CheckedField, useMissing } from '../../widgets/fields/checked_field'
+import { PhoneField } from '../../widgets/fields/phone_field'
+import type { PhoneProblem } from '../../widgets/fields/phone_number'
+import { TextField } from '../../widgets/fields/text_field'
+import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { UnsavedDialog } from '../../widgets/frames/unsaved_dialog'
+import { LinkRow } from '../../widgets/setting_rows/link_row'
+import { LoadableView } from '../../widgets/states/loadable_view'
+import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
+import { Button } from '../../widgets/touch/button'
+import { changePasswordRoute } from './account_routes'
+import { accountTexts as texts } from './account_texts'
+import styles from './form.module.css'
+
+/** What the user has typed; the rest is as the cloud tells it, also when that comes later. */
+interface Typed {
+  readonly name?: string
+  readonly lastName?: string
+  readonly mobilePhone?: string
+}
+
+const backEvents = { save: 'Personal Info_Back_Save', leave: 'Personal Info_Back_Leave' }
+
+/** The user's name and number, and the way to another password. */
+export default function PersonalInfoPage({ close }: PageProps) {
+  const profiles = useInstance(ProfileUseCase)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const [profile, load] = useProfile()
+  const { data } = profile
+  const [typed, setTyped] = useState<Typed>({})
+  const [phoneProblem, setPhoneProblem] = useState<PhoneProblem>()
+  const form = useRef<HTMLFormElement>(null)
+  const { isAsked, ask } = useMissing(form)
+
+  const known = { name: data?.name ?? '', lastName: data?.lastName ?? '', mobilePhone: data?.mobilePhone ?? '' }
+  const shown = { ...known, ...typed }
+  const changed = { name: shown.name.trim(), lastName: shown.lastName.trim(), mobilePhone: shown.mobilePhone }
+  const problems = { name: problemOf(shown.name, known.name), lastName: problemOf(shown.lastName, known.lastName) }
+  const isPhoneWrong = shown.mobilePhone !== '' && typed.mobilePhone !== undefined && phoneProblem !== undefined
+  const isSound = !problems.name && !problems.lastName && !isPhoneWrong
+  const hasChanges =
+    data !== undefined && Object.entries(known).some(([field, value]) => value !== changed[field as keyof Typed])
+
+  const save = async (event: 'Personal Info_Save' | 'Personal Info_Back_Save') => {
+    if (!isSound) return ask()
+    analytics.track(event)
+    const words = { done: texts.accountPersonalInfoWasSaved, failed: texts.accountPersonalInfoWasNotSaved }
+    try {
+      const wanted = { ...changed, mobilePhone: changed.mobilePhone || null }
+      await feedback.whileLoading(profiles.updateProfile(wanted), undefined, words)
+      void analytics.updateUserProperties()
+      feedback.showMessage(words.done, { type: 'successful' })
+      close()
+    } catch (error) {
+      feedback.showFailure(error, words.failed)
+    }
+  }
+  const latestSave = useRef(save)
+  latestSave.current = save
+  useLeaveGuard(
+    useCallback(async () => {
+      analytics.track('Personal Info_Back')
+      if (!hasChanges) return true
+      const answer = await feedback.dialog(UnsavedDialog, undefined, { closesOnTapBeside: false })
+      if (answer === 'save') await latestSave.current(backEvents.save as 'Personal Info_Back_Save')
+      else analytics.track(answer ? backEvents.leave : 'Personal Info_Back_Cancel')
+      return answer === 'leave'
+    }, [analytics, feedback, hasChanges]),
+  )
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    if (hasChanges) void save('Personal Info_Save')
+  }
+  const nameField = (field: 'name' | 'lastName', label: string, autoComplete: string) => (
+    <CheckedField
+      label={label}
+      autoComplete={autoComplete}
+      autoCapitalize="words"
+      enterKeyHint="next"
+      maxLength={30}
+      value={shown[field]}
+      onValue={value => setTyped({ ...typed, [field]: value })}
+      problem={problems[field]}
+      isAsked={isAsked}
+    />
+  )
+  return (
+    <PageFrame
+      title={texts.accountPersonalInformation}
+      banner={<ModeBanner />}
+      bottom={
+        <Button look="filled" disabled={!hasChanges} onClick={() => void save('Personal Info_Save')}>
+          {texts.actionSave}
+        </Button>
+      }
+    >
+      <LoadableView
+        value={profile}
+        skeleton={<RowsSkeleton />}
+        failed={texts.accountPersonalInfoCannotBeLoaded}
+        failedIcon={CircleUserRound}
+        onRetry={load}
+      >
+        {({ email }) => (
+          <>
+            <form ref={form} className={styles.fields} onSubmit={submit} noValidate>
+              {nameField('name', texts.firstName, 'given-name')}
+              {nameField('lastName', texts.lastName, 'family-name')}
+              <PhoneField
+                key={typed.mobilePhone === undefined ? known.mobilePhone : 'typed'}
+                initialNumber={shown.mobilePhone}
+                isOptional
+                onNumber={(mobilePhone, problem) => {
+                  setTyped({ ...typed, mobilePhone })
+                  setPhoneProblem(problem)
+                }}
+              />
+              <TextField label={texts.email} value={email ?? ''} onValue={() => {}} disabled />
+            </form>
+            <PasswordRow />
+          </>
+        )}
+      </LoadableView>
+    </PageFrame>
+  )
+}
+
+function PasswordRow() {
+  const analytics = useInstance(AnalyticsUseCase)
+  const feedback = useInstance(Feedback)
+  const cloud = useInstance(CloudProvider)
+  const router = useRouter()
+  const open = async () => {
+    analytics.track('Personal Info_Change Password')
+    if (cloud.isDemoMode) return feedback.showMessage(commonTexts.notSupportedInDemoModeError)
+    if (await router.push(changePasswordRoute)) {
+      feedback.showMessage(texts.accountPasswordChangedSuccessfully, { type: 'successful' })
+    }
+  }
+  return <LinkRow name={texts.accountChangePassword} onOpen={() => void open()} testId="account_change_password" />
+}
+
+/** What the phone knows shows at once; the cloud's word joins it. */
+function useProfile(): readonly [Loadable<ProfileModel>, () => void] {
+  const profiles = useInstance(ProfileUseCase)
+  const data = useValue(profiles.profile)
+  const [failure, setFailure] = useState<AppFailure>()
+  const load = useCallback(() => {
+    setFailure(undefined)
+    void profiles.getStoredProfile()
+    profiles.getProfile({ canUseCache: false }).catch(error => setFailure(AppFailure.from(error)))
+  }, [profiles])
+  useEffect(load, [load])
+  if (failure) return [failed(failure, data && ready(data)), load]
+  return [data ? ready(data) : loading(), load]
+}
+
+/** A name that the cloud has already may stay, whatever it is. */
+function problemOf(value: string, known: string): string | undefined {
+  if (value === known) return undefined
+  const reason = validateAll(['nonEmpty', 'name'], value.trimEnd())
+  return reason && texts[reason === 'validatorNonEmpty' ? reason : 'validatorName']
+}

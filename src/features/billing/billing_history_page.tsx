@@ -1,0 +1,199 @@
+import { ChevronDown, Info, Receipt } from 'lucide-react'
+import { useCallback, useEffect, useState } from 'react'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { getBillingHistory } from '../../cloud/operations/payment_cards'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { withoutVat } from '../../domain/plans/vat'
+import { commonTexts } from '../../kernel/common_texts'
+import { AppFailure } from '../../kernel/failure'
+import { type DialogProps, Feedback } from '../../kernel/feedback'
+import { marked } from '../../kernel/labels'
+import { useInstance } from '../../kernel/page_context'
+import { failed, type Loadable, loading, ready } from '../../kernel/state'
+import {
+  type BillingDataDetailModel,
+  type BillingDataModel,
+  type BillingHistoryModel,
+  BillingType,
+} from '../../models/plans/payment_models'
+import text from '../../theme/text.module.css'
+import { formatDate } from '../../utils/date_formats'
+import { formatMoney } from '../../utils/money'
+import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
+import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { useBackEvent } from '../../widgets/frames/use_back_event'
+import { Bill, Credit, Promo, Refund } from '../../widgets/icons/assets/billing'
+import { Icon, type IconShape } from '../../widgets/icons/icon'
+import { PaymentCard } from '../../widgets/payment/payment_card'
+import { LoadableView } from '../../widgets/states/loadable_view'
+import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
+import { PlaceholderWidget } from '../../widgets/states/state_views'
+import { IconButton } from '../../widgets/touch/button'
+import styles from './billing.module.css'
+import { billingTexts as texts } from './billing_texts'
+import { amountOf, amountOwed, inOrder, lineAmount, wordsOf } from './bills'
+
+/** All that was paid, and what for. */
+export default function BillingHistoryPage() {
+  const cloud = useInstance(CloudProvider)
+  const flags = useInstance(Gatekeeper)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const [history, setHistory] = useState<Loadable<BillingHistoryModel>>(loading())
+  useBackEvent('Billing History_Back')
+  const load = useCallback(() => {
+    setHistory(former => loading(former))
+    cloud.send(getBillingHistory()).then(
+      told => setHistory(ready(flags.isOn('vat') ? told : withoutVat(told))),
+      error => {
+        AppLogger.d(`Failed to get history ${error}`)
+        setHistory(former => failed(AppFailure.from(error), former))
+      },
+    )
+  }, [cloud, flags])
+  useEffect(load, [load])
+  const openInfo = async () => {
+    analytics.track('Billing History_Info')
+    await feedback.dialog(KindsDialog, undefined)
+    analytics.track('Billing History_Info_Ok')
+  }
+  return (
+    <PageFrame
+      title={texts.billingHistoryTitle}
+      banner={<ModeBanner />}
+      actions={
+        <IconButton
+          icon={Info}
+          aria-label={texts.billingHistoryInfoTitle}
+          onClick={() => void openInfo()}
+          {...marked('billingHistory_info_button')}
+        />
+      }
+    >
+      <LoadableView
+        value={history}
+        skeleton={<RowsSkeleton />}
+        failed={texts.billingHistoryLoadError}
+        failedIcon={Receipt}
+        onRetry={load}
+      >
+        {told => (
+          <>
+            <p className={`${styles.balance} ${text.titleMedium}`} {...marked('billingHistory_balance')}>
+              {amountOwed(told) === 0
+                ? texts.nothingOwed
+                : texts.billingHistoryCurrentBalance(formatMoney(amountOwed(told)))}
+            </p>
+            {told.billingData.length === 0 ? (
+              <PlaceholderWidget
+                title={texts.billingHistoryEmpty}
+                message={texts.billingHistoryEmptyHint}
+                image={Receipt}
+                ignoreConnectivity
+              />
+            ) : (
+              // biome-ignore lint/suspicious/noArrayIndexKey: bills have no number, and the list comes as a whole
+              inOrder(told.billingData).map((bill, index) => <BillRow key={index} bill={bill} />)
+            )}
+          </>
+        )}
+      </LoadableView>
+    </PageFrame>
+  )
+}
+
+function BillRow({ bill }: { readonly bill: BillingDataModel }) {
+  const [isOpen, setIsOpen] = useState(false)
+  const { billingDate, billingDataDetails: lines, vatBalanceInfo, paymentCard } = bill
+  const state = lines[0]?.paymentState ?? 'unknown'
+  // Charges are made for a day, not at a moment.
+  const date = billingDate ? formatDate(Temporal.PlainDate.from(billingDate.slice(0, 10))) : texts.withoutDate
+  return (
+    <details onToggle={event => setIsOpen(event.currentTarget.open)}>
+      <summary className={styles.bill} {...marked('billingHistory_transactionRow')}>
+        <span className={styles.words}>
+          <span className={text.bodyLarge}>{date}</span>
+          <span className={`${styles.second} ${text.bodyMedium}`} data-failed={state === 'failed'}>
+            {texts.billingHistoryPaymentStatus[state]}
+          </span>
+        </span>
+        <span className={styles.amount}>
+          <span className={text.bodyLarge}>{formatMoney(amountOf(bill))}</span>
+          {vatBalanceInfo && (
+            <span className={`${styles.second} ${text.bodySmall}`}>
+              {texts.vat(formatMoney(vatBalanceInfo.vatAmount))}
+            </span>
+          )}
+        </span>
+        <Icon of={ChevronDown} className={styles.arrow} />
+      </summary>
+      {isOpen && (
+        <div className={styles.lines}>
+          {paymentCard && <PaymentCard card={paymentCard} />}
+          {lines.map((line, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: lines have no number, and a bill never changes
+            <Line key={index} line={line} bill={bill} />
+          ))}
+        </div>
+      )}
+    </details>
+  )
+}
+
+const icons: Readonly<Record<BillingType, IconShape | undefined>> = {
+  bill: Bill,
+  refund: Refund,
+  promotion: Promo,
+  credit: Credit,
+  unknown: undefined,
+}
+
+function Line({ line, bill }: { readonly line: BillingDataDetailModel; readonly bill: BillingDataModel }) {
+  const words = wordsOf(line)
+  if (!words) return null
+  const icon = icons[line.billingType]
+  const amount = lineAmount(line, bill)
+  const kind = line.billingType === 'bill' ? undefined : texts.billingHistoryBillingType[line.billingType]
+  return (
+    <div className={styles.line}>
+      {icon && <Icon of={icon} size={20} />}
+      <span className={styles.words}>
+        <span className={text.bodyMedium}>{words.title}</span>
+        {[kind, words.second, words.third].map(
+          each =>
+            each && (
+              <span key={each} className={`${styles.second} ${text.bodySmall}`}>
+                {each}
+              </span>
+            ),
+        )}
+      </span>
+      {amount !== undefined && <span className={`${styles.amount} ${text.bodyMedium}`}>{formatMoney(amount)}</span>}
+    </div>
+  )
+}
+
+/** What the drawings on the bills mean. */
+function KindsDialog({ close }: DialogProps) {
+  return (
+    <PlainDialog
+      title={texts.billingHistoryInfoTitle}
+      actions={<DialogTextButton label={commonTexts.actionOk} onPressed={() => close()} />}
+    >
+      {BillingType.members.map(kind => {
+        const icon = icons[kind]
+        return (
+          icon && (
+            <div key={kind} className={styles.kind}>
+              <Icon of={icon} />
+              {texts.billingHistoryBillingType[kind]}
+            </div>
+          )
+        )
+      })}
+    </PlainDialog>
+  )
+}

@@ -1,0 +1,94 @@
+import { CreditCard } from 'lucide-react'
+import { useCallback, useEffect, useState } from 'react'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { notifyPaymentProfileEdited } from '../../cloud/operations/account'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { CardsUseCase, defaultCard } from '../../domain/plans/cards_use_case'
+import { AppFailure } from '../../kernel/failure'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import { failed, type Loadable, loading, ready } from '../../kernel/state'
+import type { CardModel } from '../../models/plans/card_model'
+import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { useBackEvent } from '../../widgets/frames/use_back_event'
+import { PaymentCard } from '../../widgets/payment/payment_card'
+import { LoadableView } from '../../widgets/states/loadable_view'
+import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
+import { PlaceholderWidget } from '../../widgets/states/state_views'
+import { Button } from '../../widgets/touch/button'
+import { addCardRoute } from '../plans/plans_routes'
+import styles from './billing.module.css'
+import { billingTexts as texts } from './billing_texts'
+
+/** The card that everything is paid with, and the way to another one. */
+export default function BillingInfoPage() {
+  const useCase = useInstance(CardsUseCase)
+  const cloud = useInstance(CloudProvider)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const router = useRouter()
+  const [cards, setCards] = useState<Loadable<readonly CardModel[]>>(loading())
+  useBackEvent('Billing Info_Back')
+  const load = useCallback(() => {
+    setCards(former => loading(former))
+    useCase.getCards().then(
+      all => setCards(ready(all)),
+      error => setCards(former => failed(AppFailure.from(error), former)),
+    )
+  }, [useCase])
+  useEffect(load, [load])
+  const card = defaultCard(cards.data ?? [])
+
+  const openCardPage = async (cardId?: string) => {
+    if (cardId === undefined) analytics.track('Billing Info_Add Card')
+    if ((await router.push(addCardRoute, { cardId })) !== 'success') return
+    load()
+    if (cardId === undefined) {
+      return feedback.showMessage(texts.billingInfoAddCardSuccessMessage, { type: 'successful' })
+    }
+    feedback.showMessage(texts.billingInfoEditCardSuccessMessage, { type: 'successful' })
+    cloud.send(notifyPaymentProfileEdited(cardId)).then(
+      () => AppLogger.i('Marked payment profile as edited for card'),
+      error => AppLogger.e('Failed to mark payment profile as edited', error),
+    )
+  }
+  return (
+    <PageFrame
+      title={texts.billingInfoTitle}
+      banner={<ModeBanner />}
+      bottom={
+        card && (
+          <Button look="filled" onClick={() => void openCardPage(card.cardId)}>
+            {texts.billingInfoReplaceCreditCard}
+          </Button>
+        )
+      }
+    >
+      <LoadableView
+        value={cards}
+        skeleton={<RowsSkeleton />}
+        failed={texts.billingInfoUnableToLoadCreditCardTitle}
+        failedIcon={CreditCard}
+        onRetry={load}
+      >
+        {() =>
+          card ? (
+            <div className={styles.card}>
+              <PaymentCard card={card} testId="billingInfo_card" />
+            </div>
+          ) : (
+            <PlaceholderWidget
+              title={texts.billingInfoNoCreditCardTitle}
+              message={texts.billingInfoNoCreditCardHint}
+              image={CreditCard}
+              action={{ label: texts.actionAddCard, onTap: () => void openCardPage() }}
+              ignoreConnectivity
+            />
+          )
+        }
+      </LoadableView>
+    </PageFrame>
+  )
+}

@@ -1,0 +1,24 @@
+import { defineTexts } from '../../kernel/texts'
+
+export const billingTexts = defineTexts({
+  billingInfoTitle: 'Payment card',
+  billingInfoUnableToLoadCreditCardTitle: 'Your card didn’t load',
+  billingInfoNoCreditCardTitle: 'No payment card yet',
+  billingInfoNoCreditCardHint: 'Your plans are paid with it.',
+  actionAddCard: 'Add card',
+  billingInfoReplaceCreditCard: 'Replace card',
+  billingInfoAddCardSuccessMessage: 'Your card has been added.',
+  billingInfoEditCardSuccessMessage: 'Your card has been replaced.',
+
+  billingHistoryTitle: 'Billing history',
+  billingHistoryInfoTitle: 'What the signs mean',
+  billingHistoryLoadError: 'Your bills didn’t load',
+  billingHistoryEmpty: 'No bills yet',
+  billingHistoryEmptyHint: 'What you pay for shows up here.',
+  billingHistoryCurrentBalance: (amount: string) => `You owe ${amount}`,
+  nothingOwed: 'Nothing to pay',
+  billingHistoryPaymentStatus: { paid: 'Paid', processing: 'On its way', failed: 'Not paid', unknown: '' },
+  billingHistoryBillingType: { bill: 'Bill', refund: 'Refund', promotion: 'Promotion', credit: 'Credit', unknown: '' },
+  withoutDate: 'No date',
+  vat: (amount: string) => `incl. ${amount} VAT`,
+})

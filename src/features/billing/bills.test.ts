@@ -1,0 +1,37 @@
+import { expect, it } from 'vitest'
+import { BillingHistoryModel } from '../../models/plans/payment_models'
+import { amountOf, amountOwed, inOrder, lineAmount, wordsOf } from './bills'
+
+const history = BillingHistoryModel.parse({
+  currentBalance: 10.5,
+  billAmount: 2,
+  billingData: [
+    { billingDate: '2024-03-01T00:00:00Z', balance: 8, billingDataDetails: [{ balance: 8, note: 'Extra', imei: '1' }] },
+    { billingDataDetails: [{}] },
+    {
+      billingDate: '2024-05-01T00:00:00Z',
+      balance: 10,
+      vatBalanceInfo: { netAmount: 10, vatRate: 19, vatAmount: 1.9, grossAmount: 11.9 },
+      billingDataDetails: [{ balance: 10, planName: 'Unlimited', deviceName: 'Creek', imei: '2' }],
+    },
+  ],
+})
+
+it('puts the latest bill first, and those without a date last', () => {
+  const bills = inOrder(history.billingData)
+  expect(bills.map(({ billingDate }) => billingDate?.slice(0, 7))).toEqual(['2024-05', '2024-03', undefined])
+  expect(amountOwed(history)).toBe(12.5)
+})
+
+it('tells amounts with VAT, also where only the bill knows its rate', () => {
+  const [may, march, undated] = inOrder(history.billingData)
+  if (!may || !march || !undated) throw new Error('three bills')
+  expect([may, march, undated].map(amountOf)).toEqual([11.9, 8, 0])
+  const amounts = [may, march, undated].map(bill => bill.billingDataDetails.map(line => lineAmount(line, bill)))
+  expect(amounts).toEqual([[expect.closeTo(11.9)], [8], [undefined]])
+  expect([may, march, undated].map(bill => bill.billingDataDetails.map(wordsOf))).toEqual([
+    [{ title: 'Unlimited', second: 'Creek', third: '2' }],
+    [{ title: 'Extra', second: undefined, third: '1' }],
+    [undefined],
+  ])
+})

@@ -1,0 +1,29 @@
+import type { BillingDataDetailModel, BillingDataModel, BillingHistoryModel } from '../../models/plans/payment_models'
+
+/** Latest first, those without a date last. */
+export const inOrder = (bills: readonly BillingDataModel[]): readonly BillingDataModel[] =>
+  bills.toSorted((one, other) => (other.billingDate ?? '').localeCompare(one.billingDate ?? ''))
+
+/** What is still to be paid. */
+export const amountOwed = ({ currentBalance = 0, billAmount = 0 }: BillingHistoryModel): number =>
+  currentBalance + billAmount
+
+/** What was charged, with VAT. */
+export const amountOf = ({ vatBalanceInfo, balance = 0 }: BillingDataModel): number =>
+  vatBalanceInfo?.grossAmount ?? balance
+
+/** A line of a bill, with VAT; undefined when it has no price. */
+export function lineAmount(
+  { vatPriceInfo, balance }: BillingDataDetailModel,
+  { vatBalanceInfo }: BillingDataModel,
+): number | undefined {
+  if (balance === undefined) return undefined
+  return vatPriceInfo?.grossAmount ?? balance * (1 + (vatBalanceInfo?.vatRate ?? 0) / 100)
+}
+
+/** What a line is about, and up to two things more. Nothing where it says neither. */
+export function wordsOf({ planName, note, deviceName, imei }: BillingDataDetailModel) {
+  const title = planName ?? note
+  if (!title) return undefined
+  return { title, second: deviceName, third: planName ? (note ?? imei) : imei }
+}

@@ -1,0 +1,28 @@
+import { useLayoutEffect, useRef } from 'react'
+import { useRouter } from '../../../kernel/page_context'
+import { DeerProfileBanner, useHasDeerProfiles } from '../../../widgets/deer/deer_profile_banner'
+import { deerTexts } from '../../../widgets/deer/deer_texts'
+import { deerProfilesRoute } from '../../deer_profiles/deer_profiles_routes'
+import styles from './deer_entry.module.css'
+
+/** Leads to the deer that the user follows. It tells its height, because the list below counts from the top. */
+export function DeerEntry({ onHeight }: { readonly onHeight: (px: number) => void }) {
+  const router = useRouter()
+  const hasProfiles = useHasDeerProfiles()
+  const entry = useRef<HTMLElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the height follows what is shown
+  useLayoutEffect(() => {
+    const element = entry.current
+    if (!element) return onHeight(0)
+    const watch = new ResizeObserver(() => onHeight(element.offsetHeight))
+    watch.observe(element)
+    onHeight(element.offsetHeight)
+    return () => watch.disconnect()
+  }, [onHeight, hasProfiles])
+  if (!hasProfiles) return null
+  return (
+    <section ref={entry} className={styles.entry} aria-label={deerTexts.title}>
+      <DeerProfileBanner onOpen={() => void router.push(deerProfilesRoute, 'Home Screen')} />
+    </section>
+  )
+}

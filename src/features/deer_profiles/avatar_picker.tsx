@@ -1,0 +1,90 @@
+import { Images, Pencil, Trash2 } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { type DialogProps, Feedback } from '../../kernel/feedback'
+import { marked } from '../../kernel/labels'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDialogName } from '../../widgets/frames/dialog_name'
+import { Icon } from '../../widgets/icons/icon'
+import { Button } from '../../widgets/touch/button'
+import { galleryPickerRoute } from '../gallery/gallery_routes'
+import styles from './avatar_picker.module.css'
+import { DeerAvatarView } from './deer_avatar_view'
+import type { AvatarChange } from './deer_profile_use_case'
+import { deerProfileCropRoute } from './deer_profiles_routes'
+import { deerProfilesTexts as texts } from './deer_profiles_texts'
+
+interface AvatarPickerProps {
+  /** The one that the cloud has. */
+  readonly stored: string | undefined
+  readonly change: AvatarChange
+  readonly onChange: (change: AvatarChange) => void
+}
+
+/** The deer's face. An empty circle leads straight to the photos. */
+export function AvatarPicker({ stored, change, onChange }: AvatarPickerProps) {
+  const feedback = useInstance(Feedback)
+  const router = useRouter()
+  const picked = useObjectUrl(typeof change === 'object' ? change.picture : undefined)
+  const shown = change === 'remove' ? undefined : (picked ?? stored)
+
+  const pick = () =>
+    void router.push(galleryPickerRoute, {
+      onPick: (item, done) =>
+        void router.push(deerProfileCropRoute, {
+          item,
+          onCut: picture => {
+            onChange({ picture, imageGuid: item.imageGuid, deviceId: item.deviceId })
+            done()
+          },
+        }),
+    })
+  const open = async () => {
+    if (!shown) return pick()
+    const choice = await feedback.sheet(PictureSheet, undefined)
+    if (choice === 'pick') pick()
+    // Without the one that was just cut out, that of the cloud is there again.
+    if (choice === 'remove') onChange(picked ? 'keep' : 'remove')
+  }
+  return (
+    <button
+      type="button"
+      className={styles.picker}
+      aria-label={shown ? texts.changePicture : texts.addPicture}
+      onClick={() => void open()}
+      {...marked('deer_avatar')}
+    >
+      <DeerAvatarView url={shown} sizePx={128} />
+      <span className={styles.badge}>
+        <Icon of={Pencil} size={16} />
+      </span>
+    </button>
+  )
+}
+
+function PictureSheet({ close }: DialogProps<void, 'pick' | 'remove'>) {
+  useDialogName(texts.pictureTitle)
+  return (
+    <div className={styles.choices}>
+      <Button icon={Images} onClick={() => close('pick')}>
+        {texts.fromGallery}
+      </Button>
+      <Button icon={Trash2} tone="danger" onClick={() => close('remove')}>
+        {texts.removePicture}
+      </Button>
+    </div>
+  )
+}
+
+function useObjectUrl(picture: Blob | undefined): string | undefined {
+  const [url, setUrl] = useState<string>()
+  useEffect(() => {
+    if (!picture) return
+    const made = URL.createObjectURL(picture)
+    setUrl(made)
+    return () => {
+      setUrl(undefined)
+      URL.revokeObjectURL(made)
+    }
+  }, [picture])
+  return url
+}

@@ -1,0 +1,173 @@
+import { type KeyboardEvent, type RefObject, useEffect, useImperativeHandle, useRef } from 'react'
+import { watchFingers } from '../../widgets/touch/fingers'
+import type { Pinch, Size, Zoom } from '../../widgets/touch/zoom'
+import styles from './circular_crop_viewer.module.css'
+import { centred, keepCovering, laidOut, pinched, windowOf, zoomedBy } from './crop_rules'
+import { deerProfilesTexts as texts } from './deer_profiles_texts'
+
+export interface Cropper {
+  /** What is in the window, as a small photo with white corners. */
+  cut(): Promise<Blob>
+}
+
+interface CropViewerProps {
+  readonly url: string
+  readonly cropper: RefObject<Cropper | null>
+  readonly onShown: () => void
+  readonly onBroken: () => void
+}
+
+const picturePx = 256
+const quality = 0.85
+const stepPx = 24
+const zoomStep = 1.15
+
+/** A photo that is moved under a round window. It is moved by itself: nothing is drawn anew while fingers are on it. */
+export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropViewerProps) {
+  const surface = useRef<HTMLDivElement>(null)
+  const image = useRef<HTMLImageElement>(null)
+  const stage = useRef<{ view: Size; photo: Size; zoom: Zoom }>(undefined)
+
+  const moveTo = (zoom: Zoom) => {
+    const { current } = stage
+    if (!current || !image.current) return
+    current.zoom = keepCovering(zoom, current.photo, current.view)
+    const { x, y, scale } = current.zoom
+    image.current.style.transform = `translate(${x}px, ${y}px) scale(${scale})`
+  }
+  const layOut = () => {
+    const [view, photo] = [surface.current, image.current]
+    if (!view || !photo?.naturalWidth || view.clientWidth === 0) return
+    const size = { width: view.clientWidth, height: view.clientHeight }
+    const laid = laidOut({ width: photo.naturalWidth, height: photo.naturalHeight }, size)
+    photo.style.width = `${laid.width}px`
+    photo.style.height = `${laid.height}px`
+    view.style.setProperty('--window', `${windowOf(size)}px`)
+    stage.current = { view: size, photo: laid, zoom: centred(laid, size) }
+    moveTo(stage.current.zoom)
+  }
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: all of them work on the same elements
+  useEffect(() => {
+    const element = surface.current
+    if (!element) return
+    let begun: Zoom = { x: 0, y: 0, scale: 1 }
+    let from: Pinch = { x: 0, y: 0, spread: 1 }
+    const start = () => {
+      begun = stage.current?.zoom ?? begun
+    }
+    const unwatch = watchFingers(element, {
+      onDown: start,
+      onDragStart: start,
+      onDrag: ({ x, y }) => moveTo({ ...begun, x: begun.x + x, y: begun.y + y }),
+      onPinchStart: pinch => {
+        start()
+        from = pinch
+      },
+      onPinch: pinch => moveTo(pinched(begun, from, pinch)),
+      onRelease: () => {},
+      onTap: () => {},
+      onDoubleTap: at =>
+        stage.current && moveTo(zoomedBy(stage.current.zoom.scale > 1.01 ? 0 : 2.5, stage.current.zoom, at)),
+    })
+    const turnWheel = (event: WheelEvent) => {
+      event.preventDefault()
+      const { left, top } = element.getBoundingClientRect()
+      const at = { x: event.clientX - left, y: event.clientY - top }
+      if (stage.current) moveTo(zoomedBy(Math.exp(-event.deltaY / 400), stage.current.zoom, at))
+    }
+    element.addEventListener('wheel', turnWheel, { passive: false })
+    const resized = new ResizeObserver(layOut)
+    resized.observe(element)
+    return () => {
+      unwatch()
+      resized.disconnect()
+      element.removeEventListener('wheel', turnWheel)
+    }
+  }, [])
+
+  const pressKey = (event: KeyboardEvent) => {
+    const { current } = stage
+    if (!current) return
+    const { zoom, view } = current
+    const middle = { x: view.width / 2, y: view.height / 2 }
+    const moves: Readonly<Record<string, Zoom>> = {
+      ArrowLeft: { ...zoom, x: zoom.x + stepPx },
+      ArrowRight: { ...zoom, x: zoom.x - stepPx },
+      ArrowUp: { ...zoom, y: zoom.y + stepPx },
+      ArrowDown: { ...zoom, y: zoom.y - stepPx },
+      '+': zoomedBy(zoomStep, zoom, middle),
+      '=': zoomedBy(zoomStep, zoom, middle),
+      '-': zoomedBy(1 / zoomStep, zoom, middle),
+    }
+    const wanted = moves[event.key]
+    if (!wanted) return
+    event.preventDefault()
+    moveTo(wanted)
+  }
+
+  useImperativeHandle(cropper, () => ({
+    cut: () => {
+      if (!stage.current || !image.current) throw new Error('There is no photo to cut out')
+      return cutOut(image.current, stage.current)
+    },
+  }))
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: no element moves a picture
+    <div
+      ref={surface}
+      className={styles.viewer}
+      role="group"
+      aria-label={texts.cropHint}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys move the photo
+      tabIndex={0}
+      onKeyDown={pressKey}
+    >
+      <img
+        ref={image}
+        src={url}
+        alt=""
+        draggable={false}
+        onLoad={() => {
+          layOut()
+          onShown()
+        }}
+        onError={onBroken}
+      />
+    </div>
+  )
+}
+
+/** From the photo itself, not from the screen: the same on every phone. */
+function cutOut(
+  image: HTMLImageElement,
+  { view, photo, zoom }: { view: Size; photo: Size; zoom: Zoom },
+): Promise<Blob> {
+  const canvas = document.createElement('canvas')
+  canvas.width = picturePx
+  canvas.height = picturePx
+  const drawing = canvas.getContext('2d')
+  if (!drawing) throw new Error('The browser gives no canvas')
+  const size = windowOf(view)
+  const scale = picturePx / size
+  drawing.fillStyle = '#fff'
+  drawing.fillRect(0, 0, picturePx, picturePx)
+  drawing.arc(picturePx / 2, picturePx / 2, picturePx / 2, 0, 2 * Math.PI)
+  drawing.clip()
+  drawing.imageSmoothingQuality = 'high'
+  drawing.drawImage(
+    image,
+    (zoom.x - (view.width - size) / 2) * scale,
+    (zoom.y - (view.height - size) / 2) * scale,
+    photo.width * zoom.scale * scale,
+    photo.height * zoom.scale * scale,
+  )
+  return new Promise((resolve, reject) => {
+    canvas.toBlob(
+      blob => (blob ? resolve(blob) : reject(new Error('The photo can’t be written'))),
+      'image/jpeg',
+      quality,
+    )
+  })
+}

@@ -1,0 +1,24 @@
+import { MockableImageWidget } from '../../media/mockable_image_widget'
+import { DeerAvatarIcon } from '../../widgets/icons/assets/deer_profile'
+import { Icon } from '../../widgets/icons/icon'
+import styles from './deer_avatar_view.module.css'
+
+interface DeerAvatarProps {
+  /** In the cloud, or of a picture that was just cut out. */
+  readonly url: string | undefined
+  readonly sizePx: number
+}
+
+/** A deer's face in its circle. The name beside it says whose it is. */
+export function DeerAvatarView({ url, sizePx }: DeerAvatarProps) {
+  const noFace = <Icon of={DeerAvatarIcon} size={sizePx * 0.6} />
+  return (
+    <span className={styles.avatar} style={{ width: sizePx, height: sizePx }}>
+      {url ? (
+        <MockableImageWidget source={url} alt="" priority={{ group: 'home', order: 0 }} failed={noFace} />
+      ) : (
+        noFace
+      )}
+    </span>
+  )
+}

@@ -1,0 +1,81 @@
+import { ImageOff } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { commonTexts } from '../../kernel/common_texts'
+import { Feedback } from '../../kernel/feedback'
+import { marked } from '../../kernel/labels'
+import { useInstance } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import { usePicture } from '../../media/use_picture'
+import { avatarSourceUrl } from '../../models/gallery/media_url'
+import { toFullImageUrl } from '../../utils/full_image_url'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { LoadingView, PlaceholderWidget } from '../../widgets/states/state_views'
+import { Button } from '../../widgets/touch/button'
+import { CircularCropViewer, type Cropper } from './circular_crop_viewer'
+import styles from './deer_profile_crop_page.module.css'
+import type { CropArgument } from './deer_profiles_routes'
+import { deerProfilesTexts as texts } from './deer_profiles_texts'
+
+/** Where the user moves a photo until the deer's face fills the circle. */
+export default function DeerProfileCropPage({ argument: { item, onCut }, close }: PageProps<CropArgument>) {
+  const hasShortUrls = useInstance(Gatekeeper).isOn('cloudFrontShortenURL')
+  const feedback = useInstance(Feedback)
+  const source = toFullImageUrl(hasShortUrls, avatarSourceUrl(item))
+  const picture = usePicture(source, { group: 'mediaDetails', order: 0 })
+  const cropper = useRef<Cropper>(null)
+  const [isShown, setIsShown] = useState(false)
+  const [isCutting, setIsCutting] = useState(false)
+  const cut = async () => {
+    setIsCutting(true)
+    try {
+      if (cropper.current) onCut(await cropper.current.cut())
+    } catch (error) {
+      AppLogger.e(`A deer's face wasn't cut out: ${error}`)
+      feedback.showMessage(texts.cropFailed, { type: 'error' })
+      setIsCutting(false)
+    }
+  }
+  const hasFailed = picture.status === 'failed'
+  return (
+    <PageFrame
+      title={texts.cropTitle}
+      content="fills"
+      bottom={
+        !hasFailed && (
+          <Button
+            look="filled"
+            disabled={!isShown}
+            isWorking={isCutting}
+            onClick={() => void cut()}
+            {...marked('deer_crop_choose')}
+          >
+            {texts.choose}
+          </Button>
+        )
+      }
+    >
+      {picture.status === 'shown' && (
+        <div className={styles.stage}>
+          <CircularCropViewer
+            key={picture.url}
+            url={picture.url}
+            cropper={cropper}
+            onShown={() => setIsShown(true)}
+            onBroken={picture.onBroken}
+          />
+        </div>
+      )}
+      {picture.status === 'loading' && <LoadingView />}
+      {hasFailed && (
+        <PlaceholderWidget
+          image={ImageOff}
+          title={texts.photoFailed}
+          message={texts.photoFailedHint}
+          action={{ label: commonTexts.actionBack, onTap: () => close() }}
+        />
+      )}
+    </PageFrame>
+  )
+}

@@ -1,0 +1,174 @@
+import { EllipsisVertical } from 'lucide-react'
+import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { AppFailure } from '../../kernel/failure'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import { failed, type Loadable, loading, ready } from '../../kernel/state'
+import type { DeerDetailedProfile } from '../../models/deer/deer_profile'
+import text from '../../theme/text.module.css'
+import { Menu, MenuItem } from '../../widgets/frames/menu'
+import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
+import { DeerIcon } from '../../widgets/icons/assets/deer_profile'
+import { LoadableView } from '../../widgets/states/loadable_view'
+import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
+import { IconButton } from '../../widgets/touch/button'
+import { DeerAvatarView } from './deer_avatar_view'
+import { formatDeerProfileDate } from './deer_dates'
+import styles from './deer_profile_page.module.css'
+import { DeerProfileUseCase } from './deer_profile_use_case'
+import { editDeerProfileRoute } from './deer_profiles_routes'
+import { deerProfilesTexts as texts } from './deer_profiles_texts'
+
+type Argument = { readonly id: number; readonly name: string }
+
+/** One deer with all that the user has noted of it. */
+export default function DeerProfilePage({ argument: { id, name }, close }: PageProps<Argument>) {
+  const useCase = useInstance(DeerProfileUseCase)
+  const analytics = useInstance(AnalyticsUseCase)
+  const feedback = useInstance(Feedback)
+  const router = useRouter()
+  const [profile, load] = useProfile(id)
+  const shownName = profile.data?.name ?? name
+  const about = { 'Deer name': shownName, 'Deer ID': id }
+
+  const edit = async (shown: DeerDetailedProfile) => {
+    if ((await router.push(editDeerProfileRoute, { profile: shown })) !== undefined) load()
+  }
+  const remove = async () => {
+    const title = texts.removeQuestion(shownName)
+    const question = { title, message: texts.removeMessage, action: texts.remove, tone: 'danger' } as const
+    if (!(await feedback.dialog(QuestionDialog, question))) return
+    try {
+      const words = { done: texts.removed(shownName), failed: texts.removeFailed }
+      await feedback.whileLoading(useCase.remove(id), undefined, words)
+      analytics.track('Deer_profiles Delete', about)
+      close()
+    } catch (error) {
+      feedback.showFailure(error, texts.removeFailed)
+    }
+  }
+  const { data } = profile
+  return (
+    <PageFrame
+      title={shownName}
+      isName
+      banner={<ModeBanner />}
+      actions={
+        data && (
+          <Menu button={<IconButton icon={EllipsisVertical} aria-label={texts.menu} />}>
+            <MenuItem label={texts.edit} onChoose={() => void edit(data)} />
+            <MenuItem label={texts.remove} onChoose={() => void remove()} />
+          </Menu>
+        )
+      }
+    >
+      <LoadableView
+        value={profile}
+        skeleton={<RowsSkeleton />}
+        failed={texts.profileFailed}
+        failedIcon={DeerIcon}
+        onRetry={load}
+      >
+        {shown => <Profile profile={shown} />}
+      </LoadableView>
+    </PageFrame>
+  )
+}
+
+function useProfile(id: number): readonly [Loadable<DeerDetailedProfile>, () => void] {
+  const useCase = useInstance(DeerProfileUseCase)
+  const analytics = useInstance(AnalyticsUseCase)
+  const [profile, setProfile] = useState<Loadable<DeerDetailedProfile>>(loading())
+  const asked = useRef<AbortController>(undefined)
+  const isReported = useRef(false)
+  const load = useCallback(async () => {
+    asked.current?.abort()
+    const abort = new AbortController()
+    const { signal } = abort
+    asked.current = abort
+    setProfile(loading)
+    try {
+      const data = await useCase.getProfile(id, signal)
+      if (signal.aborted) return
+      setProfile(ready(data))
+      if (!isReported.current) analytics.track('deer_profiles_view', { 'Deer name': data.name, 'Deer ID': id })
+      isReported.current = true
+    } catch (error) {
+      if (!signal.aborted) setProfile(former => failed(AppFailure.from(error), former))
+    }
+  }, [useCase, analytics, id])
+  useEffect(() => {
+    // The page also wakes when one above it has closed.
+    if (!asked.current) void load()
+  }, [load])
+  return [profile, load]
+}
+
+function Profile({ profile }: { readonly profile: DeerDetailedProfile }) {
+  const { avatarUrl, huntingProperty, summary, estimatedAge, estimatedScore, dateFirstSeen, dateLastSeen } = profile
+  return (
+    <div className={styles.profile}>
+      <div className={styles.head}>
+        <DeerAvatarView url={avatarUrl} sizePx={96} />
+        <div>
+          <p className={text.headlineSmall}>{profile.name}</p>
+          {huntingProperty && <p className={`${styles.second} ${text.titleSmall}`}>{huntingProperty}</p>}
+          {dateLastSeen && (
+            <p className={`${styles.second} ${text.bodyMedium}`}>
+              {texts.lastSeen(formatDeerProfileDate(dateLastSeen))}
+            </p>
+          )}
+        </div>
+      </div>
+      <dl className={styles.facts}>
+        <Fact name={texts.age}>{estimatedAge}</Fact>
+        <Fact name={texts.score}>{estimatedScore}</Fact>
+        <Fact name={texts.firstSeen}>{dateFirstSeen && formatDeerProfileDate(dateFirstSeen)}</Fact>
+      </dl>
+      {summary && <Summary text={summary} />}
+    </div>
+  )
+}
+
+function Fact({ name, children = texts.unknown }: { readonly name: string; readonly children: ReactNode }) {
+  return (
+    <div>
+      <dt className={text.bodySmall}>{name}</dt>
+      <dd className={text.titleMedium}>{children}</dd>
+    </div>
+  )
+}
+
+/** Two lines of it, until the user wants more. */
+function Summary({ text: summary }: { readonly text: string }) {
+  const words = useRef<HTMLParagraphElement>(null)
+  const [isOpen, setIsOpen] = useState(false)
+  const [isLong, setIsLong] = useState(false)
+  useLayoutEffect(() => {
+    const element = words.current
+    if (!element) return
+    const measure = () => {
+      if (element.dataset.open !== 'true') setIsLong(element.scrollHeight > element.clientHeight + 1)
+    }
+    const watch = new ResizeObserver(measure)
+    watch.observe(element)
+    measure()
+    return () => watch.disconnect()
+  }, [])
+  return (
+    <div>
+      <p ref={words} className={`${styles.summary} ${text.bodyLarge}`} data-open={isOpen}>
+        {summary}
+      </p>
+      {isLong && (
+        <button type="button" className={`${styles.more} ${text.labelLarge}`} onClick={() => setIsOpen(!isOpen)}>
+          {isOpen ? texts.less : texts.more}
+        </button>
+      )}
+    </div>
+  )
+}

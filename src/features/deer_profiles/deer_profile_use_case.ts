@@ -1,0 +1,136 @@
+import { BehaviorSubject } from 'rxjs'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import {
+  createDeerProfile,
+  type DeerAvatar,
+  deleteDeerAvatar,
+  deleteDeerProfile,
+  getDeerProfile,
+  getDeerProfiles,
+  updateDeerProfile,
+  uploadDeerAvatar,
+} from '../../cloud/operations/deer_profiles'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { AppFailure } from '../../kernel/failure'
+import { FreshLoad } from '../../kernel/fresh_load'
+import { inHome } from '../../kernel/scope'
+import { failed, type Loadable, loading, ready, type Value } from '../../kernel/state'
+import { cacheKey } from '../../media/media_address'
+import { NetworkImageLoader } from '../../media/network_image_loader'
+import { ObjectUrls } from '../../media/object_urls'
+import type { DeerDetailedProfile, DeerProfile, DeerProfileModificationData } from '../../models/deer/deer_profile'
+
+/** What becomes of a profile's picture when it is saved. */
+export type AvatarChange = 'keep' | 'remove' | DeerAvatar
+
+export interface SavedProfile {
+  readonly id: number
+  /** The profile itself is saved in any case. */
+  readonly avatar: 'done' | 'notSaved' | 'notRemoved'
+}
+
+/** A profile that is being edited. It remembers what its first try has left unclear, so that a second makes no twin. */
+export class ProfileDraft {
+  constructor(
+    readonly former?: DeerDetailedProfile,
+    public id = former?.deerProfileId,
+  ) {}
+  /** The profiles that there were before, and the name that was sent. */
+  tried: { readonly known: ReadonlySet<number>; readonly name: string } | undefined
+}
+
+/** The user's deer: the list of all, and everything that changes it. */
+export class DeerProfileUseCase {
+  static readonly provided = inHome(
+    get => new DeerProfileUseCase(get(CloudProvider), get(NetworkImageLoader), get(ObjectUrls)),
+  )
+
+  readonly #profiles = new BehaviorSubject<Loadable<readonly DeerProfile[]>>(loading())
+  readonly #load = new FreshLoad(signal => this.#ask(signal))
+
+  constructor(
+    private readonly cloud: Pick<CloudProvider, 'send'>,
+    private readonly pictures: Pick<NetworkImageLoader, 'forget'>,
+    private readonly shownPictures: Pick<ObjectUrls, 'forget'>,
+  ) {}
+
+  /** In the order of their names. */
+  get profiles(): Value<Loadable<readonly DeerProfile[]>> {
+    return this.#profiles
+  }
+
+  refresh(when?: 'after'): Promise<void> {
+    return this.#load.run(when)
+  }
+
+  getProfile(id: number, signal?: AbortSignal): Promise<DeerDetailedProfile> {
+    return this.cloud.send(getDeerProfile(id), { signal })
+  }
+
+  async remove(id: number): Promise<void> {
+    await this.cloud.send(deleteDeerProfile(id))
+    void this.refresh('after')
+  }
+
+  async save(draft: ProfileDraft, data: DeerProfileModificationData, avatar: AvatarChange): Promise<SavedProfile> {
+    if (draft.id === undefined) draft.id = await this.#create(draft, data)
+    else await this.cloud.send(updateDeerProfile(draft.id, data))
+    const { id, former } = draft
+    const saved = { id, avatar: await this.#changeAvatar(id, avatar, former?.avatarUrl) }
+    void this.refresh('after')
+    return saved
+  }
+
+  dispose(): void {
+    this.#load.dispose()
+    this.#profiles.complete()
+  }
+
+  async #create(draft: ProfileDraft, data: DeerProfileModificationData): Promise<number> {
+    const getAll = () => this.cloud.send(getDeerProfiles())
+    const numberOf = (all: readonly DeerProfile[]) =>
+      all.find(({ deerProfileId, name }) => name === draft.tried?.name && !draft.tried.known.has(deerProfileId))
+        ?.deerProfileId
+    const made = draft.tried && numberOf(await getAll())
+    if (made !== undefined) {
+      await this.cloud.send(updateDeerProfile(made, data))
+      return made
+    }
+    const known = draft.tried?.known ?? new Set((await getAll()).map(({ deerProfileId }) => deerProfileId))
+    draft.tried = { known, name: data.name }
+    const wasCreated = createDeerProfile(data, async ask => numberOf(await ask(getDeerProfiles())) !== undefined)
+    const id = (await this.cloud.send(wasCreated)) ?? numberOf(await getAll())
+    if (id === undefined) throw new AppFailure('unclear', 'A new deer profile has no number')
+    return id
+  }
+
+  async #changeAvatar(id: number, change: AvatarChange, former: string | undefined): Promise<SavedProfile['avatar']> {
+    if (change === 'keep') return 'done'
+    try {
+      await this.cloud.send(change === 'remove' ? deleteDeerAvatar(id) : uploadDeerAvatar(id, change))
+      // The new one may have the old one's address.
+      if (former) {
+        this.shownPictures.forget(cacheKey(former))
+        void this.pictures.forget(former)
+      }
+      return 'done'
+    } catch (error) {
+      AppLogger.e(`The avatar of a deer profile wasn't changed: ${error}`)
+      return change === 'remove' ? 'notRemoved' : 'notSaved'
+    }
+  }
+
+  async #ask(signal: AbortSignal): Promise<'ready' | 'failed'> {
+    this.#profiles.next(loading(this.#profiles.value))
+    try {
+      const profiles = await this.cloud.send(getDeerProfiles(), { signal })
+      if (!signal.aborted) this.#profiles.next(ready(profiles.sort(byName)))
+      return 'ready'
+    } catch (error) {
+      if (!signal.aborted) this.#profiles.next(failed(AppFailure.from(error), this.#profiles.value))
+      return 'failed'
+    }
+  }
+}
+
+const byName = (one: DeerProfile, other: DeerProfile) => (one.name < other.name ? -1 : one.name > other.name ? 1 : 0)

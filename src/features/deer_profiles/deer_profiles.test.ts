@@ -1,0 +1,68 @@
+import { expect, it, vi } from 'vitest'
+import { HttpClient } from '../../cloud/http_client'
+import { DeerDetailedProfile, DeerProfile, modificationOf, modificationToJson } from '../../models/deer/deer_profile'
+import { readRecord } from '../../models/json'
+import { formatDeerProfileDate } from './deer_dates'
+import { DeerProfileUseCase, ProfileDraft } from './deer_profile_use_case'
+import { isNumberText, numberOf, numberText } from './number_texts'
+
+const now = { wall: Temporal.PlainDateTime.from('2024-06-14T09:30:00'), isUtc: false }
+const read = (json: object) =>
+  readRecord(DeerDetailedProfile, { deerProfileId: 7.0, name: 'Crow', ...json }, 'deer')?.data
+
+it('shows a day as it is written, and sends it back so', () => {
+  const crow = read({ dateLastSeen: '2024-03-05T00:00:00Z', dateFirstSeen: '2023-11-02T21:15:00', estimatedAge: 3 })
+  expect(crow?.dateLastSeen && formatDeerProfileDate(crow.dateLastSeen)).toBe('Mar 5, 2024')
+  expect(modificationToJson({ ...modificationOf(crow, now), name: 'Old Crow' })).toEqual({
+    name: 'Old Crow',
+    dateFirstSeen: '2023-11-02T21:15:00.000',
+    dateLastSeen: '2024-03-05T00:00:00.000Z',
+    estimatedAge: 3,
+    estimatedScore: null,
+    huntingProperty: '',
+    summary: '',
+    harvested: false,
+    latitude: null,
+    longitude: null,
+  })
+})
+
+it('reads a profile that has no more than a name, and one with odd dates', () => {
+  expect(read({})).toMatchObject({ deerProfileId: 7, harvested: false, huntingProperty: '' })
+  expect(read({ dateLastSeen: 'last fall' })?.dateLastSeen).toBeUndefined()
+  expect(readRecord(DeerProfile, { deerProfileId: 7 }, 'deer')).toBeUndefined()
+})
+
+it('takes numbers as people type them', () => {
+  expect(['2,5', '.5', '', ','].map(numberOf)).toEqual([2.5, 0.5, undefined, undefined])
+  expect(['1.2', '1.2.3', '-1', '3a'].map(isNumberText)).toEqual([true, false, false, false])
+  expect([5.0, 2.5, undefined].map(numberText)).toEqual(['5', '2.5', ''])
+})
+
+/** A cloud whose answers to a POST get lost, though it does the work. */
+function setUp() {
+  const herd = [{ deerProfileId: 1, name: 'Crow' }]
+  const sent: string[] = []
+  vi.stubGlobal('fetch', async (url: URL, { method, body }: { method: string; body?: string }) => {
+    sent.push(`${method} ${new URL(url).pathname.split('/').slice(3).join('/')}`)
+    if (method === 'POST') {
+      herd.push({ deerProfileId: herd.length + 1, name: JSON.parse(body ?? '').name })
+      throw new TypeError('Failed to fetch')
+    }
+    return new Response(method === 'GET' ? JSON.stringify(herd) : undefined, { status: method === 'GET' ? 200 : 204 })
+  })
+  const pictures = { forget: vi.fn() }
+  return { herd, sent, useCase: new DeerProfileUseCase(new HttpClient(() => 'http://cloud'), pictures, pictures) }
+}
+
+it('makes one deer of a try whose answer got lost, and of the next one', async () => {
+  const { herd, sent, useCase } = setUp()
+  const draft = new ProfileDraft()
+  const data = { ...modificationOf(undefined, now), name: 'Crow' }
+  await expect(useCase.save(draft, data, 'keep')).rejects.toThrow()
+  expect(await useCase.save(draft, data, 'keep')).toEqual({ id: 2, avatar: 'done' })
+  expect(herd).toHaveLength(2)
+  expect(sent).toContain('PUT deer-profiles/2')
+  vi.unstubAllGlobals()
+  useCase.dispose()
+})

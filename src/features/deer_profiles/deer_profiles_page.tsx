@@ -1,0 +1,59 @@
+import { Plus } from 'lucide-react'
+import { useEffect } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { marked } from '../../kernel/labels'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import type { Scope } from '../../kernel/scope'
+import { useValue } from '../../kernel/state'
+import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { DeerIcon } from '../../widgets/icons/assets/deer_profile'
+import { SettingRow } from '../../widgets/setting_rows/setting_row'
+import { LoadableRows } from '../../widgets/states/loadable_rows'
+import { IconButton } from '../../widgets/touch/button'
+import { DeerAvatarView } from './deer_avatar_view'
+import { formatDeerProfileDate } from './deer_dates'
+import { DeerProfileUseCase } from './deer_profile_use_case'
+import { type DeerProfilePreviousScreen, deerProfileRoute, editDeerProfileRoute } from './deer_profiles_routes'
+import { deerProfilesTexts as texts } from './deer_profiles_texts'
+
+export function binds(scope: Scope, previous: DeerProfilePreviousScreen): void {
+  scope.get(AnalyticsUseCase).track('deer_profiles', { 'Previous screen': previous })
+}
+
+/** All the deer that the user follows. */
+export default function DeerProfilesPage(_: PageProps<DeerProfilePreviousScreen>) {
+  const useCase = useInstance(DeerProfileUseCase)
+  const router = useRouter()
+  const profiles = useValue(useCase.profiles)
+  useEffect(() => void useCase.refresh(), [useCase])
+  const add = () => void router.push(editDeerProfileRoute, {})
+  return (
+    <PageFrame
+      title={texts.title}
+      banner={<ModeBanner />}
+      actions={<IconButton icon={Plus} aria-label={texts.empty.action} onClick={add} {...marked('deer_add')} />}
+    >
+      <LoadableRows
+        value={profiles}
+        failed={texts.failed}
+        image={DeerIcon}
+        onRetry={() => void useCase.refresh('after')}
+        empty={{ ...texts.empty, action: { label: texts.empty.action, onTap: add } }}
+      >
+        {all =>
+          all.map(({ deerProfileId: id, name, dateLastSeen, avatarUrl }) => (
+            <SettingRow
+              key={id}
+              lead={<DeerAvatarView url={avatarUrl} sizePx={48} />}
+              name={name}
+              hint={dateLastSeen && texts.lastSeen(formatDeerProfileDate(dateLastSeen))}
+              onOpen={() => void router.push(deerProfileRoute, { id, name })}
+            />
+          ))
+        }
+      </LoadableRows>
+    </PageFrame>
+  )
+}

@@ -1,0 +1,193 @@
+import { useCallback, useState } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { Feedback } from '../../kernel/feedback'
+import { marked } from '../../kernel/labels'
+import { useInstance, useLeaveGuard } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import { type DeerDetailedProfile, modificationOf } from '../../models/deer/deer_profile'
+import { type SightingTime, sightingNow, sightingOn } from '../../models/deer/sighting_time'
+import { earliest, isAfter, latest, phoneToday } from '../../utils/periods'
+import { LinesField } from '../../widgets/fields/lines_field'
+import { TextField } from '../../widgets/fields/text_field'
+import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
+import { showCustomDatePicker } from '../../widgets/pickers/custom_date_picker_dialog'
+import { Button } from '../../widgets/touch/button'
+import { AvatarPicker } from './avatar_picker'
+import { formatDeerProfileDate } from './deer_dates'
+import { type AvatarChange, DeerProfileUseCase, ProfileDraft } from './deer_profile_use_case'
+import { deerProfilesTexts as texts } from './deer_profiles_texts'
+import styles from './edit_deer_profile_page.module.css'
+import { isNumberText, numberOf, numberText } from './number_texts'
+
+type Argument = { readonly profile?: DeerDetailedProfile }
+
+const oldestSighting = Temporal.PlainDate.from('2000-01-01')
+
+const pictureWords = { done: undefined, notSaved: texts.pictureNotSaved, notRemoved: texts.pictureNotRemoved }
+
+/** A new deer, or what the user knows better of one by now. */
+export default function EditDeerProfilePage({ argument: { profile }, close }: PageProps<Argument, number>) {
+  const useCase = useInstance(DeerProfileUseCase)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const [draft] = useState(() => new ProfileDraft(profile))
+  const [data, setData] = useState(() => modificationOf(profile, sightingNow()))
+  const [age, setAge] = useState(() => numberText(profile?.estimatedAge))
+  const [score, setScore] = useState(() => numberText(profile?.estimatedScore))
+  const [avatar, setAvatar] = useState<AvatarChange>('keep')
+  const [isTouched, setIsTouched] = useState(false)
+  const isNamed = data.name.trim() !== ''
+  const change = (changed: Partial<typeof data>) => {
+    setIsTouched(true)
+    setData(former => ({ ...former, ...changed }))
+  }
+
+  useLeaveGuard(
+    useCallback(async () => {
+      const question = {
+        title: texts.discardTitle,
+        message: texts.discardMessage,
+        decline: texts.keepEditing,
+        action: texts.discard,
+        tone: 'danger',
+      } as const
+      return (await feedback.dialog(QuestionDialog, question)) === true
+    }, [feedback]),
+  )
+
+  const save = async () => {
+    const whole = { ...data, estimatedAge: numberOf(age), estimatedScore: numberOf(score) }
+    try {
+      const words = { done: texts.saved(data.name), failed: texts.saveFailed }
+      const saved = await feedback.whileLoading(useCase.save(draft, whole, avatar), undefined, words)
+      const about = { 'Deer name': data.name, 'Deer ID': saved.id }
+      analytics.track(profile ? 'deer_profiles_edit' : 'deer_profiles_create', about)
+      const word = pictureWords[saved.avatar]
+      if (word) feedback.showMessage(word, { type: 'error' })
+      else if (typeof avatar === 'object') analytics.track('Deer_profiles Add avatar', about)
+      close(saved.id)
+    } catch (error) {
+      feedback.showFailure(error, texts.saveFailed)
+    }
+  }
+
+  const today = phoneToday()
+  const [first, last] = [data.dateFirstSeen, data.dateLastSeen].map(({ wall }) => wall.toPlainDate()) as [
+    Temporal.PlainDate,
+    Temporal.PlainDate,
+  ]
+  return (
+    <PageFrame
+      title={profile ? texts.editTitle : texts.newTitle}
+      banner={<ModeBanner />}
+      bottom={
+        <Button look="filled" disabled={!isNamed} onClick={() => void save()} {...marked('deer_save')}>
+          {profile ? texts.save : texts.create}
+        </Button>
+      }
+    >
+      <div className={styles.form}>
+        <AvatarPicker stored={profile?.avatarUrl} change={avatar} onChange={setAvatar} />
+        <TextField
+          label={texts.name}
+          value={data.name}
+          maxLength={60}
+          autoComplete="off"
+          autoCapitalize="sentences"
+          error={isTouched && !isNamed ? texts.nameMissing : undefined}
+          onValue={name => change({ name })}
+        />
+        <div className={styles.pair}>
+          <DateField
+            label={texts.dateFirstSeen}
+            value={data.dateFirstSeen}
+            first={oldestSighting}
+            last={earliest(last, today)}
+            onChange={dateFirstSeen => change({ dateFirstSeen })}
+          />
+          <DateField
+            label={texts.dateLastSeen}
+            value={data.dateLastSeen}
+            // Who has never noted a first day has today there.
+            first={earliest(first, last)}
+            last={today}
+            onChange={dateLastSeen => change({ dateLastSeen })}
+          />
+          <NumberField label={texts.estimatedAge} value={age} onValue={setAge} />
+          <NumberField label={texts.estimatedScore} value={score} onValue={setScore} />
+        </div>
+        <TextField
+          label={texts.huntingProperty}
+          value={data.huntingProperty}
+          maxLength={60}
+          hasHelp={false}
+          autoCapitalize="sentences"
+          onValue={huntingProperty => change({ huntingProperty })}
+        />
+        <LinesField
+          label={texts.summary}
+          value={data.summary}
+          maxLength={800}
+          autoCapitalize="sentences"
+          onValue={summary => change({ summary })}
+        />
+      </div>
+    </PageFrame>
+  )
+}
+
+interface DateFieldProps {
+  readonly label: string
+  readonly value: SightingTime
+  readonly first: Temporal.PlainDate
+  readonly last: Temporal.PlainDate
+  readonly onChange: (time: SightingTime) => void
+}
+
+function DateField({ label, value, first, last, onChange }: DateFieldProps) {
+  const feedback = useInstance(Feedback)
+  const pick = async () => {
+    const day = value.wall.toPlainDate()
+    const bounds = { first: isAfter(first, last) ? last : first, last }
+    const initialDate = latest(bounds.first, earliest(day, last))
+    const picked = await showCustomDatePicker(feedback, { bounds, initialDate, headerHelpText: label })
+    if (picked) onChange(sightingOn(picked))
+  }
+  return (
+    <TextField
+      label={label}
+      value={formatDeerProfileDate(value)}
+      onValue={() => {}}
+      hasHelp={false}
+      readOnly
+      aria-haspopup="dialog"
+      onClick={() => void pick()}
+      onKeyDown={event => {
+        if (event.key !== 'Enter' && event.key !== ' ') return
+        event.preventDefault()
+        void pick()
+      }}
+    />
+  )
+}
+
+interface NumberFieldProps {
+  readonly label: string
+  readonly value: string
+  readonly onValue: (text: string) => void
+}
+
+function NumberField({ onValue, ...field }: NumberFieldProps) {
+  return (
+    <TextField
+      {...field}
+      hasHelp={false}
+      inputMode="decimal"
+      autoComplete="off"
+      maxLength={10}
+      onValue={typed => isNumberText(typed) && onValue(typed)}
+    />
+  )
+}

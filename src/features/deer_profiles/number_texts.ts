@@ -1,0 +1,9 @@
+/** What can be typed on the way to a number: "2", "2,", "2,5", also a lone comma. */
+export const isNumberText = (text: string): boolean => /^\d*[.,]?\d*$/.test(text)
+
+export function numberOf(text: string): number | undefined {
+  const number = Number.parseFloat(text.trim().replace(',', '.'))
+  return Number.isFinite(number) ? number : undefined
+}
+
+export const numberText = (value: number | undefined): string => (value === undefined ? '' : String(value))

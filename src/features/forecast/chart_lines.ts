@@ -1,0 +1,42 @@
+import { extent } from 'd3-array'
+import { area, line } from 'd3-shape'
+
+// The charts under the hours. Each hour has a column of its own, also one that a value is missing of.
+
+export const columnWidth = 14
+export const chartHeight = 80
+
+export interface Scale {
+  readonly low: number
+  readonly high: number
+}
+
+type Values = readonly (number | undefined)[]
+
+/** At least from `low` to `high`, and as far as the values go. What is missing counts for nothing. */
+export function scaleOf(values: Values, { low, high }: Partial<Scale> = {}): Scale {
+  const [least = 0, most = 0] = extent(values, value => value)
+  const scale = { low: Math.min(least, low ?? least), high: Math.max(most, high ?? most) }
+  return scale.high > scale.low ? scale : { low: scale.low - 0.5, high: scale.high + 0.5 }
+}
+
+export const middleOf = (hour: number): number => (hour + 0.5) * columnWidth
+export const heightOn = ({ low, high }: Scale, value: number): number =>
+  chartHeight * (1 - (value - low) / (high - low))
+
+const isKnown = (value: number | undefined): value is number => value !== undefined
+
+export const lineOf = (values: Values, scale: Scale): string =>
+  line<number | undefined>()
+    .defined(isKnown)
+    .x((_, hour) => middleOf(hour))
+    .y(value => heightOn(scale, value ?? 0))
+    .digits(1)(values) ?? ''
+
+export const areaOf = (values: Values, scale: Scale): string =>
+  area<number | undefined>()
+    .defined(isKnown)
+    .x((_, hour) => middleOf(hour))
+    .y0(chartHeight)
+    .y1(value => heightOn(scale, value ?? 0))
+    .digits(1)(values) ?? ''

@@ -1,0 +1,183 @@
+import { useRef } from 'react'
+import { clockOf } from '../../domain/feeders/feeder_clock'
+import { AppConfig } from '../../kernel/app_config'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { weatherTexts } from '../../models/gallery/weather_texts'
+import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
+import { compassTexts } from '../../models/gallery/wind_direction_texts'
+import { useChoice } from '../../storage/choices'
+import { measurementUnit } from '../../storage/view_choices'
+import text from '../../theme/text.module.css'
+import { formatTimeOfDay, monthName } from '../../utils/date_formats'
+import { formatTexts, weekdayNames } from '../../utils/format_texts'
+import { DistanceInchAndMmFormatter, PressureFormatter, WindFormatter } from '../../utils/units'
+import { Moonrise } from '../../widgets/icons/assets/tracker'
+import { Drop } from '../../widgets/icons/assets/vovariri'
+import { Na, Pressure, Sunrise, Sunset, Wind } from '../../widgets/icons/assets/weather'
+import { moonIcons } from '../../widgets/icons/drawn_icons'
+import { Icon, type IconShape } from '../../widgets/icons/icon'
+import { percentText, temperatureText, written } from '../../widgets/weather/weather_formats'
+import { weatherIconOf } from '../../widgets/weather/weather_icons'
+import styles from './daily_forecast.module.css'
+import { useTrackForecast } from './forecast_events'
+import { comingHour, type ForecastDay, type ForecastTime } from './forecast_model'
+import { forecastTexts as texts } from './forecast_texts'
+import { RatingPill } from './rating_pill'
+
+interface DailyForecastProps {
+  readonly days: readonly ForecastDay[]
+  readonly camera: AppCameraModel
+}
+
+/** Three days beside each other, the present one first. */
+export function DailyForecast({ days, camera }: DailyForecastProps) {
+  const track = useTrackForecast()
+  const shown = useRef(0)
+  const today = clockOf(camera).toPlainDate()
+  const noteTurn = (row: HTMLElement) => {
+    const page = Math.round((row.scrollLeft / row.scrollWidth) * days.length)
+    if (page !== shown.current) track('Daily_Change Date')
+    shown.current = page
+  }
+  return (
+    <section
+      className={styles.days}
+      aria-label={texts.daily}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
+      tabIndex={0}
+      onScroll={({ currentTarget }) => noteTurn(currentTarget)}
+    >
+      {days.map(day => (
+        <Day key={day.date.toString()} day={day} today={today} />
+      ))}
+    </section>
+  )
+}
+
+/** "Today (November 5)" */
+export function dayTitle(date: Temporal.PlainDate, today: Temporal.PlainDate): string {
+  const name = date.equals(today)
+    ? formatTexts.today
+    : date.equals(today.add({ days: 1 }))
+      ? texts.tomorrow
+      : weekdayNames[date.dayOfWeek - 1]
+  const month = monthName(date)
+  return `${name} (${AppConfig.userRegion === 'us' ? `${month} ${date.day}` : `${date.day} ${month}`})`
+}
+
+/** The names of the forecast on those of the drawings. */
+const drawings: Readonly<Record<string, string>> = {
+  chanceflurries: 'flurries',
+  chancerain: 'pcloudyr',
+  chancesleat: 'sleet',
+  chancesnow: 'pcloudys',
+  chancetstorms: 'flurries',
+  mostlycloudy: 'mcloudy',
+  mostlysunny: 'mcloudy',
+  partlycloudy: 'pcloudy',
+  partlysunny: 'pcloudy',
+  sleat: 'sleet',
+  tstorms: 'tstorm',
+}
+
+const isKnownSky = (icon: string): icon is keyof typeof texts.skies => icon in texts.skies
+
+function skyOf({ icon }: ForecastDay): { readonly drawing: IconShape; readonly words: string } | undefined {
+  if (!icon) return undefined
+  const known = isKnownSky(icon) ? icon : 'sunny'
+  return { drawing: weatherIconOf(drawings[known] ?? known) ?? Na, words: texts.skies[known] }
+}
+
+function Day({ day, today }: { readonly day: ForecastDay; readonly today: Temporal.PlainDate }) {
+  const [unit] = useChoice(measurementUnit)
+  const { date, phase, moonPhase, highF, lowF, chanceOfRain, rainIn, pressureIn } = day
+  const sky = skyOf(day)
+  const coming = day.hours[comingHour(day.hours)]
+  const from = coming?.windDegrees
+  const rain = [percentText(chanceOfRain), written(new DistanceInchAndMmFormatter(unit), rainIn)]
+  return (
+    <article className={styles.day}>
+      <header>
+        <div>
+          <h2 className={text.titleLarge}>{dayTitle(date, today)}</h2>
+          {phase !== undefined && <p className={`${styles.quiet} ${text.bodyMedium}`}>{texts.phase(phase)}</p>}
+        </div>
+        {moonPhase && (
+          <span role="img" aria-label={weatherTexts.moonPhase[moonPhase]}>
+            <Icon of={moonIcons[moonPhase]} size={32} />
+          </span>
+        )}
+      </header>
+      <dl className={styles.ratings}>
+        <div>
+          <dt className={`${styles.quiet} ${text.titleSmall}`}>{texts.morning}</dt>
+          <dd>
+            <RatingPill rating={day.morning} />
+          </dd>
+        </div>
+        <div>
+          <dt className={`${styles.quiet} ${text.titleSmall}`}>{texts.evening}</dt>
+          <dd>
+            <RatingPill rating={day.evening} />
+          </dd>
+        </div>
+      </dl>
+      <div className={styles.sky}>
+        {sky && <Icon of={sky.drawing} size={48} />}
+        {date.equals(today) && <span className={text.displaySmall}>{temperatureText(coming?.tempF, unit)}</span>}
+        <p>
+          {sky && <span className={text.bodyLarge}>{sky.words}</span>}
+          <span className={`${styles.quiet} ${text.bodyMedium}`}>
+            {texts.highAndLow(temperatureText(highF, unit), temperatureText(lowF, unit))}
+          </span>
+        </p>
+      </div>
+      <dl className={styles.facts}>
+        <Fact icon={Wind} name={texts.wind}>
+          {written(new WindFormatter(unit), coming?.windMph)}{' '}
+          {from !== undefined && compassTexts[windDirectionFromDegrees(from)].short}
+        </Fact>
+        <Fact icon={Pressure} name={texts.pressure}>
+          {written(new PressureFormatter(unit, 2), pressureIn)}
+        </Fact>
+        <Fact icon={Drop} name={texts.rain}>
+          {rain.join(' · ')}
+        </Fact>
+      </dl>
+      <dl className={styles.times}>
+        <Fact icon={Sunrise} name={texts.sunrise}>
+          {clockText(day.sunrise)}
+        </Fact>
+        <Fact icon={Sunset} name={texts.sunset}>
+          {clockText(day.sunset)}
+        </Fact>
+        <Fact icon={Moonrise} name={texts.moonrise}>
+          {clockText(day.moonrise)}
+        </Fact>
+        <Fact icon={moonIcons.waningCrescent} name={texts.moonset}>
+          {clockText(day.moonset)}
+        </Fact>
+      </dl>
+    </article>
+  )
+}
+
+const clockText = (time: ForecastTime | undefined): string => (time ? formatTimeOfDay(time.wall) : texts.unknown)
+
+interface FactProps {
+  readonly icon: IconShape
+  readonly name: string
+  readonly children: React.ReactNode
+}
+
+function Fact({ icon, name, children }: FactProps) {
+  return (
+    <div>
+      <dt className={`${styles.quiet} ${text.bodySmall}`}>
+        <Icon of={icon} size={20} />
+        {name}
+      </dt>
+      <dd className={text.titleSmall}>{children}</dd>
+    </div>
+  )
+}

@@ -1,0 +1,94 @@
+import { BehaviorSubject } from 'rxjs'
+import { expect, it, vi } from 'vitest'
+import type { CloudProvider } from '../../cloud/cloud_provider'
+import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { Choices } from '../../storage/choices'
+import { estrusDateOf, ForecastBloc } from './forecast_bloc'
+
+const camera = (id: string, fields: Partial<AppCameraModel> = {}) =>
+  ({
+    id,
+    name: id,
+    model: 608,
+    subscription: {},
+    lat: 45,
+    lon: -93,
+    timezone: 'America/Chicago',
+    ...fields,
+  }) as AppCameraModel
+
+const settled = () => new Promise(resolve => setTimeout(resolve))
+
+function setUp(devices: readonly AppCameraModel[]) {
+  const records = new BehaviorSubject(devices)
+  const chosen = new BehaviorSubject('')
+  const answers: { path: string; lat: unknown; end: (days?: unknown) => void; fail: () => void }[] = []
+  const send = ({ path, query }: { path: string; query?: { latitude: number } }) =>
+    new Promise((resolve, reject) =>
+      answers.push({ path, lat: query?.latitude, end: resolve, fail: () => reject(new Error('no')) }),
+    )
+  const change = (id: string, changed: () => Partial<AppCameraModel>) =>
+    records.next(records.value.map(each => (each.id === id ? { ...each, ...changed() } : each)))
+  const bloc = new ForecastBloc(
+    { send: vi.fn(send) as unknown as CloudProvider['send'] },
+    { cameras: { records, change } } as unknown as LocalCamerasUseCase,
+    { of: () => chosen, set: (_: unknown, id: string) => chosen.next(id) } as unknown as Choices,
+  )
+  return { bloc, answers, records }
+}
+
+const forecastWith = (icon: string) => [{ date: '2026-11-05', icon, hours: [] }]
+
+it('offers the user’s own cameras with a plan, and begins with one that has a place', () => {
+  const { bloc } = setUp([
+    camera('station', { model: 420 }),
+    camera('feeder', { model: 527 }),
+    camera('shared', { isForeign: true }),
+    camera('no plan', { subscription: undefined }),
+    camera('nowhere', { lat: 0, lon: 0 }),
+    camera('creek'),
+  ])
+  expect(bloc.cameras.value.offered?.map(({ id }) => id)).toEqual(['nowhere', 'creek'])
+  expect(bloc.cameras.value.selected?.id).toBe('creek')
+})
+
+it('shows the forecast of the camera that was chosen last, in whichever order the answers come', async () => {
+  const [a, b] = [camera('a'), camera('b', { lat: 46 })]
+  const { bloc, answers } = setUp([a, b])
+  bloc.open()
+  bloc.choose(b)
+  expect(answers.map(({ lat }) => lat)).toEqual([45, 46])
+  answers[1]?.end(forecastWith('rain'))
+  await settled()
+  answers[0]?.end(forecastWith('snow'))
+  await settled()
+  expect(bloc.forecast.value.data?.[0]?.icon).toBe('rain')
+})
+
+it('keeps the old peak date when the new one is refused, and asks anew once it is taken', async () => {
+  const { bloc, answers, records } = setUp([camera('a', { estrousDate: '11-15' })])
+  bloc.open()
+  const save = (day: number) => {
+    const { selected } = bloc.cameras.value
+    return selected && bloc.saveEstrusDate(selected, Temporal.PlainDate.from({ year: 2026, month: 11, day }))
+  }
+  await save(15)
+  expect(answers).toHaveLength(1)
+  const refused = save(5)
+  answers.at(-1)?.fail()
+  await expect(refused).rejects.toThrow()
+  expect(records.value[0]?.estrousDate).toBe('11-15')
+  const taken = save(5)
+  answers.at(-1)?.end()
+  await taken
+  expect(records.value[0]?.estrousDate).toBe('11-05')
+  expect(answers.at(-1)?.path).toContain('predict')
+})
+
+it('reads a peak date in any year', () => {
+  vi.useFakeTimers({ now: new Date('2026-06-01T12:00:00Z') })
+  expect(estrusDateOf(camera('a', { estrousDate: '02-29' })).toString()).toBe('2026-02-28')
+  expect(estrusDateOf(camera('a')).toString()).toBe('2026-06-01')
+  vi.useRealTimers()
+})

@@ -1,0 +1,85 @@
+import { expect, it } from 'vitest'
+import { getDeerForecast } from '../../cloud/operations/forecast'
+import { readRecord } from '../../models/json'
+import { chartHeight, lineOf, scaleOf } from './chart_lines'
+import { comingHour, currentRating, normalizedRating, toForecast } from './forecast_model'
+
+const zone = 'America/Chicago'
+const { answer } = getDeerForecast({ lat: 1, lon: 1, estrousDate: undefined })
+const read = (entity: object) => {
+  const bounds = { practicalUpperBounds: 1, practicalLowerBounds: -1 }
+  const whole = { latitude: 35, longitude: -93, retrievalDatetime: '2026-11-05T05:00:00Z', ...bounds, ...entity }
+  const body = { viewCreatedAt: '2026-11-05T05:00:00Z', apiVersion: '1', entity: whole }
+  return answer && readRecord(answer, body, 'forecast')?.data
+}
+
+/** Hours from a day's midnight to the next. */
+function dayOf(date: string, fields: object = {}) {
+  const start = Temporal.PlainDate.from(date).toZonedDateTime(zone)
+  const { hours: length } = start.until(start.add({ days: 1 }), { largestUnit: 'hours' })
+  const hours = Array.from({ length }, (_, hour) => ({
+    fctTime: start.add({ hours: hour }).toInstant().toString(),
+    prediction: { normalized: -0.7, rating: 'great', phase: 3 },
+  }))
+  return { date: `${date}T00:00:00Z`, hours, ...fields }
+}
+
+it('has 73 hours when the clocks go back, each under its own day', () => {
+  const days = toForecast(
+    read({ dailyForecast: ['2026-10-31', '2026-11-01', '2026-11-02'].map(date => dayOf(date)) }) ?? [],
+    zone,
+  )
+  expect(days.map(({ hours }) => hours.length)).toEqual([24, 25, 24])
+  expect(days.map(({ date }) => date.toString())).toEqual(['2026-10-31', '2026-11-01', '2026-11-02'])
+  expect(days.map(({ hours }) => hours.at(-1)?.time.wall.toString())).toEqual([
+    '2026-10-31T23:00:00',
+    '2026-11-01T23:00:00',
+    '2026-11-02T23:00:00',
+  ])
+})
+
+it('rates morning and evening by the prediction, the hour by the service’s word, also where texts lack a zone', () => {
+  const medians = { fctTimeAm: '2026-11-05T06:00:00', fctTimePm: '2026-11-05T23:00:00Z', fctTimeBest: null }
+  const [day] = toForecast(
+    read({ dailyForecast: [dayOf('2026-11-05', { medians, moonrise: null, icon: 'fog' })] }) ?? [],
+    zone,
+  )
+  expect(day).toMatchObject({ morning: 'bad', evening: 'bad', phase: undefined, moonrise: undefined, icon: 'fog' })
+  expect(day?.hours[6]?.rating).toBe('great')
+  const at = (hour: number) => Temporal.PlainDateTime.from({ year: 2026, month: 11, day: 5, hour })
+  expect(day && currentRating([{ ...day, evening: 'good' }], at(12))).toBe('good')
+  expect(day && currentRating([{ ...day, evening: 'good' }], at(11))).toBe('bad')
+})
+
+it.each([
+  ['a bound is missing', { practicalLowerBounds: undefined, dailyForecast: [dayOf('2026-11-05')] }],
+  ['there are no days', { dailyForecast: [] }],
+  ['a rating is unknown', { dailyForecast: [{ hours: [{ prediction: { rating: 'superb' } }] }] }],
+])('can’t be read when %s', (_, entity) => {
+  expect(read(entity)).toBeUndefined()
+})
+
+it.each([
+  [0.61, 'great'],
+  [0.6, 'good'],
+  [0.2, 'ok'],
+  [-0.2, 'ok'],
+  [-0.6, 'poor'],
+  [-0.61, 'bad'],
+  [undefined, undefined],
+])('rates %s as %s', (normalized, rating) => {
+  expect(normalizedRating(normalized)).toBe(rating)
+})
+
+it('begins with the hour to come, or with the first when all are over', () => {
+  const [day] = toForecast(read({ dailyForecast: [dayOf('2026-11-05')] }) ?? [], zone)
+  const hours = day?.hours ?? []
+  expect(comingHour(hours, Date.parse('2026-11-05T07:30:00-06:00'))).toBe(8)
+  expect(comingHour(hours, Date.parse('2026-11-07T00:00:00-06:00'))).toBe(0)
+})
+
+it('leaves a gap where a value is missing, and doesn’t let it press the others together', () => {
+  const scale = scaleOf([29.8, undefined, 30.2, 30])
+  expect(scale).toEqual({ low: 29.8, high: 30.2 })
+  expect(lineOf([29.8, undefined, 30.2, 30], scale)).toBe(`M7,${chartHeight}ZM35,0L49,40`)
+})

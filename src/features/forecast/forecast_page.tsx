@@ -1,0 +1,221 @@
+import { Tabs } from '@base-ui/react/tabs'
+import { CalendarHeart, ChevronDown, MapPin } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { filter } from 'rxjs'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { CamerasBloc } from '../../domain/devices/cameras_bloc'
+import { clockOf } from '../../domain/feeders/feeder_clock'
+import { Feedback } from '../../kernel/feedback'
+import { marked } from '../../kernel/labels'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import { settings } from '../../kernel/settings'
+import { useValue } from '../../kernel/state'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { hasValidLocation } from '../../models/location_coordinates'
+import { LifeCycle } from '../../platform/life_cycle'
+import { openLink } from '../../platform/links'
+import text from '../../theme/text.module.css'
+import { DeerProfileBanner, useHasDeerProfiles } from '../../widgets/deer/deer_profile_banner'
+import { Menu, MenuItem, MenuTitle } from '../../widgets/frames/menu'
+import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { VovaririLogo } from '../../widgets/icons/assets/vovariri'
+import { Icon } from '../../widgets/icons/icon'
+import { LoadableView } from '../../widgets/states/loadable_view'
+import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
+import { PlaceholderWidget } from '../../widgets/states/state_views'
+import { Button, IconButton } from '../../widgets/touch/button'
+import { deerProfilesRoute } from '../deer_profiles/deer_profiles_routes'
+import { DailyForecast } from './daily_forecast'
+import { EstrusDateDialog } from './estrus_date_dialog'
+import { estrusDateOf, ForecastBloc } from './forecast_bloc'
+import { useTrackForecast } from './forecast_events'
+import { currentRating, type ForecastDay } from './forecast_model'
+import styles from './forecast_page.module.css'
+import { forecastTexts as texts } from './forecast_texts'
+import { HourlyForecast } from './hourly_forecast'
+import { useFirstQuestions, usePlacing } from './use_placing'
+
+/** Whether it is worth going out, and when. */
+export default function ForecastPage() {
+  const bloc = useInstance(ForecastBloc)
+  const devices = useInstance(CamerasBloc)
+  const lifeCycle = useInstance(LifeCycle)
+  const { selected } = useValue(bloc.cameras)
+  useEffect(() => {
+    void devices.refreshIfOld()
+    // Also when the user comes back to the app in the morning.
+    const looking = lifeCycle.state.pipe(filter(state => state === 'resumed')).subscribe(() => bloc.open())
+    return () => looking.unsubscribe()
+  }, [bloc, devices, lifeCycle])
+  useFirstQuestions()
+  return (
+    <PageFrame
+      title={texts.title}
+      hasBack={false}
+      banner={<ModeBanner />}
+      actions={selected && <PeakDateButton camera={selected} />}
+    >
+      <CameraChoice />
+      <DeerEntry />
+      {selected ? <Forecast camera={selected} /> : <NothingToForecast />}
+    </PageFrame>
+  )
+}
+
+function PeakDateButton({ camera }: { readonly camera: AppCameraModel }) {
+  const bloc = useInstance(ForecastBloc)
+  const feedback = useInstance(Feedback)
+  const track = useTrackForecast()
+  const change = async () => {
+    track('Setting')
+    const date = await feedback.dialog(EstrusDateDialog, { date: estrusDateOf(camera), track })
+    if (!date) return
+    try {
+      const words = { done: texts.dateSaved, failed: texts.dateNotSaved }
+      await feedback.whileLoading(bloc.saveEstrusDate(camera, date), undefined, words)
+    } catch (error) {
+      feedback.showFailure(error, texts.dateNotSaved)
+    }
+  }
+  return (
+    <IconButton
+      icon={CalendarHeart}
+      aria-label={texts.peakDate}
+      onClick={() => void change()}
+      {...marked('forecast_peak_date')}
+    />
+  )
+}
+
+/** The camera that the forecast is for, and how things stand there. */
+function CameraChoice() {
+  const bloc = useInstance(ForecastBloc)
+  const analytics = useInstance(AnalyticsUseCase)
+  const track = useTrackForecast()
+  const place = usePlacing()
+  const { offered = [], selected } = useValue(bloc.cameras)
+  const { data } = useValue(bloc.forecast)
+  if (offered.length === 0) return null
+  const now = clockOf(selected ?? { timezone: undefined }).toPlainDateTime()
+  const rating = selected && data && currentRating(data, now)
+  const choose = (camera: AppCameraModel) => {
+    if (!hasValidLocation(camera)) return void place(camera)
+    analytics.track('Vovariri_Device Selection_Change Device', { 'Camera Model': camera.modelName ?? '' })
+    bloc.choose(camera)
+  }
+  return (
+    <div className={styles.choice}>
+      <Menu
+        button={
+          <button type="button" className={styles.camera} {...marked('forecast_camera')}>
+            <span className={`${styles.name} ${text.titleMedium}`}>{selected?.name ?? texts.cameras}</span>
+            {rating && (
+              <span className={`${styles.rating} ${text.bodyMedium}`}>
+                {texts.now(texts.ratings[rating], now.hour < 12)}
+              </span>
+            )}
+            <Icon of={ChevronDown} />
+          </button>
+        }
+        onOpen={() => track('Device Selection')}
+      >
+        <MenuTitle label={texts.cameras} />
+        {offered.map(camera => (
+          <MenuItem
+            key={camera.id}
+            label={camera.name}
+            {...(!hasValidLocation(camera) && { second: texts.notPlaced })}
+            onChoose={() => choose(camera)}
+          />
+        ))}
+      </Menu>
+    </div>
+  )
+}
+
+function DeerEntry() {
+  const router = useRouter()
+  if (!useHasDeerProfiles()) return null
+  return (
+    <div className={styles.deer}>
+      <DeerProfileBanner onOpen={() => void router.push(deerProfilesRoute, 'VovaRiri')} />
+    </div>
+  )
+}
+
+/** Either no camera can have a forecast, or none has a place yet. */
+function NothingToForecast() {
+  const { offered } = useValue(useInstance(ForecastBloc).cameras)
+  const place = usePlacing()
+  if (!offered) return <RowsSkeleton />
+  if (offered.length === 0) {
+    return (
+      <PlaceholderWidget image={VovaririLogo} title={texts.noCamera} message={texts.noCameraHint} ignoreConnectivity />
+    )
+  }
+  return (
+    <PlaceholderWidget
+      image={MapPin}
+      title={texts.noPlace}
+      message={texts.noPlaceHint}
+      action={{ label: texts.place, onTap: () => void place() }}
+      ignoreConnectivity
+    />
+  )
+}
+
+type Span = 'daily' | 'hourly'
+
+function Forecast({ camera }: { readonly camera: AppCameraModel }) {
+  const bloc = useInstance(ForecastBloc)
+  const forecast = useValue(bloc.forecast)
+  const track = useTrackForecast()
+  const [shown, setShown] = useState<Span>('daily')
+  const choose = (span: Span) => {
+    setShown(span)
+    track(span === 'daily' ? 'Daily' : 'Hourly')
+  }
+  const panel = (span: Span, content: (days: readonly ForecastDay[]) => React.ReactNode) => (
+    <Tabs.Panel value={span}>
+      <LoadableView
+        value={forecast}
+        skeleton={<RowsSkeleton />}
+        failed={texts.failed}
+        onRetry={() => void bloc.reload()}
+      >
+        {content}
+      </LoadableView>
+    </Tabs.Panel>
+  )
+  const openProvider = () => {
+    track('Powered By Vovariri')
+    openLink(settings.forecastPageUrl)
+  }
+  return (
+    <>
+      <Tabs.Root value={shown} onValueChange={choose}>
+        <Tabs.List className={styles.spans} aria-label={texts.spans}>
+          <Tabs.Tab className={`${styles.span} ${text.labelLarge}`} value="daily">
+            {texts.daily}
+          </Tabs.Tab>
+          <Tabs.Tab className={`${styles.span} ${text.labelLarge}`} value="hourly">
+            {texts.hourly}
+          </Tabs.Tab>
+        </Tabs.List>
+        {panel('daily', days => (
+          <DailyForecast days={days} camera={camera} />
+        ))}
+        {panel('hourly', days => (
+          <HourlyForecast key={camera.id} days={days} />
+        ))}
+      </Tabs.Root>
+      <Button className={styles.provider} onClick={openProvider}>
+        {texts.poweredBy}{' '}
+        <span className={styles.brand}>
+          <b>DEER</b>CAST
+        </span>
+      </Button>
+    </>
+  )
+}

@@ -1,0 +1,20 @@
+import { expect, it } from 'vitest'
+import { lensHeading } from './lens_compass'
+
+const held = (alpha: number | null, beta: number, gamma = 0) => ({ alpha, beta, gamma, absolute: true })
+
+it.each([
+  ['upright, looking north', held(0, 90), 0],
+  ['upright, looking east', held(270, 90), 90],
+  ['tilted back a little', held(270, 70), 90],
+  ['upright, turned on its side', held(180, 0, -90), 180],
+  ['lying on its back, nearly', held(90, 10), 270],
+])('knows where the lens looks: %s', (_, orientation, heading) => {
+  expect(lensHeading(orientation)).toBeCloseTo(heading, 3)
+})
+
+it('says nothing without north', () => {
+  expect(lensHeading({ ...held(10, 90), absolute: false })).toBeUndefined()
+  expect(lensHeading(held(null, 90))).toBeUndefined()
+  expect(lensHeading({ ...held(10, 90), webkitCompassHeading: 12 })).toBe(12)
+})

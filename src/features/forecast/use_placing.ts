@@ -1,0 +1,47 @@
+import { useCallback, useEffect } from 'react'
+import * as z from 'zod/mini'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { hasValidLocation } from '../../models/location_coordinates'
+import { Choices, userChoice } from '../../storage/choices'
+import { ForecastBloc } from './forecast_bloc'
+import { placingRoute } from './forecast_routes'
+
+const isWelcomed = userChoice('forecast_welcomed', z.boolean(), false)
+/** The cameras that the user was asked about. Once is enough. */
+const askedPlaces = userChoice('forecast_asked_places', z.array(z.string()), [])
+
+const isWaiting = (camera: AppCameraModel) => camera.activationState === 'active' && !hasValidLocation(camera)
+
+/** Leads a camera to its place, or all that have none, and shows its forecast. */
+export function usePlacing(): (camera?: AppCameraModel, hasWelcome?: boolean) => Promise<void> {
+  const bloc = useInstance(ForecastBloc)
+  const router = useRouter()
+  return useCallback(
+    async (camera, hasWelcome = false) => {
+      const { offered = [] } = bloc.cameras.value
+      const unplaced = offered.filter(each => !hasValidLocation(each))
+      const placed = await router.push(placingRoute, { cameras: camera ? [camera] : unplaced, hasWelcome })
+      if (placed) bloc.choose(placed)
+    },
+    [bloc, router],
+  )
+}
+
+/** Opens by itself the first time, and once for each camera that has no place. */
+export function useFirstQuestions(): void {
+  const { offered } = useValue(useInstance(ForecastBloc).cameras)
+  const choices = useInstance(Choices)
+  const place = usePlacing()
+  useEffect(() => {
+    if (!offered || offered.length === 0) return
+    const asked = choices.of(askedPlaces).value
+    const waiting = offered.filter(isWaiting).map(({ id }) => id)
+    const isNew = !choices.of(isWelcomed).value
+    if (!isNew && waiting.every(id => asked.includes(id))) return
+    choices.set(isWelcomed, true)
+    choices.set(askedPlaces, [...new Set([...asked, ...waiting])])
+    void place(undefined, isNew)
+  }, [offered, choices, place])
+}

@@ -1,0 +1,34 @@
+import { useCallback } from 'react'
+import { FilterBloc } from '../../domain/gallery/filter_bloc'
+import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import type { Scope } from '../../kernel/scope'
+import { initialFilter } from '../../models/gallery/filter_model'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { avatarSourceUrl } from '../../models/gallery/media_url'
+import type { GalleryPickerArgument } from './gallery_routes'
+import { galleryTexts } from './gallery_texts'
+import { GalleryView } from './gallery_view'
+
+export function binds(scope: Scope): void {
+  scope.bind(
+    FilterBloc,
+    FilterBloc.of(() => initialFilter),
+  )
+  scope.bind(GalleryBloc, get => GalleryBloc.of(initialFilter)(get).follow(get(FilterBloc)))
+}
+
+/** The user looks for one photo, which is then used for something else. */
+export default function GalleryPickerPage({ argument: { onPick }, close }: PageProps<GalleryPickerArgument>) {
+  const feedback = useInstance(Feedback)
+  const pick = useCallback(
+    (item: GalleryItemModel) => {
+      if (avatarSourceUrl(item)) onPick(item, close)
+      else feedback.showMessage(galleryTexts.notPickable, { type: 'error' })
+    },
+    [onPick, close, feedback],
+  )
+  return <GalleryView title={galleryTexts.pickPhoto} hasBack onPick={pick} />
+}

@@ -1,0 +1,112 @@
+import { CircleAlert, CircleCheck } from 'lucide-react'
+import { useCallback, useState } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { commonTexts } from '../../kernel/common_texts'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance, useLeaveGuard, useOwn } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import type { Scope } from '../../kernel/scope'
+import text from '../../theme/text.module.css'
+import { TextArea } from '../../widgets/fields/text_area'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
+import { Icon } from '../../widgets/icons/icon'
+import { PlaceholderWidget } from '../../widgets/states/state_views'
+import { Button } from '../../widgets/touch/button'
+import { BugReportUseCase } from './bug_report_use_case'
+import styles from './help.module.css'
+import { helpTexts } from './help_texts'
+
+const texts = helpTexts.bugReport
+const longest = 500
+
+export const binds = (scope: Scope) => scope.bind(BugReportUseCase, BugReportUseCase.make)
+
+/** A few words for the makers about what went wrong. Who leaves while they are on their way takes them back. */
+export default function BugReportPage({ close }: PageProps) {
+  const useCase = useInstance(BugReportUseCase)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const [description, setDescription] = useState('')
+  const [state, setState] = useState<'writing' | 'sending' | 'sent'>('writing')
+  const sending = useOwn(() => new Sending())
+  const isEmpty = description.trim() === ''
+
+  const isUnsent = !isEmpty && state === 'writing'
+  useLeaveGuard(
+    useCallback(
+      async () => !isUnsent || (await feedback.dialog(QuestionDialog, { ...texts.discard, tone: 'danger' })) === true,
+      [isUnsent, feedback],
+    ),
+  )
+  const send = async () => {
+    setState('sending')
+    feedback.forgetMessage()
+    const result = await useCase.sendReport(description, sending.begin())
+    if (result === 'cancelled') return
+    analytics.track(result === 'success' ? 'Bug_Report_Sent' : 'Bug_Report_Failed')
+    setState(result === 'success' ? 'sent' : 'writing')
+    if (result === 'noInternet')
+      feedback.showMessage(texts.noInternetConnectionError, { type: 'error', staticText: true })
+    if (result === 'unknown') {
+      feedback.showMessage(commonTexts.somethingWentWrongError, { type: 'error', staticText: true })
+    }
+  }
+  if (state === 'sent') {
+    return (
+      <PageFrame
+        title={texts.buttonTitle}
+        bottom={
+          <Button look="filled" onClick={() => close()}>
+            {commonTexts.actionDone}
+          </Button>
+        }
+      >
+        <PlaceholderWidget
+          image={CircleCheck}
+          title={texts.confirmedTitle}
+          message={texts.confirmedSubTitle}
+          ignoreConnectivity
+        />
+      </PageFrame>
+    )
+  }
+  return (
+    <PageFrame
+      title={texts.buttonTitle}
+      bottom={
+        <Button look="filled" disabled={isEmpty} isWorking={state === 'sending'} onClick={() => void send()}>
+          {texts.send}
+        </Button>
+      }
+    >
+      <TextArea
+        label={texts.formLabel}
+        placeholder={texts.formHintText}
+        value={description}
+        onValue={setDescription}
+        maxLength={longest}
+        readOnly={state === 'sending'}
+      />
+      <p className={`${styles.note} ${text.bodyMedium}`}>
+        <Icon of={CircleAlert} size={20} />
+        {texts.warningMessage}
+      </p>
+      <p className={`${styles.note} ${text.bodyMedium}`}>{texts.disclaimerMessage}</p>
+    </PageFrame>
+  )
+}
+
+/** Ends with its page. */
+class Sending {
+  #abort = new AbortController()
+
+  begin(): AbortSignal {
+    this.#abort = new AbortController()
+    return this.#abort.signal
+  }
+
+  dispose(): void {
+    this.#abort.abort()
+  }
+}

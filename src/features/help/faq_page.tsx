@@ -1,0 +1,14 @@
+import { settings } from '../../kernel/settings'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { useBackEvent } from '../../widgets/frames/use_back_event'
+import { WebPageView } from '../../widgets/frames/web_page_view'
+import { helpTexts as texts } from './help_texts'
+
+export default function FaqPage() {
+  useBackEvent('Profile_Support_FAQ_Back')
+  return (
+    <PageFrame title={texts.faqTitle} content="fills">
+      <WebPageView url={settings.helpUrl} title={texts.faqTitle} failed={texts.faqFailed} />
+    </PageFrame>
+  )
+}

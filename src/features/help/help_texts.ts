@@ -1,0 +1,39 @@
+import { defineTexts } from '../../kernel/texts'
+
+export const helpTexts = defineTexts({
+  supportMainTitle: 'Support',
+  supportPhoneTitle: 'Call us',
+  supportHoursTitle: 'Hours',
+  supportHoursMessage: { us: 'Monday to Friday, 8 am to 5 pm (CT)', eu: 'Monday to Friday, 9:00 to 17:00 (CET)' },
+  supportEmail: 'Write to us',
+  supportHeatmapContact: 'Tell us what you think of the heat map',
+  supportCustomerIdTitle: 'Customer',
+  supportAccountIdTitle: 'Account number',
+  supportApplicationInfoTitle: 'App version',
+  debugShown: 'Debug info is shown',
+  hide: 'Hide',
+  downloadLogs: 'Share log files',
+  supportBugReportError: 'There are no log files.',
+  faqButton: 'Questions and answers',
+  termsAndConditionsTitle: 'Terms',
+  faqTitle: 'Questions and answers',
+  faqFailed: 'The answers didn’t load',
+
+  bugReport: {
+    buttonTitle: 'Report a problem',
+    buttonSubTitle: 'Tell us what went wrong in the app',
+    formLabel: 'What went wrong?',
+    formHintText: 'What did you do, and what happened?',
+    warningMessage: 'No answer comes to a report. If you need help, call or write to us.',
+    disclaimerMessage: 'Your name, your email, this phone’s model and the app’s log go with it.',
+    send: 'Send',
+    noInternetConnectionError: 'You’re offline. Send it when you have a connection.',
+    confirmedTitle: 'Thank you',
+    confirmedSubTitle: 'Your report has arrived. It helps us to make the app better.',
+    discard: {
+      title: 'Discard your report?',
+      message: 'Nothing has been sent yet.',
+      action: 'Discard',
+    },
+  },
+})

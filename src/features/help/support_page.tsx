@@ -1,0 +1,197 @@
+import { Bug, Clock, FileText, IdCard, Info, Mail, MessageCircleQuestionMark, Phone, ScrollText } from 'lucide-react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { DebugMode } from '../../diagnostics/debug_mode'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { LiveViewLogFiles } from '../../domain/live_view/live_view_log_files'
+import { ContactInfo } from '../../domain/session/contact_info'
+import { ProfileUseCase } from '../../domain/session/profile_use_case'
+import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
+import { AppConfig } from '../../kernel/app_config'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import { settings } from '../../kernel/settings'
+import { useValue } from '../../kernel/state'
+import { DeviceInfoManager } from '../../platform/device_info'
+import { ShareSheet } from '../../platform/share_sheet'
+import text from '../../theme/text.module.css'
+import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { useBackEvent } from '../../widgets/frames/use_back_event'
+import { Icon, type IconShape } from '../../widgets/icons/icon'
+import { LinkRow } from '../../widgets/setting_rows/link_row'
+import { DebugModeWidget } from '../../widgets/states/debug_mode_widget'
+import { Button } from '../../widgets/touch/button'
+import { licenseRoute } from '../terms/terms_routes'
+import styles from './help.module.css'
+import { bugReportRoute, faqRoute } from './help_routes'
+import { helpTexts as texts } from './help_texts'
+
+/** The ways to support. All that it takes to use them is in the app: who needs help often has no signal. */
+export default function SupportPage() {
+  const analytics = useInstance(AnalyticsUseCase)
+  const flags = useInstance(Gatekeeper)
+  const router = useRouter()
+  useValue(flags.told)
+  useBackEvent('Profile_Support_Back')
+  const openFaq = () => {
+    analytics.track('Profile_Support_FAQ')
+    void router.push(faqRoute)
+  }
+  const openTerms = () => {
+    analytics.track('Profile_Support_Terms')
+    void router.push(licenseRoute)
+  }
+  return (
+    <PageFrame title={texts.supportMainTitle} banner={<ModeBanner />}>
+      <div className={styles.group}>
+        <ContactRow
+          icon={Phone}
+          name={texts.supportPhoneTitle}
+          value={ContactInfo.phone}
+          href={ContactInfo.supportPhoneUri}
+          onOpen={() => analytics.track('Profile_Support_Call')}
+        />
+        <Fact icon={Clock} name={texts.supportHoursTitle} value={texts.supportHoursMessage[AppConfig.userRegion]} />
+        <ContactRow
+          icon={Mail}
+          name={texts.supportEmail}
+          value={ContactInfo.email}
+          href={ContactInfo.mainEmailUri}
+          onOpen={() => analytics.track('Profile_Support_Email')}
+        />
+        {flags.isOn('heatMap') && (
+          <ContactRow
+            icon={Mail}
+            name={texts.supportHeatmapContact}
+            value={settings.heatMapEmail}
+            href={ContactInfo.heatmapMailUri}
+          />
+        )}
+      </div>
+      <div className={styles.group}>
+        <LinkRow icon={MessageCircleQuestionMark} name={texts.faqButton} onOpen={openFaq} testId="support_faq" />
+        <LinkRow icon={ScrollText} name={texts.termsAndConditionsTitle} onOpen={openTerms} testId="support_terms" />
+        {flags.isOn('sendBugReport') && (
+          <LinkRow
+            icon={Bug}
+            name={texts.bugReport.buttonTitle}
+            hint={texts.bugReport.buttonSubTitle}
+            onOpen={() => void router.push(bugReportRoute)}
+            testId="support_bug_report"
+          />
+        )}
+        {flags.isOn('userLog') && AppConfig.environment !== 'prod' && <ShareLogsRow />}
+      </div>
+      <div className={styles.group}>
+        <UserFacts />
+        <VersionRow />
+      </div>
+    </PageFrame>
+  )
+}
+
+interface FactProps {
+  readonly icon: IconShape
+  readonly name: string
+  readonly value: string
+}
+
+function Words({ icon, name, value }: FactProps) {
+  return (
+    <>
+      <Icon of={icon} />
+      <span className={styles.words}>
+        <span className={text.bodyLarge}>{value}</span>
+        <span className={`${styles.second} ${text.bodyMedium}`}>{name}</span>
+      </span>
+    </>
+  )
+}
+
+/** Something to read out to support, or to copy. */
+function Fact({ children, ...fact }: FactProps & { readonly children?: ReactNode }) {
+  return (
+    <div className={styles.fact}>
+      <Words {...fact} />
+      {children}
+    </div>
+  )
+}
+
+/** The whole row calls or writes. */
+function ContactRow({ href, onOpen, ...fact }: FactProps & { readonly href: string; readonly onOpen?: () => void }) {
+  return (
+    <a className={styles.row} href={href} onClick={onOpen}>
+      <Words {...fact} />
+    </a>
+  )
+}
+
+function UserFacts() {
+  const tokens = useInstance(TokenStorageUseCase)
+  const isDemo = useInstance(CloudProvider).isDemoMode
+  const profile = useValue(useInstance(ProfileUseCase).profile)
+  const [user, setUser] = useState<{ email?: string | undefined; id?: number | undefined }>({})
+  useEffect(() => {
+    if (isDemo) return
+    void Promise.all([tokens.read('email'), tokens.getStoredUserId()]).then(([email, id]) => setUser({ email, id }))
+  }, [tokens, isDemo])
+  const email = isDemo ? (profile?.email ?? '') : user.email
+  return (
+    <>
+      {email !== undefined && <Fact icon={IdCard} name={texts.supportCustomerIdTitle} value={email} />}
+      {user.id !== undefined && <Fact icon={IdCard} name={texts.supportAccountIdTitle} value={String(user.id)} />}
+    </>
+  )
+}
+
+const longPressMs = 500
+
+/** Support tells people to hold a finger on it when they want to know more. */
+function VersionRow() {
+  const debug = useInstance(DebugMode)
+  const { osVersion } = useInstance(DeviceInfoManager)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const release = () => clearTimeout(timer.current)
+  useEffect(() => () => clearTimeout(timer.current), [])
+  const press = () => {
+    release()
+    timer.current = setTimeout(() => debug.set(true), longPressMs)
+  }
+  const version = osVersion ? `${AppConfig.version} - Android ${osVersion}` : AppConfig.version
+  return (
+    <>
+      <div onPointerDown={press} onPointerUp={release} onPointerCancel={release} data-testid="support_version">
+        <Fact icon={Info} name={texts.supportApplicationInfoTitle} value={version} />
+      </div>
+      <DebugModeWidget>
+        <div className={`${styles.fact} ${styles.debug}`}>
+          <span className={styles.words}>{texts.debugShown}</span>
+          <Button look="outlined" onClick={() => debug.set(false)}>
+            {texts.hide}
+          </Button>
+        </div>
+      </DebugModeWidget>
+    </>
+  )
+}
+
+function ShareLogsRow() {
+  const feedback = useInstance(Feedback)
+  const sheet = useInstance(ShareSheet)
+  const liveViewLogs = useInstance(LiveViewLogFiles)
+  const share = async () => {
+    const logs = AppLogger.logsStorage.getLogFiles().catch(error => {
+      AppLogger.e('Failed to get latest log files', error)
+      return []
+    })
+    const files = (await feedback.whileLoading(Promise.all([logs, liveViewLogs.latestLogFiles()]))).flat()
+    if (files.length === 0)
+      return feedback.showMessage(texts.supportBugReportError, { type: 'error', staticText: true })
+    if ((await sheet.share(files)) !== 'done') await sheet.save(files)
+  }
+  return <LinkRow icon={FileText} name={texts.downloadLogs} onOpen={() => void share()} testId="support_logs" />
+}

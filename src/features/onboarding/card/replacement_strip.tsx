@@ -1,0 +1,29 @@
+import { X } from 'lucide-react'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import text from '../../../theme/text.module.css'
+import { Button, IconButton } from '../../../widgets/touch/button'
+import { Ring } from '../../../widgets/touch/ring'
+import { replaceDeviceImportDataRoute } from '../onboarding_routes'
+import { onboardingCardTexts as texts } from './card_texts'
+import styles from './replacement_strip.module.css'
+import { ReplacementWatch } from './replacement_watch'
+
+/** Over a device that takes another one's place, as long as something is on its way or has gone wrong. */
+export default function ReplacementStrip({ camera }: { readonly camera: AppCameraModel }) {
+  const router = useRouter()
+  const watch = useInstance(ReplacementWatch)
+  useValue(watch.records)
+  const hasFailed = watch.noticeOf(camera) === 'failed'
+  return (
+    <div className={styles.strip} data-failed={hasFailed}>
+      {!hasFailed && <Ring size={16} isAtOnce />}
+      <span className={text.bodyMedium}>{hasFailed ? texts.importFailed : texts.transferringData}</span>
+      <Button onClick={() => void router.push(replaceDeviceImportDataRoute, { cameraId: camera.id })}>
+        {texts.view}
+      </Button>
+      {hasFailed && <IconButton icon={X} aria-label={texts.dismiss} onClick={() => watch.dismiss(camera)} />}
+    </div>
+  )
+}

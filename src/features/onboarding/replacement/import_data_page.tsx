@@ -1,0 +1,126 @@
+import { Images, MapPin, SlidersHorizontal } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { commonTexts } from '../../../kernel/common_texts'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import { useValue } from '../../../kernel/state'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import text from '../../../theme/text.module.css'
+import { groupThousands } from '../../../utils/text'
+import { CameraSeriesIconWidget } from '../../../widgets/drawn/camera_series_icon_widget'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { LoadingView } from '../../../widgets/states/state_views'
+import { Button } from '../../../widgets/touch/button'
+import { ReplacementWatch } from '../card/replacement_watch'
+import { finishOnboarding, type SetupPageArgs } from '../onboarding_routes'
+import { onboardingTexts } from '../onboarding_texts'
+import { SetupBloc } from '../setup/setup_bloc'
+import { SetupCard } from '../setup/setup_card'
+import styles from '../setup/setup_page.module.css'
+import { useDevice } from '../use_device'
+import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
+import { type CopiedPart, ReplacementTransfers } from './replacement_transfers'
+
+const texts = onboardingTexts.transfer
+
+const stateText = (isDone: boolean | undefined): string =>
+  isDone === undefined ? texts.onTheWay : isDone ? texts.isThere : texts.notThere
+
+/** How the old device's settings, place and photos get on to the new one. */
+export default function ImportDataPage({ argument }: PageProps<SetupPageArgs>) {
+  const camera = useDevice(argument.cameraId)
+  return camera?.activeDeviceReplacement ? <Transfer camera={camera} /> : <LoadingView />
+}
+
+function Transfer({ camera }: { readonly camera: AppCameraModel }) {
+  const router = useRouter()
+  const feedback = useInstance(Feedback)
+  const transfers = useInstance(ReplacementTransfers)
+  const analytics = useInstance(DeviceReplacementAnalyticsUseCase)
+  const { cameras } = useInstance(LocalCamerasUseCase)
+  const places = useOwn(get => new SetupBloc(get, { cameraId: camera.id }))
+  const known = camera.activeDeviceReplacement
+  const records = useValue(useInstance(ReplacementWatch).records)
+  const record = records.get(known?.deviceReplacementId ?? -1) ?? known
+  const count = record && 'imageCount' in record ? record.imageCount : undefined
+  const [retrying, setRetrying] = useState<CopiedPart>()
+
+  const retry = async (part: CopiedPart) => {
+    setRetrying(part)
+    analytics.track(
+      part === 'settings'
+        ? 'Import All_Device Settings_Error_Try Again'
+        : 'Import All_Update Location and Direction_Error_Try Again',
+    )
+    try {
+      await transfers.retry(part, camera)
+    } catch (error) {
+      AppLogger.d(`The ${part} of the old device didn't come over: ${error}`)
+      feedback.showFailure(error, texts.failedAgain)
+    }
+    setRetrying(undefined)
+  }
+  const finish = () => {
+    analytics.track('Import All_Success_Go to Home')
+    finishOnboarding(router)
+  }
+  const placeByHand = async () => {
+    const hasFailed = record?.isLocationTransferred === false
+    analytics.track(`Import All_Update Location and Direction${hasFailed ? '_Error_Edit Manually' : ''}`)
+    if (!(await places.take('place')) || !known) return
+    const pair = { newDevice: camera.id, oldDevice: known.oldDevicePhysicalId }
+    await transfers
+      .setFlag('location', pair, true)
+      .catch(error => AppLogger.w(`Failed to persist locationTransferred flag after manual edit: ${error}`))
+  }
+  const part = (name: CopiedPart, isDone: boolean | undefined, icon: typeof MapPin, more?: ReactNode) => (
+    <SetupCard icon={icon} title={texts[name]} isDone={isDone === true} words={stateText(isDone)}>
+      {isDone === false && (
+        <Button look="outlined" isWorking={retrying === name} onClick={() => void retry(name)}>
+          {commonTexts.actionTryAgain}
+        </Button>
+      )}
+      {more}
+    </SetupCard>
+  )
+  const status = record?.status
+  const isMediaDone = status === 'completed' || (count === 0 && status === 'subscriptionTransferred')
+  const isMediaFailed = status === 'mediaTransferFailed' || status === 'failed'
+  const oldName = known && cameras.find(known.oldDevicePhysicalId)?.name
+  return (
+    <PageFrame
+      title={texts.title}
+      bottom={
+        <Button look="filled" onClick={finish}>
+          {onboardingTexts.setup.finish}
+        </Button>
+      }
+    >
+      <div className={styles.page}>
+        <CameraSeriesIconWidget model={camera.model} />
+        <p className={text.headlineSmall}>{oldName ? texts.from(oldName, camera.name) : camera.name}</p>
+        <p className={`${styles.tip} ${text.bodyMedium}`}>{texts.about}</p>
+        {part('settings', record?.isSettingsTransferred, SlidersHorizontal)}
+        {part(
+          'location',
+          record?.isLocationTransferred,
+          MapPin,
+          record?.isLocationTransferred !== undefined && (
+            <Button look="outlined" onClick={() => void placeByHand()}>
+              {texts.placeByHand}
+            </Button>
+          ),
+        )}
+        <SetupCard
+          icon={Images}
+          title={count ? texts.photos(groupThousands(count)) : texts.media}
+          isDone={isMediaDone}
+          words={isMediaFailed ? texts.mediaFailed : stateText(isMediaDone || undefined)}
+        />
+      </div>
+    </PageFrame>
+  )
+}

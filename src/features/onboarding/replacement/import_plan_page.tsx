@@ -1,0 +1,137 @@
+import { Receipt } from 'lucide-react'
+import { useEffect } from 'react'
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { transferCameraPlan } from '../../../cloud/operations/plan_changes'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { DevicePlans } from '../../../domain/plans/device_plans'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import { useValue } from '../../../kernel/state'
+import text from '../../../theme/text.module.css'
+import { CameraSeriesIconWidget } from '../../../widgets/drawn/camera_series_icon_widget'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { LoadableView } from '../../../widgets/states/loadable_view'
+import { LoadingView } from '../../../widgets/states/state_views'
+import { Button } from '../../../widgets/touch/button'
+import { type CameraPlanActions, cameraPlanActionsRoute } from '../../plans/plans_routes'
+import { type ActivationArgs, replaceDeviceImportDataRoute, subscriptionRoute } from '../onboarding_routes'
+import { onboardingTexts } from '../onboarding_texts'
+import styles from '../setup/setup_page.module.css'
+import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
+
+const texts = onboardingTexts.importPlan
+
+/** How a plan that ends or rests goes on, when its user wants it to. */
+const wakingActions: Readonly<Record<string, CameraPlanActions>> = {
+  reactivation: 'reactivateSuspended',
+  suspendingActive: 'renew',
+  expiringActive: 'renew',
+}
+
+/** The old device's plan moves to the new one, and then the rest follows. */
+export default function ImportPlanPage({ argument: { activation } }: PageProps<ActivationArgs>) {
+  const { physicalDeviceIdentifier: newDevice, deviceName, model, replaced } = activation
+  const oldDevice = replaced?.physicalDeviceIdentifier ?? ''
+  const router = useRouter()
+  const feedback = useInstance(Feedback)
+  const cloud = useInstance(CloudProvider)
+  const cameras = useInstance(CamerasBloc)
+  const local = useInstance(LocalCamerasUseCase)
+  const plans = useInstance(DevicePlans)
+  const known = useValue(plans.known, all => all.get(oldDevice) ?? { status: 'loading' as const })
+  const analytics = useInstance(DeviceReplacementAnalyticsUseCase)
+  useEffect(() => void plans.load(oldDevice), [plans, oldDevice])
+  useEffect(() => {
+    analytics.begin(activation)
+    analytics.track('Import Plan')
+  }, [analytics, activation])
+  const oldName = local.cameras.find(oldDevice)?.name ?? replaced?.name ?? ''
+
+  /** Says whether it has moved: also when that was done before. */
+  const move = async () => {
+    const transfer = async () => {
+      await cloud.send(transferCameraPlan(newDevice, oldDevice))
+      await cameras.refresh('after')
+    }
+    try {
+      await feedback.whileLoading(transfer(), texts.moving, { done: texts.moved, failed: texts.notMoved })
+      analytics.track('Import Plan_Success')
+      return true
+    } catch (error) {
+      analytics.track('Import Plan_Transfer Error')
+      AppLogger.e('Failed to import plan', error)
+      feedback.showFailure(error, texts.notMoved)
+      return false
+    }
+  }
+  const goOn = () => router.replace(replaceDeviceImportDataRoute, { cameraId: newDevice })
+  const open = async (action: CameraPlanActions) => {
+    const camera = local.cameras.find(newDevice)
+    if (camera) await router.push(cameraPlanActionsRoute, { camera, action })
+  }
+  const importPlan = async () => {
+    const wake = wakingActions[known.data?.plan?.cameraPlan?.status ?? '']
+    analytics.track('Import Plan_Confirm')
+    if (!(await move())) return
+    const wakes = wake && (await feedback.dialog(QuestionDialog, texts.paused))
+    if (wake && wakes) {
+      analytics.track(wake === 'renew' ? 'Import Plan_Reactivate' : 'Import Plan_Activate')
+      await open(wake)
+    } else {
+      analytics.track(wake ? 'Import Plan_Keep Suspended' : 'Import Plan_Completed')
+      feedback.showMessage(texts.moved, { type: 'successful' })
+    }
+    goOn()
+  }
+  const choosePlan = async (hasPlan: boolean) => {
+    if (!hasPlan) analytics.track('Purchase Plan')
+    // What is bought belongs to the new device, and the photos follow in any case.
+    if (!(await move())) return
+    if (hasPlan) await open('update')
+    else await router.push(subscriptionRoute, { cameraId: newDevice })
+    goOn()
+  }
+  const hasPlan = known.data?.plan !== undefined
+  return (
+    <PageFrame
+      title={texts.title}
+      bottom={
+        known.data && (
+          <>
+            {hasPlan && (
+              <Button look="filled" onClick={() => void importPlan()}>
+                {texts.action}
+              </Button>
+            )}
+            <Button look={hasPlan ? 'text' : 'filled'} onClick={() => void choosePlan(hasPlan)}>
+              {hasPlan ? texts.other : texts.choose}
+            </Button>
+          </>
+        )
+      }
+    >
+      <LoadableView
+        value={known}
+        failed={texts.failed}
+        failedIcon={Receipt}
+        onRetry={() => void plans.load(oldDevice)}
+        skeleton={<LoadingView />}
+      >
+        {({ plan }) => (
+          <div className={styles.page}>
+            <CameraSeriesIconWidget model={model} />
+            <p className={text.headlineSmall}>{deviceName}</p>
+            <section className={styles.plan}>
+              <h2 className={text.headlineSmall}>{plan?.basicPlan?.displayName ?? texts.none}</h2>
+              <p className={text.bodyMedium}>{texts.from(oldName)}</p>
+            </section>
+          </div>
+        )}
+      </LoadableView>
+    </PageFrame>
+  )
+}

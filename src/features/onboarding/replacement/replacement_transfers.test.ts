@@ -1,0 +1,95 @@
+import { BehaviorSubject } from 'rxjs'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import type { Operation } from '../../../cloud/operation'
+import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
+import { DevicePlaceUseCase } from '../../../domain/devices/device_place_use_case'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
+import { AppFailure } from '../../../kernel/failure'
+import { LiveList } from '../../../kernel/live_list'
+import { Scope } from '../../../kernel/scope'
+import { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { DeviceReplacementRecord, type TransferFlags } from '../../../models/camera/device_replacement'
+import { LifeCycle } from '../../../platform/life_cycle'
+import { Choices } from '../../../storage/choices'
+import { type dismissedReplacements, ReplacementWatch } from '../card/replacement_watch'
+import { SettingsImport } from '../setup/settings_import'
+import { ReplacementTransfers } from './replacement_transfers'
+
+const pair = { oldDevicePhysicalId: 'old', deviceReplacementId: 7 }
+const device = (id: string, more: object = {}) =>
+  AppCameraModel.parse({ id, cloudId: 1, imei: id, model: 608, name: id, email: '', ...more })
+
+/** Two cameras, one of which takes the other's place, and a cloud that keeps the books of it. */
+function start({ status = 'Completed', fresh = {}, settingsAtMs = 0 } = {}) {
+  const flags: TransferFlags[] = []
+  const faults: AppFailure[] = []
+  const cameras = new LiveList<AppCameraModel>(({ id }) => id)
+  cameras.restore([device('new', { activeDeviceReplacement: pair, ...fresh }), device('old', { lat: 45, lon: -90 })])
+  const kept = new BehaviorSubject<readonly { id: number }[]>([])
+  const choices = {
+    of: () => kept,
+    change: (_: typeof dismissedReplacements, change: (all: never) => never) => kept.next(change(kept.value as never)),
+  }
+  const told = () => Object.assign({}, ...flags)
+  const cloud = {
+    send: async ({ method, body }: Operation<unknown>) => {
+      const fault = faults.shift()
+      if (fault) throw fault
+      if (method === 'PUT') return void flags.push(body as TransferFlags)
+      const devices = { oldPhysicalDeviceIdentifier: 'old', newPhysicalDeviceIdentifier: 'new' }
+      return DeviceReplacementRecord.parse({ deviceReplacementId: 7, status, ...devices, ...told() })
+    },
+  }
+  const bringOver = vi.fn(async () => {})
+  const save = vi.fn(async () => {})
+  const home = new Scope('home', undefined, 'home')
+    .bind(CloudProvider, () => cloud as never)
+    .bind(LocalCamerasUseCase, () => ({ cameras }) as never)
+    .bind(CamerasBloc, () => ({ refreshItem: async () => {} }) as never)
+    .bind(CamerasUseCase, () => ({ loadOnboardingDate: async () => '2026-12-01T10:00:00Z' }) as never)
+    .bind(SettingsUseCase, () => ({ load: async () => ({ settings: {}, timestampMs: settingsAtMs }) }) as never)
+    .bind(SettingsImport, () => ({ bringOver }) as never)
+    .bind(DevicePlaceUseCase, () => ({ save }) as never)
+    .bind(LifeCycle, () => ({ state: new BehaviorSubject('resumed') }) as never)
+    .bind(Choices, () => choices as never)
+  home.get(ReplacementTransfers).begin()
+  return { home, flags, faults, bringOver, save, kept, camera: () => cameras.find('new') as AppCameraModel }
+}
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+test.each(['Completed', 'SubscriptionTransferred'])('%s: settings and place come over once each', async status => {
+  const { home, flags, bringOver, save } = start({ status })
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(flags).toEqual([{ isSettingsTransferred: true }, { isLocationTransferred: true }])
+  expect([bringOver.mock.calls.length, save.mock.calls.length]).toEqual([1, 1])
+  home.dispose()
+})
+
+test('what the user has chosen for the new camera stays', async () => {
+  const settingsAtMs = Date.parse('2026-12-02T10:00:00Z')
+  const { home, flags, bringOver, save } = start({ fresh: { lat: 46, lon: -91 }, settingsAtMs })
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(flags).toEqual([{ isSettingsTransferred: true }, { isLocationTransferred: true }])
+  expect([bringOver, save].some(({ mock }) => mock.calls.length > 0)).toBe(false)
+  home.dispose()
+})
+
+test('a dismissal reaches the cloud when it can, and nothing is copied after it', async () => {
+  const { home, flags, faults, bringOver, kept, camera } = start({ status: 'MediaTransferInProgress' })
+  await vi.advanceTimersByTimeAsync(100)
+  faults.push(new AppFailure('outage', 'down', { status: 503 }))
+  home.get(ReplacementWatch).dismiss(camera())
+  await vi.advanceTimersByTimeAsync(100)
+  expect(kept.value).toMatchObject([{ id: 7, isTold: false }])
+  kept.next([...kept.value])
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(kept.value).toMatchObject([{ id: 7, isTold: true }])
+  expect(flags).toEqual([{ isSettingsTransferred: true, isLocationTransferred: true }])
+  expect(bringOver).not.toHaveBeenCalled()
+  home.dispose()
+})

@@ -1,0 +1,94 @@
+import { Camera } from 'lucide-react'
+import { useCallback, useEffect, useState } from 'react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import type { CameraSettingsModel } from '../../../domain/devices/settings/multicam_use_case'
+import { AppFailure } from '../../../kernel/failure'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import { failed, type Loadable, loading, ready } from '../../../kernel/state'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import text from '../../../theme/text.module.css'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { LinkRow } from '../../../widgets/setting_rows/link_row'
+import { LoadableView } from '../../../widgets/states/loadable_view'
+import { LoadingView, PlaceholderWidget } from '../../../widgets/states/state_views'
+import type { SetupPageArgs } from '../onboarding_routes'
+import { useDevice } from '../use_device'
+import { importTexts as texts } from './import_texts'
+import { importableSettings } from './importable_settings'
+import { ImportableSettingsDialog } from './importable_settings_dialog'
+import { type ImportChoice, SettingsImport } from './settings_import'
+import styles from './setup_page.module.css'
+
+/** Which camera the new one is set like. */
+export default function ImportSettingsPage({ argument, close }: PageProps<SetupPageArgs, boolean>) {
+  const camera = useDevice(argument.cameraId)
+  return camera ? <Sources camera={camera} onDone={() => close(true)} /> : <LoadingView />
+}
+
+function Sources({ camera, onDone }: { readonly camera: AppCameraModel; readonly onDone: () => void }) {
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const settingsImport = useInstance(SettingsImport)
+  const [choice, setChoice] = useState<Loadable<ImportChoice>>({ status: 'loading' })
+  const { id } = camera
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the list renews the record while the page is open
+  const load = useCallback(() => {
+    setChoice(loading)
+    settingsImport.load(camera).then(
+      data => setChoice(ready(data)),
+      error => {
+        AppLogger.e('Failed to get matched cameras', error)
+        setChoice(former => failed(AppFailure.from(error), former))
+      },
+    )
+  }, [settingsImport, id])
+  useEffect(load, [load])
+
+  const track = (event: string) =>
+    analytics.track(`Import Settings_Device List_Select Device${event}`, { 'Device Model ID': String(camera.model) })
+  const bringOver = async (source: CameraSettingsModel, target: CameraSettingsModel) => {
+    track('')
+    const isSure = await feedback.dialog(ImportableSettingsDialog, {
+      title: texts.question(source.camera.name),
+      settings: importableSettings(source, target),
+    })
+    track(isSure ? '_Import' : '_Cancel')
+    if (!isSure) return
+    const lateWord = { done: texts.done(source.camera.name), failed: texts.notImported }
+    try {
+      await feedback.whileLoading(settingsImport.bringOver(source, target), texts.importing, lateWord)
+      feedback.showMessage(lateWord.done, { type: 'successful' })
+      onDone()
+    } catch (error) {
+      AppLogger.e('Failed to import settings', error)
+      feedback.showFailure(error, texts.notImported)
+    }
+  }
+  return (
+    <PageFrame title={texts.title}>
+      <LoadableView value={choice} failed={texts.failed} failedIcon={Camera} onRetry={load} skeleton={<LoadingView />}>
+        {({ target, sources }) =>
+          sources.length === 0 ? (
+            <PlaceholderWidget image={Camera} title={texts.none} message={texts.noneHint} />
+          ) : (
+            <>
+              <p className={`${styles.intro} ${text.bodyMedium}`}>{texts.intro}</p>
+              {sources.map(source => (
+                <LinkRow
+                  key={source.camera.id}
+                  icon={Camera}
+                  name={source.camera.name}
+                  hint={source.camera.typeName}
+                  onOpen={() => void bringOver(source, target)}
+                />
+              ))}
+            </>
+          )
+        }
+      </LoadableView>
+    </PageFrame>
+  )
+}

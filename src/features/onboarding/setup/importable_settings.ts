@@ -1,0 +1,73 @@
+import type { CameraSettingsModel } from '../../../domain/devices/settings/multicam_use_case'
+import { sensitivityLevel } from '../../../domain/devices/settings/setting_choices'
+import { canImportSetting, type Settings, settingDevice } from '../../../domain/devices/settings/settings'
+import {
+  PhotoResolution,
+  type SettingsMember,
+  type SettingValue,
+} from '../../../domain/devices/settings/settings_model'
+import { timeZoneLabel } from '../../../domain/devices/settings/time_zone'
+import { formatTimeOfDay } from '../../../utils/date_formats'
+import { formatDelay } from '../../../utils/setting_texts'
+import { importTexts as texts } from './import_texts'
+
+export interface ImportableSetting {
+  readonly name: string
+  readonly value: string
+}
+
+type Row = readonly [setting: Settings, member: SettingsMember, textOf: (value: never) => string]
+
+const row = <M extends SettingsMember>(
+  setting: Settings,
+  member: M,
+  textOf: (value: SettingValue<M>) => string,
+): Row => [setting, member, textOf]
+/** Their values have names. */
+const named = <M extends keyof typeof texts.values>(member: M): Row =>
+  row(member, member, value => texts.values[member][value as never] ?? String(value))
+const isOn = (value: boolean) => (value ? texts.on : texts.off)
+
+const rows: readonly Row[] = [
+  named('uploadFrequency'),
+  named('uploadResolution'),
+  row('uploadTime', 'uploadTime', value => formatTimeOfDay(value)),
+  named('captureMode'),
+  row('photoResolution', 'photoResolution', value => String(PhotoResolution.toWire(value)).replace('MP', ' MP')),
+  row('photoBurst', 'photoBurst', String),
+  row('burstInterval', 'burstInterval', texts.seconds),
+  row('photoDelay', 'photoDelay', formatDelay),
+  named('pirRange'),
+  row('timeLapse', 'timeLapseDelay', formatDelay),
+  row('timeLapse', 'timeLapseStart', value => formatTimeOfDay(value)),
+  row('timeLapse', 'timeLapseStop', value => formatTimeOfDay(value)),
+  row('sensitivity', 'sensitivity', value => ((sensitivityLevel(value) ?? 10) > 5 ? texts.high : texts.low)),
+  named('reduceBlur'),
+  row('videoLength', 'videoLength', texts.seconds),
+  row('videoAudio', 'videoAudio', isOn),
+  row('activeZones', 'activeZones', value => value.join(', ')),
+  row('dvrMode', 'dvrMode', isOn),
+  row('informationBar', 'informationBar', isOn),
+  named('timeFormat'),
+  named('operating'),
+  named('temperatureUnits'),
+  row('buckSpot', 'buckSpot', isOn),
+  named('falseTrigger'),
+  row('zoneDetection', 'detectionZones', value => value.map(cells => `${cells.length}/16`).join(', ')),
+]
+
+/** What one camera can take over from another, as people read it. */
+export function importableSettings(
+  source: CameraSettingsModel,
+  target: CameraSettingsModel,
+): readonly ImportableSetting[] {
+  const [from, to] = [settingDevice(source.camera, source.settings), settingDevice(target.camera, target.settings)]
+  const listed = rows.flatMap(([setting, member, textOf]) => {
+    const value = source.settings[member]
+    const isEmpty = value === undefined || value === 'undefined' || (Array.isArray(value) && value.length === 0)
+    if (isEmpty || !canImportSetting(setting, from, to)) return []
+    return [{ name: texts.names[member as keyof typeof texts.names], value: textOf(value as never) }]
+  })
+  const { timezone } = source.camera
+  return timezone ? [...listed, { name: texts.names.timezone, value: timeZoneLabel(timezone) }] : listed
+}

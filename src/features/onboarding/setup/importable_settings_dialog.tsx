@@ -1,0 +1,44 @@
+import { commonTexts } from '../../../kernel/common_texts'
+import type { DialogProps } from '../../../kernel/feedback'
+import text from '../../../theme/text.module.css'
+import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_frames'
+import { importTexts as texts } from './import_texts'
+import type { ImportableSetting } from './importable_settings'
+import styles from './importable_settings_dialog.module.css'
+
+interface Importable {
+  readonly title: string
+  readonly settings: readonly ImportableSetting[]
+  /** They have been brought over already: there is nothing to agree to. */
+  readonly isDone?: boolean
+}
+
+/** What comes over, before it does or after. Gives true to go ahead. */
+export function ImportableSettingsDialog({ argument, close }: DialogProps<Importable, boolean>) {
+  const { title, settings, isDone = false } = argument
+  return (
+    <PlainDialog
+      title={title}
+      actions={
+        isDone ? (
+          <DialogTextButton label={commonTexts.actionClose} onPressed={() => close(false)} />
+        ) : (
+          <>
+            <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close(false)} />
+            <DialogTextButton label={texts.action} isDisabled={settings.length === 0} onPressed={() => close(true)} />
+          </>
+        )
+      }
+    >
+      {settings.length === 0 && texts.nothing}
+      <dl className={styles.settings}>
+        {settings.map(({ name, value }) => (
+          <div key={name}>
+            <dt className={text.bodySmall}>{name}</dt>
+            <dd className={text.bodyMedium}>{value}</dd>
+          </div>
+        ))}
+      </dl>
+    </PlainDialog>
+  )
+}

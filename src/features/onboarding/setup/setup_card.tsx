@@ -1,0 +1,28 @@
+import { CircleCheck } from 'lucide-react'
+import type { ReactNode } from 'react'
+import text from '../../../theme/text.module.css'
+import { Icon, type IconShape } from '../../../widgets/icons/icon'
+import styles from './setup_page.module.css'
+
+interface SetupCardProps {
+  readonly icon: IconShape
+  readonly title: string
+  readonly words: string
+  readonly isDone: boolean
+  readonly children?: ReactNode
+}
+
+/** One thing that a new device can get, and whether it has it. */
+export function SetupCard({ icon, title, words, isDone, children }: SetupCardProps) {
+  return (
+    <section className={styles.card} aria-label={title}>
+      <Icon of={icon} />
+      <div>
+        <h2 className={text.titleMedium}>{title}</h2>
+        <p className={text.bodyMedium}>{words}</p>
+      </div>
+      {isDone && <Icon of={CircleCheck} className={styles.done} />}
+      {children && <div className={styles.actions}>{children}</div>}
+    </section>
+  )
+}

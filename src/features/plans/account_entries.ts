@@ -1,0 +1,20 @@
+import { Receipt } from 'lucide-react'
+import { useLowLiveView } from '../../domain/live_view/use_low_live_view'
+import { Router } from '../../kernel/router'
+import { defineTexts } from '../../kernel/texts'
+import type { AccountEntry } from '../../widgets/frames/account_entry'
+import { plansRoute } from './plans_routes'
+
+const texts = defineTexts({ accountPlans: 'Plans', liveViewLow: 'Little live view left' })
+
+export const accountEntries: readonly AccountEntry[] = [
+  {
+    place: 'plans',
+    name: texts.accountPlans,
+    icon: Receipt,
+    event: 'Profile_Plan',
+    testId: 'account_plans',
+    useNote: () => (useLowLiveView() ? texts.liveViewLow : undefined),
+    open: get => void get(Router).push(plansRoute),
+  },
+]

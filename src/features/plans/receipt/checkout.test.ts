@@ -1,0 +1,37 @@
+import { expect, it, vi } from 'vitest'
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import type { Operation } from '../../../cloud/operation'
+import { AppFailure } from '../../../kernel/failure'
+import type { Get } from '../../../kernel/scope'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { PlanCardModel } from '../../../models/plans/plan_card'
+import { checkoutOf } from './checkout'
+
+const gift = { code: 'FREE2', startDate: '', benefit: { benefitType: 'freeOfCharge', measure: 'months', value: 2 } }
+const refused = new AppFailure('refused', 'no', { status: 400, code: 'PromoCodeExpired' })
+const lost = new AppFailure('unreachable', 'the line broke')
+
+function codesWhen(answers: { readonly promotions?: AppFailure; readonly validation?: AppFailure }) {
+  const send = vi.fn(async ({ path }: Operation<unknown>) => {
+    const isPromotions = path.endsWith('events-participation')
+    const failure = isPromotions ? answers.promotions : answers.validation
+    if (failure) throw failure
+    return isPromotions ? [{ promoCodes: [gift] }] : gift
+  })
+  const instances = new Map<unknown, unknown>([[CloudProvider, { send }]])
+  const get = (key => instances.get(key)) as Get
+  const plan = { id: 3, duration: 'monthly', plan: {} } as PlanCardModel
+  const cameras = [{ id: 'cam' } as AppCameraModel]
+  return checkoutOf(get, { kind: 'plan', plan, cameras, cameraPlanAction: 'subscribe' }).codes()
+}
+
+it('a device’s promotion counts unless the cloud refuses it', async () => {
+  expect((await codesWhen({})).planCode).toBe(gift)
+  expect((await codesWhen({ promotions: refused })).planCode).toBeUndefined()
+  expect((await codesWhen({ validation: refused })).planCode).toBeUndefined()
+})
+
+it('nobody pays in full because the line broke while their promotion was asked for', async () => {
+  await expect(codesWhen({ promotions: lost })).rejects.toBe(lost)
+  await expect(codesWhen({ validation: lost })).rejects.toBe(lost)
+})

@@ -1,0 +1,19 @@
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { type OffboardingSurveyModel, sendCustomerMetrics } from '../../../cloud/operations/customer_metrics'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
+import { useInstance } from '../../../kernel/page_context'
+
+/** Sends why a device is given up or paused. The answer is a favour: what becomes of it holds up nothing. */
+export function useTellWhy() {
+  const cloud = useInstance(CloudProvider)
+  const tokens = useInstance(TokenStorageUseCase)
+  return async (answer: Omit<OffboardingSurveyModel, 'userId'>): Promise<void> => {
+    try {
+      const userId = await tokens.getStoredUserId()
+      if (userId !== undefined) await cloud.send(sendCustomerMetrics({ userId, ...answer }))
+    } catch (error) {
+      AppLogger.d(`The reason was not sent: ${error}`)
+    }
+  }
+}

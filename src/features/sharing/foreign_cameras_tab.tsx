@@ -1,0 +1,85 @@
+import { Users, X } from 'lucide-react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_case'
+import { ShareInvitesBloc } from '../../domain/devices/share_invites_bloc'
+import { Feedback } from '../../kernel/feedback'
+import { marked } from '../../kernel/labels'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import text from '../../theme/text.module.css'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
+import { ShareInvites } from '../../widgets/sharing/share_invites'
+import { PlaceholderWidget } from '../../widgets/states/state_views'
+import { IconButton } from '../../widgets/touch/button'
+import styles from './shared_access_page.module.css'
+import { confirmed, sharingEvent } from './sharing_events'
+import type { SharedAccessSource } from './sharing_routes'
+import { sharingTexts as texts } from './sharing_texts'
+
+interface ForeignCamerasTabProps {
+  readonly cameras: readonly AppCameraModel[]
+  readonly source: SharedAccessSource
+}
+
+/** What others offer to the user, and what they share with them already. */
+export function ForeignCamerasTab({ cameras, source }: ForeignCamerasTabProps) {
+  const hasInvites = useValue(useInstance(ShareInvitesBloc).invites).length > 0
+  return (
+    <>
+      <ShareInvites />
+      {cameras.length === 0 && !hasInvites && (
+        <PlaceholderWidget
+          image={Users}
+          title={texts.shareCameraNoForeignCameras}
+          message={texts.shareCameraNoForeignCamerasHint}
+          ignoreConnectivity
+        />
+      )}
+      {cameras.map(camera => (
+        <ForeignCamera key={camera.id} camera={camera} source={source} />
+      ))}
+    </>
+  )
+}
+
+interface ForeignCameraProps {
+  readonly camera: AppCameraModel
+  readonly source: SharedAccessSource
+}
+
+function ForeignCamera({ camera: { id, name, email, myAccessRights }, source }: ForeignCameraProps) {
+  const sharing = useInstance(CameraSharingUseCase)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const leave = async () => {
+    const event = sharingEvent('removeDevice', source)
+    analytics.track(event)
+    const isSure = await feedback.dialog(QuestionDialog, {
+      title: texts.leaveTitle,
+      message: texts.leaveMessage(name),
+      action: texts.actionRemove,
+      tone: 'danger',
+    })
+    if (!isSure) return analytics.track(`${event}_Cancel`)
+    analytics.track(`${event}_${confirmed(source)}`, { 'Device Model Name': name })
+    const words = { done: texts.removed, failed: texts.notRemoved }
+    try {
+      await feedback.whileLoading(sharing.refuseAllShares([id]), undefined, words)
+      feedback.showMessage(words.done, { type: 'successful' })
+    } catch (error) {
+      feedback.showFailure(error, words.failed)
+    }
+  }
+  return (
+    <div className={styles.person} {...marked('shared_with_me', { value: name })}>
+      <span className={styles.words}>
+        <span className={text.bodyLarge}>{name}</span>
+        <span className={`${styles.second} ${text.bodyMedium}`}>
+          {[email && texts.ownedBy(email), myAccessRights && texts.rights[myAccessRights]].filter(Boolean).join(' · ')}
+        </span>
+      </span>
+      <IconButton icon={X} aria-label={texts.removeNamed(name)} onClick={() => void leave()} />
+    </div>
+  )
+}

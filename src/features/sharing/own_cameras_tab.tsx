@@ -1,0 +1,178 @@
+import { CameraOff, ChevronDown, X } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_case'
+import { openAppPath } from '../../domain/home/app_link'
+import { AppConfig } from '../../kernel/app_config'
+import { Feedback } from '../../kernel/feedback'
+import { marked } from '../../kernel/labels'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { ShareSheet } from '../../platform/share_sheet'
+import text from '../../theme/text.module.css'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
+import { Icon } from '../../widgets/icons/icon'
+import { PlaceholderWidget } from '../../widgets/states/state_views'
+import { Button, IconButton } from '../../widgets/touch/button'
+import { RightsMenu } from './rights_menu'
+import {
+  type PendingRights,
+  peopleOf,
+  SharedAccessBloc,
+  type SharedCameraEmailModel,
+  withPending,
+} from './shared_access_bloc'
+import styles from './shared_access_page.module.css'
+import { confirmed, sharingEvent } from './sharing_events'
+import { type SharedAccessArgs, shareAccessRoute } from './sharing_routes'
+import { sharingTexts as texts } from './sharing_texts'
+
+interface OwnCamerasTabProps extends SharedAccessArgs {
+  readonly cameras: readonly AppCameraModel[]
+  readonly pending: PendingRights
+  readonly onPending: (pending: PendingRights) => void
+}
+
+/** The user's own devices, each with the people who see it. */
+export function OwnCamerasTab({ cameras, camera: chosen, ...rest }: OwnCamerasTabProps) {
+  if (cameras.length === 0) {
+    return (
+      <PlaceholderWidget
+        image={CameraOff}
+        title={texts.camerasEmptyTitle}
+        message={texts.camerasEmptyHint}
+        ignoreConnectivity
+      />
+    )
+  }
+  return cameras.map(camera => (
+    <CameraBlock key={camera.id} camera={camera} isChosen={camera.id === chosen?.id} {...rest} />
+  ))
+}
+
+interface CameraBlockProps extends Omit<OwnCamerasTabProps, 'cameras' | 'camera'> {
+  readonly camera: AppCameraModel
+  readonly isChosen: boolean
+}
+
+/** Closed it says who sees the device and who hasn't answered, so that few have to be opened. */
+function CameraBlock({ camera, isChosen, source, pending, onPending }: CameraBlockProps) {
+  const bloc = useInstance(SharedAccessBloc)
+  const analytics = useInstance(AnalyticsUseCase)
+  const router = useRouter()
+  const people = peopleOf(camera, useValue(bloc.states))
+  const [isOpen, setIsOpen] = useState(isChosen)
+  const block = useRef<HTMLDetailsElement>(null)
+  useEffect(() => {
+    if (isChosen) block.current?.scrollIntoView({ block: 'nearest' })
+  }, [isChosen])
+
+  const summary = people.map(({ email, isAccepted }) => (isAccepted === false ? texts.notAnswered(email) : email))
+  const toggle = (willBeOpen: boolean) => {
+    if (willBeOpen !== isOpen) analytics.track(sharingEvent('open', source))
+    setIsOpen(willBeOpen)
+  }
+  const addPeople = () => {
+    analytics.track(sharingEvent('addUser', source))
+    void router.push(shareAccessRoute, { cameras: [camera], source })
+  }
+  return (
+    <details ref={block} open={isOpen} onToggle={event => toggle(event.currentTarget.open)}>
+      <summary className={styles.block} {...marked('share_my_device', { value: camera.name })}>
+        <span className={styles.words}>
+          <span className={text.bodyLarge}>{camera.name}</span>
+          <span className={`${styles.second} ${text.bodyMedium}`}>
+            {summary.join(', ') || texts.shareCameraNoMySharedCameras}
+          </span>
+        </span>
+        <Icon of={ChevronDown} className={styles.arrow} />
+      </summary>
+      {isOpen && (
+        <div className={styles.people}>
+          {people.map(person => (
+            <Person
+              key={person.email}
+              camera={camera}
+              person={{
+                ...person,
+                accessRights: pending.get(camera.id)?.get(person.email) ?? person.accessRights,
+              }}
+              source={source}
+              onRights={rights => onPending(withPending(pending, camera.id, person, rights))}
+            />
+          ))}
+          <Button className={styles.add} onClick={addPeople}>
+            {texts.shareMore}
+          </Button>
+        </div>
+      )}
+    </details>
+  )
+}
+
+interface PersonProps extends Pick<SharedAccessArgs, 'source'> {
+  readonly camera: AppCameraModel
+  readonly person: SharedCameraEmailModel
+  readonly onRights: Parameters<typeof RightsMenu>[0]['onChange']
+}
+
+function Person({ camera, person: { email, isAccepted, accessRights }, source, onRights }: PersonProps) {
+  const bloc = useInstance(SharedAccessBloc)
+  const sharing = useInstance(CameraSharingUseCase)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const remove = async () => {
+    const event = sharingEvent('removeAccess', source)
+    analytics.track(event)
+    const isSure = await feedback.dialog(QuestionDialog, {
+      title: texts.removeTitle,
+      message: texts.removeMessage(email, camera.name),
+      action: texts.actionRemove,
+      tone: 'danger',
+    })
+    if (!isSure) return analytics.track(`${event}_Cancel`)
+    analytics.track(`${event}_${confirmed(source)}`, { 'User Email Id': email })
+    const words = { done: texts.removed, failed: texts.notRemoved }
+    try {
+      await feedback.whileLoading(
+        sharing.unshareDevices([email], [camera.id]).then(() => bloc.load()),
+        undefined,
+        words,
+      )
+      feedback.showMessage(words.done, { type: 'successful' })
+    } catch (error) {
+      feedback.showFailure(error, words.failed)
+    }
+  }
+  return (
+    <div className={styles.person}>
+      <span className={styles.words} {...marked('share_my_device_email', { value: email })}>
+        <span className={text.bodyLarge}>{email}</span>
+        {isAccepted === false && <span className={`${styles.second} ${text.bodyMedium}`}>{texts.pending}</span>}
+      </span>
+      {isAccepted === false && <LinkButton />}
+      {isAccepted && (
+        <RightsMenu
+          email={email}
+          rights={accessRights}
+          onOpen={() => analytics.track(sharingEvent('rights', source), { 'Current Rights': accessRights })}
+          onChange={onRights}
+        />
+      )}
+      <IconButton icon={X} aria-label={texts.removeNamed(email)} onClick={() => void remove()} />
+    </div>
+  )
+}
+
+/** For somebody who doesn't have the app yet, and so can't answer. */
+function LinkButton() {
+  const sheet = useInstance(ShareSheet)
+  const feedback = useInstance(Feedback)
+  const send = async () => {
+    const end = await sheet.shareLink(`${AppConfig.webHost}${openAppPath}/home`)
+    if (end === 'copied') feedback.showMessage(texts.linkCopied, { staticText: true })
+    if (end === 'unavailable') feedback.showMessage(texts.linkNotShared, { type: 'error', staticText: true })
+  }
+  return <Button onClick={() => void send()}>{texts.actionSendLink}</Button>
+}

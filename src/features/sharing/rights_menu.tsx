@@ -1,0 +1,35 @@
+import { AccessRightsType } from '../../models/camera/access_rights'
+import { Menu, MenuItem } from '../../widgets/frames/menu'
+import { Button } from '../../widgets/touch/button'
+import { sharingTexts as texts } from './sharing_texts'
+
+interface RightsMenuProps {
+  readonly email: string
+  readonly rights: AccessRightsType
+  readonly isDisabled?: boolean
+  readonly onOpen?: () => void
+  readonly onChange: (rights: AccessRightsType) => void
+}
+
+/** What somebody may do, in words, and the choice of something else. */
+export function RightsMenu({ email, rights, isDisabled = false, onOpen, onChange }: RightsMenuProps) {
+  return (
+    <Menu
+      onOpen={onOpen}
+      button={
+        <Button disabled={isDisabled} aria-label={texts.rightsOf(email, texts.rights[rights])}>
+          {texts.rights[rights]}
+        </Button>
+      }
+    >
+      {AccessRightsType.members.toReversed().map(each => (
+        <MenuItem
+          key={each}
+          label={texts.rights[each]}
+          second={texts.rightsHint[each]}
+          onChoose={() => onChange(each)}
+        />
+      ))}
+    </Menu>
+  )
+}

@@ -1,0 +1,146 @@
+import { Plus, X } from 'lucide-react'
+import { useCallback, useState } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance, useLeaveGuard } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import { useValue } from '../../kernel/state'
+import type { AccessRightsType } from '../../models/camera/access_rights'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import text from '../../theme/text.module.css'
+import { validateAll } from '../../utils/text_field_validator'
+import { SuggestionField } from '../../widgets/fields/suggestion_field'
+import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
+import { Icon } from '../../widgets/icons/icon'
+import { RowGroup } from '../../widgets/setting_rows/row_group'
+import { Button, IconButton } from '../../widgets/touch/button'
+import { RightsMenu } from './rights_menu'
+import styles from './share_access_page.module.css'
+import { type RightsByEmail, SharedAccessBloc } from './shared_access_bloc'
+import type { ShareAccessArgs } from './sharing_routes'
+import { sharingTexts as texts } from './sharing_texts'
+
+const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
+
+/** Lets more people see devices, each with rights of their own. Nobody is told before the user shares. */
+export default function ShareAccessPage({ argument, close }: PageProps<ShareAccessArgs, boolean>) {
+  const bloc = useInstance(SharedAccessBloc)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const all = useValue(useInstance(LocalCamerasUseCase).cameras.records) ?? []
+  const cameras = argument.cameras.map(given => all.find(({ id }) => id === given.id) ?? given)
+  const names = cameras.map(({ name }) => name).join(', ')
+  const [people, setPeople] = useState<RightsByEmail>(new Map())
+  const [typed, setTyped] = useState('')
+  const [isAsked, setIsAsked] = useState(false)
+  const [isSharing, setIsSharing] = useState(false)
+  const reason = refusalOf(typed.trim(), cameras)
+  const known = peopleKnown(all).filter(email => !refusalOf(email, cameras) && !people.has(email))
+  const isFromCard = argument.source === 'camera'
+
+  const isUnsent = (people.size > 0 || typed.trim() !== '') && !isSharing
+  useLeaveGuard(
+    useCallback(async () => {
+      if (isUnsent && !(await feedback.dialog(QuestionDialog, texts.discardShare))) return false
+      analytics.track(
+        isFromCard ? 'Device Card Open_Share_Add User_Cancel' : 'Shared Access_Select Device_Add User_Back',
+      )
+      return true
+    }, [isUnsent, isFromCard, feedback, analytics]),
+  )
+
+  const add = (email: string, rights: AccessRightsType = 'viewOnly') => setPeople(new Map([...people, [email, rights]]))
+  const remove = (email: string) => setPeople(new Map([...people].filter(([each]) => each !== email)))
+  const share = async () => {
+    setIsAsked(true)
+    if (reason && typed.trim()) return
+    // Who types one address and shares means that one.
+    const chosen: RightsByEmail = typed.trim() ? new Map([...people, [typed.trim(), 'viewOnly']]) : people
+    setPeople(chosen)
+    setTyped('')
+    setIsSharing(true)
+    const about = { 'User Email Id': [...chosen.keys()].join(',') }
+    if (isFromCard) analytics.track('Device Card Open_Share_Add User_Share', { ...about, 'Camera Model': names })
+    else analytics.track('Shared Access_Select Device_Add User_Share', about)
+    try {
+      await bloc.shareWithUsers(cameras, chosen)
+      feedback.showMessage(texts.shared(names), { type: 'successful' })
+      close(true)
+    } catch (error) {
+      feedback.showFailure(error, texts.notShared)
+      setIsSharing(false)
+    }
+  }
+  return (
+    <PageFrame
+      title={texts.shareTitle}
+      banner={<ModeBanner />}
+      bottom={
+        <Button
+          look="filled"
+          disabled={people.size === 0 && !typed.trim()}
+          isWorking={isSharing}
+          onClick={() => void share()}
+          data-testid="settings_share"
+        >
+          {texts.camerasShare}
+        </Button>
+      }
+    >
+      <p className={`${styles.about} ${text.bodyMedium}`}>{texts.shareAbout(names)}</p>
+      <div className={styles.field}>
+        <SuggestionField
+          label={texts.email}
+          type="email"
+          inputMode="email"
+          autoCapitalize="none"
+          value={typed}
+          onValue={value => {
+            setIsAsked(false)
+            setTyped(value)
+          }}
+          suggestions={known}
+          canAdd={typed.trim() !== '' && !reason}
+          onAdd={email => add(email)}
+          onRefused={() => setIsAsked(true)}
+          // Half an address isn't wrong yet.
+          error={isAsked || reason !== texts.emailRule ? reason : undefined}
+          readOnly={isSharing}
+        />
+      </div>
+      {[...people].map(([email, rights]) => (
+        <div key={email} className={styles.person}>
+          <span className={text.bodyLarge}>{email}</span>
+          <RightsMenu email={email} rights={rights} isDisabled={isSharing} onChange={chosen => add(email, chosen)} />
+          <IconButton icon={X} aria-label={texts.leaveOut(email)} disabled={isSharing} onClick={() => remove(email)} />
+        </div>
+      ))}
+      {typed === '' && known.length > 0 && !isSharing && (
+        <RowGroup title={texts.knownPeople}>
+          {known.map(email => (
+            <button key={email} type="button" className={styles.known} onClick={() => add(email)}>
+              <span className={text.bodyLarge}>{email}</span>
+              <Icon of={Plus} />
+            </button>
+          ))}
+        </RowGroup>
+      )}
+    </PageFrame>
+  )
+}
+
+/** Why the devices can't be shared with an address. */
+function refusalOf(email: string, cameras: readonly AppCameraModel[]): string | undefined {
+  if (email === '') return undefined
+  if (validateAll(['email'], email)) return texts.emailRule
+  if (cameras.some(camera => isSame(email, camera.email))) return texts.emailOwn
+  const seeAll = cameras.every(({ sharedWith }) => sharedWith.some(each => isSame(each, email)))
+  return seeAll ? texts.emailShared : undefined
+}
+
+/** Those who see one of the user's other devices. */
+const peopleKnown = (cameras: readonly AppCameraModel[]): readonly string[] =>
+  [...new Set(cameras.filter(({ isForeign }) => !isForeign).flatMap(({ sharedWith }) => sharedWith))].toSorted()

@@ -1,0 +1,46 @@
+import { Share2 } from 'lucide-react'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { commonTexts } from '../../kernel/common_texts'
+import { Feedback } from '../../kernel/feedback'
+import { marked } from '../../kernel/labels'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { deviceKindName } from '../../models/camera/device_kind'
+import { Button } from '../../widgets/touch/button'
+import styles from './share_button.module.css'
+import { shareAccessRoute, sharedAccessRoute } from './sharing_routes'
+import { sharingTexts as texts } from './sharing_texts'
+
+/** Leads to those who see the device. As long as there is nobody, straight to where one adds somebody. */
+export function ShareButton({ camera }: { readonly camera: AppCameraModel }) {
+  const { name, imei, model, sharedWith } = camera
+  const router = useRouter()
+  const analytics = useInstance(AnalyticsUseCase)
+  const feedback = useInstance(Feedback)
+  const cloud = useInstance(CloudProvider)
+  const count = sharedWith.length
+  const open = () => {
+    analytics.track('Device Card_Share', { 'Device Type': deviceKindName(model), 'IMEI Number': imei })
+    if (cloud.isDemoMode) feedback.showMessage(commonTexts.notSupportedInDemoModeError)
+    else if (count > 0) void router.push(sharedAccessRoute, { camera, source: 'camera' })
+    else void router.push(shareAccessRoute, { cameras: [camera], source: 'camera' })
+  }
+  return (
+    <Button
+      look="outlined"
+      icon={Share2}
+      onPointerDown={() => void (count > 0 ? sharedAccessRoute : shareAccessRoute).load().catch(() => {})}
+      onClick={open}
+      {...marked('deviceList_share', { value: name })}
+      aria-label={texts.shareNamed(name, count)}
+    >
+      {texts.camerasShare}
+      {count > 0 && (
+        <span className={styles.count} {...marked('deviceList_shared_with_count', { value: String(count) })}>
+          {count > 9 ? '9+' : count}
+        </span>
+      )}
+    </Button>
+  )
+}

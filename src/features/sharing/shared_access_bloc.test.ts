@@ -1,0 +1,73 @@
+import { expect, it, vi } from 'vitest'
+import { AppFailure } from '../../kernel/failure'
+import type { AccessRightsType } from '../../models/camera/access_rights'
+import { SharingStateModel } from '../../models/camera/sharing_state_model'
+import { MemoryPreferences } from '../../platform/preferences'
+import { Choices } from '../../storage/choices'
+import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { type PendingRights, peopleOf, SharedAccessBloc, withPending } from './shared_access_bloc'
+
+const camera = (id: string, cloudId: number, ...sharedWith: string[]) => ({ id, cloudId, sharedWith })
+const [c1, c2] = [camera('C1', 1, 'a@x.com'), camera('C2', 2)]
+const states = [
+  SharingStateModel.parse({
+    physicalDeviceId: '1',
+    deviceName: 'One',
+    userSharedDevices: [{ email: 'a@x.com', isAccepted: true, accessRights: 'Admin' }],
+  }),
+]
+
+const rightsOf = (email: string, rights: AccessRightsType) => new Map([[email, rights]])
+
+async function open() {
+  const preferences = new MemoryPreferences()
+  const sharing = {
+    getSharingStates: vi.fn(async () => states),
+    setAccessRights: vi.fn(async (_: ReadonlyMap<string, AccessRightsType>, __: readonly string[]) => {}),
+  }
+  const bloc = new SharedAccessBloc(sharing, new Choices(preferences, new ClearCacheUseCase(preferences)))
+  await bloc.load()
+  return { bloc, sharing, sent: () => sharing.setAccessRights.mock.calls.map(([ids, emails]) => [emails, [...ids]]) }
+}
+
+it('finds a device’s people by either of its names, and without the cloud by its own record', () => {
+  expect(peopleOf(c1, states)).toEqual([{ email: 'a@x.com', isAccepted: true, accessRights: 'viewOnly' }])
+  expect(peopleOf(c2, states)).toEqual([])
+  expect(peopleOf(c1, undefined)).toEqual([{ email: 'a@x.com', isAccepted: undefined, accessRights: 'viewOnly' }])
+})
+
+it('shares in two requests at most, and leaves out what is so already', async () => {
+  const { bloc, sharing, sent } = await open()
+  const choice = new Map([
+    ['a@x.com', 'viewOnly'],
+    ['b@x.com', 'fullRights'],
+    ['d@x.com', 'viewOnly'],
+  ] as const)
+  await bloc.shareWithUsers([c1, c2], choice)
+  // biome-ignore format: one request a line
+  expect(sent()).toEqual([
+    [['a@x.com', 'd@x.com'], [['C2', 'viewOnly'], ['C1', 'viewOnly']]],
+    [['b@x.com'], [['C1', 'fullRights'], ['C2', 'fullRights']]],
+  ])
+  await bloc.shareWithUsers([c1], new Map([['a@x.com', 'viewOnly']]))
+  expect(sharing.setAccessRights).toHaveBeenCalledTimes(2)
+})
+
+it('saves the rights of each device, and says when one was refused', async () => {
+  const { bloc, sharing } = await open()
+  sharing.setAccessRights.mockRejectedValueOnce(new AppFailure('refused', 'on purpose'))
+  const pending: PendingRights = new Map([
+    ['C1', rightsOf('a@x.com', 'fullRights')],
+    ['C2', rightsOf('b@x.com', 'viewOnly')],
+  ])
+  expect(await bloc.saveAccessRights(pending, [c1, c2])).toBe(false)
+  expect(sharing.setAccessRights).toHaveBeenCalledTimes(2)
+})
+
+it('forgets a change that was taken back', () => {
+  const person = { email: 'a@x.com', isAccepted: true, accessRights: 'viewOnly' } as const
+  const once = withPending(new Map(), 'C1', person, 'fullRights')
+  expect(once.get('C1')?.get('a@x.com')).toBe('fullRights')
+  expect(withPending(once, 'C1', person, 'viewOnly').size).toBe(0)
+  expect(withPending(new Map(), 'C1', person, 'viewOnly').size).toBe(0)
+})

@@ -1,0 +1,135 @@
+import { BehaviorSubject } from 'rxjs'
+import * as z from 'zod/mini'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_case'
+import { AppFailure } from '../../kernel/failure'
+import { inHome } from '../../kernel/scope'
+import type { Value } from '../../kernel/state'
+import { AccessRightsType } from '../../models/camera/access_rights'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { SharingStateModel } from '../../models/camera/sharing_state_model'
+import { Choices, userChoice } from '../../storage/choices'
+
+/** The cloud's last word, for the time without a signal. */
+const sharingStates = userChoice('sharing_states', z.optional(z.readonly(z.array(SharingStateModel))), undefined)
+
+/** Somebody who sees a device, or may. */
+export interface SharedCameraEmailModel {
+  readonly email: string
+  /** Undefined as long as the cloud hasn't told. */
+  readonly isAccepted: boolean | undefined
+  readonly accessRights: AccessRightsType
+}
+
+/** Rights by e-mail address. */
+export type RightsByEmail = ReadonlyMap<string, AccessRightsType>
+/** What was changed and isn't saved yet, by device. */
+export type PendingRights = ReadonlyMap<string, RightsByEmail>
+
+type Camera = Pick<AppCameraModel, 'id' | 'cloudId' | 'sharedWith'>
+
+/** Those whom a device is shared with: as the cloud tells it, else as far as the device's own record does. */
+export function peopleOf(
+  { id, cloudId, sharedWith }: Camera,
+  states: readonly SharingStateModel[] | undefined,
+): readonly SharedCameraEmailModel[] {
+  if (!states) return sharedWith.map(email => ({ email, isAccepted: undefined, accessRights: 'viewOnly' }))
+  const isOf = ({ physicalDeviceId }: SharingStateModel) =>
+    physicalDeviceId === id || physicalDeviceId === String(cloudId)
+  return states.find(isOf)?.userSharedDevices ?? []
+}
+
+/** A choice that is what the user may do already is no change. */
+export function withPending(
+  pending: PendingRights,
+  id: string,
+  person: SharedCameraEmailModel,
+  rights: AccessRightsType,
+) {
+  const ofCamera = new Map(pending.get(id))
+  if (rights === person.accessRights) ofCamera.delete(person.email)
+  else ofCamera.set(person.email, rights)
+  const changed = new Map(pending)
+  if (ofCamera.size > 0) changed.set(id, ofCamera)
+  else changed.delete(id)
+  return changed as PendingRights
+}
+
+/** Who may see the user's devices, and what they may do. */
+export class SharedAccessBloc {
+  static readonly provided = inHome(get => new SharedAccessBloc(get(CameraSharingUseCase), get(Choices)))
+
+  readonly #failure = new BehaviorSubject<AppFailure | undefined>(undefined)
+  #asked = 0
+
+  constructor(
+    private readonly sharing: Pick<CameraSharingUseCase, 'getSharingStates' | 'setAccessRights'>,
+    private readonly choices: Choices,
+  ) {}
+
+  /** Undefined until the cloud has told them once. */
+  get states(): Value<readonly SharingStateModel[] | undefined> {
+    return this.choices.of(sharingStates)
+  }
+
+  /** Why the last question wasn't answered. */
+  get failure(): Value<AppFailure | undefined> {
+    return this.#failure
+  }
+
+  /** Never fails: what was known stays. */
+  async load(): Promise<void> {
+    const asked = ++this.#asked
+    try {
+      const states = await this.sharing.getSharingStates()
+      // What was asked before the last change is old.
+      if (asked !== this.#asked) return
+      this.choices.set(sharingStates, states)
+      this.#failure.next(undefined)
+    } catch (error) {
+      const failure = AppFailure.from(error)
+      if (asked === this.#asked && failure.kind !== 'cancelled') this.#failure.next(failure)
+    }
+  }
+
+  /**
+   * Shares devices with people, or changes what these may do: in one request for those who may look and one for those who
+   * may change. Who has it so already isn't sent. Fails when the cloud refuses.
+   */
+  async shareWithUsers(cameras: readonly Camera[], choice: RightsByEmail): Promise<void> {
+    try {
+      for (const rights of AccessRightsType.members.toReversed()) {
+        const devices = new Map<string, AccessRightsType>()
+        const emails = new Set<string>()
+        for (const [email, chosen] of choice) {
+          for (const camera of chosen === rights ? cameras : []) {
+            const known = peopleOf(camera, this.states.value).find(person => person.email === email)
+            if (known?.isAccepted !== undefined && known.accessRights === rights) continue
+            emails.add(email)
+            devices.set(camera.id, rights)
+          }
+        }
+        if (emails.size > 0) await this.sharing.setAccessRights(devices, [...emails])
+      }
+    } finally {
+      await this.load()
+    }
+  }
+
+  /** Goes on with the others when one device is refused. Says whether all went well. */
+  async saveAccessRights(pending: PendingRights, cameras: readonly Camera[]): Promise<boolean> {
+    let isDone = true
+    for (const [id, rights] of pending) {
+      try {
+        await this.shareWithUsers(
+          cameras.filter(camera => camera.id === id),
+          rights,
+        )
+      } catch (error) {
+        AppLogger.d(`Rights were not saved: ${error}`)
+        isDone = false
+      }
+    }
+    return isDone
+  }
+}

@@ -1,0 +1,131 @@
+import { Users } from 'lucide-react'
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { CamerasBloc } from '../../domain/devices/cameras_bloc'
+import { SharingNews } from '../../domain/devices/sharing_news'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance, useLeaveGuard } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import { useValue } from '../../kernel/state'
+import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { PageTabs } from '../../widgets/frames/page_tabs'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
+import { UnsavedDialog } from '../../widgets/frames/unsaved_dialog'
+import { ErrorBar, LoadableView } from '../../widgets/states/loadable_view'
+import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
+import { Button } from '../../widgets/touch/button'
+import { ForeignCamerasTab } from './foreign_cameras_tab'
+import { OwnCamerasTab } from './own_cameras_tab'
+import { type PendingRights, SharedAccessBloc } from './shared_access_bloc'
+import { sharingEvent } from './sharing_events'
+import type { SharedAccessArgs } from './sharing_routes'
+import { sharingTexts as texts } from './sharing_texts'
+
+/** Two people who look at it together see each other's steps by then. */
+const newsEveryMs = 8000
+
+/** Who sees what: the user's devices with their people, and what others share with the user. */
+export default function SharedAccessPage({ argument, close }: PageProps<SharedAccessArgs>) {
+  const { camera, source } = argument
+  const bloc = useInstance(SharedAccessBloc)
+  const cameras = useInstance(CamerasBloc)
+  const news = useInstance(SharingNews)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const container = useValue(cameras.container)
+  const failure = useValue(bloc.failure)
+  const [tab, setTab] = useState<'own' | 'foreign'>(camera?.isForeign ? 'foreign' : 'own')
+  const [pending, setPending] = useState<PendingRights>(new Map())
+  useEffect(() => {
+    void bloc.load()
+    return news.watch(newsEveryMs, () => bloc.load())
+  }, [bloc, news])
+
+  const save = async () => {
+    const all = container.data?.cameras ?? []
+    const isDone = await feedback.whileLoading(bloc.saveAccessRights(pending, all)).catch(() => undefined)
+    // Who has stopped waiting stays here, and sees how it ends.
+    if (isDone === undefined) return
+    if (isDone) feedback.showMessage(texts.saved, { type: 'successful' })
+    else feedback.showMessage(texts.notSaved, { type: 'error' })
+    close()
+  }
+  const ask = async () => {
+    const event = sharingEvent('save', source)
+    analytics.track(event)
+    const isSure = await feedback.dialog(QuestionDialog, {
+      title: texts.saveTitle,
+      message: texts.saveMessage,
+      action: texts.actionSave,
+    })
+    if (!isSure) return analytics.track(`${event}_No`)
+    const [first = ''] = [...pending.values()].flatMap(rights => [...rights.values()])
+    analytics.track(`${event}_Yes`, { 'New Rights': first })
+    await save()
+  }
+  const latestSave = useRef(save)
+  latestSave.current = save
+  const hasChanges = pending.size > 0
+  useLeaveGuard(
+    useCallback(async () => {
+      if (hasChanges) {
+        const answer = await feedback.dialog(UnsavedDialog, undefined, { closesOnTapBeside: false })
+        if (answer === 'save') await latestSave.current()
+        if (answer !== 'leave') return false
+      }
+      analytics.track('Device Card_Share_Back')
+      return true
+    }, [hasChanges, feedback, analytics]),
+  )
+  return (
+    <PageFrame
+      title={texts.sharedAccessTitle}
+      banner={<ModeBanner />}
+      content="fills"
+      bottom={
+        hasChanges &&
+        tab === 'own' && (
+          <Button look="filled" onClick={() => void ask()}>
+            {texts.actionSave}
+          </Button>
+        )
+      }
+    >
+      {failure && <ErrorBar message={texts.statesFailed} onRetry={() => void bloc.load()} />}
+      <LoadableView
+        value={container}
+        skeleton={<RowsSkeleton />}
+        failed={texts.camerasLoadError}
+        failedIcon={Users}
+        onRetry={() => void cameras.refresh()}
+      >
+        {({ cameras: all }) => (
+          <PageTabs
+            tabs={[
+              {
+                key: 'own',
+                title: texts.sharedAccessTabs.myCameras,
+                content: (
+                  <OwnCamerasTab
+                    {...argument}
+                    cameras={all.filter(each => !each.isForeign && each.hasSubscription)}
+                    pending={pending}
+                    onPending={setPending}
+                  />
+                ),
+              },
+              {
+                key: 'foreign',
+                title: texts.sharedAccessTabs.sharedWithMe,
+                content: <ForeignCamerasTab cameras={all.filter(each => each.isForeign)} source={source} />,
+              },
+            ]}
+            shown={tab}
+            onShow={setTab}
+          />
+        )}
+      </LoadableView>
+    </PageFrame>
+  )
+}

@@ -1,0 +1,20 @@
+import type { SharedAccessSource } from './sharing_routes'
+
+/** How reports call what the user does, by where they came from. */
+const names = {
+  open: ['Shared Access_Select Device', 'Device Card_Share_My Device_Select Device'],
+  rights: ['Shared Access_Select Device_Rights', 'Device Card_Share_My Device_Select Device_Rights'],
+  save: [
+    'Shared Access_Select Device_Rights_Change Rights_Save',
+    'Device Card_Share_My Device_Select Device_Rights_Change Rights_Save',
+  ],
+  addUser: ['Shared Access_Select Device_Add User', 'Device Card Open_Share_Add User'],
+  removeAccess: ['Shared Access_Select Device_Remove Access', 'Device Card Open_Share_Remove Access'],
+  removeDevice: ['Shared Access_Shared with Me_Remove Device', 'Device Card_Share_Shared with Me_Remove Device'],
+} as const
+
+export const sharingEvent = (what: keyof typeof names, source: SharedAccessSource): string =>
+  names[what][source === 'profile' ? 0 : 1]
+
+/** One of the ways has another word for the same answer. */
+export const confirmed = (source: SharedAccessSource): string => (source === 'profile' ? 'Confirm' : 'Remove')

@@ -1,0 +1,136 @@
+import { useCallback, useRef, useState } from 'react'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { type SignUpModelEu, signUp } from '../../cloud/operations/account'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { AuthUseCase } from '../../domain/session/auth_use_case'
+import { BiometryUseCase } from '../../domain/session/biometry_use_case'
+import { NotificationQuestion } from '../../domain/session/notification_question'
+import { AppFailure } from '../../kernel/failure'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import { Choices } from '../../storage/choices'
+import { measurementUnit } from '../../storage/view_choices'
+import text from '../../theme/text.module.css'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { Button } from '../../widgets/touch/button'
+import { camerasRoute } from '../cameras/cameras_routes'
+import { BiometryOffer } from './biometry_offer'
+import { loginFailures, whyFailed } from './login_failures'
+import styles from './offer.module.css'
+import { resolvePhoneRegion } from './phone_region'
+import { type AccountCreationFromScreen, loginRoute } from './sign_in_routes'
+import { signInTexts as texts } from './sign_in_texts'
+import { SignUpForm } from './sign_up_form'
+
+type Step = 'creation' | 'biometry' | 'welcome'
+
+/** From nobody to a user with an empty list. Who has an account is signed in while they read the rest. */
+export default function AccountCreationPage({ argument: from }: PageProps<AccountCreationFromScreen>) {
+  // Before anything asks for the region.
+  useState(resolvePhoneRegion)
+  const cloud = useInstance(CloudProvider)
+  const auth = useInstance(AuthUseCase)
+  const biometry = useInstance(BiometryUseCase)
+  const notifications = useInstance(NotificationQuestion)
+  const choices = useInstance(Choices)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const router = useRouter()
+  const [step, setStep] = useState<Step>('creation')
+  const [taken, setTaken] = useState<string>()
+  const account = useRef<SignUpModelEu>(undefined)
+  const signingIn = useRef<Promise<void>>(undefined)
+
+  const track = (name: string) => {
+    const { name: first = '', lastName = '', email = '' } = account.current ?? {}
+    analytics.track(name, { 'First Name': first, 'Last Name': lastName, 'Email Address': email })
+  }
+  const signIn = () => {
+    const { email = '', password = '' } = account.current ?? {}
+    const attempt = auth.login(email, password, true)
+    signingIn.current = attempt
+    attempt.then(
+      () => track('Sign Up Success'),
+      error => {
+        AppLogger.i(`Login failed: ${error}`)
+        track('Sign Up Failed')
+        signingIn.current = undefined
+      },
+    )
+    return attempt
+  }
+  const create = async (wanted: SignUpModelEu) => {
+    account.current = wanted
+    const words = { done: texts.signUpDone, failed: texts.signUpCanNotCreateAccount }
+    try {
+      await feedback.whileLoading(cloud.send(signUp(wanted)), undefined, words)
+    } catch (error) {
+      const { code, kind } = AppFailure.from(error)
+      AppLogger.d(`Failed to sign up ${code ?? kind}`)
+      if (code === 'UserAlreadyExists') setTaken(wanted.email)
+      else feedback.showFailure(error, words.failed)
+      return
+    }
+    choices.set(measurementUnit, wanted.regionCode === 'EU' ? 'metric' : 'imperial')
+    void signIn()
+    setStep((await biometry.refresh()).isOffered ? 'biometry' : 'welcome')
+  }
+  const goHome = async () => {
+    void notifications.ask()
+    try {
+      await feedback.whileLoading(signingIn.current ?? signIn())
+      track('Sign Up_confirm_next')
+      track('Welcome Screen_Next')
+      router.navigate(camerasRoute, 'fromRegistrationPage')
+    } catch (error) {
+      if (AppFailure.from(error).kind === 'cancelled') return
+      feedback.showMessage(loginFailures[whyFailed(error)][1], { type: 'error' })
+    }
+  }
+  const latestGoHome = useRef(goHome)
+  latestGoHome.current = goHome
+  useLeaveGuard(
+    useCallback(() => {
+      // There is no way back from an account that exists, only on.
+      if (step !== 'creation') {
+        void latestGoHome.current()
+        return false
+      }
+      analytics.track(from === 'welcome' ? 'Sign Up_Welcome' : 'Sign Up_LogIn')
+      return true
+    }, [step, from, analytics]),
+  )
+
+  if (step === 'biometry') {
+    const choose = (choice: 'enabled' | 'skipped') => {
+      track(choice === 'enabled' ? 'Sign Up_enable biometry' : 'Sign Up_biometry skip')
+      setStep('welcome')
+    }
+    return <BiometryOffer title={texts.actionSignUp} signedIn={signingIn.current} onDone={choose} />
+  }
+  if (step === 'welcome') {
+    return (
+      <PageFrame
+        title={texts.actionSignUp}
+        hasBack={false}
+        bottom={
+          <Button look="filled" onClick={() => void goHome()}>
+            {texts.actionNext}
+          </Button>
+        }
+      >
+        <div className={styles.offer}>
+          <h2 className={text.headlineSmall}>{texts.signUpWelcomeTitle}</h2>
+          <p className={text.bodyMedium}>{texts.signUpWelcomeSubtitle}</p>
+        </div>
+      </PageFrame>
+    )
+  }
+  const logIn = () => {
+    analytics.track('Sign Up_I already have an account')
+    router.replace(loginRoute)
+  }
+  return <SignUpForm taken={taken} onCreate={account => void create(account)} onLogin={logIn} />
+}

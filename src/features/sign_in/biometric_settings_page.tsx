@@ -1,0 +1,13 @@
+import { useEffect } from 'react'
+import { BiometryUseCase } from '../../domain/session/biometry_use_case'
+import { useInstance } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import { BiometryOffer } from './biometry_offer'
+import { signInTexts as texts } from './sign_in_texts'
+
+/** Opens by itself after a sign-in, at most once a day. */
+export default function BiometricSettingsPage({ close }: PageProps) {
+  const biometry = useInstance(BiometryUseCase)
+  useEffect(() => void biometry.markAsAsked(), [biometry])
+  return <BiometryOffer title={texts.biometryLoginButton} onDone={() => close()} />
+}

@@ -1,0 +1,55 @@
+import { Fingerprint } from 'lucide-react'
+import { useState } from 'react'
+import { BiometryUseCase } from '../../domain/session/biometry_use_case'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import text from '../../theme/text.module.css'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { Icon } from '../../widgets/icons/icon'
+import { Button } from '../../widgets/touch/button'
+import styles from './offer.module.css'
+import { signInTexts as texts } from './sign_in_texts'
+
+interface BiometryOfferProps {
+  readonly title: string
+  /** For somebody who is just being signed in. */
+  readonly signedIn?: Promise<unknown> | undefined
+  readonly onDone: (choice: 'enabled' | 'skipped') => void
+}
+
+/** Offers to guard the app with the phone's lock. The phone is asked at the tap. */
+export function BiometryOffer({ title, signedIn, onDone }: BiometryOfferProps) {
+  const biometry = useInstance(BiometryUseCase)
+  const feedback = useInstance(Feedback)
+  const [isAsking, setIsAsking] = useState(false)
+  const enable = async () => {
+    setIsAsking(true)
+    const end = await biometry.turnOn(signedIn).catch(() => 'refused' as const)
+    setIsAsking(false)
+    if (end === 'refused') return feedback.showMessage(texts.biometryNotEnabled, { type: 'error', staticText: true })
+    if (end === 'missing') feedback.showMessage(texts.biometryMissing, { staticText: true })
+    onDone(end === 'done' ? 'enabled' : 'skipped')
+  }
+  return (
+    <PageFrame
+      title={title}
+      hasBack={false}
+      bottom={
+        <>
+          <Button look="filled" isWorking={isAsking} onClick={() => void enable()}>
+            {texts.actionEnable}
+          </Button>
+          <Button disabled={isAsking} onClick={() => onDone('skipped')}>
+            {texts.actionSkip}
+          </Button>
+        </>
+      }
+    >
+      <div className={styles.offer}>
+        <Icon of={Fingerprint} size={48} />
+        <h2 className={text.headlineSmall}>{texts.biometryType}</h2>
+        <p className={text.bodyMedium}>{texts.biometryHint}</p>
+      </div>
+    </PageFrame>
+  )
+}

@@ -1,0 +1,167 @@
+import { Check, Dot } from 'lucide-react'
+import { type FormEvent, useId, useRef, useState } from 'react'
+import type { SignUpModelEu } from '../../cloud/operations/account'
+import { AppConfig } from '../../kernel/app_config'
+import { useRouter } from '../../kernel/page_context'
+import text from '../../theme/text.module.css'
+import { countryOfTimeZone, phoneTimeZone } from '../../utils/time_zone_countries'
+import { CheckBox } from '../../widgets/fields/check_box'
+import { CheckedField, leadOn, useMissing } from '../../widgets/fields/checked_field'
+import { PasswordField } from '../../widgets/fields/password_field'
+import { PhoneField } from '../../widgets/fields/phone_field'
+import type { PhoneProblem } from '../../widgets/fields/phone_number'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { Icon } from '../../widgets/icons/icon'
+import { Button } from '../../widgets/touch/button'
+import { licenseRoute } from '../terms/terms_routes'
+import styles from './form_page.module.css'
+import { PopUpHelpAction } from './pop_up_help_action'
+import { signInTexts as texts } from './sign_in_texts'
+import own from './sign_up_form.module.css'
+import { passwordHints, problemsOf, type SignUpFields } from './sign_up_rules'
+
+interface SignUpFormProps {
+  /** An address that turned out to have an account. */
+  readonly taken: string | undefined
+  readonly onCreate: (account: SignUpModelEu) => void
+  readonly onLogin: () => void
+}
+
+const empty: SignUpFields = {
+  name: '',
+  lastName: '',
+  email: '',
+  repeatedEmail: '',
+  password: '',
+  repeatedPassword: '',
+}
+
+/** All that the cloud wants to know of a new user. The button tells what is missing. */
+export function SignUpForm({ taken, onCreate, onLogin }: SignUpFormProps) {
+  const id = useId()
+  const isEu = AppConfig.phoneRegion === 'eu'
+  const [fields, setFields] = useState(empty)
+  const [phone, setPhone] = useState<{ number: string; problem: PhoneProblem | undefined }>()
+  const [isOldEnough, setIsOldEnough] = useState(false)
+  const [hasAgreed, setHasAgreed] = useState(false)
+  const form = useRef<HTMLFormElement>(null)
+  const { isAsked, ask } = useMissing(form)
+
+  const problems = problemsOf(fields)
+  const isTaken = taken !== undefined && taken === fields.email
+  const areFieldsSound = Object.values(problems).every(problem => problem === undefined) && !isTaken
+  const isConsenting = !isEu || (isOldEnough && hasAgreed)
+  const isComplete = areFieldsSound && phone !== undefined && phone.problem === undefined && isConsenting
+
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    if (!isComplete) return ask()
+    const { name, lastName, email, password } = fields
+    onCreate({
+      name: name.trim(),
+      lastName: lastName.trim(),
+      email,
+      password,
+      regionCode: isEu ? 'EU' : 'US',
+      mobilePhone: phone.number || undefined,
+    })
+  }
+  const of = (field: keyof SignUpFields) => ({
+    value: fields[field],
+    onValue: (value: string) => setFields({ ...fields, [field]: value }),
+    problem: problems[field],
+    isAsked,
+    enterKeyHint: 'next' as const,
+  })
+  const email = { type: 'email', autoCapitalize: 'none', spellCheck: false, maxLength: 254 } as const
+  const name = { autoCapitalize: 'words', maxLength: 30 } as const
+  const buttons = (
+    <>
+      <Button type="submit" form={id} look="filled" aria-disabled={!isComplete} data-testid="signUp-actionSignUp">
+        {texts.actionSignUp}
+      </Button>
+      <Button onClick={onLogin}>{texts.signUpAlreadyHaveAnAccount}</Button>
+    </>
+  )
+  return (
+    <PageFrame title={texts.actionSignUp} actions={<PopUpHelpAction page="signup" />} bottom={isEu && buttons}>
+      <form id={id} ref={form} className={styles.form} onSubmit={submit} onKeyDown={leadOn} noValidate>
+        <CheckedField label={texts.signUpFirstName} autoComplete="given-name" {...name} {...of('name')} />
+        <CheckedField label={texts.signUpLastName} autoComplete="family-name" {...name} {...of('lastName')} />
+        <CheckedField
+          label={texts.loginEmail}
+          autoComplete="username"
+          {...email}
+          {...of('email')}
+          error={isTaken ? texts.signUpUserHasAlreadyExits : undefined}
+        />
+        <CheckedField label={texts.signUpConfirmEmail} autoComplete="off" {...email} {...of('repeatedEmail')} />
+        <PhoneField
+          isAsked={isAsked}
+          ownCountry={countryOfTimeZone(phoneTimeZone())}
+          onNumber={(number, problem) => setPhone({ number, problem })}
+        />
+        <PasswordField label={texts.loginPassword} autoComplete="new-password" {...of('password')} />
+        <PasswordHints password={fields.password} />
+        <PasswordField
+          label={texts.signUpReenterPassword}
+          autoComplete="new-password"
+          {...of('repeatedPassword')}
+          enterKeyHint="done"
+        />
+        {isEu && (
+          <>
+            <CheckBox
+              label={texts.ageConsentTitle}
+              isOn={isOldEnough}
+              isMissing={isAsked && !isOldEnough}
+              onChange={setIsOldEnough}
+            />
+            <CheckBox
+              label={<TermsLabel />}
+              isOn={hasAgreed}
+              isMissing={isAsked && !hasAgreed}
+              onChange={setHasAgreed}
+            />
+            <p className={`${own.missing} ${text.bodySmall}`} aria-live="polite">
+              {isAsked && !isConsenting && texts.consentsMissing}
+            </p>
+          </>
+        )}
+        <div className={styles.space} />
+        {!isEu && buttons}
+      </form>
+    </PageFrame>
+  )
+}
+
+const hintKeys = ['numbers', 'capitalLetter', 'letterLength', 'specialCharacters'] as const
+
+/** What the password still lacks. */
+function PasswordHints({ password }: { readonly password: string }) {
+  const hints = passwordHints(password)
+  return (
+    <ul className={`${own.hints} ${text.bodyMedium}`}>
+      {hintKeys.map(key => (
+        <li key={key} data-kept={hints[key]}>
+          <Icon of={hints[key] ? Check : Dot} size={20} />
+          {texts.signUpPasswordTextHint[key]}
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+function TermsLabel() {
+  const router = useRouter()
+  const link = (words: string) => (
+    <button type="button" className={own.link} onClick={() => void router.push(licenseRoute)}>
+      {words}
+    </button>
+  )
+  return (
+    <span>
+      {texts.agreeTo} {link(texts.termsAndConditionsTitleShort)} {texts.and} {link(texts.privacyPolicy)}.
+    </span>
+  )
+}

@@ -1,0 +1,57 @@
+import { Fingerprint } from 'lucide-react'
+import { useCallback, useEffect, useState } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { AuthUseCase } from '../../domain/session/auth_use_case'
+import { BiometryUseCase } from '../../domain/session/biometry_use_case'
+import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import { LaunchScreen } from '../../platform/launch_screen'
+import text from '../../theme/text.module.css'
+import { Button } from '../../widgets/touch/button'
+import { camerasRoute } from '../cameras/cameras_routes'
+import { signInTexts as texts } from './sign_in_texts'
+import styles from './unlock_panel.module.css'
+
+/** Lets a user in whose session is closed by the phone's lock. If that fails their password still does. */
+export function UnlockPanel({ asksByItself }: { readonly asksByItself: boolean }) {
+  const biometry = useInstance(BiometryUseCase)
+  const auth = useInstance(AuthUseCase)
+  const tokens = useInstance(TokenStorageUseCase)
+  const analytics = useInstance(AnalyticsUseCase)
+  const router = useRouter()
+  const [state, setState] = useState<'unknown' | 'open' | 'locked' | 'asking' | 'refused'>('unknown')
+
+  const unlock = useCallback(async () => {
+    setState('asking')
+    if ((await biometry.unlock().catch(() => 'refused')) !== 'done') return setState('refused')
+    // A session that the cloud has ended meanwhile leads to the launch page, with a word about it.
+    if (!(await auth.takeUpSession())) return setState('open')
+    analytics.track('Login_Token Restored')
+    router.navigate(camerasRoute)
+  }, [biometry, auth, analytics, router])
+  useEffect(() => {
+    LaunchScreen.release()
+    void tokens.isLocked().then(isLocked => {
+      setState(isLocked ? 'locked' : 'open')
+      if (isLocked && asksByItself) void unlock()
+    })
+  }, [tokens, asksByItself, unlock])
+
+  if (state === 'unknown' || state === 'open') return null
+  return (
+    <div className={styles.panel}>
+      <p className={text.bodyLarge} role="status">
+        {state === 'refused' ? texts.biometryRefused : texts.biometryAsked}
+      </p>
+      <Button
+        look="outlined"
+        icon={Fingerprint}
+        isWorking={state === 'asking'}
+        onClick={() => void unlock()}
+        data-testid="login_unlock"
+      >
+        {texts.biometryLoginButton}
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,77 @@
+import { memo, useCallback, useRef, useState } from 'react'
+import type { ChatMessageModel } from '../../domain/support_chat/chat_message'
+import { Feedback } from '../../kernel/feedback'
+import { marked } from '../../kernel/labels'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { Announcement } from '../../widgets/sorting/announcement'
+import styles from './chat_messages.module.css'
+import { UiElements } from './chat_parts'
+import { MessageBubble } from './message_bubble'
+import { SupportChatBloc } from './support_chat_bloc'
+import { supportChatTexts as texts } from './support_chat_texts'
+import { useEndInSight } from './use_end_in_sight'
+
+/** The conversation, its newest words at the foot. */
+export function ChatMessages() {
+  const bloc = useInstance(SupportChatBloc)
+  const messages = useValue(bloc.messages)
+  const isAwaiting = useValue(bloc.isAwaitingResponse)
+  const agentName = useValue(bloc.chat.agentTypingName)
+  const scroller = useRef<HTMLDivElement>(null)
+  useEndInSight(scroller, messages.length)
+  const isAgentTyping = agentName !== undefined && messages.at(-1)?.sender !== 'agent'
+
+  return (
+    <>
+      <section
+        ref={scroller}
+        className={styles.scroller}
+        aria-label={texts.conversation}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: who has only keys scrolls it with them
+        tabIndex={0}
+        {...marked('supportChat_messages')}
+      >
+        <div className={styles.list}>
+          {messages.map(message => (
+            <Message key={message.id} message={message} />
+          ))}
+          {isAwaiting && agentName === undefined && <Typing sender="support" />}
+          {isAgentTyping && <Typing sender="agent" agentName={agentName} />}
+        </div>
+      </section>
+      <LastAnswer messages={messages} />
+    </>
+  )
+}
+
+const Message = memo(({ message }: { readonly message: ChatMessageModel }) => {
+  const { chat } = useInstance(SupportChatBloc)
+  const feedback = useInstance(Feedback)
+  const { id, sender, isStreaming, uiElements = [] } = message
+  const rate = useCallback(
+    (isPositive: boolean) =>
+      chat.submitMessageFeedback(id, isPositive).catch(error => feedback.showFailure(error, texts.ratingFailed)),
+    [chat, feedback, id],
+  )
+  return (
+    <div className={styles.item}>
+      <MessageBubble message={message} onFeedback={sender === 'support' ? rate : undefined} />
+      {!isStreaming && <UiElements elements={uiElements} onSelected={value => void chat.sendMessage(value)} />}
+    </div>
+  )
+})
+
+function Typing(who: Pick<ChatMessageModel, 'sender' | 'agentName'>) {
+  const [timestampMs] = useState(Date.now)
+  return <MessageBubble message={{ ...who, text: '', timestampMs, isStreaming: true }} />
+}
+
+const marks = /[*#`|>_]/g
+
+/** Who only hears the page is told an answer when it is whole, not each of its pieces. */
+function LastAnswer({ messages }: { readonly messages: readonly ChatMessageModel[] }) {
+  const [openedWith] = useState(() => messages.at(-1)?.id)
+  const last = messages.findLast(({ sender, isStreaming }) => sender !== 'user' && !isStreaming)
+  return <Announcement text={last && last.id !== openedWith ? last.text.replace(marks, '') : ''} />
+}

@@ -1,0 +1,218 @@
+import {
+  Bot,
+  CloudOff,
+  Hourglass,
+  Info,
+  ThumbsDown,
+  ThumbsUp,
+  Ticket,
+  UserRound,
+  UserRoundPlus,
+  UserRoundX,
+  X,
+} from 'lucide-react'
+import { useState } from 'react'
+import type { ChatHandoverState } from '../../cloud/operations/support_chat'
+import type { SystemMessageKey, UiElementModel } from '../../domain/support_chat/chat_message'
+import { marked } from '../../kernel/labels'
+import text from '../../theme/text.module.css'
+import { Icon, type IconShape } from '../../widgets/icons/icon'
+import { Button } from '../../widgets/touch/button'
+import { Ring } from '../../widgets/touch/ring'
+import styles from './chat_parts.module.css'
+import { supportChatTexts as texts } from './support_chat_texts'
+
+export function Avatar({ of }: { readonly of: 'assistant' | 'person' }) {
+  return (
+    <span className={styles.avatar}>
+      <Icon of={of === 'assistant' ? Bot : UserRound} size={of === 'assistant' ? 24 : 20} />
+    </span>
+  )
+}
+
+/** Somebody is writing. */
+export function TypingDots({ label }: { readonly label: string }) {
+  return (
+    <span className={styles.dots} role="img" aria-label={label}>
+      <span />
+      <span />
+      <span />
+    </span>
+  )
+}
+
+const noticeIcons: Readonly<Partial<Record<SystemMessageKey, IconShape>>> = {
+  connectingToAgent: Hourglass,
+  agentJoined: UserRoundPlus,
+  agentSessionEnded: UserRoundX,
+  ticketCreated: Ticket,
+}
+
+interface SystemMessageProps {
+  readonly systemKey?: SystemMessageKey | undefined
+  /** What the service itself has to say, where the chat has no words of its own for it. */
+  readonly words?: string
+}
+
+/** What happened in the conversation, or where a part of it begins. */
+export function SystemMessage({ systemKey, words = '' }: SystemMessageProps) {
+  if (systemKey === 'historyDivider' || systemKey === 'newMessagesDivider') {
+    return <p className={`${styles.divider} ${text.labelSmall}`}>{texts.system[systemKey]}</p>
+  }
+  return (
+    <p className={`${styles.notice} ${text.bodySmall}`}>
+      <Icon of={(systemKey && noticeIcons[systemKey]) ?? Info} size={16} />
+      {systemKey ? texts.system[systemKey] : words}
+    </p>
+  )
+}
+
+interface QuickReplyChipsProps {
+  readonly items: readonly Pick<UiElementModel, 'label' | 'value'>[]
+  readonly onSelected?: ((value: string) => void) | undefined
+}
+
+/** Answers to choose from. */
+export function QuickReplyChips({ items, onSelected }: QuickReplyChipsProps) {
+  return (
+    <div className={styles.chips}>
+      {items.map(({ label, value }) => (
+        <button
+          key={`${label} ${value}`}
+          type="button"
+          className={`${styles.chip} ${text.bodyMedium}`}
+          disabled={!onSelected}
+          onClick={() => onSelected?.(value)}
+        >
+          {label}
+        </button>
+      ))}
+    </div>
+  )
+}
+
+interface UiElementsProps {
+  readonly elements: readonly UiElementModel[]
+  readonly onSelected: (value: string) => void
+}
+
+/** What can be tapped under an answer: the quick replies first, then the buttons. */
+export function UiElements({ elements, onSelected }: UiElementsProps) {
+  const replies = elements.filter(({ type }) => type === 'quickReply')
+  const buttons = elements.filter(({ type }) => type === 'button')
+  if (replies.length + buttons.length === 0) return null
+  return (
+    <div className={styles.elements}>
+      {replies.length > 0 && <QuickReplyChips items={replies} onSelected={onSelected} />}
+      {buttons.map(({ label, value, style = 'primary' }) => (
+        <Button
+          key={`${label} ${value}`}
+          look={style === 'primary' ? 'filled' : 'outlined'}
+          onClick={() => onSelected(value)}
+        >
+          {label}
+        </Button>
+      ))}
+    </div>
+  )
+}
+
+interface StripProps {
+  readonly icon?: IconShape
+  readonly words: string
+  readonly state?: ChatHandoverState
+}
+
+function Strip({ icon, words, state }: StripProps) {
+  return (
+    <p className={`${styles.strip} ${text.labelMedium}`} role="status" data-state={state}>
+      {icon ? <Icon of={icon} size={16} /> : <Ring size={14} />}
+      {words}
+    </p>
+  )
+}
+
+export const ConnectingStrip = () => <Strip words={texts.connecting} />
+export const OfflineStrip = () => <Strip icon={CloudOff} words={texts.offline} />
+
+/** Who answers. */
+export function HandoverStateChip({ state }: { readonly state: ChatHandoverState }) {
+  if (state === 'completed') return null
+  const words = texts.chip[state]
+  if (state === 'aiActive') return <Strip icon={Bot} words={words} state={state} />
+  return state === 'agentActive' ? (
+    <Strip icon={UserRound} words={words} state={state} />
+  ) : (
+    <Strip words={words} state={state} />
+  )
+}
+
+interface HandoverActionBarProps {
+  readonly state: ChatHandoverState
+  readonly onTalkToHuman?: (() => Promise<void>) | undefined
+  readonly onCancel?: (() => Promise<void>) | undefined
+}
+
+/** The way to a person, and back as long as nobody has come. */
+export function HandoverActionBar({ state, onTalkToHuman, onCancel }: HandoverActionBarProps) {
+  const [isWorking, setIsWorking] = useState(false)
+  if (state === 'agentActive' || state === 'completed') return null
+  const isWaiting = state !== 'aiActive'
+  const action = isWaiting ? onCancel : onTalkToHuman
+  const act = async () => {
+    setIsWorking(true)
+    await action?.().finally(() => setIsWorking(false))
+  }
+  return (
+    <Button
+      look="outlined"
+      icon={isWaiting ? X : UserRound}
+      disabled={!action}
+      isWorking={isWorking}
+      onClick={() => void act()}
+      {...marked('supportChat_handover')}
+    >
+      {isWaiting ? texts.cancelHandover : texts.talkToHuman}
+    </Button>
+  )
+}
+
+interface FeedbackRowProps {
+  readonly rating?: number | undefined
+  readonly onFeedback: (isPositive: boolean) => Promise<void>
+}
+
+/** Two thumbs under an answer. The choice can be changed. */
+export function FeedbackRow({ rating, onFeedback }: FeedbackRowProps) {
+  const [pending, setPending] = useState<boolean>()
+  const vote = async (isPositive: boolean) => {
+    if (pending !== undefined) return
+    setPending(isPositive)
+    await onFeedback(isPositive).finally(() => setPending(undefined))
+  }
+  const thumb = (isPositive: boolean) => {
+    const isChosen = rating === (isPositive ? 5 : 1)
+    return (
+      <button
+        type="button"
+        className={styles.thumb}
+        aria-label={isPositive ? texts.goodAnswer : texts.badAnswer}
+        aria-pressed={isChosen}
+        aria-disabled={pending !== undefined}
+        onClick={() => void vote(isPositive)}
+      >
+        {pending === isPositive ? (
+          <Ring size={20} isAtOnce />
+        ) : (
+          <Icon of={isPositive ? ThumbsUp : ThumbsDown} size={20} isFilled={isChosen} />
+        )}
+      </button>
+    )
+  }
+  return (
+    <div className={styles.thumbs}>
+      {thumb(true)}
+      {thumb(false)}
+    </div>
+  )
+}

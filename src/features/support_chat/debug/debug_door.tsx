@@ -1,0 +1,28 @@
+import { useRef } from 'react'
+import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import styles from './debug_door.module.css'
+import { chatDebugRoute } from './debug_routes'
+
+const tapsWanted = 4
+const longestPauseMs = 2000
+
+/** The chat's title. Where the debug panel is allowed, four quick taps on it open that. */
+export function DebugDoor({ title }: { readonly title: string }) {
+  const router = useRouter()
+  const isAllowed = useInstance(Gatekeeper).isOn('supportChatDebugPanel')
+  const taps = useRef({ count: 0, lastMs: 0 })
+  if (!isAllowed) return title
+  const tap = () => {
+    const { count, lastMs } = taps.current
+    const now = Date.now()
+    const next = now - lastMs > longestPauseMs ? 1 : count + 1
+    taps.current = { count: next % tapsWanted, lastMs: now }
+    if (next === tapsWanted) void router.push(chatDebugRoute)
+  }
+  return (
+    <button type="button" className={styles.title} onClick={tap}>
+      {title}
+    </button>
+  )
+}

@@ -1,0 +1,215 @@
+import { Copy } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
+import type { ChatMessageModel } from '../../../domain/support_chat/chat_message'
+import {
+  ChatSessionDbProvider,
+  type ChatSessionModel,
+  dayMs,
+  SupportChatDbProvider,
+  sessionLifetimeMs,
+} from '../../../domain/support_chat/chat_stores'
+import { SupportChatUseCase } from '../../../domain/support_chat/support_chat_use_case'
+import { AppFailure } from '../../../kernel/failure'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import { failed, type Loadable, loading, ready, useValue } from '../../../kernel/state'
+import { useChoice } from '../../../storage/choices'
+import text from '../../../theme/text.module.css'
+import { formatEpochMilliseconds } from '../../../utils/date_formats'
+import { TextField } from '../../../widgets/fields/text_field'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { PageTabs } from '../../../widgets/frames/page_tabs'
+import { LinkRow } from '../../../widgets/setting_rows/link_row'
+import { LoadableView } from '../../../widgets/states/loadable_view'
+import { Button, IconButton } from '../../../widgets/touch/button'
+import styles from './debug.module.css'
+import { chatPreviewRoute } from './debug_routes'
+import { debugTexts as texts } from './debug_texts'
+import { lastOf, lifetimeParts } from './debug_words'
+import { previews } from './previews'
+
+type Tab = keyof typeof texts.tabs
+
+/** What the chat keeps and what goes over its line, for whoever looks for a fault. */
+export default function DebugPanelPage() {
+  const [tab, setTab] = useState<Tab>('kit')
+  const content = { kit: <KitTab />, data: <DataTab />, socket: <SocketTab />, network: <NetworkTab /> }
+  const tabs = (Object.keys(content) as Tab[]).map(key => ({ key, title: texts.tabs[key], content: content[key] }))
+  return (
+    <PageFrame title={texts.panel} content="fills">
+      <PageTabs tabs={tabs} shown={tab} onShow={setTab} />
+    </PageFrame>
+  )
+}
+
+function KitTab() {
+  const router = useRouter()
+  return previews.map(({ name, description }) => (
+    <LinkRow key={name} name={description} value={name} onOpen={() => void router.push(chatPreviewRoute, name)} />
+  ))
+}
+
+interface Kept {
+  readonly sessions: readonly ChatSessionModel[]
+  readonly messages: readonly ChatMessageModel[]
+}
+
+function DataTab() {
+  const chat = useInstance(SupportChatUseCase)
+  const sessionStore = useInstance(ChatSessionDbProvider)
+  const messageStore = useInstance(SupportChatDbProvider)
+  const [lifetimeMs] = useChoice(sessionLifetimeMs)
+  const [kept, setKept] = useState<Loadable<Kept>>(loading)
+  const [loads, setLoads] = useState(0)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each count is a new load
+  useEffect(() => {
+    let isWanted = true
+    Promise.all([sessionStore.getAll(), messageStore.getMessages()]).then(
+      ([sessions, messages]) => isWanted && setKept(ready({ sessions, messages: messages.reverse() })),
+      error => isWanted && setKept(failed(AppFailure.from(error))),
+    )
+    return () => {
+      isWanted = false
+    }
+  }, [sessionStore, messageStore, loads])
+  const reload = () => setLoads(loads + 1)
+  const after = (work: Promise<void>) => void work.then(reload)
+
+  return (
+    <div className={styles.tab}>
+      <div className={styles.buttons}>
+        <Button look="outlined" onClick={() => after(chat.loadHistory())}>
+          {texts.loadHistory}
+        </Button>
+        <Button look="outlined" tone="danger" onClick={() => after(chat.startNewSession())}>
+          {texts.newSession}
+        </Button>
+        <Button look="outlined" onClick={reload}>
+          {texts.refresh}
+        </Button>
+      </div>
+      <LoadableView value={kept} skeleton={null} failed={texts.failed} onRetry={reload}>
+        {({ sessions, messages }) => (
+          <>
+            <h2 className={text.titleMedium}>{texts.sessions(sessions.length)}</h2>
+            {sessions.length === 0 && <p className={styles.quiet}>{texts.noSessions}</p>}
+            {sessions.map(({ id, userId, lastActivityAtMs }) => (
+              <div key={id} className={styles.entry}>
+                {texts.session(id, userId)}
+                <span>{texts.lastActivity(formatEpochMilliseconds(lastActivityAtMs))}</span>
+                <span>{Date.now() - lastActivityAtMs > lifetimeMs ? texts.expired : texts.active}</span>
+              </div>
+            ))}
+            <h2 className={text.titleMedium}>{texts.messages(messages.length)}</h2>
+            {messages.length === 0 && <p className={styles.quiet}>{texts.noMessages}</p>}
+            {messages.map(({ id, text: words, sender, timestampMs, sessionId }) => (
+              <div key={id} className={styles.entry}>
+                {words.length > 80 ? `${words.slice(0, 80)}…` : words || texts.empty}
+                <span className={`${styles.quiet} ${text.bodySmall}`}>
+                  {texts.message(sender, formatEpochMilliseconds(timestampMs), lastOf(sessionId))} {lastOf(id)}
+                </span>
+              </div>
+            ))}
+          </>
+        )}
+      </LoadableView>
+    </div>
+  )
+}
+
+function SocketTab() {
+  const chat = useInstance(SupportChatUseCase)
+  const log = useValue(chat.eventLog)
+  return (
+    <div className={styles.tab}>
+      <Button look="outlined" disabled={log.length === 0} onClick={() => chat.clearEventLog()}>
+        {texts.clearLog}
+      </Button>
+      {log.length === 0 && <p className={styles.quiet}>{texts.noEvents}</p>}
+      {log.map(({ direction, eventType, atMs, summary, payload }, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the log only grows at its end
+        <details key={at} className={styles.entry}>
+          <summary>
+            {texts[direction]} <code>{eventType}</code> {summary}{' '}
+            <span className={`${styles.quiet} ${text.bodySmall}`}>{new Date(atMs).toISOString().slice(11, -1)}</span>
+          </summary>
+          <pre className={styles.payload}>{payload}</pre>
+        </details>
+      ))}
+    </div>
+  )
+}
+
+function NetworkTab() {
+  const tokens = useInstance(TokenStorageUseCase)
+  const feedback = useInstance(Feedback)
+  const { currentSession } = useInstance(SupportChatUseCase)
+  const [token, setToken] = useState<string>()
+  const [lifetimeMs, setLifetimeMs] = useChoice(sessionLifetimeMs)
+  const [typed, setTyped] = useState(lifetimeMs === dayMs ? '' : String(lifetimeMs))
+  useEffect(() => {
+    void tokens.read('accessToken').then(setToken)
+  }, [tokens])
+  const wantedMs = /^\s*\d+\s*$/.test(typed) ? Number(typed) : 0
+  const set = (ms: number, message: string) => {
+    setLifetimeMs(ms)
+    feedback.showMessage(message, { staticText: true })
+  }
+  return (
+    <div className={styles.tab}>
+      <CopyableField label={texts.sessionId} value={currentSession?.id} />
+      <CopyableField label={texts.token} value={token} isMasked />
+      <p>{lifetimeMs === dayMs ? texts.lifetimeDefault : texts.lifetimeActive(lifetimeMs)}</p>
+      <TextField
+        label={texts.lifetime}
+        value={typed}
+        inputMode="numeric"
+        help={wantedMs > 0 ? texts.lifetimeHintOf(lifetimeParts(wantedMs)) : texts.lifetimeHint}
+        onValue={setTyped}
+      />
+      <div className={styles.buttons}>
+        <Button look="filled" onClick={() => wantedMs > 0 && set(wantedMs, texts.lifetimeSet(wantedMs))}>
+          {texts.apply}
+        </Button>
+        <Button
+          look="outlined"
+          disabled={lifetimeMs === dayMs}
+          onClick={() => {
+            setTyped('')
+            set(dayMs, texts.lifetimeReset)
+          }}
+        >
+          {texts.reset}
+        </Button>
+      </div>
+      <p className={`${styles.quiet} ${text.bodySmall}`}>{texts.lifetimeNote}</p>
+    </div>
+  )
+}
+
+interface CopyableFieldProps {
+  readonly label: string
+  readonly value: string | undefined
+  readonly isMasked?: boolean
+}
+
+function CopyableField({ label, value, isMasked = false }: CopyableFieldProps) {
+  const feedback = useInstance(Feedback)
+  const copy = async () => {
+    await navigator.clipboard.writeText(value ?? '')
+    feedback.showMessage(texts.copied(label), { staticText: true })
+  }
+  return (
+    <TextField
+      label={label}
+      value={value ?? texts.none}
+      type={isMasked && value ? 'password' : 'text'}
+      autoComplete="off"
+      readOnly
+      hasHelp={false}
+      onValue={() => {}}
+      end={<IconButton icon={Copy} aria-label={texts.copy(label)} disabled={!value} onClick={() => void copy()} />}
+    />
+  )
+}

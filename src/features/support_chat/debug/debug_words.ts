@@ -1,0 +1,14 @@
+/** The end of an id, where ids differ. */
+export const lastOf = (id: string): string => (id.length > 8 ? `…${id.slice(-8)}` : id)
+
+/** "1h 30m" */
+export function lifetimeParts(ms: number): string {
+  const seconds = Math.floor(ms / 1000)
+  const parts = [
+    [Math.floor(seconds / 3600), 'h'],
+    [Math.floor(seconds / 60) % 60, 'm'],
+    [seconds % 60, 's'],
+  ] as const
+  const shown = parts.filter(([count]) => count > 0)
+  return shown.length > 0 ? shown.map(part => part.join('')).join(' ') : '0s'
+}

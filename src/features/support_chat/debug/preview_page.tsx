@@ -1,0 +1,21 @@
+import { useState } from 'react'
+import type { PageProps } from '../../../kernel/route'
+import text from '../../../theme/text.module.css'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import styles from './debug.module.css'
+import { previews } from './previews'
+
+/** One part of the chat in all its states. */
+export default function PreviewPage({ argument: name }: PageProps<string>) {
+  const [cases] = useState(() => previews.find(preview => preview.name === name)?.cases() ?? {})
+  return (
+    <PageFrame title={name} isName>
+      {Object.entries(cases).map(([label, view]) => (
+        <div key={label} className={styles.case}>
+          <span className={`${styles.quiet} ${text.bodySmall}`}>{label}</span>
+          {view}
+        </div>
+      ))}
+    </PageFrame>
+  )
+}

@@ -1,0 +1,63 @@
+import { SendHorizontal } from 'lucide-react'
+import * as z from 'zod/mini'
+import { marked } from '../../kernel/labels'
+import { useChoice, userChoice } from '../../storage/choices'
+import { Icon } from '../../widgets/icons/icon'
+import styles from './message_input.module.css'
+import { supportChatTexts as texts } from './support_chat_texts'
+
+/** Stays when the chat or the app is closed over it. */
+const draft = userChoice('support_chat_draft', z.string(), '')
+
+interface MessageInputProps {
+  /** While an answer is on its way. The keyboard's own key sends all the same. */
+  readonly isLocked: boolean
+  readonly onSend: (text: string) => void
+  /** Whether the field has the focus, and with it a phone's keyboard. */
+  readonly onTyping: (isTyping: boolean) => void
+}
+
+/** Where the user writes. The keyboard stays open after a message, for the next one. */
+export function MessageInput({ isLocked, onSend, onTyping }: MessageInputProps) {
+  const [words, setWords] = useChoice(draft)
+  const isOff = isLocked || words.trim() === ''
+  const send = () => {
+    if (words.trim() === '') return
+    onSend(words.trim())
+    setWords('')
+  }
+  return (
+    <form
+      className={styles.bar}
+      onSubmit={event => {
+        event.preventDefault()
+        send()
+      }}
+    >
+      <input
+        className={styles.field}
+        value={words}
+        placeholder={texts.inputPlaceholder}
+        aria-label={texts.inputPlaceholder}
+        enterKeyHint="send"
+        autoComplete="off"
+        onFocus={() => onTyping(true)}
+        onBlur={() => onTyping(false)}
+        onChange={event => setWords(event.target.value)}
+        {...marked('supportChat_input')}
+      />
+      <button
+        type="button"
+        className={styles.send}
+        aria-label={texts.send}
+        aria-disabled={isOff}
+        // To take the focus would close the keyboard.
+        onMouseDown={event => event.preventDefault()}
+        onClick={() => !isOff && send()}
+        {...marked('supportChat_send')}
+      >
+        <Icon of={SendHorizontal} size={20} />
+      </button>
+    </form>
+  )
+}

@@ -1,0 +1,88 @@
+import { CircleAlert, RefreshCw } from 'lucide-react'
+import { type RefObject, useEffect, useRef, useState } from 'react'
+import { SupportChatUseCase } from '../../domain/support_chat/support_chat_use_case'
+import { marked } from '../../kernel/labels'
+import { useInstance } from '../../kernel/page_context'
+import type { Scope } from '../../kernel/scope'
+import { useValue } from '../../kernel/state'
+import text from '../../theme/text.module.css'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { Icon } from '../../widgets/icons/icon'
+import { ChatMessages } from './chat_messages'
+import { ConnectingStrip, HandoverActionBar, HandoverStateChip, OfflineStrip } from './chat_parts'
+import { DebugDoor } from './debug/debug_door'
+import { MessageInput } from './message_input'
+import { SupportChatBloc } from './support_chat_bloc'
+import styles from './support_chat_page.module.css'
+import { supportChatTexts as texts } from './support_chat_texts'
+
+export const binds = (scope: Scope) => scope.bind(SupportChatBloc, get => new SupportChatBloc(get(SupportChatUseCase)))
+
+/** The user asks, the assistant or a person answers. */
+export default function SupportChatPage() {
+  return (
+    <PageFrame title={<DebugDoor title={texts.title} />} content="fills" banner={<Status />} bottom={<Foot />}>
+      <ChatMessages />
+    </PageFrame>
+  )
+}
+
+function Status() {
+  const bloc = useInstance(SupportChatBloc)
+  const status = useValue(bloc.status)
+  if (status.kind === 'offline') return <OfflineStrip />
+  if (status.kind === 'connecting') return <ConnectingStrip />
+  if (status.kind === 'answering') return <HandoverStateChip state={status.by} />
+  return (
+    <button
+      type="button"
+      className={styles.error}
+      onClick={() => void bloc.chat.retry()}
+      {...marked('supportChat_error')}
+    >
+      <Icon of={CircleAlert} />
+      <span role="alert" className={text.bodyMedium}>
+        {texts.error[status.error]}
+      </span>
+      <Icon of={RefreshCw} />
+    </button>
+  )
+}
+
+/** With less than this the keyboard is open on a small phone. */
+const leastHeightPx = 520
+
+function Foot() {
+  const { chat, isInputLocked } = useInstance(SupportChatBloc)
+  const isLocked = useValue(isInputLocked)
+  const state = useValue(chat.handoverState)
+  const [isTyping, setIsTyping] = useState(false)
+  const foot = useRef<HTMLDivElement>(null)
+  const isLow = useIsLow(foot)
+  return (
+    <>
+      <div ref={foot} />
+      {!(isTyping && isLow) && (
+        <HandoverActionBar
+          state={state}
+          onTalkToHuman={() => chat.requestHandover()}
+          onCancel={() => chat.cancelHandover()}
+        />
+      )}
+      <MessageInput isLocked={isLocked} onSend={words => void chat.sendMessage(words)} onTyping={setIsTyping} />
+    </>
+  )
+}
+
+/** Whether the page around an element has little height left. */
+function useIsLow(inside: RefObject<HTMLElement | null>): boolean {
+  const [isLow, setIsLow] = useState(false)
+  useEffect(() => {
+    const page = inside.current?.closest('main')
+    if (!page) return
+    const watch = new ResizeObserver(() => setIsLow(page.clientHeight < leastHeightPx))
+    watch.observe(page)
+    return () => watch.disconnect()
+  }, [inside])
+  return isLow
+}

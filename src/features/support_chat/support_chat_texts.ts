@@ -1,0 +1,50 @@
+import { defineTexts } from '../../kernel/texts'
+
+export const supportChatTexts = defineTexts({
+  title: 'Chat support',
+  botName: 'Assistant',
+  you: 'You',
+  conversation: 'Conversation',
+  typing: 'Writing an answer',
+  agentTyping: (name: string) => `${name} is writing`,
+
+  inputPlaceholder: 'Write a message',
+  send: 'Send',
+  waits: 'Waiting to be sent',
+
+  connecting: 'Connecting…',
+  offline: 'You’re offline. What you write goes out by itself.',
+  error: {
+    notAuthenticated: 'The support doesn’t know you. Tap to try again.',
+    authFailure: 'The support doesn’t know you. Tap to try again.',
+    connectionLost: 'No connection to the support. Tap to try again.',
+    responseTimeout: 'No answer came. Tap to look again.',
+    handoverFailed: 'Nobody could be called. Try again in a moment.',
+    cancelHandoverFailed: 'That wasn’t cancelled. Try again.',
+  },
+
+  chip: {
+    aiActive: 'You’re talking to the assistant',
+    handoverPending: 'Looking for a person…',
+    agentConnecting: 'Looking for a person…',
+    agentActive: 'You’re talking to a person',
+  },
+  liveAgent: 'Support',
+  talkToHuman: 'Talk to a person',
+  cancelHandover: 'Stop looking',
+
+  system: {
+    connectingToAgent: 'Looking for somebody who can help',
+    agentJoined: 'A person has joined',
+    agentSessionEnded: 'The person has left. The assistant goes on.',
+    handoverTimeout: 'Nobody is free right now. Try again later.',
+    handoverFailed: 'Nobody could be called. Try again in a moment.',
+    ticketCreated: 'Your question is noted. You’ll hear from us by email.',
+    historyDivider: 'Earlier messages',
+    newMessagesDivider: 'New messages',
+  },
+
+  goodAnswer: 'This helped',
+  badAnswer: 'This didn’t help',
+  ratingFailed: 'Your rating wasn’t sent. Try again.',
+})

@@ -1,0 +1,86 @@
+import { useState } from 'react'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { commonTexts } from '../../kernel/common_texts'
+import { useInstance } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import text from '../../theme/text.module.css'
+import { RadioRow } from '../../widgets/fields/option_row'
+import { TextField } from '../../widgets/fields/text_field'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { PlaceholderWidget } from '../../widgets/states/state_views'
+import { Button } from '../../widgets/touch/button'
+import styles from './after_wizard_banner_page.module.css'
+import { troubleshootingTexts as texts } from './troubleshooting_texts'
+
+const longest = 99
+
+/** A yes or no, and a few words where it's no. */
+export default function AfterWizardBannerPage({ close }: PageProps) {
+  const analytics = useInstance(AnalyticsUseCase)
+  const { isDemoMode } = useInstance(CloudProvider)
+  const isReported = useInstance(Gatekeeper).isOn('mixpanel') && !isDemoMode
+  const [hasHelped, setHasHelped] = useState(true)
+  const [words, setWords] = useState('')
+  const [isSent, setIsSent] = useState(false)
+  const isTooLong = words.length > longest
+
+  const submit = () => {
+    if (isReported) {
+      analytics.track('wizard_feedback', { wizard_helps: String(hasHelped), ...(!hasHelped && { feedback: words }) })
+    }
+    setIsSent(true)
+  }
+  if (isSent) {
+    return (
+      <PageFrame
+        title={texts.afterWizardDialogTitle}
+        bottom={
+          <Button look="filled" onClick={() => close()}>
+            {commonTexts.actionOk}
+          </Button>
+        }
+      >
+        <PlaceholderWidget
+          title={texts.afterWizardDialogSubmissionTitle}
+          message={texts.afterWizardDialogSubmissionContent}
+          ignoreConnectivity
+        />
+      </PageFrame>
+    )
+  }
+  return (
+    <PageFrame
+      title={texts.afterWizardDialogTitle}
+      bottom={
+        <Button look="filled" disabled={!hasHelped && (words === '' || isTooLong)} onClick={submit}>
+          {texts.actionSubmit}
+        </Button>
+      }
+    >
+      <div className={styles.page}>
+        <h2 className={text.headlineSmall}>{texts.afterWizardDialogContent}</h2>
+        <div role="radiogroup" aria-label={texts.afterWizardDialogContent}>
+          {[true, false].map(answer => (
+            <RadioRow
+              key={String(answer)}
+              name="helped"
+              label={texts.afterWizardDialogAnswers[answer ? 'yes' : 'no']}
+              isOn={answer === hasHelped}
+              onChoose={() => setHasHelped(answer)}
+            />
+          ))}
+        </div>
+        {!hasHelped && (
+          <TextField
+            label={texts.afterWizardDialogTextFieldLabel}
+            value={words}
+            onValue={setWords}
+            error={isTooLong ? texts.afterWizardDialogTextFieldError : undefined}
+          />
+        )}
+      </div>
+    </PageFrame>
+  )
+}

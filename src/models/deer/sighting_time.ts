@@ -1,0 +1,36 @@
+import * as z from 'zod/mini'
+
+/**
+ * When a deer was seen, as it is written in the cloud: in UTC, or by somebody's own clock. Either way its day is the one
+ * that is written there, wherever the phone is.
+ */
+export interface SightingTime {
+  readonly wall: Temporal.PlainDateTime
+  readonly isUtc: boolean
+}
+
+const zone = /(Z|[+-]\d\d:?\d\d)$/i
+
+export const SightingTime = z.pipe(
+  z.string(),
+  z.transform((text, context): SightingTime => {
+    try {
+      const isUtc = zone.test(text)
+      const wall = isUtc
+        ? Temporal.Instant.from(text).toZonedDateTimeISO('UTC').toPlainDateTime()
+        : Temporal.PlainDateTime.from(text)
+      return { wall, isUtc }
+    } catch {
+      context.issues.push({ code: 'custom', message: 'not a time', input: text })
+      return z.NEVER
+    }
+  }),
+)
+
+export const writeSighting = ({ wall, isUtc }: SightingTime): string =>
+  `${wall.toString({ fractionalSecondDigits: wall.microsecond > 0 ? 6 : 3 })}${isUtc ? 'Z' : ''}`
+
+/** Midnight of a day that the user has picked. */
+export const sightingOn = (day: Temporal.PlainDate): SightingTime => ({ wall: day.toPlainDateTime(), isUtc: false })
+
+export const sightingNow = (): SightingTime => ({ wall: Temporal.Now.plainDateTimeISO(), isUtc: false })

@@ -1,0 +1,33 @@
+const mark = 'sealed:'
+
+/** Whether it takes a key to read a text. */
+export const isSealed = (text: string | undefined): boolean => text?.startsWith(mark) === true
+
+/** Makes a key of the secret bytes that something else gives. Nobody can read it again. */
+export async function keyFrom(secret: BufferSource): Promise<CryptoKey> {
+  const base = await crypto.subtle.importKey('raw', secret, 'HKDF', false, ['deriveKey'])
+  const info = new TextEncoder().encode('session')
+  const from = { name: 'HKDF', hash: 'SHA-256', salt: new Uint8Array(), info }
+  return crypto.subtle.deriveKey(from, base, { name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt'])
+}
+
+export async function seal(text: string, key: CryptoKey): Promise<string> {
+  const iv = crypto.getRandomValues(new Uint8Array(12))
+  const data = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, new TextEncoder().encode(text))
+  return `${mark}${toBase64(iv)}.${toBase64(new Uint8Array(data))}`
+}
+
+/** Undefined when it isn't the key that has closed it. */
+export async function unseal(sealed: string, key: CryptoKey): Promise<string | undefined> {
+  const [iv = '', data = ''] = sealed.slice(mark.length).split('.')
+  try {
+    const plain = await crypto.subtle.decrypt({ name: 'AES-GCM', iv: fromBase64(iv) }, key, fromBase64(data))
+    return new TextDecoder().decode(plain)
+  } catch {
+    return undefined
+  }
+}
+
+export const toBase64 = (bytes: Uint8Array): string =>
+  btoa(Array.from(bytes, byte => String.fromCharCode(byte)).join(''))
+export const fromBase64 = (text: string): Uint8Array<ArrayBuffer> => Uint8Array.from(atob(text), at => at.charCodeAt(0))

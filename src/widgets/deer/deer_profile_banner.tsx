@@ -1,0 +1,33 @@
+import { ChevronRight } from 'lucide-react'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
+import { marked } from '../../kernel/labels'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import text from '../../theme/text.module.css'
+import { DeerIcon } from '../icons/assets/deer_profile'
+import { Icon } from '../icons/icon'
+import styles from './deer_profile_banner.module.css'
+import { deerTexts as texts } from './deer_texts'
+
+/** Deer are their user's: the demo has none. */
+export function useHasDeerProfiles(): boolean {
+  const gatekeeper = useInstance(Gatekeeper)
+  const isOn = useValue(gatekeeper.told, () => gatekeeper.isOn('deerProfile'))
+  const mode = useValue(useInstance(SpecialModeUseCase).mode)
+  return isOn && mode !== 'demo'
+}
+
+/** The way to the deer that the user follows, from pages that are about something else. */
+export function DeerProfileBanner({ onOpen }: { readonly onOpen: () => void }) {
+  return (
+    <button type="button" className={styles.banner} onClick={onOpen} {...marked('deer_profile_banner')}>
+      <Icon of={DeerIcon} />
+      <span>
+        <span className={text.titleMedium}>{texts.title}</span>
+        <span className={text.bodyMedium}>{texts.bannerSubtitle}</span>
+      </span>
+      <Icon of={ChevronRight} />
+    </button>
+  )
+}

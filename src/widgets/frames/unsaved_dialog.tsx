@@ -1,0 +1,22 @@
+import { commonTexts } from '../../kernel/common_texts'
+import type { DialogProps } from '../../kernel/feedback'
+import { DialogTextButton, PlainDialog } from './dialog_frames'
+import { frameTexts as texts } from './frame_texts'
+
+/** For who leaves a page with changes on it. Gives nothing when they would rather stay. */
+export function UnsavedDialog({ close }: DialogProps<void, 'save' | 'leave'>) {
+  return (
+    <PlainDialog
+      title={texts.unsavedTitle}
+      actions={
+        <>
+          <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close()} />
+          <DialogTextButton label={texts.actionLeaveWoSaving} onPressed={() => close('leave')} />
+          <DialogTextButton label={texts.actionSave} onPressed={() => close('save')} />
+        </>
+      }
+    >
+      {texts.unsavedMessage}
+    </PlainDialog>
+  )
+}

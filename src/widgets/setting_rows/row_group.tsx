@@ -1,0 +1,16 @@
+import { type ReactNode, useId } from 'react'
+import text from '../../theme/text.module.css'
+import styles from './row_group.module.css'
+
+/** Rows that belong together, under what they are about. */
+export function RowGroup({ title, children }: { readonly title: string; readonly children: ReactNode }) {
+  const id = useId()
+  return (
+    <section className={styles.group} aria-labelledby={id}>
+      <h2 id={id} className={text.titleSmall}>
+        {title}
+      </h2>
+      {children}
+    </section>
+  )
+}
