@@ -6,6 +6,7 @@ import * as gallery from '../src/cloud/operations/gallery'
 import { getMapConfiguration } from '../src/cloud/operations/map_configuration'
 import { requestCloudFrontToken } from '../src/cloud/operations/media_token'
 import { getCamerasPlan } from '../src/cloud/operations/plans'
+import { getRainStation } from '../src/cloud/operations/rain_station'
 import * as account from '../src/cloud/operations/session'
 import * as sharing from '../src/cloud/operations/sharing'
 import { type Fault, faults } from '../src/kernel/faults'
@@ -71,6 +72,9 @@ it('answers so that the app can read every word', async () => {
   await client.send(account.getUserSettings())
   await client.send(account.getAppVersions())
   await client.send(getMapConfiguration())
+  const day = Temporal.PlainDate.from('2026-03-01')
+  const rain = await client.send(getRainStation({ point: { lat: 34.6, lon: -94.2 }, start: day, end: day }))
+  expect(Object.values(rain).filter(inches => inches === undefined)).toEqual([])
   listening.unsubscribe()
   expect(unreadable).toEqual([])
 })

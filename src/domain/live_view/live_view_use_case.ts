@@ -25,6 +25,7 @@ const startedCameras = userChoice(
 type Started = z.infer<typeof startedCameras.kind>[string]
 
 interface Running {
+  readonly cameraId: string
   stop(): void
 }
 

@@ -55,6 +55,7 @@ export interface SupportChatParts {
 const historySilenceMs = 5000
 const tokenIsOldMs = 60_000
 const longAwayMs = 30_000
+const doubleTapMs = 500
 
 /**
  * The user's conversation with the support. It is connected while the chat is open, and on until everything that was
@@ -196,7 +197,7 @@ export class SupportChatUseCase {
   }
 
   async sendMessage(text: string): Promise<void> {
-    if (text.trim() === '') return
+    if (text.trim() === '' || this.#isSlip(text)) return
     this.#error.next(undefined)
     if (!(await this.#prepare())) return
     this.#keep({ lastActivityAtMs: Date.now() })
@@ -272,6 +273,12 @@ export class SupportChatUseCase {
 
   async #start(): Promise<void> {
     if (await this.#prepare()) this.#connectIfDown()
+  }
+
+  /** Many people tap everything twice. */
+  #isSlip(text: string): boolean {
+    const last = this.messages.value.findLast(({ sender }) => sender === 'user')
+    return last?.text === text && Date.now() - last.timestampMs < doubleTapMs
   }
 
   #connectIfDown(): void {

@@ -42,8 +42,8 @@ export const weatherTexts = defineTexts({
     next72h: 'Next 3 days',
     yearToDate: 'This year',
     rangePast: 'Chosen days, so far',
-    rangeFuture: 'Chosen days, to come',
-    tenYearAverage: 'Usual in 10 years',
-    thirtyYearAverage: 'Usual in 30 years',
+    rangeFuture: 'Chosen days, ahead',
+    tenYearAverage: '10-year average',
+    thirtyYearAverage: '30-year average',
   },
 })

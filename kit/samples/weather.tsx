@@ -1,0 +1,75 @@
+import { type ReactNode, useState } from 'react'
+import type { Operation } from '../../src/cloud/operation'
+import { RainStationUseCase } from '../../src/domain/weather/rain_station_use_case'
+import { ScopeContext } from '../../src/kernel/page_context'
+import { Scope } from '../../src/kernel/scope'
+import type { MarkerWeatherInfoModel } from '../../src/models/weather/marker_weather_info_model'
+import type { Preferences } from '../../src/platform/preferences'
+import { Choices } from '../../src/storage/choices'
+import type { ClearCacheUseCase } from '../../src/storage/clear_cache_use_case'
+import { phoneToday } from '../../src/utils/periods'
+import { RainStationInfoWidget } from '../../src/widgets/weather/rain_station_info_widget'
+import { WeatherConditions } from '../../src/widgets/weather/weather_conditions'
+import { Bleed, State } from '../state'
+
+export const title = 'Weather'
+
+const evening: MarkerWeatherInfoModel = {
+  temperature: 41.3,
+  summary: 'Partly cloudy',
+  icon: 'pcloudy.png',
+  visibility: 9.4,
+  humidity: 63,
+  pressure: 30.02,
+  wind: 7,
+  windGust: 12,
+  moonPhase: 'WaxingCrescent',
+  moonIllumination: 21.4,
+  sunrise: '2024-11-08T06:41:00-06:00',
+  sunset: '2024-11-08T17:12:00-06:00',
+  moonrise: '2024-11-08T12:58:00-06:00',
+  moonset: '2024-11-08T22:20:00-06:00',
+}
+const nothing = Object.fromEntries(Object.keys(evening).map(key => [key, undefined])) as MarkerWeatherInfoModel
+
+const rain = { last24h: 0.24, next72h: 1.1, yearToDate: 41.72, rangePast: 3.06, rangeFuture: 0, tenYearAverage: 3.4 }
+const cloud = { send: async <T,>(_: Operation<T>) => rain as T }
+
+/** Choices that nobody keeps, and a cloud where it has always rained the same. */
+function WeatherScope({ children }: { readonly children: ReactNode }) {
+  const [scope] = useState(() => {
+    const forgetful = { get: () => undefined, set: () => {}, clear: () => {} } as unknown as Preferences
+    const uncleared = { register: () => {} } as unknown as ClearCacheUseCase
+    return new Scope('kit')
+      .bind(Choices, () => new Choices(forgetful, uncleared))
+      .bind(RainStationUseCase, () => new RainStationUseCase(cloud))
+  })
+  return <ScopeContext value={scope}>{children}</ScopeContext>
+}
+
+export default function Weather() {
+  const today = phoneToday()
+  return (
+    <WeatherScope>
+      <State name="kept with a marker">
+        <Bleed>
+          <WeatherConditions weather={evening} />
+        </Bleed>
+      </State>
+      <State name="nothing known">
+        <Bleed>
+          <WeatherConditions weather={nothing} />
+        </Bleed>
+      </State>
+      <State name="rain at a place">
+        <Bleed>
+          <RainStationInfoWidget
+            point={{ lat: 34.6, lon: -94.2 }}
+            start={today.subtract({ months: 1 })}
+            end={today.add({ days: 3 })}
+          />
+        </Bleed>
+      </State>
+    </WeatherScope>
+  )
+}
