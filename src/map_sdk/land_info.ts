@@ -2,8 +2,8 @@ import * as z from 'zod/mini'
 import { reportFault } from '../kernel/faults'
 import { listOf, optional, whole } from '../models/json'
 import type { LocationCoordinates } from '../models/location_coordinates'
+import { readWkt } from '../utils/wkt'
 import { polygonArea } from './geometry/measurer'
-import { readWkt } from './geometry/wkt'
 
 const text = z.pipe(
   z.nullish(z.union([z.string(), z.number(), z.boolean()])),

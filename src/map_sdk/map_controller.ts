@@ -29,6 +29,8 @@ type FactoryClass<T extends MapFactory> = abstract new (...base: never[]) => T
 
 /** What a page gets from an open map: the view, and a factory for each kind of thing that may be on it. */
 export class MapController {
+  /** Asked before all others: whether the tap is meant for what the user is doing. */
+  onAnyTap: ((point: LocationCoordinates) => boolean) | undefined
   /** Called when nobody else wanted the tap. */
   onMapTap: ((point: LocationCoordinates) => void) | undefined
   /** In the order in which they are asked about taps; those of one group stand beside each other. */
@@ -100,6 +102,7 @@ export class MapController {
   /** From the top down, until somebody takes it. What was hit goes before what was nearly hit. */
   async #tap(screen: ScreenPoint): Promise<void> {
     const point = this.view.pointAt(screen)
+    if (this.onAnyTap?.(point)) return
     for (const group of this.#groups) {
       for (const isExact of [true, false]) {
         for (const factory of group) if (await factory.onTap({ point, screen, isExact })) return

@@ -10,11 +10,19 @@ export type ShareOutcome = 'done' | 'needsTap' | 'unavailable'
 export class ShareSheet {
   static readonly provided = inApp(() => new ShareSheet())
 
+  share(files: File[]): Promise<ShareOutcome> {
+    return this.#open({ files })
+  }
+
+  shareText(text: string): Promise<ShareOutcome> {
+    return this.#open({ text })
+  }
+
   /** Who closes the sheet without a choice is done, too. */
-  async share(files: File[]): Promise<ShareOutcome> {
-    if (!navigator.canShare?.({ files })) return 'unavailable'
+  async #open(data: ShareData): Promise<ShareOutcome> {
+    if (!navigator.canShare?.(data)) return 'unavailable'
     try {
-      await navigator.share({ files })
+      await navigator.share(data)
       return 'done'
     } catch (error) {
       const { name } = error as DOMException

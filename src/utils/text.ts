@@ -34,3 +34,7 @@ export function trimLinesOfText(text: string): string {
     .map(line => `\n${line.trim()}`)
     .join('')
 }
+
+export function decapitalize(text: string): string {
+  return text.charAt(0).toLowerCase() + text.slice(1)
+}

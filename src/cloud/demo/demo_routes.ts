@@ -11,6 +11,7 @@ import {
   shareInvites,
   southLevy,
 } from './demo_devices'
+import { demoMapTools, demoMarkers, mapObjectCategories, mapObjectsFor } from './demo_map_objects'
 import { animalClasses, latestMedia, media, tagBoxesOf, userTags } from './demo_media'
 import { demoPhotoCounts } from './demo_photo_counts'
 import { basicPlans, cameraPlans, priceOf } from './demo_plans'
@@ -29,6 +30,7 @@ type Answer = DemoRoute['answer']
 
 const devices = '/api/v1/device-management/devices'
 const devicesV2 = '/api/v2/device-management/devices'
+const mapObjects = '/api/v1/marker-management'
 const plans = '/api/v4/subscription-management/camera-subscriptions'
 const photoTracker = '/api/v1/ir-cache/photo-tracker'
 const basic = '/api/v4/subscription-management/basic/camera-subscriptions'
@@ -100,6 +102,12 @@ export const demoRoutes: readonly DemoRoute[] = [
       return isDeeper ? undefined : json(media.find(item => item.imageGuid === imageGuid) ?? null)
     }),
   ),
+
+  exact('POST', `${mapObjects}/category/filter`, ({ body }) => json(mapObjectsFor(body))),
+  exact('GET', `${mapObjects}/categories`, () => json(mapObjectCategories)),
+  exact('GET', `${mapObjects}/stat`, () => json({ oldestMarker: null })),
+  below('GET', `${mapObjects}/marker/`, ({ url }) => json(demoMarkers.find(each => each.markerId === lastPart(url)))),
+  below('GET', `${mapObjects}/maptool/`, ({ url }) => json(demoMapTools.find(each => each.markerId === lastPart(url)))),
 
   exact('POST', `${photoTracker}/tracker-groups`, request =>
     json(demoPhotoCounts(request.body as object, askedInQuery(request, 'aggregations[]'))),

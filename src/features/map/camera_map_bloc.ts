@@ -80,8 +80,10 @@ export class CameraMapBloc {
     return this.lastView?.center ?? this.location.location.value ?? cameras.map(placeOf).find(isPlaced) ?? defaultPlace
   }
 
+  /** What the user is making waits behind the device's card. */
   select(selectedId: string | undefined): void {
-    this.#change({ selectedId, ...(selectedId !== undefined && { mode: undefined }) })
+    const isOver = selectedId !== undefined && !this.#state.value.mode?.waits
+    this.#change({ selectedId, ...(isOver && { mode: undefined }) })
   }
 
   setMode(mode: MapMode | undefined): void {

@@ -30,7 +30,6 @@ import { DevicePin } from './device_pin'
 import { EditLocationBloc } from './edit_location_bloc'
 import styles from './edit_location_page.module.css'
 import { EditLocationReports } from './edit_location_reports'
-import { LocationDialog } from './location_dialog'
 import { MapConfiguratorUseCase } from './map_configurator_use_case'
 import controls from './map_controls.module.css'
 import type { MapStyle } from './map_layers'
@@ -40,6 +39,7 @@ import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { hasCompass } from './phone_compass'
 import { PlaceSearch } from './place_search'
+import { useUserPlace } from './use_user_place'
 
 const CameraMapDrawer = loadLater(() => import('./camera_map_drawer'))
 
@@ -197,15 +197,10 @@ function EditorMap({ argument: { currentPosition }, styleBloc, onMap }: EditorMa
 }
 
 function LocateButton({ map, onTap }: { readonly map: MapController; readonly onTap: () => void }) {
-  const location = useInstance(LocationUseCase)
-  const feedback = useInstance(Feedback)
-  const locate = async (): Promise<void> => {
-    const point = await location.getCurrentLocation()
-    const status = location.status.value
+  const findUser = useUserPlace()
+  const locate = async () => {
+    const point = await findUser()
     if (point) map.view.moveCamera({ point, zoom: closeZoom })
-    else if (status === 'permissionDenied' || status === 'locationDisable') {
-      if (await feedback.dialog(LocationDialog, status)) await locate()
-    } else feedback.showMessage(texts.noPosition, { type: 'error', staticText: true })
   }
   const tap = () => {
     onTap()

@@ -34,6 +34,8 @@ import { reportedStyles } from './reported_styles'
 
 const files = import.meta.glob<readonly MapPart[]>('./*/map_parts.tsx', { eager: true, import: 'mapParts' })
 const mapParts = Object.values(files).flat()
+const partsAt = (place: MapPart['place'], map: MapController) =>
+  mapParts.filter(part => part.place === place).map(({ key, Content }) => <Content key={key} map={map} />)
 
 const CameraMapDrawer = loadLater(() => import('./camera_map_drawer'))
 
@@ -43,8 +45,23 @@ const locationIcons = {
   compass: LocationCompassIcon,
 } as const
 
+interface MapProps {
+  readonly map: MapController
+}
+
+/** All that lies over the map. */
+export function MapControls({ map }: MapProps) {
+  const isAlone = useValue(useInstance(CameraMapBloc).state, ({ mode }) => mode?.isAlone)
+  return (
+    <>
+      {partsAt('always', map)}
+      {!isAlone && <Controls map={map} />}
+    </>
+  )
+}
+
 /** The buttons over the map. Which there are follows from the state of the page. */
-export function MapControls({ map }: { readonly map: MapController }) {
+function Controls({ map }: MapProps) {
   const bloc = useInstance(CameraMapBloc)
   const { compass, mode, selectedId, isLocating } = useValue(bloc.state)
   const analytics = useInstance(AnalyticsUseCase)
@@ -60,24 +77,22 @@ export function MapControls({ map }: { readonly map: MapController }) {
     await feedback.sheet(CameraMapDrawer, { bloc: styleBloc, hasOverlays: true, onStyleChosen })
     analytics.track('Map Layers_Close')
   }
-  const partsAt = (place: MapPart['place']) =>
-    mapParts.filter(part => part.place === place).map(({ key, Content }) => <Content key={key} map={map} />)
   return (
     <>
       {compass === 'compass' ? <Walking map={map} /> : <HeatMapChips />}
       {compass !== 'compass' && (
         <>
-          {partsAt('over')}
+          {partsAt('over', map)}
           {mode ? (
             <mode.Content map={map} onClose={() => bloc.setMode(undefined)} />
           ) : (
-            selectedId === undefined && partsAt('foot')
+            selectedId === undefined && partsAt('foot', map)
           )}
         </>
       )}
       <div className={styles.column} style={{ '--card': selectedId || mode ? `${cardHeightPx / 16}rem` : undefined }}>
         {compass !== 'compass' && <HeatMapButtons />}
-        {compass !== 'compass' && partsAt('button')}
+        {compass !== 'compass' && partsAt('button', map)}
         {compass !== 'compass' && (
           <IconButton
             icon={Layers}
@@ -135,7 +150,7 @@ function useLocationButton(): () => Promise<void> {
 const yardsPerMeter = 1.09361
 
 /** What helps someone who walks with the phone in their hand: where they head, and how far things are. */
-function Walking({ map }: { readonly map: MapController }) {
+function Walking({ map }: MapProps) {
   const bloc = useInstance(CameraMapBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const hasRuler = useValue(bloc.state, ({ hasRuler }) => hasRuler)

@@ -9,9 +9,10 @@ import type { LocationCoordinates } from '../../models/location_coordinates'
 export interface MapPart {
   /**
    * A `button` is an `IconButton` in the column of all. What lies `over` the map has a place of its own there, or only
-   * draws on it. What stands at the `foot` gives way to cards and modes.
+   * draws on it. What stands at the `foot` gives way to cards and modes. What is `always` there stays also while the map
+   * turns with the phone, and decides itself what shows.
    */
-  readonly place: 'button' | 'over' | 'foot'
+  readonly place: 'button' | 'over' | 'foot' | 'always'
   readonly key: string
   readonly Content: ComponentType<{ readonly map: MapController }>
 }
@@ -24,4 +25,10 @@ export interface MapMode {
   readonly Content: ComponentType<{ readonly map: MapController; readonly onClose: () => void }>
   /** Takes the taps, also those on devices. Without it a device opens, and anything else ends the mode. */
   readonly onTap?: (map: MapController, point: LocationCoordinates) => void
+  /** The page's own controls give way, and the mode takes care of the map's place itself. */
+  readonly isAlone?: boolean
+  /** What the user is making stays behind the card of a device. */
+  readonly waits?: boolean
+  /** The middle of the map counts, and is marked. */
+  readonly hasCenterTarget?: boolean
 }

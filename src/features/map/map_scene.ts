@@ -27,7 +27,7 @@ import { deviceTypeOf } from '../../models/camera/device_kind'
 import { isSameAs, type LocationCoordinates, metersBetween } from '../../models/location_coordinates'
 import type { MeasurementUnit } from '../../models/view_choices'
 import { type CameraMapBloc, type CompassState, isPlaced, placeOf } from './camera_map_bloc'
-import { cardHeight } from './card_height'
+import { belowObjectButtons, cardHeight } from './card_height'
 import type { HeatMapBloc } from './heat_map_bloc'
 import { type MapLayers, weatherTypes } from './map_layers'
 
@@ -83,12 +83,13 @@ export class MapScene {
       distinctUntilChanged(),
     )
     this.#follow(precision.pipe(switchMap(precision => location.follow(precision))), () => {})
-    const ornaments = combineLatest([state.pipe(), unit.pipe()])
-    this.#follow(ornaments, ([{ compass, hasRuler }, unit]) => {
+    const ornaments = combineLatest([state.pipe(), unit.pipe(), part(heatMap.state, 'isOn')])
+    this.#follow(ornaments, ([{ compass, hasRuler, mode }, unit, isCounting]) => {
       const isTurning = compass === 'compass'
       map.ornaments.next({
-        compass: isTurning && hasRuler ? undefined : { top: 16, right: 16 },
+        compass: isTurning && hasRuler ? undefined : { top: isCounting ? 16 : belowObjectButtons(mode), right: 16 },
         scaleBar: isTurning ? undefined : unit,
+        hasCenterTarget: mode?.hasCenterTarget ?? false,
       })
     })
     this.#follow(map.view.cameraState, camera => bloc.moved(camera))
@@ -107,6 +108,7 @@ export class MapScene {
       else bloc.select(undefined)
     }
     this.#follow(part(state, 'mode').pipe(skip(1)), mode => {
+      if (mode?.isAlone) return
       // A card that takes its place needs the same room.
       const isCovered = mode !== undefined || state.value.selectedId !== undefined
       map.view.moveCamera({ bottomPadding: isCovered ? cardHeight() : 0, isAnimated: true })

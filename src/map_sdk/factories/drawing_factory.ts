@@ -1,4 +1,5 @@
 import type { Subscription } from 'rxjs'
+import { isSameAs } from '../../models/location_coordinates'
 import { FeatureSource, toFeature } from '../engine/feature_source'
 import { positionOf, toGeoJsonPolygon } from '../geometry/measurer'
 import { MapFactory } from '../map_factory'
@@ -97,6 +98,9 @@ export class DrawingFactory extends MapFactory {
     const drawing = this.#drawing
     const corner = drawing?.state.value.isFinished ? undefined : this.#cornerAt(at)
     if (!drawing || corner === undefined) return undefined
+    // Who draws with the middle of the map drags the map on, not the corner that they have just put there.
+    const point = drawing.state.value.points[corner]
+    if (point && isSameAs(point, this.view.cameraState.value.center, 6)) return undefined
     const carry = drawing.carryPoint(corner)
     return to => carry(this.view.pointAt(to))
   }

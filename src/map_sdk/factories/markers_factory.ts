@@ -99,6 +99,8 @@ const markerLayer = (source: string, height: number): LayerSpecification => ({
     'icon-image': ['get', 'icon'],
     'icon-anchor': ['get', 'anchor'],
     'icon-rotate': ['get', 'rotate'],
+    // Far out, hundreds of them would hide the land.
+    'icon-size': ['interpolate', ['linear'], ['zoom'], 11, 0.33, 15, 1],
     'icon-allow-overlap': true,
     'icon-ignore-placement': true,
     'symbol-z-order': 'viewport-y',

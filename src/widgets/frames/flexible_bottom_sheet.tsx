@@ -104,7 +104,12 @@ export function FlexibleBottomSheet(props: FlexibleBottomSheetProps) {
         <div className={styles.screen}>
           <div ref={rest} className={styles.rest} />
         </div>
-        <section className={styles.panel} data-fixed={page.isFixed} aria-label={label}>
+        <section
+          className={styles.panel}
+          data-fixed={page.isFixed}
+          data-footer={footer !== undefined}
+          aria-label={label}
+        >
           {header(isFullScreen)}
           {pages.length === 1 ? (
             page.content(isFullScreen)

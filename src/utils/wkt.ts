@@ -1,5 +1,5 @@
 import type { Geometry, Position } from 'geojson'
-import type { LocationCoordinates } from '../../models/location_coordinates'
+import type { LocationCoordinates } from '../models/location_coordinates'
 
 /** Reads what land services and saved shapes are written in. Throws on anything but plain two-dimensional shapes. */
 export function readWkt(text: string): Geometry {
@@ -9,15 +9,19 @@ export function readWkt(text: string): Geometry {
   return geometry
 }
 
+const writePoints = (points: readonly LocationCoordinates[]) =>
+  `(${points.map(({ lon, lat }) => `${decimal(lon)} ${decimal(lat)}`).join(', ')})`
+
 /** The rings are written as they are: the outline first, then the holes. */
 export function writePolygonWkt(rings: readonly (readonly LocationCoordinates[])[]): string {
-  if (rings.length === 0) return 'POLYGON EMPTY'
-  const written = rings.map(ring => `(${ring.map(({ lon, lat }) => `${decimal(lon)} ${decimal(lat)}`).join(', ')})`)
-  return `POLYGON (${written.join(', ')})`
+  return rings.length === 0 ? 'POLYGON EMPTY' : `POLYGON (${rings.map(writePoints).join(', ')})`
 }
 
+export const writeLineWkt = (points: readonly LocationCoordinates[]): string =>
+  points.length === 0 ? 'LINESTRING EMPTY' : `LINESTRING ${writePoints(points)}`
+
 /** Whole numbers keep their ".0", as other apps write them. */
-const decimal = (value: number) => {
+export const decimal = (value: number) => {
   const text = String(value)
   return /^-?\d+$/.test(text) ? `${text}.0` : text
 }

@@ -1,3 +1,5 @@
+import { capitalize } from '../../utils/text'
+
 /** Kinds of things that people mark on the map. `all` stands for every kind in filters. */
 export const markerTypes = [
   'all',
@@ -95,6 +97,44 @@ const fallbacks: Readonly<Record<MarkerType, string>> = {
   stands: 'other',
   turkey: 'dustingArea',
   other: 'agricultureField',
+}
+
+/** Of the pin and of what tells the type in words, unless the user has chosen another. Alpha comes first. */
+export const typeColors: Readonly<Record<MarkerType, string>> = {
+  all: 'ff808080',
+  custom: 'ffffffff',
+  harvests: 'ffff621b',
+  sightings: 'ff1b77ff',
+  propertyAttributes: 'ff77ff1b',
+  weather: 'fffff61b',
+  trailCams: 'ffa31bff',
+  stands: 'ffff1be9',
+  turkey: 'ffffcd1b',
+  other: 'ff1bff88',
+}
+
+const realTypes = markerTypes.filter(type => type !== 'all')
+
+/** The first type that offers it: harvests and sightings have the same subtypes. */
+export const typeOfSubtype = (subtype: string): MarkerType =>
+  realTypes.find(type => keysOf(type).includes(subtype)) ?? 'other'
+
+/** By their names, without those in use. */
+export const firstSubtypes = (inUse: readonly string[], count: number): readonly string[] =>
+  [...new Set(realTypes.flatMap(keysOf))]
+    .filter(key => !inUse.includes(key))
+    .sort()
+    .slice(0, count)
+
+/** As the cloud has it, such as "Harvests_BigGame_Buck". */
+export function writeCategory(type: MarkerType, subtype: string): string {
+  if (type === 'all') return ''
+  const groupOf = () => Object.entries(groups[type]).find(([, keys]) => keys.includes(subtype))?.[0] ?? 'other'
+  const known = keysOf(type).includes(subtype)
+  const fallback = { trailCams: 'trailCam', turkey: 'turkeyTracks' }[type as string]
+  const key = wireNameOf(known ? subtype : (fallback ?? subtype))
+  const parts = type === 'harvests' || type === 'sightings' ? [type, groupOf(), key] : [type, key]
+  return parts.map(capitalize).join('_')
 }
 
 export interface MarkerCategory {

@@ -1,0 +1,135 @@
+import type { Page } from '@playwright/test'
+import { accounts, cloud, signIn, signOut, test, expect as usualExpect } from './app'
+
+const start = { latitude: 46.0935, longitude: -89.6412, accuracy: 5 }
+
+// Without a graphics chip every picture takes its time.
+test.use({
+  deviceScaleFactor: 1,
+  geolocation: start,
+  permissions: ['geolocation', 'clipboard-read', 'clipboard-write'],
+})
+const expect = usualExpect.configure({ timeout: 60_000 })
+test.setTimeout(300_000)
+
+async function openMap(page: Page): Promise<void> {
+  await page.getByTestId('camera_map_tab').tap()
+  await page.getByTestId('cameraMap_add_marker_btn').waitFor({ timeout: 60_000 })
+}
+
+async function openFromList(page: Page, kind: 'Markers' | 'Lines' | 'Areas', name: string): Promise<void> {
+  await page.getByTestId('cameraMap_filter_btn').tap()
+  await page.getByTestId('map_filter_list').tap()
+  await page.getByRole('tab', { name: kind }).tap()
+  await page.getByTestId(`map_object|${name}`).tap()
+}
+
+const marking = 'marker-management/marker'
+
+test('a spot is marked in four taps, changed and deleted; failures keep what was entered, a lost answer makes no second', async ({
+  page,
+}) => {
+  const { cabin } = accounts
+  const count = async (name: string) => (await cloud.mapObjects(cabin)).filter(each => each === name).length
+  await signIn(page, cabin)
+  await openMap(page)
+  await page.getByTestId('cameraMap_add_marker_btn').tap()
+  await page.getByTestId('marker_my_location').tap()
+  await page.getByTestId('marker_kind|gate').tap()
+  await page.getByLabel(/^Name/).fill('Back gate')
+  const save = page.getByTestId('marker_save')
+  await cloud.break({ match: `POST /api/v1/${marking}`, status: 400, times: 1 })
+  await save.tap()
+  await expect(page.getByText('The marker wasn’t saved')).toBeVisible()
+  await cloud.break({ match: `POST /api/v1/${marking}`, line: 'lost', times: 1 })
+  await save.tap()
+  await expect(page.getByTestId('cameraMap_filter_btn')).toBeVisible()
+  expect(await count('Back gate')).toBe(1)
+
+  await openFromList(page, 'Markers', 'Back gate')
+  await page.getByRole('button', { name: 'Edit' }).tap()
+  await page.getByLabel(/^Name/).fill('Locked gate')
+  await cloud.break({ match: `PATCH /api/v1/${marking}`, status: 400, times: 1 })
+  await save.tap()
+  await expect(page.getByText('The marker wasn’t saved')).toBeVisible()
+  await expect(page.getByLabel(/^Name/)).toHaveValue('Locked gate')
+  await save.tap()
+  await expect(page.getByTestId('cameraMap_filter_btn')).toBeVisible()
+  expect([await count('Back gate'), await count('Locked gate')]).toEqual([0, 1])
+
+  await openFromList(page, 'Markers', 'Locked gate')
+  await page.getByRole('button', { name: 'Edit' }).tap()
+  await page.getByRole('button', { name: 'Delete', exact: true }).tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).tap()
+  await expect(page.getByTestId('cameraMap_filter_btn')).toBeVisible()
+  expect(await count('Locked gate')).toBe(0)
+})
+
+test('a place that isn’t on earth is told where it is typed', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  await openMap(page)
+  await page.getByTestId('cameraMap_add_marker_btn').tap()
+  await page.getByTestId('marker_coordinates').tap()
+  await page.getByTestId('marker_kind|gate').tap()
+  await page.getByLabel('Latitude').fill('95')
+  await page.getByLabel('Longitude').fill('-89,64')
+  await page.getByLabel('Longitude').blur()
+  await expect(page.getByText('Between -90 and 90')).toBeVisible()
+  await expect(page.getByTestId('marker_save')).toBeDisabled()
+  await page.getByLabel('Latitude').fill('46.09')
+  await expect(page.getByTestId('marker_save')).toBeEnabled()
+})
+
+test('a walk outlives a restart, gets its name, and becomes another user’s by its link', async ({ page, context }) => {
+  const { cabin, ranch } = accounts
+  let north = 0
+  const walk = async () => {
+    for (let step = 0; step < 4; step++) {
+      await context.setGeolocation({ ...start, latitude: start.latitude + ++north * 0.0002 })
+      await page.waitForTimeout(500)
+    }
+  }
+  await signIn(page, cabin)
+  await openMap(page)
+  await page.getByTestId('cameraMap_tools_btn').tap()
+  await page.getByTestId('map_tool|walk').tap()
+  await page.getByTestId('walk_start').tap()
+  await page.getByRole('button', { name: 'Pause' }).waitFor()
+  await walk()
+  await expect(page.getByText(/^Length/)).toBeVisible()
+
+  await page.reload()
+  await page.getByTestId('camera_map_tab').tap()
+  await page.getByRole('button', { name: 'Go on' }).tap()
+  await walk()
+  await page.getByTestId('walk_finish').tap()
+  await page.getByTestId('map_tool_save').tap()
+  await expect(page.getByText('Give the path a name')).toBeVisible()
+  await page.getByLabel('Name').fill('Ridge path')
+  await page.getByTestId('map_tool_save').tap()
+  await openFromList(page, 'Lines', 'Ridge path')
+  await page.getByRole('button', { name: 'Share' }).tap()
+  await expect(page.getByText('Link copied')).toBeVisible()
+  const message = await page.evaluate(() => navigator.clipboard.readText())
+  const { pathname, search } = new URL(message.slice(message.indexOf('https://')))
+
+  await page.goBack()
+  await signOut(page)
+  await signIn(page, ranch)
+  await page.goto(pathname + search)
+  await page.getByTestId('map_tool_edit').tap()
+  await expect(page.getByText('It’s yours now')).toBeVisible()
+  expect(await cloud.mapObjects(ranch)).toContain('Ridge path')
+})
+
+test('among two thousand markers a tap opens the one under the finger', async ({ page }) => {
+  await cloud.addMarkers(accounts.cabin, 2000)
+  await signIn(page, accounts.cabin)
+  await openMap(page)
+  await expect(async () => {
+    await page.touchscreen.tap(195, 350)
+    await expect(page.getByRole('button', { name: 'Directions' })).toBeVisible({ timeout: 2000 })
+  }).toPass()
+  await page.getByRole('button', { name: 'Edit' }).tap()
+  await expect(page.getByTestId('marker_save')).toBeVisible()
+})

@@ -1,0 +1,38 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { HttpClient } from '../src/cloud/http_client'
+import * as calls from '../src/cloud/operations/map_objects'
+import { login } from '../src/cloud/operations/session'
+import { allObjects } from '../src/models/map_objects/map_object_categories'
+import { accounts, password } from './accounts'
+import { startCloud } from './start_cloud'
+
+let local: Awaited<ReturnType<typeof startCloud>>
+let cloud: HttpClient
+
+beforeAll(async () => {
+  local = await startCloud()
+  cloud = new HttpClient(() => local.url)
+  cloud.accessToken = (await cloud.send(login(accounts.cabin.email, password))).accessToken
+})
+afterAll(() => local.stop())
+
+it('keeps a marker with its photo under a new id after each change, for its owner and who has the link', async () => {
+  const { markers, mapTools } = await cloud.send(calls.filterMapObjects(allObjects))
+  const [known] = markers
+  if (!known) throw new Error('no markers')
+  expect(mapTools.map(({ shape }) => shape[0]?.length)).toEqual([3, 5, 4])
+  const [photo] = await cloud.send(calls.uploadMarkerImage(new File(['jpeg'], 'buck.jpg', { type: 'image/jpeg' })))
+  if (!photo) throw new Error('no photo')
+  const advancedInfo = { ...known.advancedInfo, imageInfo: [photo] } as typeof known.advancedInfo
+  const changed = await cloud.send(calls.updateMarker({ ...known, name: 'Moved', advancedInfo }, () => false))
+  const { name, advancedInfo: info } = await cloud.send(calls.getMarker(changed?.markerId ?? ''))
+  expect([name, info?.imageInfo.length, changed?.markerId === known.markerId]).toEqual(['Moved', 1, false])
+  const file = await fetch(info?.imageInfo[0]?.imagePreSignedURL ?? '')
+  expect([await file.text(), file.headers.get('content-type')]).toEqual(['jpeg', 'image/jpeg'])
+})
+
+it('knows the soils of an area', async () => {
+  const { mapTools } = await cloud.send(calls.filterMapObjects({ categories: ['MapTools_Area'] }))
+  const { soils } = await cloud.send(calls.getMapToolSoilData(mapTools[0]?.markerId ?? ''))
+  expect(soils.map(({ wkt }) => wkt.length)).toEqual([1, 1, 1])
+})

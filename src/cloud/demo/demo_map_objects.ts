@@ -1,0 +1,103 @@
+/** What lies over the land of the demo's two cameras. */
+
+const observed = (daysAgo: number) => {
+  const day = Temporal.Now.plainDateTimeISO().subtract({ days: daysAgo })
+  return day.with({ hour: 6, minute: 40 }).toString({ smallestUnit: 'second' })
+}
+
+const about = (story: string, daysAgo: number, more = {}) => ({
+  advancedInfo: { observedDate: observed(daysAgo), story, imageInfo: [], ...more },
+})
+
+export const demoMarkers = [
+  {
+    markerId: 'Stands_1',
+    name: 'Creek stand',
+    category: 'Stands_HangOnStand',
+    color: 'ffff1be9',
+    fillColor: 'ffffffff',
+    fillOpacity: 1,
+    latitude: 32.0093,
+    longitude: -99.9932,
+    ...about('Only with a south wind.', 40),
+  },
+  {
+    markerId: 'Harvests_2',
+    name: 'Ten-pointer',
+    category: 'Harvests_BigGame_Buck',
+    color: 'ffff621b',
+    fillColor: 'ffffffff',
+    fillOpacity: 1,
+    latitude: 32.0111,
+    longitude: -99.9921,
+    ...about('Came up from the creek at first light.', 21, { estimatedAge: 5, weight: 186, weaponUsed: 'Bow' }),
+  },
+  {
+    markerId: 'PropertyAttributes_3',
+    name: 'South gate',
+    category: 'PropertyAttributes_Gate',
+    color: 'ff77ff1b',
+    fillColor: 'ffffffff',
+    fillOpacity: 1,
+    latitude: 32.0066,
+    longitude: -99.9907,
+    ...about('', 90),
+  },
+]
+
+export const demoMapTools = [
+  {
+    markerId: 'MapTools_4',
+    name: 'Way to the stand',
+    category: 'MapTools_Line_Trail',
+    color: 'ffebae38',
+    fillOpacity: 0.5,
+    size: 1,
+    mapToolCategory: 'Other',
+    shape: 'LINESTRING (-99.9907 32.0066, -99.9915 32.0079, -99.9928 32.0086, -99.9932 32.0093)',
+    ...about('', 40),
+  },
+  {
+    markerId: 'MapTools_5',
+    name: 'Clover plot',
+    category: 'MapTools_Area_FoodPlot',
+    color: 'ff38eb55',
+    fillOpacity: 0.5,
+    size: 1,
+    mapToolCategory: 'Other',
+    shape: 'POLYGON ((-99.9934 32.0121, -99.9917 32.0121, -99.9915 32.0132, -99.9931 32.0134, -99.9934 32.0121))',
+    ...about('Sown in August.', 120),
+  },
+]
+
+const kinds: Readonly<Record<string, readonly string[]>> = {
+  Harvests: ['Buck', 'Doe', 'Turkey'],
+  Sightings: ['Buck', 'Doe', 'Coyote'],
+  PropertyAttributes: ['Gate', 'Parking', 'Hazard'],
+  Stands: ['HangOnStand', 'GroundBlind', 'ClimberStand'],
+  MapTools_Line: ['Trail', 'Fence', 'Road'],
+  MapTools_Area: ['FoodPlot', 'Boundary', 'Water'],
+}
+
+const entry = (category: string, parentCategory: string | null) => {
+  const last = category.split('_').at(-1) ?? category
+  return { category, parentCategory, displayName: last.replace(/(?<=[a-z])(?=[A-Z])/g, ' ') }
+}
+
+const inGroups: Readonly<Record<string, string>> = { Harvests: 'BigGame_', Sightings: 'BigGame_' }
+
+export const mapObjectCategories = [
+  entry('All', null),
+  entry('MapTools', null),
+  ...Object.entries(kinds).flatMap(([kind, below]) => [
+    entry(kind, kind.startsWith('MapTools') ? 'MapTools' : null),
+    ...below.map(each => entry(`${kind}_${inGroups[kind] ?? ''}${each}`, kind)),
+  ]),
+]
+
+export function mapObjectsFor(body: unknown) {
+  const wanted = (body as { Categories?: readonly string[] }).Categories ?? []
+  const isWanted = ({ category }: { readonly category: string }) =>
+    wanted.some(each => each === 'All' || category === each || category.startsWith(`${each}_`))
+  return { markers: demoMarkers.filter(isWanted), mapTools: demoMapTools.filter(isWanted) }
+}

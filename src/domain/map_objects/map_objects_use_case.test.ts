@@ -1,0 +1,127 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { Operation } from '../../cloud/operation'
+import { AppFailure } from '../../kernel/failure'
+import { allObjects } from '../../models/map_objects/map_object_categories'
+import type { MarkerModel } from '../../models/map_objects/marker_model'
+import { MemoryPreferences } from '../../platform/preferences'
+import { Choices } from '../../storage/choices'
+import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import type { KeyValueStore } from '../../storage/key_value_store'
+import { offeredSubtypes, recentSubtypes } from './map_object_choices'
+import { MapObjectsUseCase } from './map_objects_use_case'
+
+const marker = (markerId: string, name = markerId, category = 'Stands_GroundBlind'): MarkerModel => ({
+  markerId,
+  name,
+  color: 'ffff1be9',
+  fillColor: 'ffffffff',
+  fillOpacity: 1,
+  category,
+  latitude: 34.6,
+  longitude: -94.1,
+  weatherInfo: undefined,
+  rainStationInfo: undefined,
+  advancedInfo: undefined,
+})
+
+let asked: Operation<unknown>[]
+let answer: (operation: Operation<unknown>) => unknown
+let flags: Readonly<Record<string, boolean>>
+let choices: Choices
+let objects: MapObjectsUseCase
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  asked = []
+  flags = {}
+  answer = () => ({ markers: [marker('a')], mapTools: [] })
+  const store = new MemoryPreferences()
+  choices = new Choices(store, new ClearCacheUseCase(store))
+  const records = { get: async () => undefined, put: async () => true, delete: async () => {} }
+  const cloud = {
+    send: async <T>(operation: Operation<T>) => {
+      asked.push(operation as Operation<unknown>)
+      return answer(operation as Operation<unknown>) as T
+    },
+  }
+  objects = new MapObjectsUseCase(
+    cloud,
+    records as unknown as KeyValueStore,
+    choices,
+    { isOn: flag => flags[flag] ?? true },
+    { restrict: async (_, offered) => [offered] },
+  )
+})
+afterEach(() => {
+  objects.dispose()
+  vi.useRealTimers()
+})
+
+const namesNow = () => objects.markers.list.records.value?.map(({ name }) => name)
+const categoriesAsked = () => asked.map(({ body }) => (body as { Categories: string[] }).Categories)
+
+it('asks once for two filters in a row, half a second after the second', async () => {
+  objects.reload()
+  await vi.advanceTimersByTimeAsync(1)
+  objects.setFilter({ categories: ['A'] })
+  await vi.advanceTimersByTimeAsync(200)
+  objects.setFilter({ categories: ['B'] })
+  await vi.advanceTimersByTimeAsync(499)
+  expect(categoriesAsked()).toEqual([['All']])
+  await vi.advanceTimersByTimeAsync(1)
+  expect(categoriesAsked()).toEqual([['All'], ['B']])
+})
+
+it('keeps what was there when a load comes to nothing after four tries, and tells it once', async () => {
+  objects.reload()
+  await vi.advanceTimersByTimeAsync(1)
+  const failures: AppFailure[] = []
+  objects.failed.subscribe(failure => failures.push(failure))
+  answer = () => {
+    throw new AppFailure('outage', 'no')
+  }
+  objects.reload()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([asked.length, failures.length, namesNow()]).toEqual([5, 1, ['a']])
+})
+
+it('asks only for what the flags offer, and for nothing when that is nothing', async () => {
+  flags = { mapTools: false }
+  objects.reload()
+  await vi.advanceTimersByTimeAsync(1)
+  expect(categoriesAsked()).toEqual([['markers']])
+  flags = { mapTools: false, mapMarkers: false }
+  objects.setFilter({ ...allObjects, from: '2024-01-01T00:00' })
+  await vi.advanceTimersByTimeAsync(600)
+  expect([asked.length, namesNow()]).toEqual([1, []])
+})
+
+it('follows an object to the id that the cloud gives it, also when that answer was lost', async () => {
+  objects.reload()
+  await vi.advanceTimersByTimeAsync(1)
+  answer = () => ({ markerId: 'b' })
+  await objects.markers.update(marker('a', 'renamed'))
+  expect(objects.markers.list.records.value?.map(({ markerId, name }) => [markerId, name])).toEqual([['b', 'renamed']])
+
+  const twin = marker('c', 'new')
+  answer = ({ path }) =>
+    path.endsWith('filter') ? { markers: [marker('b', 'renamed'), twin], mapTools: [] } : undefined
+  const created = await objects.markers.create(marker('', 'new'))
+  expect([created.markerId, namesNow()]).toEqual(['c', ['renamed', 'new']])
+
+  answer = () => {
+    throw new AppFailure('outage', 'no')
+  }
+  await expect(objects.markers.delete('c')).rejects.toThrow()
+  expect(namesNow()).toEqual(['renamed', 'new'])
+})
+
+it('offers three kinds: what was marked last, and then the first of all', async () => {
+  const keys = () => offeredSubtypes(choices.of(recentSubtypes).value).map(({ subtype }) => subtype)
+  expect(keys()).toEqual(['agricultureField', 'alligator', 'baitPile'])
+  const kinds = ['Harvests_BigGame_Buck', 'Stands_GroundBlind', 'Turkey_Tracks', 'Sightings_BigGame_Buck']
+  answer = () => ({ markers: kinds.map((kind, at) => marker(String(at), 'x', kind)), mapTools: [] })
+  objects.reload()
+  await vi.advanceTimersByTimeAsync(1)
+  expect(keys()).toEqual(['buck', 'turkeyTracks', 'groundBlind'])
+})

@@ -1,0 +1,241 @@
+import {
+  BehaviorSubject,
+  catchError,
+  combineLatest,
+  debounce,
+  debounceTime,
+  EMPTY,
+  filter,
+  firstValueFrom,
+  merge,
+  Observable,
+  retry,
+  Subject,
+  skip,
+  switchMap,
+  throwError,
+  timer,
+} from 'rxjs'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import {
+  createMapTool,
+  createMarker,
+  filterMapObjects,
+  getMapTool,
+  getMarker,
+  type MapObjects,
+  updateMapTool,
+  updateMarker,
+} from '../../cloud/operations/map_objects'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { ageMs } from '../../kernel/clock'
+import { Disposables } from '../../kernel/disposables'
+import { AppFailure } from '../../kernel/failure'
+import { inHome } from '../../kernel/scope'
+import type { Value } from '../../kernel/state'
+import { readRecord } from '../../models/json'
+import { allObjects, isEmptyFilter, type MapObjectsFilter } from '../../models/map_objects/map_object_categories'
+import { isSameTool, MapToolModel, mapToolToJson } from '../../models/map_objects/map_tool_model'
+import { isSameMarker, MarkerModel, markerToJson } from '../../models/map_objects/marker_model'
+import { Choices } from '../../storage/choices'
+import { KeyValueStore } from '../../storage/key_value_store'
+import { sameValue } from '../../utils/same_value'
+import { MapObjectCategoriesUseCase } from './map_object_categories_use_case'
+import { objectCount, rememberSubtypes } from './map_object_choices'
+import { ObjectStore } from './object_store'
+
+const restMs = 500
+const freshMs = 60_000
+const mostRetries = 3
+const patienceMs = 5000
+const box = 'MapObjectsDB'
+
+/** Photos with all that is known of them: the cloud is told their ids alone. */
+const withImages = <T extends { advancedInfo: object | null }>(
+  json: T,
+  { markerId, advancedInfo }: MarkerModel | MapToolModel,
+) => ({
+  ...json,
+  markerId,
+  advancedInfo: json.advancedInfo && { ...json.advancedInfo, imageInfo: advancedInfo?.imageInfo },
+})
+const markerRecord = (marker: MarkerModel) => withImages(markerToJson(marker), marker)
+const toolRecord = (tool: MapToolModel) => withImages(mapToolToJson(tool), tool)
+const readMarker = (record: unknown) => readRecord(MarkerModel, record, 'stored marker')?.data
+const readTool = (record: unknown) => readRecord(MapToolModel, record, 'stored map tool')?.data
+
+/**
+ * What the user has marked and drawn, as far as the filter lets it through. The phone keeps it, so that a stand is found
+ * again where there is no signal.
+ */
+export class MapObjectsUseCase {
+  static readonly provided = inHome(
+    get =>
+      new MapObjectsUseCase(
+        get(CloudProvider),
+        get(KeyValueStore),
+        get(Choices),
+        get(Gatekeeper),
+        get(MapObjectCategoriesUseCase),
+      ),
+  )
+
+  readonly markers: ObjectStore<MarkerModel>
+  readonly tools: ObjectStore<MapToolModel>
+  readonly #filter = new BehaviorSubject<MapObjectsFilter>(allObjects)
+  readonly filter: Value<MapObjectsFilter> = this.#filter
+  readonly #failed = new Subject<AppFailure>()
+  /** A load came to nothing. What was there stays. */
+  readonly failed: Observable<AppFailure> = this.#failed
+  readonly #reloads = new Subject<MapObjectsFilter>()
+  readonly #opened = new Disposables()
+  #loadedAt = Number.NEGATIVE_INFINITY
+
+  constructor(
+    private readonly cloud: Pick<CloudProvider, 'send'>,
+    private readonly store: KeyValueStore,
+    private readonly choices: Choices,
+    private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
+    private readonly categories: Pick<MapObjectCategoriesUseCase, 'restrict'>,
+  ) {
+    this.markers = new ObjectStore<MarkerModel>(
+      {
+        box: 'MarkerDetailsDb',
+        get: getMarker,
+        create: createMarker,
+        update: updateMarker,
+        isSame: isSameMarker,
+        listOf: ({ markers }) => markers,
+        toRecord: markerRecord,
+        fromRecord: readMarker,
+      },
+      cloud,
+      store,
+    )
+    this.tools = new ObjectStore<MapToolModel>(
+      {
+        box: 'MapToolsDetailsDb',
+        get: getMapTool,
+        create: createMapTool,
+        update: updateMapTool,
+        isSame: isSameTool,
+        listOf: ({ mapTools }) => mapTools,
+        toRecord: toolRecord,
+        fromRecord: readTool,
+      },
+      cloud,
+      store,
+    )
+    // Who chooses a filter changes several things in a row.
+    const wishes = merge(this.#filter.pipe(skip(1)), this.#reloads).pipe(
+      debounce(filter => timer(this.#loadedAt === Number.NEGATIVE_INFINITY && filter === allObjects ? 0 : restMs)),
+      switchMap(filter => this.#load(filter)),
+    )
+    this.#opened.add(wishes.subscribe())
+    void this.#restore()
+  }
+
+  setFilter(filter: MapObjectsFilter): void {
+    if (!sameValue(filter, this.#filter.value)) this.#filter.next(filter)
+  }
+
+  reload(): void {
+    this.#reloads.next(this.#filter.value)
+  }
+
+  /** For who comes to look. */
+  refreshIfOld(): void {
+    if (ageMs(this.#loadedAt) > freshMs) this.reload()
+  }
+
+  /** Waits for the lists, but not for long: without an answer it ends as well. */
+  async known(): Promise<void> {
+    this.refreshIfOld()
+    const lists = combineLatest([this.markers.list.records.pipe(), this.tools.list.records.pipe()])
+    const areThere = lists.pipe(filter(all => all.every(Boolean)))
+    await firstValueFrom(merge(areThere, this.#failed, timer(patienceMs)))
+  }
+
+  /** What a filter lets through. It needn't be the one in force. */
+  async ask(filter: MapObjectsFilter, signal?: AbortSignal): Promise<MapObjects> {
+    const offered = await this.#asOffered(filter)
+    const isNothing = isEmptyFilter(offered) || offered.categories.length === 0
+    return isNothing ? { markers: [], mapTools: [] } : this.cloud.send(filterMapObjects(offered), { signal })
+  }
+
+  dispose(): void {
+    this.#opened.dispose()
+  }
+
+  #load(filter: MapObjectsFilter): Observable<never> {
+    return new Observable<never>(subscriber => {
+      const asking = new AbortController()
+      this.#ask(filter, asking.signal).then(
+        () => subscriber.complete(),
+        error => subscriber.error(error),
+      )
+      return () => asking.abort()
+    }).pipe(
+      retry({
+        count: mostRetries,
+        // The cloud's own no stays a no.
+        delay: error => (AppFailure.from(error).kind === 'refused' ? throwError(() => error) : timer(0)),
+      }),
+      catchError(error => {
+        this.#tell(AppFailure.from(error))
+        return EMPTY
+      }),
+    )
+  }
+
+  async #ask(filter: MapObjectsFilter, signal: AbortSignal): Promise<void> {
+    const answers = [this.markers.list.ask(), this.tools.list.ask()] as const
+    const { markers, mapTools } = await this.ask(filter, signal)
+    signal.throwIfAborted()
+    const markerOf = new Map(markers.map(marker => [marker.markerId, marker]))
+    const toolOf = new Map(mapTools.map(tool => [tool.markerId, tool]))
+    answers[0].putAll([...markerOf.keys()], id => markerOf.get(id) as MarkerModel)
+    answers[1].putAll([...toolOf.keys()], id => toolOf.get(id) as MapToolModel)
+    this.#loadedAt = Date.now()
+    if (!sameValue(filter, allObjects)) return
+    rememberSubtypes(this.choices, markers.slice(-3))
+    this.choices.set(objectCount, markers.length + mapTools.length)
+  }
+
+  #tell(failure: AppFailure): void {
+    if (failure.kind === 'cancelled') return
+    if (failure.code === 'NotAllowedForUserSubscription') {
+      AppLogger.i(`User has no cameras (code: ${failure.code}), returning empty map objects`)
+      return
+    }
+    AppLogger.d(`MapObjectsUseCase: Failed to load map objects: ${failure}`)
+    this.#failed.next(failure)
+  }
+
+  /** Only the kinds that the user may have. */
+  async #asOffered(filter: MapObjectsFilter): Promise<MapObjectsFilter> {
+    const [hasMarkers, hasTools] = [this.gatekeeper.isOn('mapMarkers'), this.gatekeeper.isOn('mapTools')]
+    if (hasMarkers && hasTools) return filter
+    if (!hasMarkers && !hasTools) return { ...filter, categories: [] }
+    return {
+      ...filter,
+      categories: await this.categories.restrict(filter.categories, hasMarkers ? 'markers' : 'tools'),
+    }
+  }
+
+  async #restore(): Promise<void> {
+    const stored = await this.store.get(box, 'list').catch(error => AppLogger.d(`No stored map objects: ${error}`))
+    const listIn = (key: string): readonly unknown[] => (Array.isArray(stored?.[key]) ? stored[key] : [])
+    if (stored) {
+      this.markers.list.restore(listIn('markers').flatMap(record => readMarker(record) ?? []))
+      this.tools.list.restore(listIn('mapTools').flatMap(record => readTool(record) ?? []))
+    }
+    const lists = combineLatest([this.markers.list.records.pipe(), this.tools.list.records.pipe()])
+    this.#opened.add(
+      lists.pipe(skip(1), debounceTime(1000)).subscribe(([markers = [], tools = []]) => {
+        void this.store.put(box, 'list', { markers: markers.map(markerRecord), mapTools: tools.map(toolRecord) })
+      }),
+    )
+  }
+}

@@ -1,0 +1,83 @@
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { CamerasBloc } from '../../domain/devices/cameras_bloc'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { appLink, isOpenAppLink, leaveOpenPages } from '../../domain/home/app_link'
+import { MapObjectsUseCase } from '../../domain/map_objects/map_objects_use_case'
+import { AppFailure } from '../../kernel/failure'
+import { Feedback } from '../../kernel/feedback'
+import { Router } from '../../kernel/router'
+import type { Get } from '../../kernel/scope'
+import { deviceTypeOf } from '../../models/camera/device_kind'
+import { NoticeDialog, QuestionDialog } from '../../widgets/frames/question_dialog'
+import { mapRoute } from './map_routes'
+import { MapWorkBloc, type SharedObject } from './objects/map_work_bloc'
+import { tellWhatIsMissing } from './objects/object_rights'
+import { objectsTexts } from './objects/objects_texts'
+import { sharingTexts as texts } from './objects/sharing_texts'
+
+interface SharedLink {
+  readonly markerId: string
+  readonly ownerId: number
+}
+
+export const appLinks = [
+  appLink<SharedLink>({
+    find(url) {
+      const markerId = url.searchParams.get('markerId')
+      const ownerId = Number(url.searchParams.get('userId'))
+      const isOurs = isOpenAppLink(url) && url.pathname.endsWith('/markers')
+      return isOurs && markerId && ownerId > 0 ? { markerId, ownerId } : undefined
+    },
+    async open(get, link) {
+      const feedback = get(Feedback)
+      const isTool = link.markerId.split('_')[0] === 'MapTools'
+      if (!get(Gatekeeper).isOn(isTool ? 'mapTools' : 'mapMarkers')) {
+        feedback.showMessage(isTool ? texts.toolsDisabled : texts.markerDisabled, { type: 'error' })
+        return
+      }
+      try {
+        const shared = await feedback.whileLoading(load(get, link, isTool))
+        if (shared) await show(get, shared)
+      } catch (error) {
+        AppLogger.d(`${isTool ? 'Map tool' : 'Marker'} fetch failed: ${error}`)
+        if (AppFailure.from(error).code === 'NotAllowedForUserSubscription') {
+          await feedback.dialog(NoticeDialog, objectsTexts.noPlan)
+        } else feedback.showFailure(error, isTool ? texts.sharedMapToolError : texts.sharedMarkerError)
+      }
+    },
+  }),
+]
+
+/** Nothing for who has no camera to go with it: they hear why. */
+async function load(get: Get, { markerId, ownerId }: SharedLink, isTool: boolean): Promise<SharedObject | undefined> {
+  // Somebody may have just bought the plan that it takes.
+  await get(CamerasBloc).refresh()
+  const cameras = get(LocalCamerasUseCase).cameras.records.value ?? []
+  const real = cameras.filter(({ model }) => deviceTypeOf(model) === 'camera')
+  if (!real.some(({ hasSubscription }) => hasSubscription || !isTool)) {
+    void tellWhatIsMissing(cameras, { feedback: get(Feedback), analytics: get(AnalyticsUseCase) })
+    return undefined
+  }
+  const objects = get(MapObjectsUseCase)
+  // Whether the user has it already, their own list tells.
+  const known = objects.known()
+  const shared = isTool
+    ? { ownerId, tool: await objects.tools.load(markerId, ownerId) }
+    : { ownerId, marker: await objects.markers.load(markerId, ownerId) }
+  await known
+  return shared
+}
+
+async function show(get: Get, shared: SharedObject): Promise<void> {
+  const [router, work] = [get(Router), get(MapWorkBloc)]
+  if (!(await leaveOpenPages(get))) return
+  // A walk goes on meanwhile. Other work would be lost.
+  if (work.isBusy && work.work.value.kind !== 'walking') {
+    const { discardTitle: title, discardText: message, discard: action } = objectsTexts
+    if (!(await get(Feedback).dialog(QuestionDialog, { title, message, action, tone: 'danger' }))) return
+  }
+  if (router.currentRoutePath !== mapRoute.path) router.navigate(mapRoute)
+  work.openShared(shared)
+}

@@ -1,0 +1,92 @@
+import { useState } from 'react'
+import type { DialogProps } from '../../../kernel/feedback'
+import {
+  type MarkerType,
+  markerSubtypeKeys,
+  markerTypes,
+  typeOfSubtype,
+} from '../../../models/map_objects/marker_types'
+import text from '../../../theme/text.module.css'
+import { TextField } from '../../../widgets/fields/text_field'
+import { ChoiceChip } from '../../../widgets/filters/filter_chip'
+import { useDialogName } from '../../../widgets/frames/dialog_name'
+import styles from './kind_picker.module.css'
+import { KindTile } from './kind_tile'
+import { subtypeName, objectsTexts as texts } from './objects_texts'
+
+interface AllKinds {
+  readonly subtype: string
+  /** Those that a marker may change to. */
+  readonly allowed?: readonly MarkerType[] | undefined
+  readonly onCategory: (type: MarkerType) => void
+}
+
+interface ChosenKind {
+  readonly type: MarkerType
+  readonly subtype: string
+  /** The user didn't say which type they mean. */
+  readonly isFromAll: boolean
+}
+
+const groupTexts: Readonly<Record<string, string>> = texts.groups
+const leastTyped = 2
+
+/** Every kind that there is, by type. A tap chooses it. */
+export default function AllKindsSheet({ argument, close }: DialogProps<AllKinds, ChosenKind>) {
+  const { subtype: chosen, allowed, onCategory } = argument
+  useDialogName(texts.allKinds)
+  const [type, setType] = useState<MarkerType>(allowed?.[0] ?? 'all')
+  const [typed, setTyped] = useState('')
+  const wanted = typed.trim().toLowerCase()
+  const isWanted = (key: string) =>
+    wanted.length < leastTyped || [key, subtypeName(key)].some(name => name.toLowerCase().includes(wanted))
+  const groups = Object.entries(markerSubtypeKeys(type))
+    .map(([group, keys]) => ({ group, keys: keys.filter(isWanted) }))
+    .filter(({ keys }) => keys.length > 0)
+  const choose = (subtype: string) =>
+    close({ subtype, type: type === 'all' ? typeOfSubtype(subtype) : type, isFromAll: type === 'all' })
+  return (
+    <div className={styles.all}>
+      <TextField
+        label={texts.searchKind}
+        value={typed}
+        hasHelp={false}
+        enterKeyHint="search"
+        autoComplete="off"
+        onValue={setTyped}
+      />
+      <div className={styles.types}>
+        {(allowed ?? markerTypes.filter(each => each !== 'custom')).map(each => (
+          <ChoiceChip
+            key={each}
+            label={texts.types[each]}
+            isOn={each === type}
+            onChange={() => {
+              setType(each)
+              onCategory(each)
+            }}
+          />
+        ))}
+      </div>
+      <div className={styles.groups}>
+        {groups.map(({ group, keys }) => (
+          <section key={group} className={styles.group}>
+            {type !== 'all' && <h3 className={text.titleMedium}>{groupTexts[group]}</h3>}
+            <div className={styles.tiles}>
+              {keys.map(key => (
+                <KindTile
+                  key={key}
+                  subtype={key}
+                  label={subtypeName(key)}
+                  isOn={key === chosen}
+                  onChoose={() => choose(key)}
+                />
+              ))}
+            </div>
+          </section>
+        ))}
+        {groups.length === 0 && <p className={text.bodyLarge}>{texts.noKindFound(typed.trim())}</p>}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,82 @@
+import { useState } from 'react'
+import type { DialogProps } from '../../../kernel/feedback'
+import { cssColor, palette } from '../../../models/map_objects/argb_color'
+import text from '../../../theme/text.module.css'
+import { TickSlider } from '../../../widgets/fields/tick_slider'
+import { useDialogName } from '../../../widgets/frames/dialog_name'
+import { Button } from '../../../widgets/touch/button'
+import styles from './color_sheet.module.css'
+import type { MarkerColors } from './marker_draft'
+import { PinPicture } from './marker_picture'
+import { objectsTexts as texts } from './objects_texts'
+import { toolTexts } from './tool_texts'
+
+interface ColorArgument extends MarkerColors {
+  /** A marker's pin, or else an area. */
+  readonly subtype?: string
+}
+
+const tenths = Array.from({ length: 11 }, (_, index) => index)
+
+/** Chooses the colours of a pin or of an area. Nothing holds until it is saved. */
+export default function ColorSheet({ argument, close }: DialogProps<ColorArgument, MarkerColors>) {
+  const { subtype, ...given } = argument
+  useDialogName(texts.color)
+  const [colors, setColors] = useState<MarkerColors>(given)
+  return (
+    <div className={styles.sheet}>
+      <header className={styles.header}>
+        <h2 className={text.titleLarge}>{texts.color}</h2>
+        {subtype !== undefined && <PinPicture subtype={subtype} {...colors} />}
+      </header>
+      <Palette
+        label={subtype === undefined ? toolTexts.inside : texts.fillColor}
+        value={colors.fillColor}
+        onChange={fillColor => setColors({ ...colors, fillColor })}
+      />
+      <Palette
+        label={subtype === undefined ? toolTexts.border : texts.pinColor}
+        value={colors.color}
+        onChange={color => setColors({ ...colors, color })}
+      />
+      <h3 className={text.titleSmall}>{texts.opacity}</h3>
+      <TickSlider
+        label={texts.opacity}
+        values={tenths}
+        value={Math.round(colors.fillOpacity * 10)}
+        textOf={texts.opacityOf}
+        onValue={value => setColors({ ...colors, fillOpacity: value / 10 })}
+      />
+      <Button look="filled" onClick={() => close(colors)}>
+        {texts.save}
+      </Button>
+    </div>
+  )
+}
+
+interface PaletteProps {
+  readonly label: string
+  readonly value: string
+  readonly colors?: readonly string[]
+  readonly onChange: (color: string) => void
+}
+
+/** Colours to tap on. */
+export function Palette({ label, value, colors = palette, onChange }: PaletteProps) {
+  return (
+    <fieldset className={styles.palette}>
+      <legend className={text.titleSmall}>{label}</legend>
+      {colors.map((color, index) => (
+        <button
+          key={color}
+          type="button"
+          className={styles.color}
+          style={{ '--color': cssColor(color) }}
+          aria-pressed={color === value}
+          aria-label={texts.colorNumber(index + 1)}
+          onClick={() => onChange(color)}
+        />
+      ))}
+    </fieldset>
+  )
+}

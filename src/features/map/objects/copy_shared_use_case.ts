@@ -1,0 +1,44 @@
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { uploadSharedMarkerImages } from '../../../cloud/operations/map_objects'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
+import { inHome } from '../../../kernel/scope'
+import { kindOfTool } from '../../../models/map_objects/map_tool_model'
+import type { SharedObject } from './map_work_bloc'
+
+/** Saves another user's marker, line or area among one's own. */
+export class CopySharedUseCase {
+  static readonly provided = inHome(get => new CopySharedUseCase(get(CloudProvider), get(MapObjectsUseCase)))
+
+  constructor(
+    private readonly cloud: Pick<CloudProvider, 'send'>,
+    private readonly objects: Pick<MapObjectsUseCase, 'markers' | 'tools'>,
+  ) {}
+
+  /** Fails when nothing was saved. */
+  async copy({ ownerId, marker, tool }: SharedObject): Promise<'copied' | 'copiedWithoutPhotos'> {
+    if (tool) {
+      const isPlainArea = kindOfTool(tool) === 'area' && tool.mapToolCategory !== 'soil'
+      await this.objects.tools.create({ ...tool, markerId: '', ...(isPlainArea && { soilsList: undefined }) })
+      return 'copied'
+    }
+    const images = marker.advancedInfo?.imageInfo ?? []
+    const advancedInfo = marker.advancedInfo && { ...marker.advancedInfo, imageInfo: [] }
+    const created = await this.objects.markers.create({ ...marker, markerId: '', advancedInfo })
+    if (images.length === 0) return 'copied'
+    try {
+      const imageIds = images.map(({ imageId }) => imageId)
+      const to = created.markerId
+      const copies = await this.cloud.send(uploadSharedMarkerImages({ from: marker.markerId, ownerId, to, imageIds }))
+      await this.objects.markers.update({
+        ...created,
+        weatherInfo: marker.weatherInfo,
+        advancedInfo: marker.advancedInfo && { ...marker.advancedInfo, imageInfo: copies },
+      })
+      return copies.length === images.length ? 'copied' : 'copiedWithoutPhotos'
+    } catch (error) {
+      AppLogger.d(`Failed to copy the photos of a shared marker: ${error}`)
+      return 'copiedWithoutPhotos'
+    }
+  }
+}

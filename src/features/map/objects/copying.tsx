@@ -1,0 +1,77 @@
+import { useEffect } from 'react'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import type { MapController } from '../../../map_sdk/map_controller'
+import { isSameAs, type LocationCoordinates } from '../../../models/location_coordinates'
+import { cssColor } from '../../../models/map_objects/argb_color'
+import { colorsOfTool, kindOfTool, type MapToolModel, middleOf } from '../../../models/map_objects/map_tool_model'
+import { placeOfMarker } from '../../../models/map_objects/marker_model'
+import { readCategory } from '../../../models/map_objects/marker_types'
+import { Button } from '../../../widgets/touch/button'
+import { MapWorkBloc, type SharedObject } from './map_work_bloc'
+import { PinPicture } from './marker_picture'
+import { objectsTexts } from './objects_texts'
+import { OverMap } from './over_map'
+import styles from './over_map.module.css'
+import { sharingTexts as texts } from './sharing_texts'
+
+interface CopyingProps {
+  readonly map: MapController
+  readonly of: SharedObject
+}
+
+const placeOf = ({ marker, tool }: SharedObject): LocationCoordinates =>
+  marker ? placeOfMarker(marker) : middleOf(tool.shape)
+
+/** Carries the copy of another user's marker, line or area to its own place: the map moves below it. */
+export function Copying({ map, of }: CopyingProps) {
+  const work = useInstance(MapWorkBloc)
+  const { center } = useValue(map.view.cameraState)
+  const home = placeOf(of)
+  const hasMoved = !isSameAs(center, home, 5)
+  useEffect(() => map.view.moveCamera({ point: placeOf(of) }), [map, of])
+
+  const place = () => {
+    const { ownerId, marker, tool } = of
+    if (marker) work.openShared({ ownerId, marker: { ...marker, latitude: center.lat, longitude: center.lon } })
+    else work.openShared({ ownerId, tool: { ...tool, shape: moved(tool, home, center) } })
+  }
+  return (
+    <>
+      {of.marker ? (
+        <span className={styles.pin}>
+          <PinPicture {...of.marker} subtype={readCategory(of.marker.category).subtype} />
+        </span>
+      ) : (
+        <Outline map={map} tool={{ ...of.tool, shape: moved(of.tool, home, center) }} />
+      )}
+      <OverMap tip={texts.carryTip} stop={objectsTexts.stopPlacing} onStop={() => work.openShared(of)}>
+        <Button look="filled" disabled={!hasMoved} onClick={place}>
+          {texts.placeHere}
+        </Button>
+      </OverMap>
+    </>
+  )
+}
+
+const moved = ({ shape }: MapToolModel, from: LocationCoordinates, to: LocationCoordinates) =>
+  shape.map(ring => ring.map(({ lat, lon }) => ({ lat: lat + to.lat - from.lat, lon: lon + to.lon - from.lon })))
+
+/** Drawn over the map: it stays where it is while the map moves. */
+function Outline({ map, tool }: { readonly map: MapController; readonly tool: MapToolModel }) {
+  const points = (tool.shape[0] ?? []).map(point => {
+    const { x, y } = map.view.screenPointOf(point)
+    return `${x},${y}`
+  })
+  const { color, fillColor } = colorsOfTool(tool)
+  const look = { stroke: cssColor(color), strokeWidth: 4, points: points.join(' ') }
+  return (
+    <svg className={styles.shape} aria-hidden="true">
+      {kindOfTool(tool) === 'area' ? (
+        <polygon {...look} fill={cssColor(fillColor, 0.5)} />
+      ) : (
+        <polyline {...look} fill="none" />
+      )}
+    </svg>
+  )
+}

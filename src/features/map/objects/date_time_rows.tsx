@@ -1,0 +1,67 @@
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance } from '../../../kernel/page_context'
+import { formatDate, formatTimeOfDay } from '../../../utils/date_formats'
+import { phoneToday } from '../../../utils/periods'
+import { showCustomDatePicker } from '../../../widgets/pickers/custom_date_picker_dialog'
+import { TimePickerDialog } from '../../../widgets/pickers/time_picker_dialog'
+import { SettingRow } from '../../../widgets/setting_rows/setting_row'
+import { nowToMinute } from './marker_draft'
+import styles from './object_sheet.module.css'
+import { objectsTexts as texts } from './objects_texts'
+
+const firstDay = Temporal.PlainDate.from('2000-01-01')
+
+interface DateTimeProps {
+  readonly label: string
+  /** By the user's wall clock, as in "2024-05-01T06:30". */
+  readonly value: string
+  /** Never later than now. */
+  readonly onChange?: ((value: string) => void) | undefined
+  /** For reports: a dialog has closed, with a choice or without. */
+  readonly onAnswer?: (part: 'Date' | 'Time', isChosen: boolean) => void
+}
+
+/** When something was seen. */
+export function DateTimeRows({ label, value, onChange, onAnswer }: DateTimeProps) {
+  const feedback = useInstance(Feedback)
+  const wall = Temporal.PlainDateTime.from(value)
+  const change = (changed: Temporal.PlainDateTime) => {
+    const written = changed.toString({ smallestUnit: 'minute' })
+    onChange?.([written, nowToMinute()].sort()[0] ?? written)
+  }
+  const askDate = async () => {
+    const bounds = { first: firstDay, last: phoneToday() }
+    const date = await showCustomDatePicker(feedback, { bounds, initialDate: wall.toPlainDate() })
+    onAnswer?.('Date', date !== undefined)
+    if (date) change(date.toPlainDateTime(wall.toPlainTime()))
+  }
+  const askTime = async () => {
+    const time = await feedback.dialog(TimePickerDialog, { helpText: texts.time, initialTime: wall.toPlainTime() })
+    onAnswer?.('Time', time !== undefined)
+    if (time) change(wall.withPlainTime(time))
+  }
+  return (
+    <div className={`${styles.pair} ${styles.bleed}`}>
+      <SettingRow name={label} value={formatDate(wall)} onOpen={onChange && (() => void askDate())} />
+      <SettingRow name={texts.time} value={formatTimeOfDay(wall)} onOpen={onChange && (() => void askTime())} />
+    </div>
+  )
+}
+
+interface DayProps {
+  readonly label: string
+  readonly day: string
+  readonly first?: Temporal.PlainDate
+  readonly last: Temporal.PlainDate
+  readonly onChange: (day: string) => void
+}
+
+export function DayRow({ label, day, first = firstDay, last, onChange }: DayProps) {
+  const feedback = useInstance(Feedback)
+  const date = Temporal.PlainDate.from(day)
+  const ask = async () => {
+    const chosen = await showCustomDatePicker(feedback, { bounds: { first, last }, initialDate: date })
+    if (chosen) onChange(chosen.toString())
+  }
+  return <SettingRow name={label} value={formatDate(date)} onOpen={() => void ask()} />
+}

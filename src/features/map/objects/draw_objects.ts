@@ -1,0 +1,301 @@
+import {
+  combineLatest,
+  debounceTime,
+  distinctUntilChanged,
+  EMPTY,
+  filter,
+  type Observable,
+  of,
+  switchMap,
+  map as toLook,
+} from 'rxjs'
+import type { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
+import { Disposables } from '../../../kernel/disposables'
+import { type MarkerModel as MapMarker, MarkersFactory } from '../../../map_sdk/factories/markers_factory'
+import { PolygonFactory } from '../../../map_sdk/factories/polygon_factory'
+import { PolylineFactory } from '../../../map_sdk/factories/polyline_factory'
+import type { PolygonModel, PolylineModel } from '../../../map_sdk/factories/shape_models'
+import { containsPoint } from '../../../map_sdk/geometry/measurer'
+import type { MapController } from '../../../map_sdk/map_controller'
+import type { LocationCoordinates } from '../../../models/location_coordinates'
+import { cssColor } from '../../../models/map_objects/argb_color'
+import {
+  colorsOfTool,
+  kindOfTool,
+  type MapToolModel,
+  middleOf,
+  type Rings,
+  type SoilDataModel,
+} from '../../../models/map_objects/map_tool_model'
+import { type MarkerModel, placeOfMarker } from '../../../models/map_objects/marker_model'
+import { readCategory } from '../../../models/map_objects/marker_types'
+import { type CameraMapBloc, canUseMapObjects } from '../camera_map_bloc'
+import type { HeatMapBloc } from '../heat_map_bloc'
+import { uncover } from '../map_scene'
+import { focusOf, type MapWork, type MapWorkBloc } from './map_work_bloc'
+import { placeOfDraft } from './marker_draft'
+import type { MarkerFormBloc } from './marker_form_bloc'
+import { pinIcon } from './marker_pin'
+import { toTool } from './soils_bloc'
+
+/** What is just being made, and not in the list yet. */
+export const draftId = 'preview'
+const walkId = 'user_track'
+
+/** A sheet covers so much of the map when it opens. */
+const sheetShare = 0.65
+const closeZoom = 17.7
+const typingRestMs = 500
+
+interface Drawn {
+  readonly markers: readonly MapMarker[]
+  /** In the list, but shown as the user is changing it. */
+  readonly hiddenId?: string | undefined
+  readonly tools: readonly MapToolModel[]
+  readonly walk: readonly LocationCoordinates[]
+}
+
+const nothingDrawn: Drawn = { markers: [], tools: [], walk: [] }
+
+interface Sources {
+  readonly work: MapWorkBloc
+  readonly objects: MapObjectsUseCase
+  readonly bloc: CameraMapBloc
+  readonly heatMap: HeatMapBloc
+  /** A tap has said where a marker belongs. */
+  readonly onPlaced: (form: MarkerFormBloc) => void
+  readonly onMarkerOpened: (marker: MarkerModel) => void
+  readonly onLineOpened: (line: MapToolModel) => void
+}
+
+/** Keeps the user's markers, lines and areas on an open map, with what they are making, and takes the taps on them. */
+export function drawObjects(map: MapController, sources: Sources): Disposables {
+  const { work, objects, bloc, heatMap } = sources
+  const opened = new Disposables()
+  const [pins, lines, areas] = [
+    map.getFeature(MarkersFactory),
+    map.getFeature(PolylineFactory),
+    map.getFeature(PolygonFactory),
+  ]
+  const isShown = combineLatest([bloc.state.pipe(), heatMap.state.pipe()]).pipe(
+    toLook(([{ cameras }, { data }]) => canUseMapObjects(cameras) && data === undefined),
+    distinctUntilChanged(),
+  )
+  const inWork = work.work.pipe(switchMap(drawnIn(work)))
+
+  opened.add(
+    combineLatest([objects.markers.list.records.pipe(), inWork, isShown]).subscribe(
+      ([markers = [], { markers: drafts, hiddenId }, isShown]) => {
+        const listed = isShown ? markers.filter(({ markerId }) => markerId !== hiddenId) : []
+        pins?.setMarkers([...listed.map(toMapMarker), ...drafts])
+      },
+    ),
+  )
+  opened.add(
+    combineLatest([objects.tools.list.records.pipe(), inWork, isShown]).subscribe(
+      ([tools = [], { tools: drafts, hiddenId, walk }, isShown]) => {
+        const listed = isShown ? tools.filter(({ markerId }) => markerId !== hiddenId) : []
+        const all = [...listed, ...drafts]
+        lines?.setLines([...all.filter(tool => kindOfTool(tool) === 'line').map(toLine), ...toWalk(walk)])
+        areas?.setPolygons(all.filter(tool => kindOfTool(tool) === 'area').flatMap(toAreas))
+      },
+    ),
+  )
+
+  // What is made needs the pins, not the counts.
+  opened.add(
+    work.work.subscribe(({ kind }) => {
+      if (kind !== 'none' && heatMap.state.value.isOn) heatMap.toggle()
+    }),
+  )
+  opened.add(
+    work.work
+      .pipe(
+        toLook(viewOf),
+        distinctUntilChanged((a, b) => a.key === b.key),
+        // When the map opens, it stands where it was left.
+        filter(({ isCovered }, index) => isCovered || index > 0),
+      )
+      .subscribe(({ point, isCovered }) => {
+        const bottomPadding = isCovered ? map.view.size.height * sheetShare : 0
+        if (point) map.view.moveCamera({ point, bottomPadding, isAnimated: true })
+        else if (!isCovered) uncover(map.view)
+      }),
+  )
+  opened.add(
+    work.work.pipe(switchMap(typedPlaces), debounceTime(typingRestMs)).subscribe(point => {
+      if (point) map.view.moveCamera({ point, isAnimated: true })
+    }),
+  )
+  opened.add(
+    work.walk.state.subscribe(({ status, points }) => {
+      const point = points.at(-1)
+      if (status === 'recording' && point && work.work.value.kind === 'walking') {
+        const zoom = points.length === 1 ? closeZoom : undefined
+        map.view.moveCamera({ point, zoom, isAnimated: true })
+      }
+    }),
+  )
+
+  opened.add(
+    work.work
+      .pipe(switchMap(now => (now.kind === 'tool' && now.soils ? now.soils.state.pipe() : EMPTY)))
+      .subscribe(({ chosen }) => chosen && map.view.moveCamera({ point: middleOf(chosen.wkt), isAnimated: true })),
+  )
+
+  map.onAnyTap = point => {
+    const former = work.work.value
+    if (former.kind === 'copying') map.view.moveCamera({ point, isAnimated: true })
+    const isTaken = former.kind === 'copying' || work.tap(point)
+    const now = work.work.value
+    if (now !== former && now.kind === 'markerForm') sources.onPlaced(now.form)
+    return isTaken
+  }
+  if (pins) {
+    pins.onMarkerTap = ({ id }) => {
+      const marker = objects.markers.list.find(id)
+      if (!marker) return
+      // Under a device, the device is meant.
+      const device = bloc.state.value.cameras.find(
+        ({ lat, lon }) => lat === marker.latitude && lon === marker.longitude,
+      )
+      if (device) return bloc.select(device.id)
+      work.openMarker(marker)
+      sources.onMarkerOpened(marker)
+    }
+  }
+  const openTool = ({ id }: { readonly id: string }) => {
+    const tool = objects.tools.list.find(id.split(partMark)[0] ?? id)
+    if (!tool) return
+    work.openTool(tool)
+    if (kindOfTool(tool) === 'line') sources.onLineOpened(tool)
+  }
+  if (lines) lines.onLineTap = openTool
+  if (areas) areas.onPolygonTap = openTool
+  return opened
+}
+
+/** Where the map goes when this begins, and whether a sheet lies over its foot. */
+function viewOf(work: MapWork): {
+  readonly key: string
+  readonly point?: LocationCoordinates
+  readonly isCovered: boolean
+} {
+  const point = focusOf(work)
+  if ((work.kind === 'marker' || work.kind === 'tool') && point) {
+    return { key: `${work.kind} ${work.object.markerId}`, point, isCovered: true }
+  }
+  if (work.kind === 'markerForm' && !work.isMoving) {
+    return { key: 'form', point: placeOfDraft(work.form.draft), isCovered: true }
+  }
+  if (work.kind === 'toolForm') return { key: 'form', point: work.form.shape[0]?.[0], isCovered: true }
+  return { key: 'map', isCovered: false }
+}
+
+/** Where the map follows what is typed. */
+const typedPlaces = (work: MapWork): Observable<LocationCoordinates | undefined> =>
+  work.kind === 'markerForm' && work.form.source === 'coordinate'
+    ? work.form.state.pipe(
+        toLook(({ draft }) => placeOfDraft(draft)),
+        distinctUntilChanged((a, b) => a?.lat === b?.lat && a?.lon === b?.lon),
+      )
+    : EMPTY
+
+const drawnIn =
+  ({ walk }: MapWorkBloc) =>
+  (work: MapWork): Observable<Drawn> => {
+    if (work.kind === 'marker' && work.shared) {
+      return of({ ...nothingDrawn, markers: [{ ...toMapMarker(work.object), id: draftId }] })
+    }
+    if (work.kind === 'tool' && work.shared)
+      return of({ ...nothingDrawn, tools: [{ ...work.object, markerId: draftId }] })
+    if (work.kind === 'tool' && work.soils) {
+      return work.soils.state.pipe(
+        toLook(({ soils }) => ({ ...nothingDrawn, tools: soilsOnMap(soils.data?.soils ?? []) })),
+      )
+    }
+    if (work.kind === 'markerForm') {
+      return work.form.state.pipe(
+        toLook(({ draft, former }) => {
+          const place = placeOfDraft(draft)
+          const markers = place ? [{ id: draftId, ...place, icon: pinIcon(draft), zIndex: 51 }] : []
+          return { ...nothingDrawn, markers, hiddenId: former?.markerId }
+        }),
+        distinctUntilChanged(isDrawnAlike),
+      )
+    }
+    if (work.kind === 'toolForm') {
+      const { form } = work
+      return form.draft.pipe(
+        toLook(() => ({
+          ...nothingDrawn,
+          tools: [{ ...form.tool, markerId: draftId }],
+          hiddenId: form.former?.markerId,
+        })),
+      )
+    }
+    if (work.kind === 'walking') return walk.state.pipe(toLook(({ points }) => ({ ...nothingDrawn, walk: points })))
+    return of(nothingDrawn)
+  }
+
+const soilsOnMap = (soils: readonly SoilDataModel[]): readonly MapToolModel[] =>
+  soils.map(soil => ({ ...toTool(soil), markerId: `soil_${soil.orderNumber}` }))
+
+/** What is typed into a form doesn't move its pin. */
+function isDrawnAlike({ markers: [one], hiddenId }: Drawn, { markers: [other], hiddenId: otherId }: Drawn): boolean {
+  const isSameIcon = one?.icon.key === other?.icon.key
+  return isSameIcon && one?.lat === other?.lat && one?.lon === other?.lon && hiddenId === otherId
+}
+
+const known = new WeakMap<MarkerModel, MapMarker>()
+
+/** Of two thousand only those that have changed are made anew. */
+function toMapMarker(marker: MarkerModel): MapMarker {
+  const made = known.get(marker)
+  if (made) return made
+  const { subtype } = readCategory(marker.category)
+  const drawn = { id: marker.markerId, ...placeOfMarker(marker), icon: pinIcon({ ...marker, subtype }), zIndex: 51 }
+  known.set(marker, drawn)
+  return drawn
+}
+
+const lineWidth = 4
+
+const toLine = (tool: MapToolModel): PolylineModel => ({
+  id: tool.markerId,
+  points: tool.shape[0] ?? [],
+  lineColor: cssColor(colorsOfTool(tool).color),
+  lineWidth,
+})
+
+/** Between the id of an area and the number of one of its parts. */
+const partMark = '#'
+
+const knownAreas = new WeakMap<MapToolModel, readonly PolygonModel[]>()
+
+/** A ground may lie in several parts, each with its holes. */
+function toAreas(tool: MapToolModel): readonly PolygonModel[] {
+  const made = knownAreas.get(tool)
+  if (made) return made
+  const { color, fillColor } = colorsOfTool(tool)
+  const areas = partsOf(tool.shape).map((points, part) => ({
+    id: part === 0 ? tool.markerId : tool.markerId + partMark + part,
+    points,
+    lineColor: cssColor(color),
+    lineWidth,
+    fillColor: cssColor(fillColor, tool.fillOpacity ?? 0.5),
+    // Soils lie within the area that they are of.
+    zIndex: tool.mapToolCategory === 'soil' ? 2 : 1,
+  }))
+  knownAreas.set(tool, areas)
+  return areas
+}
+
+function partsOf([outline, ...others]: Rings): readonly Rings[] {
+  if (!outline) return []
+  const holes = others.filter(([corner]) => corner && containsPoint([outline], corner))
+  return [[outline, ...holes], ...partsOf(others.filter(ring => !holes.includes(ring)))]
+}
+
+const toWalk = (points: readonly LocationCoordinates[]): readonly PolylineModel[] =>
+  points.length < 2 ? [] : [{ id: walkId, points, lineColor: 'red', lineWidth: 3, lineType: 'dashed' }]

@@ -1,0 +1,146 @@
+import { Plus } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { Feedback } from '../../../kernel/feedback'
+import { marked } from '../../../kernel/labels'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import { DrawingFactory } from '../../../map_sdk/factories/drawing_factory'
+import { type DrawingManager, type DrawingOptions, pointsOf } from '../../../map_sdk/factories/drawing_manager'
+import type { MapController } from '../../../map_sdk/map_controller'
+import { useChoice } from '../../../storage/choices'
+import { measurementUnit } from '../../../storage/view_choices'
+import { Menu, MenuItem } from '../../../widgets/frames/menu'
+import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { Icon } from '../../../widgets/icons/icon'
+import { Button } from '../../../widgets/touch/button'
+import { MapWorkBloc } from './map_work_bloc'
+import { OverMap } from './over_map'
+import styles from './over_map.module.css'
+import type { DrawingKind } from './tool_form_bloc'
+import { areaText, type DistanceUnit, distanceText, distanceUnits, lengthText } from './tool_sizes'
+import { toolTexts as texts } from './tool_texts'
+import { useTrackTool } from './use_track_tool'
+
+const drawn: DrawingOptions = { lineColor: '#f00', lineWidth: 4, fillColor: 'rgb(255 0 0 / 50%)' }
+const measured: DrawingOptions = {
+  lineColor: '#0f0',
+  lineWidth: 4,
+  lineType: 'dashed',
+  fillColor: 'rgb(0 255 0 / 30%)',
+}
+const pointPx = 10
+
+interface DrawingProps {
+  readonly map: MapController
+  readonly drawing: DrawingKind
+}
+
+const isArea = (drawing: DrawingKind): boolean => drawing === 'area' || drawing === 'measuredArea'
+const isMeasuring = (drawing: DrawingKind): boolean => drawing === 'distance' || drawing === 'measuredArea'
+
+/** Draws with the middle of the map, so that no finger hides the place. Who taps the map adds a point there. */
+export function Drawing({ map, drawing }: DrawingProps) {
+  const work = useInstance(MapWorkBloc)
+  const [manager, setManager] = useState<DrawingManager>()
+  useEffect(() => {
+    const factory = map.getFeature(DrawingFactory)
+    if (!factory) return
+    const look = isMeasuring(drawing) ? measured : drawn
+    const started = isArea(drawing) ? factory.startDrawing('polygon', look) : factory.startDrawing('polyline', look)
+    for (const point of work.drawnPoints) started.addPoint(point)
+    const following = map.view.cameraState.subscribe(({ center }) => started.previewTo(center))
+    setManager(started)
+    return () => {
+      following.unsubscribe()
+      // The page closes whenever another tab shows.
+      work.drawnPoints = started.state.value.points
+      started.cancel()
+    }
+  }, [map, work, drawing])
+  return manager && <DrawingControls map={map} drawing={drawing} manager={manager} />
+}
+
+function DrawingControls({ map, drawing, manager }: DrawingProps & { readonly manager: DrawingManager }) {
+  const work = useInstance(MapWorkBloc)
+  const feedback = useInstance(Feedback)
+  const trackTool = useTrackTool()
+  const state = useValue(manager.state)
+  const kind = isArea(drawing) ? 'area' : 'line'
+
+  const add = () => {
+    trackTool('Map Tools_Create Line_add')
+    const { center } = map.view.cameraState.value
+    manager.addPoint({ ...center, pointColor: state.options.lineColor ?? '', size: pointPx })
+  }
+  const undo = () => {
+    trackTool('Map Tools_Create Line_undo')
+    manager.undo()
+  }
+  const stop = async () => {
+    if (!isMeasuring(drawing)) trackTool('Map Tools_Create Line_cancel')
+    if (state.points.length > 0 && !isMeasuring(drawing)) {
+      const question = { title: texts.discardDrawingTitle, message: texts.discardDrawingText, action: texts.discard }
+      if (!(await feedback.dialog(QuestionDialog, { ...question, tone: 'danger' }))) return
+    }
+    work.close()
+  }
+  const finish = () => {
+    if (isMeasuring(drawing)) return work.close()
+    const points = pointsOf(state).map(({ lat, lon }) => ({ lat, lon }))
+    const complain = (text: string) => feedback.showMessage(text, { type: 'error', staticText: true })
+    if (points.length < (kind === 'area' ? 3 : 2)) return complain(texts.tooFewPoints[kind])
+    if (manager.measures.isSelfCrossing) return complain(texts.crossing)
+    if (kind === 'line') trackTool('Map Tools_Create Line_save')
+    work.nameTool({ shape: [kind === 'area' ? [...points, ...points.slice(0, 1)] : points], drawing: kind })
+  }
+  return (
+    <OverMap
+      tip={
+        pointsOf(state).length > (kind === 'area' ? 2 : 1) ? (
+          <Measured manager={manager} drawing={drawing} />
+        ) : (
+          texts.tip
+        )
+      }
+      stop={texts.stopDrawing}
+      onStop={() => void stop()}
+    >
+      <span className={styles.side}>
+        <Button disabled={state.points.length === 0} onClick={undo}>
+          {texts.undo}
+        </Button>
+      </span>
+      <button type="button" className={styles.add} onClick={add} {...marked('map_add_point', { says: texts.addPoint })}>
+        <Icon of={Plus} size={32} />
+      </button>
+      <span className={styles.side}>
+        <Button onClick={finish} {...marked('map_drawing_done')}>
+          {isMeasuring(drawing) ? texts.done : texts.save}
+        </Button>
+      </span>
+    </OverMap>
+  )
+}
+
+/** What has been drawn so far, up to the middle of the map. */
+function Measured({ manager, drawing }: { readonly manager: DrawingManager; readonly drawing: DrawingKind }) {
+  const [system] = useChoice(measurementUnit)
+  const [unit, setUnit] = useState<DistanceUnit>('yards')
+  const { length, area } = manager.measures
+  if (isArea(drawing)) return `${texts.area}: ${areaText(area)}`
+  if (drawing === 'line') return `${texts.length}: ${lengthText(length, system)}`
+  const value = `${texts.length}: ${distanceText(length, unit)}`
+  return (
+    <Menu
+      button={
+        <button type="button" aria-label={texts.chooseUnit(value)}>
+          {value}
+        </button>
+      }
+    >
+      {distanceUnits.map(each => (
+        <MenuItem key={each} label={texts.units[each]} onChoose={() => setUnit(each)} />
+      ))}
+    </Menu>
+  )
+}

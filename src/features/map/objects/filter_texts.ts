@@ -1,0 +1,25 @@
+import { defineTexts } from '../../../kernel/texts'
+
+export const filterTexts = defineTexts({
+  title: 'On the map',
+  more: 'More',
+  selectAll: 'Select all',
+  selectNone: 'Select none',
+  byDate: 'Only from certain days',
+  from: 'From',
+  to: 'Until',
+  wrongDates: 'The first day comes after the last. Until that’s changed, the map shows all days.',
+  chosenOf: (chosen: number, all: number) => `${chosen} of ${all}`,
+  showKinds: (group: string) => `Kinds of ${group.toLowerCase()}`,
+  failed: 'The kinds didn’t load',
+  viewAll: 'Show as a list',
+
+  listTitle: 'Your markers',
+  listFailed: 'The list didn’t load',
+  tabs: { marker: 'Markers', line: 'Lines', area: 'Areas' },
+  none: {
+    marker: { title: 'No markers here', message: 'Mark a stand, a sighting or a gate.', label: 'Mark a spot' },
+    line: { title: 'No lines here', message: 'Draw a fence, a road or a trail.', label: 'Draw a line' },
+    area: { title: 'No areas here', message: 'Draw a food plot, a boundary or a pond.', label: 'Draw an area' },
+  },
+})

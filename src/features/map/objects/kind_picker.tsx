@@ -1,0 +1,85 @@
+import { Ellipsis } from 'lucide-react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { offeredSubtypes, recentSubtypes } from '../../../domain/map_objects/map_object_choices'
+import { Feedback } from '../../../kernel/feedback'
+import { loadLater } from '../../../kernel/load_later'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import type { MarkerType } from '../../../models/map_objects/marker_types'
+import { useChoice } from '../../../storage/choices'
+import text from '../../../theme/text.module.css'
+import { ChoiceChip } from '../../../widgets/filters/filter_chip'
+import { Icon } from '../../../widgets/icons/icon'
+import styles from './kind_picker.module.css'
+import { KindTile } from './kind_tile'
+import { trackForm } from './marker_events'
+import type { MarkerFormBloc } from './marker_form_bloc'
+import { subtypeName, objectsTexts as texts } from './objects_texts'
+
+const AllKindsSheet = loadLater(() => import('./all_kinds_sheet'))
+
+const animalTypes: readonly MarkerType[] = ['harvests', 'sightings']
+
+/** A marker keeps its type, but a harvest may become a sighting. */
+export const allowedTypes = (of: MarkerType | undefined): readonly MarkerType[] | undefined =>
+  of && (animalTypes.includes(of) ? animalTypes : [of])
+
+/** What it is: with one tap when it was marked lately, with two or three otherwise. */
+export function KindPicker({ form }: { readonly form: MarkerFormBloc }) {
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const { draft, former } = useValue(form.state)
+  const [recent] = useChoice(recentSubtypes)
+  const { type, subtype } = draft
+  const picked = subtype === '' ? undefined : { type, subtype }
+  const allowed = allowedTypes(former && type)
+  const choose = (type: MarkerType, subtype: string) => {
+    form.choose(type, subtype)
+    trackForm(analytics, form, 'subcategory')
+  }
+  const openAll = async () => {
+    const onCategory = (type: MarkerType) => trackForm(analytics, form, 'category', { Category: texts.types[type] })
+    const chosen = await feedback.sheet(AllKindsSheet, { subtype, allowed, onCategory })
+    if (!chosen) return
+    // Who chose a sighting before means the same with another animal.
+    const isAnimal = animalTypes.includes(type) && animalTypes.includes(chosen.type)
+    choose(isAnimal && chosen.isFromAll ? type : chosen.type, chosen.subtype)
+  }
+  return (
+    <section className={styles.picker}>
+      <h3 className={text.titleMedium}>{texts.chooseKind}</h3>
+      <div className={styles.tiles}>
+        {offeredSubtypes(recent, picked).map(item => {
+          const isAnimal = animalTypes.includes(item.type)
+          const isAllowed = !allowed || allowed.includes(item.type)
+          return (
+            <KindTile
+              key={item.subtype}
+              subtype={item.subtype}
+              label={subtypeName(item.subtype)}
+              isOn={item.subtype === subtype}
+              isDisabled={!isAllowed}
+              onChoose={() => choose(isAnimal && animalTypes.includes(type) ? type : item.type, item.subtype)}
+            />
+          )
+        })}
+        <button type="button" className={styles.tile} onClick={() => void openAll()}>
+          <Icon of={Ellipsis} size={32} />
+          <span className={text.bodySmall}>{texts.more}</span>
+        </button>
+      </div>
+      {animalTypes.includes(type) && (
+        <fieldset className={styles.mode} aria-label={texts.mode}>
+          {animalTypes.map(each => (
+            <ChoiceChip
+              key={each}
+              label={texts.types[each]}
+              isOn={each === type}
+              onChange={() => form.choose(each, subtype)}
+            />
+          ))}
+        </fieldset>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,29 @@
+import { marked } from '../../../kernel/labels'
+import text from '../../../theme/text.module.css'
+import styles from './kind_picker.module.css'
+import { KindPicture } from './marker_picture'
+
+interface KindTileProps {
+  readonly subtype: string
+  readonly label: string
+  readonly isOn: boolean
+  readonly isDisabled?: boolean
+  readonly onChoose: () => void
+}
+
+/** A kind of marker, with its picture. */
+export function KindTile({ subtype, label, isOn, isDisabled, onChoose }: KindTileProps) {
+  return (
+    <button
+      type="button"
+      className={styles.tile}
+      aria-pressed={isOn}
+      disabled={isDisabled}
+      onClick={onChoose}
+      {...marked('marker_kind', { value: subtype })}
+    >
+      <KindPicture subtype={subtype} size={32} />
+      <span className={text.bodySmall}>{label}</span>
+    </button>
+  )
+}

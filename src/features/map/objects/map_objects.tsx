@@ -1,0 +1,90 @@
+import { useEffect } from 'react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
+import { Feedback } from '../../../kernel/feedback'
+import { loadLater } from '../../../kernel/load_later'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import type { MapController } from '../../../map_sdk/map_controller'
+import { useRetryWhenBack } from '../../../widgets/states/use_retry_when_back'
+import { CameraMapBloc } from '../camera_map_bloc'
+import { HeatMapBloc } from '../heat_map_bloc'
+import { Copying } from './copying'
+import { drawObjects } from './draw_objects'
+import { Drawing } from './drawing'
+import { type MapWork, MapWorkBloc } from './map_work_bloc'
+import { trackForm, trackMarker } from './marker_events'
+import { MarkerSheet } from './marker_sheet'
+import { ObjectButtons } from './object_buttons'
+import { objectsTexts as texts } from './objects_texts'
+import { Moving, Placing } from './placing'
+import { ToolSheet } from './tool_sheet'
+import { useTrackTool } from './use_track_tool'
+import { Walking } from './walking'
+
+const MarkerFormSheet = loadLater(() => import('./marker_form_sheet'))
+const ToolFormSheet = loadLater(() => import('./tool_form_sheet'))
+
+interface MapProps {
+  readonly map: MapController
+}
+
+/** The user's markers, lines and areas on the map, and all that can be done with them. */
+export function MapObjects({ map }: MapProps) {
+  const work = useInstance(MapWorkBloc)
+  const objects = useInstance(MapObjectsUseCase)
+  const bloc = useInstance(CameraMapBloc)
+  const heatMap = useInstance(HeatMapBloc)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const trackTool = useTrackTool()
+  useEffect(() => {
+    const drawn = drawObjects(map, {
+      work,
+      objects,
+      bloc,
+      heatMap,
+      onPlaced: form => trackForm(analytics, form, 'placed'),
+      onMarkerOpened: marker => trackMarker(analytics, 'Map Marker_View', marker),
+      onLineOpened: line => trackTool('Map Tools_View Line', line),
+    })
+    drawn.add(objects.failed.subscribe(error => feedback.showFailure(error, texts.objectsFailed)))
+    objects.refreshIfOld()
+    return () => drawn.dispose()
+  }, [map, work, objects, bloc, heatMap, feedback, analytics, trackTool])
+  useRetryWhenBack(() => objects.refreshIfOld())
+  // The card of a device lies over all of it for as long as it is open.
+  const isCovered = useValue(bloc.state, ({ selectedId }) => selectedId !== undefined)
+  return (
+    !isCovered && (
+      <>
+        <ObjectButtons />
+        <Work map={map} />
+      </>
+    )
+  )
+}
+
+function Work({ map }: MapProps) {
+  const now: MapWork = useValue(useInstance(MapWorkBloc).work)
+  switch (now.kind) {
+    case 'marker':
+      return <MarkerSheet key={now.object.markerId} opened={now} />
+    case 'tool':
+      return <ToolSheet key={now.object.markerId} opened={now} />
+    case 'placing':
+      return <Placing />
+    case 'markerForm':
+      return now.isMoving ? <Moving /> : <MarkerFormSheet form={now.form} />
+    case 'drawing':
+      return <Drawing key={now.drawing} map={map} drawing={now.drawing} />
+    case 'walking':
+      return <Walking />
+    case 'toolForm':
+      return <ToolFormSheet form={now.form} />
+    case 'copying':
+      return <Copying map={map} of={now.of} />
+    default:
+      return null
+  }
+}

@@ -1,0 +1,268 @@
+import { BehaviorSubject, distinctUntilChanged, map as toMode } from 'rxjs'
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
+import type { ObjectStore } from '../../../domain/map_objects/object_store'
+import { WalkRecorder } from '../../../domain/map_objects/walk_recorder'
+import { WeatherUseCase } from '../../../domain/weather/weather_use_case'
+import { Disposables } from '../../../kernel/disposables'
+import { AppFailure } from '../../../kernel/failure'
+import { inHome } from '../../../kernel/scope'
+import { failed, type Loadable, loading, ready, type Value } from '../../../kernel/state'
+import type { LocationCoordinates } from '../../../models/location_coordinates'
+import { type MapToolModel, middleOf, type Rings } from '../../../models/map_objects/map_tool_model'
+import { type MarkerModel, placeOfMarker } from '../../../models/map_objects/marker_model'
+import { CameraMapBloc } from '../camera_map_bloc'
+import type { MapMode } from '../map_part'
+import { MarkerFormBloc, type PlaceSource } from './marker_form_bloc'
+import { SoilsBloc } from './soils_bloc'
+import { type DrawingKind, ToolFormBloc } from './tool_form_bloc'
+
+/** An object of another user, which the user may take over. */
+export interface Shared {
+  readonly ownerId: number
+  /** The user has the very same already: the copy needs another place. */
+  readonly isDouble: boolean
+}
+
+interface Opened<T> {
+  /** As the list has it. */
+  readonly object: T
+  readonly details: Loadable<T>
+  readonly shared?: Shared | undefined
+}
+
+/** What the user does with the things on the map. One at a time. */
+export type MapWork =
+  | { readonly kind: 'none' }
+  | ({ readonly kind: 'marker' } & Opened<MarkerModel>)
+  | ({ readonly kind: 'tool'; readonly soils?: SoilsBloc | undefined } & Opened<MapToolModel>)
+  /** A new marker: the user says where. */
+  | { readonly kind: 'placing' }
+  | { readonly kind: 'markerForm'; readonly form: MarkerFormBloc; readonly isMoving: boolean }
+  | { readonly kind: 'drawing'; readonly drawing: DrawingKind }
+  | { readonly kind: 'walking' }
+  | { readonly kind: 'toolForm'; readonly form: ToolFormBloc }
+  /** The copy of another user's object is carried to its own place. */
+  | { readonly kind: 'copying'; readonly of: SharedObject }
+
+export type SharedObject = { readonly ownerId: number } & (
+  | { readonly marker: MarkerModel; readonly tool?: never }
+  | { readonly tool: MapToolModel; readonly marker?: never }
+)
+
+const nothing: MapWork = { kind: 'none' }
+
+/** `MapObjects` shows what belongs to the work itself. */
+const alone = { Content: () => null, isAlone: true }
+/** A sheet that tells of something closes with the next tap. What the user is making stays until they say so. */
+const telling: MapMode = alone
+const making: MapMode = { ...alone, waits: true }
+const drawing: MapMode = { ...making, hasCenterTarget: true }
+
+const modes: Readonly<Record<MapWork['kind'], MapMode | undefined>> = {
+  none: undefined,
+  marker: telling,
+  tool: telling,
+  placing: making,
+  markerForm: making,
+  toolForm: making,
+  walking: making,
+  drawing,
+  copying: drawing,
+}
+
+/** Lives with the home: the map's page closes whenever another tab shows, and nothing half done may be lost with it. */
+export class MapWorkBloc {
+  static readonly provided = inHome(
+    get =>
+      new MapWorkBloc(
+        get(CameraMapBloc),
+        get(MapObjectsUseCase),
+        get(WalkRecorder),
+        get(CloudProvider),
+        get(WeatherUseCase),
+      ),
+  )
+
+  readonly #work = new BehaviorSubject(nothing)
+  readonly work: Value<MapWork> = this.#work
+  readonly #opened = new Disposables()
+  /** What is drawn already, for when the map opens anew. */
+  drawnPoints: readonly LocationCoordinates[] = []
+
+  constructor(
+    private readonly map: CameraMapBloc,
+    private readonly objects: Pick<MapObjectsUseCase, 'markers' | 'tools'>,
+    readonly walk: WalkRecorder,
+    private readonly cloud: Pick<CloudProvider, 'send'>,
+    private readonly weather: Pick<WeatherUseCase, 'getConditions'>,
+  ) {
+    const mode = map.state.pipe(
+      toMode(({ mode }) => mode),
+      distinctUntilChanged(),
+    )
+    this.#opened.add(mode.subscribe(mode => this.#isBrief && mode !== telling && this.close()))
+    void walk.restored.then(() => {
+      if (walk.state.value.status === 'paused' && this.work.value.kind === 'none') this.#set({ kind: 'walking' })
+    })
+  }
+
+  /** Only tells of something. */
+  get #isBrief(): boolean {
+    return modes[this.#work.value.kind] === telling
+  }
+
+  /** Who is in the middle of something is asked first. */
+  get isBusy(): boolean {
+    return this.#work.value.kind !== 'none' && !this.#isBrief
+  }
+
+  /** A walk goes on until it is saved or thrown away, whatever else the user has looked at. */
+  close(): void {
+    this.#set(this.walk.state.value.status === 'none' ? nothing : { kind: 'walking' })
+  }
+
+  startMarker(): void {
+    this.#set({ kind: 'placing' })
+  }
+
+  /** Without a place the form asks for its coordinates. */
+  placeMarker(source: PlaceSource, place?: LocationCoordinates): void {
+    this.#openForm(undefined, source, place)
+  }
+
+  editMarker(marker: MarkerModel): void {
+    this.#openForm(marker)
+  }
+
+  moveMarker(): void {
+    const work = this.#work.value
+    if (work.kind === 'markerForm') this.#set({ ...work, isMoving: !work.isMoving })
+  }
+
+  openMarker(marker: MarkerModel, shared?: Shared): void {
+    this.#set({ kind: 'marker', object: marker, details: shared ? ready(marker) : loading(), shared })
+    if (!shared) void this.#load('marker', this.objects.markers, marker)
+  }
+
+  openTool(tool: MapToolModel, shared?: Shared): void {
+    this.#set({ kind: 'tool', object: tool, details: shared ? ready(tool) : loading(), shared })
+    if (!shared) void this.#load('tool', this.objects.tools, tool)
+  }
+
+  /** The grounds within the open area. */
+  openSoils(): void {
+    const work = this.#work.value
+    if (work.kind !== 'tool') return
+    this.#set({ ...work, soils: new SoilsBloc(this.cloud, this.objects.tools, work.object.markerId) })
+  }
+
+  closeSoils(): void {
+    const work = this.#work.value
+    if (work.kind === 'tool') this.#set({ ...work, soils: undefined })
+  }
+
+  reloadDetails(): void {
+    const work = this.#work.value
+    if (work.kind === 'marker') void this.#load('marker', this.objects.markers, work.object)
+    if (work.kind === 'tool') void this.#load('tool', this.objects.tools, work.object)
+  }
+
+  draw(drawing: DrawingKind): void {
+    this.drawnPoints = []
+    this.#set({ kind: 'drawing', drawing })
+  }
+
+  startWalk(): void {
+    this.#set({ kind: 'walking' })
+  }
+
+  /** What was drawn or walked gets its name. */
+  nameTool(from: { readonly shape: Rings; readonly drawing: 'line' | 'area' | 'walk' }): void {
+    this.#set({ kind: 'toolForm', form: new ToolFormBloc(this.objects.tools, from) })
+  }
+
+  editTool(tool: MapToolModel): void {
+    this.#set({ kind: 'toolForm', form: new ToolFormBloc(this.objects.tools, tool) })
+  }
+
+  carryCopy(of: SharedObject): void {
+    this.#set({ kind: 'copying', of })
+  }
+
+  /** Somebody else's object, which a link has brought. */
+  openShared(shared: SharedObject): void {
+    const { ownerId, marker, tool } = shared
+    if (marker) {
+      const isDouble = this.objects.markers.list.records.value?.some(own => isAtSamePlace(own, marker)) ?? false
+      this.openMarker(marker, { ownerId, isDouble })
+    } else {
+      const written = JSON.stringify([tool.category, tool.shape])
+      const isSame = (own: MapToolModel) => JSON.stringify([own.category, own.shape]) === written
+      const isDouble = this.objects.tools.list.records.value?.some(isSame) ?? false
+      this.openTool(tool, { ownerId, isDouble })
+    }
+  }
+
+  /** A tap on the map while something is being made. Says whether it was meant for that. */
+  tap(point: LocationCoordinates): boolean {
+    const work = this.#work.value
+    if (work.kind === 'placing') this.placeMarker('map', point)
+    else if (work.kind === 'markerForm') {
+      work.form.moveTo(point)
+      if (work.isMoving) this.#set({ ...work, isMoving: false })
+    } else return work.kind === 'toolForm' || work.kind === 'walking'
+    return true
+  }
+
+  dispose(): void {
+    this.#set(nothing)
+    this.#opened.dispose()
+  }
+
+  #openForm(marker: MarkerModel | undefined, source?: PlaceSource, place?: LocationCoordinates): void {
+    const tools = { cloud: this.cloud, markers: this.objects.markers, weather: this.weather }
+    this.#set({ kind: 'markerForm', form: new MarkerFormBloc(tools, marker, source, place), isMoving: false })
+  }
+
+  #set(work: MapWork): void {
+    const former = this.#work.value
+    if ('form' in former && !('form' in work && work.form === former.form)) former.form.dispose()
+    this.#work.next(work)
+    const mode = modes[work.kind]
+    const present = this.map.state.value.mode
+    const isOurs = present === telling || present === making || present === drawing
+    if (mode !== present && (mode || isOurs)) this.map.setMode(mode)
+  }
+
+  /** What the phone knows shows at once. */
+  async #load<T extends MarkerModel | MapToolModel>(kind: 'marker' | 'tool', store: ObjectStore<T>, object: T) {
+    const { markerId } = object
+    const show = (details: (former: Loadable<T>) => Loadable<T>) => {
+      const work = this.#work.value
+      if (work.kind !== kind || work.object.markerId !== markerId || work.shared) return
+      this.#work.next({ ...work, details: details(work.details as unknown as Loadable<T>) } as MapWork)
+    }
+    show(loading)
+    const known = await store.known(markerId)
+    if (known) show(({ data, ...rest }) => ({ ...rest, data: data ?? known }) as Loadable<T>)
+    try {
+      const details = await store.load(markerId)
+      show(() => ready(details))
+    } catch (error) {
+      AppLogger.d(`MapMarkerBloc: error fetching ${kind} details: ${error}`)
+      show(former => failed(AppFailure.from(error), former))
+    }
+  }
+}
+
+const isAtSamePlace = (own: MarkerModel, other: MarkerModel): boolean =>
+  own.latitude === other.latitude && own.longitude === other.longitude && own.category === other.category
+
+/** Where the map looks while a sheet tells of something. */
+export function focusOf(work: MapWork): LocationCoordinates | undefined {
+  if (work.kind === 'marker') return placeOfMarker(work.object)
+  if (work.kind === 'tool') return middleOf(work.object.shape)
+  return undefined
+}

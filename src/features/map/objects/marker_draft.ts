@@ -1,0 +1,218 @@
+import type { LocationCoordinates } from '../../../models/location_coordinates'
+import {
+  type MarkerImageModel,
+  type MarkerModel,
+  type MarkerWeapon,
+  placeOfMarker,
+} from '../../../models/map_objects/marker_model'
+import { type MarkerType, readCategory, typeColors, writeCategory } from '../../../models/map_objects/marker_types'
+import type { MarkerWeatherInfoModel } from '../../../models/weather/marker_weather_info_model'
+import { earliest, isAfter, phoneToday } from '../../../utils/periods'
+import { sameValue } from '../../../utils/same_value'
+import { decimal } from '../../../utils/wkt'
+import { subtypeName } from './objects_texts'
+
+/** A photo of the phone that may not have been sent yet, or one that the cloud has. */
+export interface MarkerPhoto {
+  /** Its own, before it gets one from the cloud too. */
+  readonly key: string
+  readonly url: string
+  readonly file?: File
+  readonly image?: MarkerImageModel
+}
+
+export interface MarkerColors {
+  readonly color: string
+  readonly fillColor: string
+  readonly fillOpacity: number
+}
+
+/** The days whose rain is told, as in "2024-05-01". */
+export interface DayRange {
+  readonly start: string
+  readonly end: string
+}
+
+/** A marker as the user has entered it. */
+export interface MarkerDraft extends MarkerColors {
+  readonly name: string
+  readonly type: MarkerType
+  /** Empty until one is chosen. */
+  readonly subtype: string
+  readonly lat: string
+  readonly lon: string
+  readonly story: string
+  /** To the minute, by the user's wall clock. */
+  readonly observedAt: string
+  readonly estimatedAge: string
+  readonly weight: string
+  readonly quantity: string
+  readonly weapon: MarkerWeapon | undefined
+  readonly photos: readonly MarkerPhoto[]
+  readonly weather: MarkerWeatherInfoModel | undefined
+  readonly rain: DayRange
+}
+
+export const mostPhotos = 11
+const forecastDays = 15
+const mostRainDays = 364
+
+const toMinute = (wall: Temporal.PlainDateTime) => wall.toString({ smallestUnit: 'minute' })
+export const nowToMinute = () => toMinute(Temporal.Now.plainDateTimeISO())
+
+export function newDraft(place?: LocationCoordinates): MarkerDraft {
+  const today = phoneToday()
+  return {
+    name: '',
+    type: 'all',
+    subtype: '',
+    ...placeTexts(place),
+    story: '',
+    observedAt: nowToMinute(),
+    estimatedAge: '',
+    weight: '',
+    quantity: '1',
+    weapon: undefined,
+    photos: [],
+    weather: undefined,
+    rain: { start: today.with({ month: 1, day: 1 }).toString(), end: today.toString() },
+    color: typeColors.harvests,
+    fillColor: typeColors.custom,
+    fillOpacity: 1,
+  }
+}
+
+export const placeTexts = (place: LocationCoordinates | undefined) => ({
+  lat: place ? decimal(place.lat) : '',
+  lon: place ? decimal(place.lon) : '',
+})
+
+const dayOf = (wall: string | undefined): string | undefined => /^\d{4}-\d\d-\d\d/.exec(wall ?? '')?.[0]
+const numberText = (value: number | undefined) => (value === undefined ? '' : String(value))
+
+export function draftOf(marker: MarkerModel): MarkerDraft {
+  const fresh = newDraft(placeOfMarker(marker))
+  const { advancedInfo: info, rainStationInfo: rain } = marker
+  return {
+    ...fresh,
+    ...readCategory(marker.category),
+    name: marker.name,
+    color: marker.color,
+    fillColor: marker.fillColor,
+    fillOpacity: marker.fillOpacity,
+    story: info?.story ?? '',
+    observedAt: wallMinute(info?.observedDate) ?? fresh.observedAt,
+    estimatedAge: numberText(info?.estimatedAge),
+    weight: numberText(info?.weight),
+    quantity: numberText(info?.quantity ?? 1),
+    weapon: info?.weaponUsed === 'none' ? undefined : info?.weaponUsed,
+    photos: (info?.imageInfo ?? []).map(toPhoto),
+    weather: marker.weatherInfo,
+    rain: { start: dayOf(rain?.startDate) ?? fresh.rain.start, end: dayOf(rain?.endDate) ?? fresh.rain.end },
+  }
+}
+
+export const toPhoto = (image: MarkerImageModel): MarkerPhoto => ({
+  key: image.imageId,
+  url: image.thumbnailPreSignedURL ?? image.imagePreSignedURL ?? '',
+  image,
+})
+
+/** Undefined when it says no time. */
+export function wallMinute(written: string | undefined): string | undefined {
+  try {
+    return written ? toMinute(Temporal.PlainDateTime.from(written)) : undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** Photos are the same when the cloud knows them by the same id, whatever their addresses say. */
+const comparable = (draft: MarkerDraft) => ({
+  ...draft,
+  photos: draft.photos.map(({ key, image }) => image?.imageId ?? key),
+})
+
+export const isSameDraft = (one: MarkerDraft, other: MarkerDraft): boolean =>
+  sameValue(comparable(one), comparable(other))
+
+export type CoordinateFault = 'latitude' | 'longitude'
+
+/** What is typed so far is no place on earth. */
+export const faultsIn = ({ lat, lon }: Pick<MarkerDraft, 'lat' | 'lon'>): readonly CoordinateFault[] => [
+  ...(isWithin(lat, value => Math.abs(value) <= 90) ? [] : (['latitude'] as const)),
+  ...(isWithin(lon, value => value >= -180 && value < 180) ? [] : (['longitude'] as const)),
+]
+
+function isWithin(text: string, isRight: (value: number) => boolean): boolean {
+  const value = /\d/.test(text) ? Number(text) : Number.NaN
+  return Number.isFinite(value) && value !== 0 && isRight(value)
+}
+
+export const placeOfDraft = (draft: Pick<MarkerDraft, 'lat' | 'lon'>): LocationCoordinates | undefined =>
+  faultsIn(draft).length === 0 ? { lat: Number(draft.lat), lon: Number(draft.lon) } : undefined
+
+/** What may stand in a field for a decimal number. Undefined for what can't become one. */
+export function cleanDecimal(typed: string): string | undefined {
+  const clean = typed.replace(/\s+/g, '').replaceAll(',', '.')
+  return /^[+-]?\d*(\.\d*)?$/.test(clean) ? clean : undefined
+}
+
+const toWhole = (typed: string): number | undefined => (/^\d+$/.test(typed.trim()) ? Number(typed) : undefined)
+
+/** What is left empty gets its kind's name, or keeps the one it had. */
+export function toMarker(draft: MarkerDraft, place: LocationCoordinates, former?: MarkerModel): MarkerModel {
+  const { type, subtype, rain } = draft
+  return {
+    markerId: former?.markerId ?? '',
+    name: draft.name.trim() || former?.name || subtypeName(subtype),
+    color: draft.color,
+    fillColor: draft.fillColor,
+    fillOpacity: draft.fillOpacity,
+    category: writeCategory(type, subtype),
+    latitude: place.lat,
+    longitude: place.lon,
+    weatherInfo: draft.weather,
+    rainStationInfo:
+      subtype === 'rainStation' ? { startDate: `${rain.start}T00:00:00`, endDate: `${rain.end}T00:00:00` } : undefined,
+    advancedInfo: {
+      estimatedAge: toWhole(draft.estimatedAge),
+      observedDate: `${draft.observedAt}:00`,
+      quantity: toWhole(draft.quantity) ?? 0,
+      story: draft.story,
+      weight: toWhole(draft.weight),
+      weaponUsed: draft.weapon ?? 'none',
+      imageInfo: draft.photos.flatMap(({ image }) => image ?? []),
+    },
+  }
+}
+
+/** What is worth telling of each kind. */
+export function fieldsOf({ type, subtype }: Pick<MarkerDraft, 'type' | 'subtype'>) {
+  const isRain = subtype === 'rainStation'
+  const isAnimal = type === 'harvests' || type === 'sightings'
+  return {
+    isRain,
+    hasAny: subtype !== 'weatherStation',
+    hasStory: !isRain && type !== 'weather',
+    hasPhotos: isAnimal || type === 'propertyAttributes' || type === 'trailCams',
+    hasDate: !isRain,
+    /** Others tell since when they are there. */
+    isDateEditable: !['custom', 'weather', 'stands', 'turkey'].includes(type),
+    hasQuantity: type === 'sightings',
+    hasMeasurements: type === 'harvests',
+    hasWeapon: type === 'harvests',
+    hasWeather: isAnimal,
+  }
+}
+
+/** Changes the first day. The last one stays within a year and within what can be forecast. */
+export function withRainStart(range: DayRange, start: string, today = phoneToday()): DayRange {
+  const last = Temporal.PlainDate.from(range.end)
+  const limit = lastRainDay(start, today)
+  const isFitting = !isAfter(Temporal.PlainDate.from(start), last) && !isAfter(last, limit)
+  return { start, end: (isFitting ? last : limit).toString() }
+}
+
+export const lastRainDay = (start: string, today = phoneToday()): Temporal.PlainDate =>
+  earliest(Temporal.PlainDate.from(start).add({ days: mostRainDays }), today.add({ days: forecastDays }))

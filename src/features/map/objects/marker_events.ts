@@ -1,0 +1,112 @@
+import type { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import type { MarkerModel } from '../../../models/map_objects/marker_model'
+import { readCategory } from '../../../models/map_objects/marker_types'
+import type { MarkerFormBloc, PlaceSource } from './marker_form_bloc'
+import { subtypeName, objectsTexts as texts } from './objects_texts'
+
+/** What reports call a step, by how the place of a new marker was chosen, or for one that is changed. */
+const steps = {
+  placed: {
+    mylocation: 'Map Marker_Create_My Location',
+    coordinate: 'Map Marker_Create_Coordinates',
+    map: 'Map Marker_Create_Tap',
+    edit: 'Map Marker_Edit_Location_Tap on Map',
+  },
+  saved: {
+    mylocation: 'Map Marker_Create_My Location_Save',
+    coordinate: 'Map Marker_Create_Coordinates_Save',
+    map: 'Map Marker_Create_Tap_Save',
+    edit: 'Map_Marker_Edit_Save',
+  },
+  cancelled: {
+    mylocation: 'Map Marker_Create_My Location_Cancel',
+    coordinate: 'Map Marker_Create_Coordinates_Cancel',
+    map: 'Map Marker_Create_Tap_Cancel',
+    edit: 'Map Marker_Edit_Cancel',
+  },
+  discarded: {
+    mylocation: 'Map Marker_Create_My Location_Cancel_Yes',
+    coordinate: 'Map Marker_Create_Coordinates_Cancel_Yes',
+    map: 'Map Marker_Create_Tap_Cancel_Yes',
+    edit: 'Map Marker_Edit_Cancel_Yes',
+  },
+  kept: {
+    mylocation: 'Map Marker_Create_My Location_Cancel_No',
+    coordinate: 'Map Marker_Create_Coordinates_Cancel_No',
+    map: 'Map Marker_Create_Tap_Cancel_No',
+    edit: 'Map Marker_Edit_Cancel_No',
+  },
+  category: {
+    mylocation: 'Map Marker_Create_My Location_Category',
+    coordinate: 'Map Marker_Create_Coordinates_Category',
+    map: 'Map Marker_Create_Tap_Category',
+    edit: 'Map Marker_Create_Tap_Category',
+  },
+  subcategory: {
+    mylocation: 'Map Marker_Create_My Location_Category_Subcategory',
+    coordinate: 'Map Marker_Create_Coordinates_Category_Subcategory',
+    map: 'Map Marker_Create_Tap_Category-Subcategory',
+    edit: 'Map Marker_Create_Tap_Category-Subcategory',
+  },
+  advanced: {
+    mylocation: 'Map Marker_Create_My Location_Advance',
+    coordinate: 'Map Marker_Create_Coordinates_Advance',
+    map: 'Map Marker_Create_Tap_Advance',
+    edit: 'Map Marker_Edit_Advance',
+  },
+  copied: {
+    mylocation: 'Map Marker_Create_My Location_Copy Coordinates',
+    coordinate: 'Map Marker_Create_Coordinates_Copy Coordinates',
+    map: 'Map Marker_Create_Tap_Copy Coordinates',
+    edit: 'Map Marker_Edit_Copy Coordinates',
+  },
+  photosAdded: {
+    mylocation: 'Map Marker_Create_My Location_Advance_Photos_Add',
+    coordinate: 'Map Marker_Create_Coordinates_Advance_Photos_Add',
+    map: 'Map Marker_Create_Tap_Advance_Photos_Add',
+    edit: 'Map_Marker_Edit_Advance_Photos_Add',
+  },
+  photoRemoved: {
+    mylocation: 'Map Marker_Create_My Location_Advance_Photos_Delete',
+    coordinate: 'Map Marker_Create_Coordinates_Advance_Photos_Delete',
+    map: 'Map Marker_Create_Tap_Advance_Photo_Remove',
+    edit: 'Map_Marker_Edit_Advance_Photos_Delete_Yes',
+  },
+  color: {
+    mylocation: 'Map Marker_Create_My Location_Color',
+    coordinate: 'Map Marker_Create_Coordinates_Color',
+    map: 'Map Marker_Create_Tap_Color',
+    edit: 'Map Marker_Edit_Color',
+  },
+  colorSaved: {
+    mylocation: 'Map Marker_Create_My Location_Color_Save',
+    coordinate: 'Map Marker_Create_Coordinates_Color_Save',
+    map: 'Map Marker_Create_Tap_Color_Save',
+    edit: 'Map Marker_Edit_Color_Save',
+  },
+  colorKept: {
+    mylocation: 'Map Marker_Create_My Location_Color_Cancel',
+    coordinate: 'Map Marker_Create_Coordinates_Color_Cancel',
+    map: 'Map Marker_Create_Tap_Color_Cancel',
+    edit: 'Map Marker_Edit_Color_Cancel',
+  },
+} as const satisfies Readonly<Record<string, Readonly<Record<PlaceSource | 'edit', string>>>>
+
+type Analytics = Pick<AnalyticsUseCase, 'track'>
+type Details = Readonly<Record<string, string | number>>
+
+export function trackForm(
+  analytics: Analytics,
+  form: Pick<MarkerFormBloc, 'state' | 'source'>,
+  step: keyof typeof steps,
+  details: Details = {},
+): void {
+  const { draft, former } = form.state.value
+  const about = { Category: texts.types[draft.type], SubCategory: draft.subtype }
+  analytics.track(steps[step][former ? 'edit' : (form.source ?? 'map')], { ...about, ...details })
+}
+
+export function trackMarker(analytics: Analytics, event: string, marker: MarkerModel): void {
+  const { type, subtype } = readCategory(marker.category)
+  analytics.track(event, { Category: texts.types[type], SubCategory: subtypeName(subtype) })
+}

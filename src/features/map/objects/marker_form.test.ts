@@ -1,0 +1,153 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { Operation } from '../../../cloud/operation'
+import { AppFailure } from '../../../kernel/failure'
+import type { MarkerModel } from '../../../models/map_objects/marker_model'
+import type { WeatherCurrentModel } from '../../../models/weather/weather_models'
+import { cleanDecimal, faultsIn, lastRainDay, withRainStart } from './marker_draft'
+import { MarkerFormBloc, PhotosNotSent } from './marker_form_bloc'
+import { ToolFormBloc } from './tool_form_bloc'
+
+const here = { lat: 34.6, lon: -94.1 }
+const image = (imageId: string) => ({
+  imageId,
+  awsKey: imageId,
+  fileName: undefined,
+  thumbnailPreSignedURL: undefined,
+  imagePreSignedURL: undefined,
+})
+const photo = (name: string) => new File(['photo'], name, { type: 'image/jpeg' })
+
+const known: MarkerModel = {
+  markerId: 'Harvests_1',
+  name: 'Ten-pointer',
+  color: 'ffff621b',
+  fillColor: 'ffffffff',
+  fillOpacity: 1,
+  category: 'Harvests_BigGame_Buck',
+  latitude: here.lat,
+  longitude: here.lon,
+  weatherInfo: undefined,
+  rainStationInfo: undefined,
+  advancedInfo: {
+    observedDate: '2024-05-01T06:30:00',
+    story: 'At first light.',
+    estimatedAge: undefined,
+    weight: undefined,
+    quantity: 1,
+    weaponUsed: undefined,
+    imageInfo: ['a', 'b', 'c', 'd', 'e'].map(image),
+  },
+}
+
+let sent: MarkerModel[]
+let uploads: string[]
+let failing: (name: string) => boolean
+let weather: () => Promise<WeatherCurrentModel>
+
+const make = (former?: MarkerModel) => {
+  let change = 1
+  const save = async (marker: MarkerModel) => {
+    sent.push(marker)
+    return { ...marker, markerId: `Harvests_${++change}` }
+  }
+  const send = async <T>({ body }: Operation<T>) => {
+    const { name } = (body as FormData).get('Files') as File
+    uploads.push(name)
+    if (failing(name)) throw new AppFailure('outage', 'no room for photos')
+    return [image(`${name} ${uploads.length}`)] as T
+  }
+  return new MarkerFormBloc(
+    {
+      cloud: { send },
+      markers: { create: save, update: save, delete: async () => {} },
+      weather: { getConditions: () => weather() },
+    },
+    former,
+    former ? undefined : 'map',
+    here,
+  )
+}
+const idsSent = () => sent.at(-1)?.advancedInfo?.imageInfo.map(({ imageId }) => imageId)
+
+beforeEach(() => {
+  sent = []
+  uploads = []
+  failing = () => false
+  weather = async () => ({ tempF: 41 }) as WeatherCurrentModel
+  let made = 0
+  vi.stubGlobal('URL', Object.assign(URL, { createObjectURL: () => `blob:${++made}`, revokeObjectURL: () => {} }))
+})
+afterEach(() => vi.unstubAllGlobals())
+
+describe('a marker’s form', () => {
+  it('loses no photo while uploads fail and succeed over three saves', async () => {
+    const form = make(known)
+    form.removePhoto('b')
+    form.addPhotos([photo('one'), photo('two')])
+    failing = name => name === 'two'
+    expect(await form.save()).toMatchObject({ newPhotos: 2, failedPhotos: 1 })
+    expect(idsSent()).toEqual(['a', 'c', 'd', 'e', 'one 1'])
+
+    form.change({ story: 'At first light, from the creek.' })
+    expect(await form.save()).toMatchObject({ newPhotos: 1, failedPhotos: 1 })
+    expect(idsSent()).toHaveLength(5)
+    failing = () => false
+    expect(await form.save()).toMatchObject({ newPhotos: 1, failedPhotos: 0 })
+    expect(uploads).toEqual(['one', 'two', 'two', 'two'])
+    expect(idsSent()).toHaveLength(6)
+    // Each save has given the marker a new id.
+    expect(sent.map(({ markerId }) => markerId)).toEqual(['Harvests_1', 'Harvests_2', 'Harvests_3'])
+    expect(sent.at(-1)?.advancedInfo?.story).toBe('At first light, from the creek.')
+    expect(form.hasChanges).toBe(false)
+  })
+
+  it('doesn’t make a new marker without its photos, and then sends none twice', async () => {
+    const form = make()
+    form.choose('harvests', 'buck')
+    form.addPhotos([photo('one'), photo('two')])
+    failing = name => name === 'two'
+    await expect(form.save()).rejects.toBeInstanceOf(PhotosNotSent)
+    expect(sent).toEqual([])
+    failing = () => false
+    await form.save()
+    expect(uploads).toEqual(['one', 'two', 'two'])
+    expect(sent[0]).toMatchObject({ name: 'Buck', category: 'Harvests_BigGame_Buck', weatherInfo: { temperature: 41 } })
+  })
+
+  it('saves without the weather when nobody knows it', async () => {
+    weather = () => Promise.reject(new AppFailure('outage', 'no weather'))
+    const form = make()
+    form.choose('sightings', 'doe')
+    await form.save()
+    expect(sent[0]?.weatherInfo).toBeUndefined()
+  })
+})
+
+it('tells which half of typed coordinates is wrong', () => {
+  const faults = (lat: string, lon: string) => faultsIn({ lat, lon })
+  expect(faults('95', '-94.1')).toEqual(['latitude'])
+  expect(faults('', '180')).toEqual(['latitude', 'longitude'])
+  expect(faults('-90', '-180')).toEqual([])
+  expect([cleanDecimal(' 34,65'), cleanDecimal('34.6.5'), cleanDecimal('abc')]).toEqual(['34.65', undefined, undefined])
+})
+
+it('keeps the days of a rain station within a year and what can be forecast', () => {
+  const today = Temporal.PlainDate.from('2024-07-01')
+  expect(lastRainDay('2024-06-10', today).toString()).toBe('2024-07-16')
+  expect(lastRainDay('2022-06-10', today).toString()).toBe('2023-06-09')
+  const range = { start: '2024-01-01', end: '2024-07-01' }
+  expect(withRainStart(range, '2024-06-10', today)).toEqual({ start: '2024-06-10', end: '2024-07-01' })
+  expect(withRainStart(range, '2022-06-10', today)).toEqual({ start: '2022-06-10', end: '2023-06-09' })
+})
+
+it('a walk needs a name; a line gets one, and the colour of its kind', () => {
+  const tools = { create: vi.fn(), update: vi.fn(), delete: vi.fn() }
+  const shape = [[here, { lat: 34.7, lon: -94.1 }]]
+  const walk = new ToolFormBloc(tools, { shape, drawing: 'walk' })
+  walk.change({ name: '  ' })
+  expect(walk.isNameMissing).toBe(true)
+  const line = new ToolFormBloc(tools, { shape, drawing: 'line' })
+  line.change({ subtype: 'fence' })
+  expect(line.isNameMissing).toBe(false)
+  expect(line.tool).toMatchObject({ name: 'Line', category: 'MapTools_Line_Fence', color: 'ff9c27b0' })
+})

@@ -1,0 +1,230 @@
+import { BehaviorSubject, debounceTime, distinctUntilChanged, map, skip } from 'rxjs'
+import type { CloudProvider } from '../../../cloud/cloud_provider'
+import { uploadMarkerImage } from '../../../cloud/operations/map_objects'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import type { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
+import type { WeatherUseCase } from '../../../domain/weather/weather_use_case'
+import { Disposables } from '../../../kernel/disposables'
+import { AppFailure } from '../../../kernel/failure'
+import type { Value } from '../../../kernel/state'
+import type { LocationCoordinates } from '../../../models/location_coordinates'
+import type { MarkerModel } from '../../../models/map_objects/marker_model'
+import type { MarkerType } from '../../../models/map_objects/marker_types'
+import { typeColors } from '../../../models/map_objects/marker_types'
+import { markerWeatherFrom } from '../../../models/weather/marker_weather_info_model'
+import {
+  draftOf,
+  fieldsOf,
+  isSameDraft,
+  type MarkerDraft,
+  mostPhotos,
+  newDraft,
+  placeOfDraft,
+  placeTexts,
+  toMarker,
+} from './marker_draft'
+
+/** How the place was chosen. Reports tell it. */
+export type PlaceSource = 'mylocation' | 'coordinate' | 'map'
+
+export interface MarkerFormState {
+  readonly draft: MarkerDraft
+  /** The marker as the cloud has it; none for a new one. */
+  readonly former: MarkerModel | undefined
+  readonly weather: 'resting' | 'loading' | 'failed'
+}
+
+export interface SavedMarker {
+  readonly marker: MarkerModel
+  readonly newPhotos: number
+  readonly failedPhotos: number
+}
+
+export interface MarkerFormTools {
+  readonly cloud: Pick<CloudProvider, 'send'>
+  readonly markers: Pick<MapObjectsUseCase['markers'], 'create' | 'update' | 'delete'>
+  readonly weather: Pick<WeatherUseCase, 'getConditions'>
+}
+
+const typingRestMs = 1000
+/** A snapshot of the weather isn't worth more of somebody's time in the woods. */
+const weatherPatienceMs = 8000
+
+/** A marker that is being made or changed. It outlives the page, and nothing of it is lost until the cloud has it. */
+export class MarkerFormBloc {
+  readonly #state: BehaviorSubject<MarkerFormState>
+  readonly state: Value<MarkerFormState>
+  readonly #opened = new Disposables()
+  readonly #opening: MarkerDraft
+  /** The place and time that the draft's weather is of. */
+  #weatherIsOf: string | undefined
+  #asked = 0
+  #asking: Promise<void> = Promise.resolve()
+
+  constructor(
+    private readonly tools: MarkerFormTools,
+    former: MarkerModel | undefined,
+    readonly source: PlaceSource | undefined,
+    place?: LocationCoordinates,
+  ) {
+    const draft = former ? draftOf(former) : newDraft(place)
+    this.#opening = draft
+    this.#weatherIsOf = former?.weatherInfo && momentOf(draft)
+    this.#state = new BehaviorSubject<MarkerFormState>({ draft, former, weather: 'resting' })
+    this.state = this.#state
+    const moments = this.#state.pipe(
+      map(({ draft }) => `${draft.type} ${momentOf(draft)}`),
+      distinctUntilChanged(),
+      skip(1),
+      debounceTime(typingRestMs),
+    )
+    this.#opened.add(moments.subscribe(() => void this.#follow()))
+  }
+
+  get draft(): MarkerDraft {
+    return this.#state.value.draft
+  }
+
+  /** Whether the user would lose something. */
+  get hasChanges(): boolean {
+    const { draft, former } = this.#state.value
+    if (former) return !isSameDraft(draft, draftOf(former))
+    // A new marker's place costs a tap, and its time is that of the opening.
+    const { lat, lon, observedAt } = this.#opening
+    return !isSameDraft({ ...draft, lat, lon, observedAt }, this.#opening)
+  }
+
+  get canSave(): boolean {
+    const { draft, former } = this.#state.value
+    return placeOfDraft(draft) !== undefined && (former ? this.hasChanges : draft.subtype !== '')
+  }
+
+  change(fields: Partial<MarkerDraft>): void {
+    this.#set({ draft: { ...this.draft, ...fields } })
+  }
+
+  moveTo(place: LocationCoordinates): void {
+    this.change(placeTexts(place))
+  }
+
+  choose(type: MarkerType, subtype: string): void {
+    this.change({ type, subtype, ...(type !== this.draft.type && { color: typeColors[type] }) })
+  }
+
+  addPhotos(files: readonly File[]): void {
+    const room = mostPhotos - this.draft.photos.length
+    const added = files.slice(0, Math.max(0, room)).map(file => {
+      const url = URL.createObjectURL(file)
+      this.#opened.add(() => URL.revokeObjectURL(url))
+      return { key: url, url, file }
+    })
+    this.change({ photos: [...this.draft.photos, ...added] })
+  }
+
+  removePhoto(key: string): void {
+    this.change({ photos: this.draft.photos.filter(photo => photo.key !== key) })
+  }
+
+  /** Looks the weather up anew. */
+  reloadWeather(): void {
+    this.#weatherIsOf = undefined
+    void this.#follow()
+  }
+
+  /**
+   * Photos go first. Without them a new marker isn't saved; an old one is, and keeps those that didn't go through in the
+   * form. Fails when the cloud hasn't taken it: then all is as it was, and photos that were sent aren't sent again.
+   */
+  async save(): Promise<SavedMarker> {
+    const { former } = this.#state.value
+    const wanted = this.draft.photos.filter(({ image }) => !image)
+    let failure: unknown
+    for (const { key, file } of wanted) {
+      if (!file) continue
+      try {
+        const [image] = await this.tools.cloud.send(uploadMarkerImage(file, former?.markerId))
+        if (!image) throw new AppFailure('unreadable', 'The cloud has no word of a photo')
+        this.change({ photos: this.draft.photos.map(photo => (photo.key === key ? { ...photo, image } : photo)) })
+      } catch (error) {
+        AppLogger.d(`Error uploading images: ${error}`)
+        failure = error
+        // On a dead line each of the others would take minutes to fail as well.
+        if (['unreachable', 'timedOut', 'unclear', 'cancelled'].includes(AppFailure.from(error).kind)) break
+      }
+    }
+    if (failure && !former) throw new PhotosNotSent(failure)
+    await this.#weatherBeforeSaving()
+    const sent = this.draft
+    const place = placeOfDraft(sent)
+    if (!place) throw new AppFailure('unexpected', 'A marker without a place')
+    const marker = toMarker(sent, place, former)
+    const saved = await (former ? this.tools.markers.update(marker) : this.tools.markers.create(marker))
+    this.#weatherIsOf = momentOf(sent)
+    const failedPhotos = this.draft.photos.filter(({ image }) => !image).length
+    this.#set({ former: { ...marker, markerId: saved.markerId }, draft: { ...this.draft, name: marker.name } })
+    return { marker: saved, newPhotos: wanted.length, failedPhotos }
+  }
+
+  async delete(): Promise<void> {
+    const { former } = this.#state.value
+    if (former) await this.tools.markers.delete(former.markerId)
+  }
+
+  dispose(): void {
+    this.#opened.dispose()
+  }
+
+  #set(change: Partial<MarkerFormState>): void {
+    this.#state.next({ ...this.#state.value, ...change })
+  }
+
+  async #weatherBeforeSaving(): Promise<void> {
+    const { type, subtype } = this.draft
+    if (!fieldsOf({ type, subtype }).hasWeather && subtype !== 'weatherStation') return
+    const late = new Promise<void>(resolve => setTimeout(resolve, weatherPatienceMs))
+    await Promise.race([this.#follow(), late])
+  }
+
+  /** Only the newest question counts. One that fails leaves what is known, as long as it is of this place and time. */
+  #follow(): Promise<void> {
+    const { draft } = this
+    const place = placeOfDraft(draft)
+    const moment = momentOf(draft)
+    const isWanted = fieldsOf(draft).hasWeather || draft.subtype === 'weatherStation'
+    if (!isWanted || !place) return Promise.resolve()
+    if (moment === this.#weatherIsOf) return this.#asking
+    const question = ++this.#asked
+    this.#weatherIsOf = moment
+    this.#set({ weather: 'loading' })
+    const seconds = Math.trunc(instantOf(draft.observedAt) / 1000)
+    this.#asking = this.tools.weather.getConditions(seconds, place).then(
+      conditions => {
+        if (question !== this.#asked) return
+        this.change({ weather: markerWeatherFrom(conditions) })
+        this.#set({ weather: 'resting' })
+      },
+      error => {
+        AppLogger.d(`No weather for a marker: ${error}`)
+        if (question !== this.#asked) return
+        const { former } = this.#state.value
+        const isStored = former && momentOf(draftOf(former)) === moment
+        this.#weatherIsOf = undefined
+        this.change({ weather: isStored ? former.weatherInfo : undefined })
+        this.#set({ weather: 'failed' })
+      },
+    )
+    return this.#asking
+  }
+}
+
+/** A new marker waits for its photos. */
+export class PhotosNotSent extends Error {
+  constructor(override readonly cause: unknown) {
+    super('Photos of a new marker were not sent')
+  }
+}
+
+const momentOf = ({ lat, lon, observedAt }: MarkerDraft): string => [lat, lon, observedAt].join()
+
+const instantOf = (wall: string): number =>
+  Temporal.PlainDateTime.from(wall).toZonedDateTime(Temporal.Now.timeZoneId()).epochMilliseconds

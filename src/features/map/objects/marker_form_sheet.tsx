@@ -1,0 +1,323 @@
+import { Copy, MapPin } from 'lucide-react'
+import { useState } from 'react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { rememberSubtype } from '../../../domain/map_objects/map_object_choices'
+import { commonTexts } from '../../../kernel/common_texts'
+import { Feedback } from '../../../kernel/feedback'
+import { marked } from '../../../kernel/labels'
+import { loadLater } from '../../../kernel/load_later'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import { MarkerWeapon } from '../../../models/map_objects/marker_model'
+import { Choices } from '../../../storage/choices'
+import text from '../../../theme/text.module.css'
+import { phoneToday } from '../../../utils/periods'
+import { LinesField } from '../../../widgets/fields/lines_field'
+import { TextField } from '../../../widgets/fields/text_field'
+import { ChoiceDialog } from '../../../widgets/frames/choice_dialog'
+import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { SettingRow } from '../../../widgets/setting_rows/setting_row'
+import { Button, IconButton } from '../../../widgets/touch/button'
+import { AdvancedPart } from './advanced_part'
+import { DateTimeRows, DayRow } from './date_time_rows'
+import { KindPicker } from './kind_picker'
+import { MapWorkBloc } from './map_work_bloc'
+import {
+  cleanDecimal,
+  faultsIn,
+  fieldsOf,
+  lastRainDay,
+  type MarkerPhoto,
+  placeOfDraft,
+  withRainStart,
+} from './marker_draft'
+import { trackForm } from './marker_events'
+import { type MarkerFormBloc, PhotosNotSent } from './marker_form_bloc'
+import { MarkerPhotos } from './marker_photos'
+import { PinPicture } from './marker_picture'
+import { FormWeather } from './marker_weather'
+import { Line, ObjectSheet, SheetTitle } from './object_sheet'
+import styles from './object_sheet.module.css'
+import { subtypeName, objectsTexts as texts } from './objects_texts'
+import { coordinatesText, useCopyCoordinates } from './use_copy_coordinates'
+import { useLeaving } from './use_leaving'
+
+const ColorSheet = loadLater(() => import('./color_sheet'))
+
+interface FormProps {
+  readonly form: MarkerFormBloc
+}
+
+/** Makes a marker, or changes one. What it is comes first: the rest can wait until the user sits in the warm. */
+export default function MarkerFormSheet({ form }: FormProps) {
+  const { former } = useValue(form.state)
+  const work = useInstance(MapWorkBloc)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const choices = useInstance(Choices)
+  const [isSaving, setSaving] = useState(false)
+  const close = () => {
+    const now = work.work.value
+    if (now.kind === 'markerForm' && now.form === form) work.close()
+  }
+  const { risen, leave } = useLeaving({
+    isSaving,
+    hasChanges: () => form.hasChanges,
+    question: { title: texts.discardTitle, message: texts.discardText, action: texts.discard },
+    report: step => trackForm(analytics, form, step),
+    close,
+  })
+
+  const save = async () => {
+    setSaving(true)
+    try {
+      const { newPhotos, failedPhotos } = await form.save()
+      trackForm(analytics, form, 'saved')
+      const { type, subtype } = form.draft
+      if (!former) rememberSubtype(choices, type, subtype)
+      if (failedPhotos > 0)
+        feedback.showMessage(texts.photosMissing(failedPhotos, newPhotos), { type: 'error', force: true })
+      else close()
+    } catch (error) {
+      if (error instanceof PhotosNotSent) feedback.showFailure(error.cause, texts.photosNotSent)
+      else feedback.showFailure(error, texts.markerNotSaved)
+    } finally {
+      setSaving(false)
+    }
+  }
+
+  const remove = async () => {
+    analytics.track('Map Marker_Edit_Delete')
+    const question = { title: texts.deleteMarkerTitle, message: texts.deleteMarkerText, action: texts.delete }
+    const isSure = await feedback.dialog(QuestionDialog, { ...question, tone: 'danger' })
+    analytics.track(isSure ? 'Map Marker_Edit_Delete_Yes' : 'Map Marker_Edit_Delete_No')
+    if (!isSure) return
+    try {
+      await feedback.whileLoading(form.delete())
+      close()
+    } catch (error) {
+      feedback.showFailure(error, texts.markerNotDeleted)
+    }
+  }
+
+  const canSave = useValue(form.state, () => form.canSave)
+  return (
+    <ObjectSheet
+      key={risen}
+      label={former ? texts.editMarker : texts.newMarker}
+      onClose={leave}
+      footer={
+        <>
+          <Button onClick={() => leave('back')}>{commonTexts.actionCancel}</Button>
+          <Button
+            look="filled"
+            disabled={!canSave}
+            isWorking={isSaving}
+            onClick={() => void save()}
+            {...marked('marker_save')}
+          >
+            {texts.save}
+          </Button>
+        </>
+      }
+    >
+      {isFullScreen => (
+        <>
+          <SheetTitle title={former ? texts.editMarker : texts.newMarker}>
+            {former && (
+              <Button tone="danger" onClick={() => void remove()}>
+                {texts.delete}
+              </Button>
+            )}
+          </SheetTitle>
+          <KindPicker form={form} />
+          <NameField form={form} />
+          <Place form={form} />
+          <Advanced form={form} isFullScreen={isFullScreen} />
+        </>
+      )}
+    </ObjectSheet>
+  )
+}
+
+function NameField({ form }: FormProps) {
+  const { name, subtype } = useValue(form.state, ({ draft }) => draft)
+  return (
+    <TextField
+      label={subtype === '' ? texts.name : texts.nameUnless(subtypeName(subtype))}
+      value={name}
+      hasHelp={false}
+      autoComplete="off"
+      enterKeyHint="done"
+      maxLength={100}
+      onValue={name => form.change({ name })}
+    />
+  )
+}
+
+/** Where it is, or two fields to type that. */
+function Place({ form }: FormProps) {
+  const { draft, former } = useValue(form.state)
+  const [touched, setTouched] = useState<readonly string[]>([])
+  const work = useInstance(MapWorkBloc)
+  const analytics = useInstance(AnalyticsUseCase)
+  const copy = useCopyCoordinates()
+  const place = placeOfDraft(draft)
+  const copyPlace = () => {
+    if (!place) return
+    trackForm(analytics, form, 'copied')
+    void copy(place)
+  }
+  if (form.source === 'coordinate') {
+    const faults = faultsIn(draft)
+    const field = (key: 'lat' | 'lon', fault: 'latitude' | 'longitude') => (
+      <TextField
+        label={texts[fault]}
+        value={draft[key]}
+        inputMode="text"
+        autoComplete="off"
+        enterKeyHint="next"
+        error={touched.includes(key) && faults.includes(fault) ? texts[`${fault}Error`] : undefined}
+        onBlur={() => setTouched([...touched, key])}
+        onValue={typed => {
+          const clean = cleanDecimal(typed)
+          if (clean !== undefined) form.change({ [key]: clean })
+        }}
+      />
+    )
+    return (
+      <div className={styles.pair}>
+        {field('lat', 'latitude')}
+        {field('lon', 'longitude')}
+      </div>
+    )
+  }
+  return (
+    <Line label={texts.coordinates} value={place && coordinatesText(place)}>
+      <span>
+        {former && <IconButton icon={MapPin} aria-label={texts.move} onClick={() => work.moveMarker()} />}
+        <IconButton icon={Copy} aria-label={texts.copyCoordinates} onClick={copyPlace} />
+      </span>
+    </Line>
+  )
+}
+
+function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: boolean }) {
+  const { draft, former, weather } = useValue(form.state)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const fields = fieldsOf(draft)
+  if (draft.subtype === '' || !fields.hasAny) return null
+
+  const askWeapon = async () => {
+    const options = MarkerWeapon.members.filter(weapon => weapon !== 'none')
+    const textOf = (weapon: MarkerWeapon) => texts.weapons[weapon]
+    const weapon = await feedback.dialog(ChoiceDialog<MarkerWeapon>, {
+      title: texts.weapon,
+      options,
+      value: draft.weapon,
+      textOf,
+    })
+    if (weapon) form.change({ weapon })
+  }
+  const askColors = async () => {
+    const { color, fillColor, fillOpacity, subtype } = draft
+    trackForm(analytics, form, 'color')
+    const colors = await feedback.sheet(ColorSheet, { color, fillColor, fillOpacity, subtype })
+    if (colors) form.change(colors)
+    trackForm(analytics, form, colors ? 'colorSaved' : 'colorKept')
+  }
+  const removePhoto = async ({ key }: MarkerPhoto) => {
+    const question = { title: texts.removePhotoTitle, message: texts.removePhotoText, action: texts.delete }
+    if (former && !(await feedback.dialog(QuestionDialog, { ...question, tone: 'danger' }))) return
+    form.removePhoto(key)
+    trackForm(analytics, form, 'photoRemoved')
+  }
+  const dateLabel = draft.type === 'weather' ? texts.startDate : fields.isDateEditable ? texts.observedDate : texts.date
+  const setWhole = (key: 'estimatedAge' | 'weight' | 'quantity') => (typed: string) => {
+    if (/^\d{0,5}$/.test(typed)) form.change({ [key]: typed })
+  }
+  const number = { inputMode: 'numeric', autoComplete: 'off', hasHelp: false } as const
+  return (
+    <AdvancedPart
+      isFullScreen={isFullScreen}
+      startsOpen={former !== undefined}
+      onOpen={() => trackForm(analytics, form, 'advanced')}
+    >
+      {fields.hasStory && (
+        <LinesField
+          label={draft.type === 'stands' ? texts.notes : texts.story}
+          value={draft.story}
+          onValue={story => form.change({ story })}
+        />
+      )}
+      {fields.hasPhotos && (
+        <section className={styles.section}>
+          <h3 className={text.titleMedium}>{texts.photos(draft.photos.length)}</h3>
+          <MarkerPhotos
+            photos={draft.photos}
+            onRemove={photo => void removePhoto(photo)}
+            onAdd={files => {
+              form.addPhotos(files)
+              trackForm(analytics, form, 'photosAdded')
+            }}
+          />
+        </section>
+      )}
+      {fields.hasDate && (
+        <DateTimeRows
+          label={dateLabel}
+          value={draft.observedAt}
+          onChange={fields.isDateEditable ? observedAt => form.change({ observedAt }) : undefined}
+        />
+      )}
+      {fields.hasQuantity && (
+        <TextField {...number} label={texts.quantity} value={draft.quantity} onValue={setWhole('quantity')} />
+      )}
+      {fields.hasMeasurements && (
+        <div className={styles.pair}>
+          <TextField
+            {...number}
+            label={texts.estimatedAge}
+            value={draft.estimatedAge}
+            onValue={setWhole('estimatedAge')}
+          />
+          <TextField {...number} label={texts.weight} value={draft.weight} onValue={setWhole('weight')} />
+        </div>
+      )}
+      {fields.hasWeapon && (
+        <div className={styles.bleed}>
+          <SettingRow
+            name={texts.weapon}
+            value={texts.weapons[draft.weapon ?? 'none']}
+            onOpen={() => void askWeapon()}
+          />
+        </div>
+      )}
+      {fields.isRain && (
+        <div className={styles.bleed}>
+          <DayRow
+            label={texts.rainFrom}
+            day={draft.rain.start}
+            last={phoneToday()}
+            onChange={start => form.change({ rain: withRainStart(draft.rain, start) })}
+          />
+          <DayRow
+            label={texts.rainTo}
+            day={draft.rain.end}
+            first={Temporal.PlainDate.from(draft.rain.start)}
+            last={lastRainDay(draft.rain.start)}
+            onChange={end => form.change({ rain: { ...draft.rain, end } })}
+          />
+        </div>
+      )}
+      <button type="button" className={`${styles.colors} ${text.bodyLarge}`} onClick={() => void askColors()}>
+        {texts.color}
+        <PinPicture {...draft} />
+      </button>
+      {fields.hasWeather && (
+        <FormWeather weather={draft.weather} state={weather} onReload={() => form.reloadWeather()} />
+      )}
+    </AdvancedPart>
+  )
+}

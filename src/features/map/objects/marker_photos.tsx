@@ -1,0 +1,60 @@
+import { ImagePlus, X } from 'lucide-react'
+import { useRef } from 'react'
+import { MockableImageWidget } from '../../../media/mockable_image_widget'
+import type { RequestPriority } from '../../../media/request_priority'
+import { Icon } from '../../../widgets/icons/icon'
+import { Button } from '../../../widgets/touch/button'
+import { type MarkerPhoto, mostPhotos } from './marker_draft'
+import styles from './marker_photos.module.css'
+import { objectsTexts as texts } from './objects_texts'
+
+interface MarkerPhotosProps {
+  readonly photos: readonly MarkerPhoto[]
+  readonly onAdd?: ((files: readonly File[]) => void) | undefined
+  /** With it a tap on a photo deletes it. */
+  readonly onRemove?: ((photo: MarkerPhoto) => void) | undefined
+  readonly onOpen?: ((index: number) => void) | undefined
+}
+
+const priority: RequestPriority = { group: 'home', order: 0 }
+
+/** The photos of a marker, and the way to more. */
+export function MarkerPhotos({ photos, onAdd, onRemove, onOpen }: MarkerPhotosProps) {
+  const picker = useRef<HTMLInputElement>(null)
+  return (
+    <div className={styles.photos}>
+      {photos.map((photo, index) => (
+        <button
+          key={photo.key}
+          type="button"
+          className={styles.photo}
+          aria-label={onRemove ? texts.removePhoto(index + 1) : texts.openPhoto(index + 1)}
+          onClick={() => (onRemove ? onRemove(photo) : onOpen?.(index))}
+        >
+          <MockableImageWidget source={photo.url} alt="" priority={priority} />
+          {onRemove && <Icon of={X} />}
+        </button>
+      ))}
+      {onAdd && photos.length < mostPhotos && (
+        <>
+          <input
+            ref={picker}
+            type="file"
+            accept="image/*"
+            multiple
+            hidden
+            data-testid="marker_photo_picker"
+            onChange={event => {
+              onAdd([...(event.target.files ?? [])])
+              // The same photo can be chosen again after it was taken away.
+              event.target.value = ''
+            }}
+          />
+          <Button look="outlined" icon={ImagePlus} className={styles.add} onClick={() => picker.current?.click()}>
+            {texts.addPhotos}
+          </Button>
+        </>
+      )}
+    </div>
+  )
+}

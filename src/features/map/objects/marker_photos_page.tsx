@@ -1,0 +1,39 @@
+import { useLayoutEffect, useRef } from 'react'
+import type { PageProps } from '../../../kernel/route'
+import { MockableImageWidget } from '../../../media/mockable_image_widget'
+import type { RequestPriority } from '../../../media/request_priority'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import styles from './marker_photos_page.module.css'
+import type { MarkersGalleryPageArgs } from './marker_photos_route'
+import { objectsTexts as texts } from './objects_texts'
+
+const priority: RequestPriority = { group: 'mediaDetails', order: 0 }
+
+export default function MarkerPhotosPage({ argument: { images, index } }: PageProps<MarkersGalleryPageArgs>) {
+  const row = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    if (row.current) row.current.scrollLeft = index * row.current.clientWidth
+  }, [index])
+  return (
+    <PageFrame title={texts.photos(images.length)} content="fills">
+      <section
+        ref={row}
+        className={styles.row}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: arrow keys turn the photos, as the browser does by itself
+        tabIndex={0}
+        aria-label={texts.photos(images.length)}
+      >
+        {images.map(({ imageId, imagePreSignedURL = '' }, at) => (
+          <div key={imageId} className={styles.photo}>
+            <MockableImageWidget
+              source={imagePreSignedURL}
+              alt={texts.openPhoto(at + 1)}
+              fit="contain"
+              priority={priority}
+            />
+          </div>
+        ))}
+      </section>
+    </PageFrame>
+  )
+}

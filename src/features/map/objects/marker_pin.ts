@@ -1,0 +1,42 @@
+import { paintImage } from '../../../map_sdk/engine/style_images'
+import type { MarkerIconSource } from '../../../map_sdk/factories/markers_factory'
+import { cssColor } from '../../../models/map_objects/argb_color'
+import type { MarkerColors } from './marker_draft'
+import { markerGlyphs } from './marker_glyphs'
+
+export const pinShape = 'M16 38C11.5 31 0 26 0 16a16 16 0 1 1 32 0c0 10-11.5 15-16 22z'
+const [width, height] = [32, 38]
+const middle = 16
+const badgeRadius = 12
+const glyphPx = 17
+
+export interface PinLook extends MarkerColors {
+  readonly subtype: string
+}
+
+/** The pin of all markers that look the same. It is painted once. */
+export function pinIcon({ subtype, color, fillColor, fillOpacity }: PinLook): MarkerIconSource {
+  return {
+    key: `pin_${subtype}_${color}_${fillColor}_${fillOpacity}`,
+    draw: () =>
+      paintImage(width, height, canvas => {
+        const pin = new Path2D(pinShape)
+        canvas.fillStyle = cssColor(color, fillOpacity)
+        canvas.fill(pin)
+        const disc = (radius: number, style: string) => {
+          canvas.fillStyle = style
+          canvas.beginPath()
+          canvas.arc(middle, middle, radius, 0, 2 * Math.PI)
+          canvas.fill()
+        }
+        disc(badgeRadius + 2, `rgb(0 0 0 / ${25 * fillOpacity}%)`)
+        disc(badgeRadius, cssColor(fillColor, fillOpacity))
+        const glyph = markerGlyphs[subtype]
+        if (!glyph) return
+        canvas.translate(middle - glyphPx / 2, middle - glyphPx / 2)
+        canvas.scale(glyphPx / 512, glyphPx / 512)
+        canvas.fillStyle = '#000'
+        canvas.fill(new Path2D(glyph))
+      }),
+  }
+}

@@ -1,0 +1,155 @@
+import { Copy, Share2 } from 'lucide-react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import { cssColor } from '../../../models/map_objects/argb_color'
+import { type MarkerModel, placeOfMarker } from '../../../models/map_objects/marker_model'
+import { readCategory, typeColors } from '../../../models/map_objects/marker_types'
+import { openLink } from '../../../platform/links'
+import text from '../../../theme/text.module.css'
+import { formatCaptureTime } from '../../../utils/date_formats'
+import { ErrorBar } from '../../../widgets/states/loadable_view'
+import { Button, IconButton } from '../../../widgets/touch/button'
+import { AdvancedPart } from './advanced_part'
+import { type MapWork, MapWorkBloc } from './map_work_bloc'
+import { fieldsOf, toPhoto, wallMinute } from './marker_draft'
+import { trackMarker } from './marker_events'
+import { MarkerPhotos } from './marker_photos'
+import { markerPhotosRoute } from './marker_photos_route'
+import { MarkerWeather } from './marker_weather'
+import { Line, ObjectSheet, SheetTitle } from './object_sheet'
+import styles from './object_sheet.module.css'
+import { subtypeName, objectsTexts as texts } from './objects_texts'
+import { StationWeather } from './station_weather'
+import { coordinatesText, useCopyCoordinates } from './use_copy_coordinates'
+import { useShareObject } from './use_share_object'
+import { useTakeOver } from './use_take_over'
+
+export type OpenMarker = Extract<MapWork, { kind: 'marker' }>
+
+export const directionsTo = ({ lat, lon }: { readonly lat: number; readonly lon: number }): string =>
+  `https://www.google.com/maps/dir/?api=1&destination=${lat},${lon}&travelmode=driving`
+
+/** Tells of a marker, and leads to what can be done with it. */
+export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
+  const { object, details, shared } = opened
+  const marker = details.data ?? object
+  const work = useInstance(MapWorkBloc)
+  const analytics = useInstance(AnalyticsUseCase)
+  const router = useRouter()
+  const copy = useCopyCoordinates()
+  const share = useShareObject()
+  const takeOver = useTakeOver()
+  const { type, subtype } = readCategory(marker.category)
+  const { advancedInfo: info } = marker
+  const fields = fieldsOf({ type, subtype })
+  const observedAt = wallMinute(info?.observedDate)
+  const track = (event: string) => trackMarker(analytics, event, marker)
+  const photos = (info?.imageInfo ?? []).map(toPhoto).filter(({ url }) => url !== '')
+
+  const edit = () => {
+    track('Map Marker_View_Edit')
+    if (shared) void takeOver({ ownerId: shared.ownerId, marker }, shared.isDouble)
+    else work.editMarker(marker)
+  }
+  return (
+    <ObjectSheet
+      label={marker.name}
+      onClose={() => work.close()}
+      footer={
+        <>
+          <Button
+            onClick={() => {
+              track('Map Marker_View_Directions')
+              openLink(directionsTo(placeOfMarker(marker)))
+            }}
+          >
+            {texts.directions}
+          </Button>
+          <Button look="filled" disabled={details.data === undefined} onClick={edit}>
+            {shared ? texts.save : texts.edit}
+          </Button>
+        </>
+      }
+    >
+      {isFullScreen => (
+        <>
+          <SheetTitle
+            title={marker.name}
+            kind={
+              <span style={{ color: cssColor(typeColors[type]) }}>
+                {[texts.types[type], subtypeName(subtype)].join(' · ')}
+              </span>
+            }
+          >
+            {!shared && (
+              <IconButton
+                icon={Share2}
+                aria-label={texts.share}
+                onClick={() => {
+                  track('Map Marker_View_Share')
+                  void share(marker.markerId, subtypeName(subtype))
+                }}
+              />
+            )}
+          </SheetTitle>
+          {details.status === 'failed' && (
+            <ErrorBar message={`${texts.detailsFailed}.`} onRetry={() => work.reloadDetails()} />
+          )}
+          <Line label={texts.coordinates} value={coordinatesText(placeOfMarker(marker))}>
+            <IconButton
+              icon={Copy}
+              aria-label={texts.copyCoordinates}
+              onClick={() => {
+                track('Map Marker_View_Copy Coordinates')
+                void copy(placeOfMarker(marker))
+              }}
+            />
+          </Line>
+          <Line label={type === 'stands' ? texts.notes : texts.story} value={info?.story} />
+          {type !== 'weather' && observedAt && (
+            <Line
+              label={fields.isDateEditable ? texts.observedDate : texts.date}
+              value={formatCaptureTime(Temporal.PlainDateTime.from(observedAt))}
+            />
+          )}
+          {fields.hasPhotos && (
+            <AdvancedPart
+              isFullScreen={isFullScreen}
+              isDisabled={details.data === undefined}
+              onOpen={() => track('Map Marker_View_Advance')}
+            >
+              {photos.length > 0 && (
+                <section className={styles.section}>
+                  <h3 className={text.titleMedium}>{texts.photos(photos.length)}</h3>
+                  <MarkerPhotos
+                    photos={photos}
+                    onOpen={index => {
+                      track('Map Marker_View_Photos_Full View')
+                      void router.push(markerPhotosRoute, { images: info?.imageInfo ?? [], index })
+                    }}
+                  />
+                </section>
+              )}
+              {type === 'sightings' ? (
+                <Line label={texts.quantity} value={info?.quantity} />
+              ) : (
+                <Line label={texts.measurements} value={measurementsOf(marker)} />
+              )}
+              {info?.weaponUsed && info.weaponUsed !== 'none' && (
+                <Line label={texts.weapon} value={texts.weapons[info.weaponUsed]} />
+              )}
+              {marker.weatherInfo && <MarkerWeather weather={marker.weatherInfo} />}
+            </AdvancedPart>
+          )}
+          {type === 'weather' && <StationWeather marker={marker} isShared={shared !== undefined} />}
+        </>
+      )}
+    </ObjectSheet>
+  )
+}
+
+function measurementsOf({ advancedInfo: info }: MarkerModel): string {
+  const age = info?.estimatedAge === undefined ? [] : [texts.ageOf(info.estimatedAge)]
+  const weight = info?.weight === undefined ? [] : [texts.weightOf(info.weight)]
+  return [...age, ...weight].join(', ')
+}

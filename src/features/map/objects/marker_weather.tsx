@@ -1,0 +1,32 @@
+import type { MarkerWeatherInfoModel } from '../../../models/weather/marker_weather_info_model'
+import text from '../../../theme/text.module.css'
+import { CommonErrorWidget } from '../../../widgets/states/loadable_view'
+import { Ring } from '../../../widgets/touch/ring'
+import { WeatherConditions } from '../../../widgets/weather/weather_conditions'
+import styles from './object_sheet.module.css'
+import { objectsTexts as texts } from './objects_texts'
+
+/** The weather when something was seen. It's part of the marker, and can't be changed. */
+export function MarkerWeather({ weather }: { readonly weather: MarkerWeatherInfoModel }) {
+  return (
+    <section className={styles.section}>
+      <h3 className={text.titleMedium}>{texts.conditions}</h3>
+      <div className={styles.bleed}>
+        <WeatherConditions weather={weather} />
+      </div>
+    </section>
+  )
+}
+
+interface FormWeatherProps {
+  readonly weather: MarkerWeatherInfoModel | undefined
+  readonly state: 'resting' | 'loading' | 'failed'
+  readonly onReload: () => void
+}
+
+/** While a marker is made, the weather joins it by itself. */
+export function FormWeather({ weather, state, onReload }: FormWeatherProps) {
+  if (state === 'loading') return <Ring />
+  if (weather) return <MarkerWeather weather={weather} />
+  return state === 'failed' ? <CommonErrorWidget onReload={onReload} /> : null
+}

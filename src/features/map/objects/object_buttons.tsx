@@ -1,0 +1,96 @@
+import { ListFilter, MapPinPlus, PencilRuler } from 'lucide-react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
+import { Feedback } from '../../../kernel/feedback'
+import { marked } from '../../../kernel/labels'
+import { loadLater } from '../../../kernel/load_later'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import { allObjects } from '../../../models/map_objects/map_object_categories'
+import { sameValue } from '../../../utils/same_value'
+import { IconButton } from '../../../widgets/touch/button'
+import { CameraMapBloc, canUseMapObjects } from '../camera_map_bloc'
+import { HeatMapBloc } from '../heat_map_bloc'
+import controls from '../map_controls.module.css'
+import { MapWorkBloc } from './map_work_bloc'
+import { tellWhatIsMissing } from './object_rights'
+import { objectsFilterRoute } from './object_routes'
+import { objectsTexts as texts } from './objects_texts'
+import { useTrackTool } from './use_track_tool'
+
+const ToolsSheet = loadLater(() => import('./tools_sheet'))
+
+/** Below the ruler's button, which stands there for who walks by the compass. */
+const belowRuler = { top: 76 }
+
+/** Begin something on the map. */
+export function ObjectButtons() {
+  const bloc = useInstance(CameraMapBloc)
+  const work = useInstance(MapWorkBloc)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const gatekeeper = useInstance(Gatekeeper)
+  const trackTool = useTrackTool()
+  const router = useRouter()
+  const isFiltered = useValue(useInstance(MapObjectsUseCase).filter, filter => !sameValue(filter, allObjects))
+  useValue(gatekeeper.told)
+  const { mode, compass } = useValue(bloc.state)
+  const isCounting = useValue(useInstance(HeatMapBloc).state, ({ isOn }) => isOn)
+  if (isCounting || mode?.isAlone) return null
+  const isTurning = compass === 'compass'
+
+  const begin = async (start: () => void) => {
+    const { cameras } = bloc.state.value
+    if (!canUseMapObjects(cameras)) return tellWhatIsMissing(cameras, { feedback, analytics })
+    // A map that turns under the finger takes no taps.
+    if (isTurning) bloc.stopTurning()
+    start()
+  }
+  const addMarker = () => {
+    analytics.track('Map Marker_Create')
+    work.startMarker()
+  }
+  const openTools = async () => {
+    trackTool('Map Tools')
+    const tool = await feedback.sheet(ToolsSheet, undefined)
+    if (tool === 'walk') work.startWalk()
+    else if (tool) work.draw(tool)
+  }
+  const openFilter = async () => {
+    const wish = await router.push(objectsFilterRoute)
+    if (wish?.kind === 'marker') work.openMarker(wish.marker)
+    else if (wish?.kind === 'tool') work.openTool(wish.tool)
+    else if (wish?.object === 'marker') addMarker()
+    else if (wish) work.draw(wish.object)
+  }
+  return (
+    <div className={`${controls.column} ${controls.top}`} style={isTurning ? belowRuler : undefined}>
+      {gatekeeper.isOn('mapMarkers') && (
+        <IconButton
+          icon={MapPinPlus}
+          aria-label={texts.addMarker}
+          onClick={() => void begin(addMarker)}
+          {...marked('cameraMap_add_marker_btn')}
+        />
+      )}
+      {gatekeeper.isOn('mapTools') && !isTurning && (
+        <IconButton
+          icon={PencilRuler}
+          aria-label={texts.tools}
+          onClick={() => void begin(() => void openTools())}
+          {...marked('cameraMap_tools_btn')}
+        />
+      )}
+      {!isTurning && (
+        <IconButton
+          icon={ListFilter}
+          aria-label={texts.filter}
+          data-on={isFiltered}
+          onClick={() => void begin(() => void openFilter())}
+          {...marked('cameraMap_filter_btn')}
+        />
+      )}
+    </div>
+  )
+}

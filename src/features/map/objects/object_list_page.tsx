@@ -1,0 +1,140 @@
+import { MapPin, Spline, VectorSquare } from 'lucide-react'
+import { type ReactNode, useCallback, useEffect, useState } from 'react'
+import type { MapObjects } from '../../../cloud/operations/map_objects'
+import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
+import { AppFailure } from '../../../kernel/failure'
+import { marked } from '../../../kernel/labels'
+import { useInstance } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import { failed, type Loadable, loading, ready } from '../../../kernel/state'
+import {
+  colorsOfTool,
+  kindOfTool,
+  type MapToolModel,
+  subtypeOfTool,
+  type ToolKind,
+} from '../../../models/map_objects/map_tool_model'
+import { type MarkerModel, placeOfMarker } from '../../../models/map_objects/marker_model'
+import { readCategory } from '../../../models/map_objects/marker_types'
+import { ModeBanner } from '../../../widgets/frames/mode_banner'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { PageTabs } from '../../../widgets/frames/page_tabs'
+import { SettingRow } from '../../../widgets/setting_rows/setting_row'
+import { LoadableRows } from '../../../widgets/states/loadable_rows'
+import { filterTexts as texts } from './filter_texts'
+import { PinPicture } from './marker_picture'
+import type { ObjectListArgument, ObjectWish } from './object_routes'
+import styles from './objects_filter.module.css'
+import { subtypeName } from './objects_texts'
+import { Swatch } from './soils_view'
+import { toolTexts } from './tool_texts'
+import { coordinatesText } from './use_copy_coordinates'
+import { useTrackFilter } from './use_track_filter'
+
+type Tab = 'marker' | 'line' | 'area'
+
+const icons = { marker: MapPin, line: Spline, area: VectorSquare }
+const events = { marker: 'Markers', line: 'Lines', area: 'Shapes' }
+
+/** The user's markers, lines and areas by name. A tap leads to one on the map. */
+export default function ObjectListPage({ argument: { filter }, close }: PageProps<ObjectListArgument, ObjectWish>) {
+  const objects = useInstance(MapObjectsUseCase)
+  const gatekeeper = useInstance(Gatekeeper)
+  const track = useTrackFilter()
+  const [answer, setAnswer] = useState<Loadable<MapObjects>>(loading())
+  const load = useCallback(() => {
+    const asking = new AbortController()
+    setAnswer(loading)
+    objects.ask(filter, asking.signal).then(
+      found => setAnswer(ready(found)),
+      error => asking.signal.aborted || setAnswer(former => failed(AppFailure.from(error), former)),
+    )
+    return () => asking.abort()
+  }, [objects, filter])
+  useEffect(load, [load])
+
+  const tabs = (['marker', 'line', 'area'] as const).filter(tab =>
+    gatekeeper.isOn(tab === 'marker' ? 'mapMarkers' : 'mapTools'),
+  )
+  const [shown, setShown] = useState<Tab>(tabs[0] ?? 'marker')
+  const show = (tab: Tab) => {
+    setShown(tab)
+    track(`_Your Map Object_${events[tab]}`)
+  }
+  const rows = <T extends { readonly markerId: string }>(
+    tab: Tab,
+    pick: (all: MapObjects) => readonly T[],
+    row: (object: T) => ReactNode,
+  ) => ({
+    key: tab,
+    title: texts.tabs[tab],
+    content: (
+      <LoadableRows
+        value={picked(answer, pick)}
+        failed={texts.listFailed}
+        image={icons[tab]}
+        onRetry={() => void load()}
+        empty={{
+          ...texts.none[tab],
+          action: { label: texts.none[tab].label, onTap: () => close({ kind: 'new', object: tab }) },
+        }}
+      >
+        {all =>
+          all.map(object => (
+            <div key={object.markerId} className={styles.row}>
+              {row(object)}
+            </div>
+          ))
+        }
+      </LoadableRows>
+    ),
+  })
+  const toolsOf = (kind: ToolKind) => (all: MapObjects) => all.mapTools.filter(tool => kindOfTool(tool) === kind)
+  const toolRow = (tool: MapToolModel) => <ToolRow tool={tool} onOpen={() => close({ kind: 'tool', tool })} />
+  const contents = {
+    marker: () =>
+      rows(
+        'marker',
+        ({ markers }) => markers,
+        marker => <MarkerRow marker={marker} onOpen={() => close({ kind: 'marker', marker })} />,
+      ),
+    line: () => rows('line', toolsOf('line'), toolRow),
+    area: () => rows('area', toolsOf('area'), toolRow),
+  }
+  return (
+    <PageFrame title={texts.listTitle} banner={<ModeBanner />} content="fills">
+      <PageTabs tabs={tabs.map(tab => contents[tab]())} shown={shown} onShow={show} />
+    </PageFrame>
+  )
+}
+
+const picked = <T,>({ data, ...rest }: Loadable<MapObjects>, pick: (all: MapObjects) => readonly T[]) =>
+  ({ ...rest, data: data && pick(data) }) as Loadable<readonly T[]>
+
+function MarkerRow({ marker, onOpen }: { readonly marker: MarkerModel; readonly onOpen: () => void }) {
+  const { subtype } = readCategory(marker.category)
+  return (
+    <SettingRow
+      name={marker.name}
+      hint={`${subtypeName(subtype)} · ${coordinatesText(placeOfMarker(marker))}`}
+      lead={<PinPicture {...marker} subtype={subtype} />}
+      testId={marked('map_object', { value: marker.name })['data-testid']}
+      onOpen={onOpen}
+    />
+  )
+}
+
+function ToolRow({ tool, onOpen }: { readonly tool: MapToolModel; readonly onOpen: () => void }) {
+  const [first] = tool.shape[0] ?? []
+  const subtype = toolTexts.subtypes[subtypeOfTool(tool)]
+  return (
+    <SettingRow
+      name={tool.name}
+      hint={first ? `${subtype} · ${coordinatesText(first)}` : subtype}
+      lead={<Swatch color={colorsOfTool(tool).color} kind={kindOfTool(tool) ?? 'line'} />}
+      testId={marked('map_object', { value: tool.name })['data-testid']}
+      onOpen={onOpen}
+    />
+  )
+}

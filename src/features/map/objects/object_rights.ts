@@ -1,0 +1,16 @@
+import type { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import type { Feedback } from '../../../kernel/feedback'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
+import { NoticeDialog } from '../../../widgets/frames/question_dialog'
+import { objectsTexts as texts } from './objects_texts'
+
+/** Says what is missing to mark anything on the map. */
+export async function tellWhatIsMissing(
+  cameras: readonly AppCameraModel[],
+  { feedback, analytics }: { readonly feedback: Feedback; readonly analytics: Pick<AnalyticsUseCase, 'track'> },
+): Promise<void> {
+  const hasOwn = cameras.some(({ model, isForeign }) => deviceTypeOf(model) === 'camera' && !isForeign)
+  await feedback.dialog(NoticeDialog, hasOwn ? texts.noPlan : texts.noCamera)
+  analytics.track('Map_Add Marker_Ok')
+}

@@ -1,0 +1,71 @@
+import type { ReactNode } from 'react'
+import { useBackHandler } from '../../../kernel/page_context'
+import text from '../../../theme/text.module.css'
+import { FlexibleBottomSheet } from '../../../widgets/frames/flexible_bottom_sheet'
+import { SheetHeader } from '../../../widgets/frames/sheet_header'
+import styles from './object_sheet.module.css'
+import { useStable } from './use_stable'
+
+interface ObjectSheetProps {
+  readonly label: string
+  readonly footer: ReactNode
+  /** Pulled down, or gone back from. */
+  readonly onClose: (how: 'pulled' | 'back') => void
+  readonly children: (isFullScreen: boolean) => ReactNode
+}
+
+/** Tells of something on the map, which stays in sight above it, or asks for it. */
+export function ObjectSheet({ label, footer, onClose, children }: ObjectSheetProps) {
+  useBackHandler(
+    true,
+    useStable(() => onClose('back')),
+  )
+  return (
+    <FlexibleBottomSheet
+      label={label}
+      header={isFullScreen => <SheetHeader isFullScreen={isFullScreen} />}
+      pages={[{ content: isFullScreen => <div className={styles.content}>{children(isFullScreen)}</div> }]}
+      footer={() => <div className={styles.footer}>{footer}</div>}
+      onClosed={() => onClose('pulled')}
+    />
+  )
+}
+
+interface TitleProps {
+  readonly title: string
+  readonly kind?: ReactNode
+  readonly children?: ReactNode
+}
+
+/** A name with its kind below, and what can be done at once. */
+export function SheetTitle({ title, kind, children }: TitleProps) {
+  return (
+    <header className={styles.title}>
+      <div>
+        <h2 className={text.titleLarge}>{title}</h2>
+        {kind && <p className={text.bodyMedium}>{kind}</p>}
+      </div>
+      {children}
+    </header>
+  )
+}
+
+interface LineProps {
+  readonly label: string
+  readonly value: ReactNode
+  readonly children?: ReactNode
+}
+
+/** Nothing without a value. */
+export function Line({ label, value, children }: LineProps) {
+  if (value === undefined || value === '') return null
+  return (
+    <div className={styles.line}>
+      <div>
+        <p className={text.bodyMedium}>{label}</p>
+        <p className={text.bodyLarge}>{value}</p>
+      </div>
+      {children}
+    </div>
+  )
+}

@@ -1,0 +1,121 @@
+import { BehaviorSubject } from 'rxjs'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import type { MapObjectCategoriesUseCase } from '../../../domain/map_objects/map_object_categories_use_case'
+import type { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
+import type { Value } from '../../../kernel/state'
+import {
+  type CategoryNode,
+  isSelectedIn,
+  leavesOf,
+  type MapObjectsFilter,
+  shortestSelection,
+} from '../../../models/map_objects/map_object_categories'
+import { nowToMinute } from './marker_draft'
+
+export interface ObjectsFilterState {
+  /** None until the kinds are known. */
+  readonly root: CategoryNode | undefined
+  readonly hasFailed: boolean
+  /** The ids of the chosen kinds that have none below them. */
+  readonly chosen: ReadonlySet<string>
+  readonly hasDates: boolean
+  /** By the phone's clock, as in "2024-05-01T06:30". */
+  readonly from: string
+  readonly to: string
+}
+
+/** What is chosen on the filter's page. The map hears of it when the page closes. */
+export class ObjectsFilterBloc {
+  readonly #state: BehaviorSubject<ObjectsFilterState>
+  readonly state: Value<ObjectsFilterState>
+  #oldest: string | undefined
+
+  constructor(
+    private readonly objects: Pick<MapObjectsUseCase, 'filter' | 'setFilter'>,
+    private readonly categories: Pick<MapObjectCategoriesUseCase, 'known' | 'load' | 'oldestObjectDate'>,
+  ) {
+    const { from, to } = objects.filter.value
+    const now = nowToMinute()
+    this.#state = new BehaviorSubject<ObjectsFilterState>({
+      root: undefined,
+      hasFailed: false,
+      chosen: new Set(),
+      hasDates: from !== undefined && to !== undefined,
+      from: from ?? now,
+      to: to ?? now,
+    })
+    this.state = this.#state
+    if (categories.known) this.#show(categories.known)
+    void this.load()
+    void this.#reachBack()
+  }
+
+  /** Nothing before the kinds are known. Days in the wrong order don't count. */
+  get filter(): MapObjectsFilter | undefined {
+    const { root, chosen, hasDates, from, to } = this.#state.value
+    if (!root) return undefined
+    const categories = shortestSelection(root, ({ id }) => chosen.has(id))
+    return { categories, ...(hasDates && from <= to && { from, to }) }
+  }
+
+  apply(): void {
+    if (this.filter) this.objects.setFilter(this.filter)
+  }
+
+  async load(): Promise<void> {
+    this.#change({ hasFailed: false })
+    try {
+      const known = this.#state.value.root
+      const told = await this.categories.load(known)
+      if (told !== known) this.#show(told)
+    } catch (error) {
+      AppLogger.d(`FiltersMapBloc: can not fetch categories: ${error}`)
+      this.#change({ hasFailed: !this.#state.value.root })
+    }
+  }
+
+  choose(kinds: readonly CategoryNode[], isOn: boolean): void {
+    const chosen = new Set(this.#state.value.chosen)
+    for (const { id } of kinds) {
+      if (isOn) chosen.add(id)
+      else chosen.delete(id)
+    }
+    this.#change({ chosen })
+  }
+
+  /** Also takes the days back. */
+  chooseAll(isOn: boolean): void {
+    const { root } = this.#state.value
+    if (root) this.choose(leavesOf(root), isOn)
+    const now = nowToMinute()
+    this.#change({ hasDates: false, ...(isOn && { from: this.#oldest ?? now, to: now }) })
+  }
+
+  setDates(dates: Partial<Pick<ObjectsFilterState, 'hasDates' | 'from' | 'to'>>): void {
+    this.#change(dates)
+  }
+
+  dispose(): void {
+    this.#state.complete()
+  }
+
+  /** A newer list of kinds keeps what is chosen. */
+  #show(root: CategoryNode): void {
+    const { root: former, chosen } = this.#state.value
+    const selection = former
+      ? shortestSelection(former, ({ id }) => chosen.has(id))
+      : this.objects.filter.value.categories
+    const kinds = leavesOf(root).filter(leaf => isSelectedIn(leaf, selection))
+    this.#change({ root, hasFailed: false, chosen: new Set(kinds.map(({ id }) => id)) })
+  }
+
+  /** Offers all the time there is anything from. */
+  async #reachBack(): Promise<void> {
+    this.#oldest = await this.categories.oldestObjectDate()
+    if (this.#oldest && !this.#state.value.hasDates) this.#change({ from: this.#oldest })
+  }
+
+  #change(change: Partial<ObjectsFilterState>): void {
+    this.#state.next({ ...this.#state.value, ...change })
+  }
+}

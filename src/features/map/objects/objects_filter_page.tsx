@@ -1,0 +1,197 @@
+import { ChevronDown, EllipsisVertical } from 'lucide-react'
+import { useCallback, useEffect, useState } from 'react'
+import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { MapObjectCategoriesUseCase } from '../../../domain/map_objects/map_object_categories_use_case'
+import { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
+import { marked } from '../../../kernel/labels'
+import { useInstance, useLeaveGuard, useOwn, useRouter } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import { useValue } from '../../../kernel/state'
+import {
+  type CategoryGroup,
+  type CategoryNode,
+  groupsOf,
+  isToolCategory,
+  pictureOf,
+} from '../../../models/map_objects/map_object_categories'
+import text from '../../../theme/text.module.css'
+import { CheckRow } from '../../../widgets/fields/option_row'
+import { Menu, MenuItem } from '../../../widgets/frames/menu'
+import { ModeBanner } from '../../../widgets/frames/mode_banner'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { RowsSkeleton } from '../../../widgets/states/rows_skeleton'
+import { PlaceholderWidget, tryAgain } from '../../../widgets/states/state_views'
+import { Button, IconButton } from '../../../widgets/touch/button'
+import { DateTimeRows } from './date_time_rows'
+import { filterTexts as texts } from './filter_texts'
+import { markerGlyphs } from './marker_glyphs'
+import { Glyph } from './marker_picture'
+import { moreGlyphs } from './more_glyphs'
+import { type ObjectWish, objectListRoute } from './object_routes'
+import styles from './objects_filter.module.css'
+import { ObjectsFilterBloc } from './objects_filter_bloc'
+import { useTrackFilter } from './use_track_filter'
+
+/** Which markers, lines and areas the map shows. It follows when the page closes. */
+export default function ObjectsFilterPage({ close }: PageProps<void, ObjectWish>) {
+  const bloc = useOwn(get => new ObjectsFilterBloc(get(MapObjectsUseCase), get(MapObjectCategoriesUseCase)))
+  const { root, hasFailed } = useValue(bloc.state)
+  const gatekeeper = useInstance(Gatekeeper)
+  const router = useRouter()
+  const track = useTrackFilter()
+  useEffect(() => track(), [track])
+  useLeaveGuard(
+    useCallback(() => {
+      bloc.apply()
+      track('_Back')
+      return true
+    }, [bloc, track]),
+  )
+
+  const openList = async () => {
+    if (!bloc.filter) return
+    track('_Your Map Object')
+    const wish = await router.push(objectListRoute, { filter: bloc.filter })
+    if (!wish) return track('_Your Map Object_Back')
+    bloc.apply()
+    close(wish)
+  }
+  const chooseAll = (isOn: boolean) => {
+    bloc.chooseAll(isOn)
+    track(isOn ? '_More_Select All' : '_More_Deselect All')
+  }
+  const isOffered = ({ node }: CategoryGroup) => gatekeeper.isOn(isToolCategory(node.id) ? 'mapTools' : 'mapMarkers')
+  return (
+    <PageFrame
+      title={texts.title}
+      banner={<ModeBanner />}
+      actions={
+        root && (
+          <Menu
+            onOpen={() => track('_More')}
+            button={<IconButton icon={EllipsisVertical} aria-label={texts.more} {...marked('map_filter_more')} />}
+          >
+            <MenuItem label={texts.selectAll} onChoose={() => chooseAll(true)} />
+            <MenuItem label={texts.selectNone} onChoose={() => chooseAll(false)} />
+          </Menu>
+        )
+      }
+      bottom={
+        root && (
+          <Button onClick={() => void openList()} {...marked('map_filter_list')}>
+            {texts.viewAll}
+          </Button>
+        )
+      }
+    >
+      {root ? (
+        <>
+          <Days bloc={bloc} />
+          {groupsOf(root)
+            .filter(isOffered)
+            .map(group => (
+              <Group key={group.node.id} bloc={bloc} group={group} />
+            ))}
+        </>
+      ) : hasFailed ? (
+        <PlaceholderWidget title={texts.failed} action={tryAgain(() => void bloc.load())} />
+      ) : (
+        <RowsSkeleton />
+      )}
+    </PageFrame>
+  )
+}
+
+interface BlocProps {
+  readonly bloc: ObjectsFilterBloc
+}
+
+function Days({ bloc }: BlocProps) {
+  const { hasDates, from, to } = useValue(bloc.state)
+  const track = useTrackFilter()
+  const toggle = (hasDates: boolean) => {
+    bloc.setDates({ hasDates })
+    track('_By Date')
+  }
+  const report = (end: 'From' | 'To') => (part: 'Date' | 'Time', isChosen: boolean) =>
+    track(`_By Date_${end} ${part}_${isChosen ? 'Ok' : 'Cancel'}`)
+  return (
+    <section>
+      <CheckRow label={texts.byDate} isStrong isOn={hasDates} onChange={toggle} />
+      {hasDates && (
+        <div className={styles.days}>
+          <DateTimeRows
+            label={texts.from}
+            value={from}
+            onChange={from => bloc.setDates({ from })}
+            onAnswer={report('From')}
+          />
+          <DateTimeRows label={texts.to} value={to} onChange={to => bloc.setDates({ to })} onAnswer={report('To')} />
+          {from > to && (
+            <p className={`${styles.fault} ${text.bodyMedium}`} role="alert">
+              {texts.wrongDates}
+            </p>
+          )}
+        </div>
+      )}
+    </section>
+  )
+}
+
+/** Kinds that belong together: all of them with one tap, or one by one. */
+function Group({ bloc, group: { node, leaves } }: BlocProps & { readonly group: CategoryGroup }) {
+  const chosen = useValue(bloc.state, state => state.chosen)
+  const [isOpen, setOpen] = useState(false)
+  const track = useTrackFilter()
+  const count = leaves.filter(({ id }) => chosen.has(id)).length
+  const chooseGroup = () => {
+    const isOn = count < leaves.length
+    bloc.choose(leaves, isOn)
+    if (isOn) track('_Markers Selection', { 'Marker Category': node.name })
+  }
+  const chooseKind = (leaf: CategoryNode, isOn: boolean) => {
+    bloc.choose([leaf], isOn)
+    if (isOn) {
+      track('_Markers Sub Type Selection', { 'Marker Category': node.name, 'Marker Subcategory': leaf.name })
+    }
+  }
+  return (
+    <section>
+      <div className={styles.group}>
+        <IconButton
+          icon={ChevronDown}
+          aria-label={texts.showKinds(node.name)}
+          aria-expanded={isOpen}
+          onClick={() => setOpen(!isOpen)}
+        />
+        <CheckRow
+          label={node.name}
+          second={texts.chosenOf(count, leaves.length)}
+          isStrong
+          isOn={count === leaves.length}
+          isPartly={count > 0 && count < leaves.length}
+          testId={marked('map_filter_group', { value: node.id })['data-testid']}
+          onChange={chooseGroup}
+        />
+      </div>
+      {isOpen && (
+        <div className={styles.kinds}>
+          {leaves.map(leaf => (
+            <CheckRow
+              key={leaf.id}
+              label={leaf.name}
+              lead={<Glyph path={glyphOf(leaf)} size={28} />}
+              isOn={chosen.has(leaf.id)}
+              onChange={isOn => chooseKind(leaf, isOn)}
+            />
+          ))}
+        </div>
+      )}
+    </section>
+  )
+}
+
+function glyphOf(kind: CategoryNode): string {
+  const picture = pictureOf(kind)
+  return markerGlyphs[picture] ?? moreGlyphs[picture] ?? markerGlyphs.other ?? ''
+}

@@ -1,0 +1,34 @@
+import { X } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { useBackHandler } from '../../../kernel/page_context'
+import text from '../../../theme/text.module.css'
+import { IconButton } from '../../../widgets/touch/button'
+import controls from '../map_controls.module.css'
+import styles from './over_map.module.css'
+import { useStable } from './use_stable'
+
+interface OverMapProps {
+  /** What to do, or what is measured. */
+  readonly tip: ReactNode
+  /** What the closing button does. */
+  readonly stop: string
+  readonly onStop: () => void
+  /** At the foot, in reach of a thumb. */
+  readonly children?: ReactNode
+}
+
+/** What takes the place of the map's buttons while the user makes something on it. */
+export function OverMap({ tip, stop, onStop, children }: OverMapProps) {
+  useBackHandler(true, useStable(onStop))
+  return (
+    <>
+      <div className={`${styles.tip} ${text.bodyLarge}`} role="status">
+        {tip}
+      </div>
+      <div className={`${controls.column} ${controls.top}`}>
+        <IconButton icon={X} aria-label={stop} onClick={onStop} />
+      </div>
+      {children && <div className={styles.foot}>{children}</div>}
+    </>
+  )
+}

@@ -1,0 +1,59 @@
+import { LocateFixed } from 'lucide-react'
+import { useState } from 'react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { marked } from '../../../kernel/labels'
+import { useInstance } from '../../../kernel/page_context'
+import type { LocationCoordinates } from '../../../models/location_coordinates'
+import { Button } from '../../../widgets/touch/button'
+import { useUserPlace } from '../use_user_place'
+import { MapWorkBloc } from './map_work_bloc'
+import { trackForm } from './marker_events'
+import type { PlaceSource } from './marker_form_bloc'
+import { objectsTexts as texts } from './objects_texts'
+import { OverMap } from './over_map'
+
+/** Asks where a new marker belongs. Who stands there needs one tap. */
+export function Placing() {
+  const work = useInstance(MapWorkBloc)
+  const analytics = useInstance(AnalyticsUseCase)
+  const findUser = useUserPlace()
+  const [isLocating, setLocating] = useState(false)
+  const place = (source: PlaceSource, at?: LocationCoordinates) => {
+    work.placeMarker(source, at)
+    const { value } = work.work
+    if (value.kind === 'markerForm') trackForm(analytics, value.form, 'placed')
+  }
+  const placeHere = async () => {
+    setLocating(true)
+    const here = await findUser()
+    setLocating(false)
+    // Who has tapped the map meanwhile knows better.
+    if (here && work.work.value.kind === 'placing') place('mylocation', here)
+  }
+  const stop = () => {
+    analytics.track('Map Marker_Create_Cancel')
+    work.close()
+  }
+  return (
+    <OverMap tip={texts.addingMarkerTip} stop={texts.stopPlacing} onStop={stop}>
+      <Button
+        look="filled"
+        icon={LocateFixed}
+        isWorking={isLocating}
+        onClick={() => void placeHere()}
+        {...marked('marker_my_location')}
+      >
+        {texts.myLocation}
+      </Button>
+      <Button onClick={() => place('coordinate')} {...marked('marker_coordinates')}>
+        {texts.coordinates}
+      </Button>
+    </OverMap>
+  )
+}
+
+/** Asks where a marker belongs now. */
+export function Moving() {
+  const work = useInstance(MapWorkBloc)
+  return <OverMap tip={texts.movingMarkerTip} stop={texts.stopPlacing} onStop={() => work.moveMarker()} />
+}

@@ -1,0 +1,73 @@
+import { BehaviorSubject } from 'rxjs'
+import type { CloudProvider } from '../../../cloud/cloud_provider'
+import { getMapToolSoilData } from '../../../cloud/operations/map_objects'
+import type { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
+import { AppFailure } from '../../../kernel/failure'
+import { failed, type Loadable, loading, ready, type Value } from '../../../kernel/state'
+import {
+  type MapToolModel,
+  type ShapeSoilData,
+  type SoilDataModel,
+  writeToolCategory,
+} from '../../../models/map_objects/map_tool_model'
+import { nowToMinute } from './marker_draft'
+
+export interface SoilsState {
+  readonly soils: Loadable<ShapeSoilData>
+  /** The one that is told of. */
+  readonly chosen?: SoilDataModel | undefined
+}
+
+/** What grounds there are within an area. */
+export class SoilsBloc {
+  readonly #state = new BehaviorSubject<SoilsState>({ soils: loading() })
+  readonly state: Value<SoilsState> = this.#state
+
+  constructor(
+    private readonly cloud: Pick<CloudProvider, 'send'>,
+    private readonly tools: Pick<MapObjectsUseCase['tools'], 'create'>,
+    private readonly toolId: string,
+  ) {
+    void this.load()
+  }
+
+  async load(): Promise<void> {
+    this.#state.next({ soils: loading() })
+    try {
+      this.#state.next({ soils: ready(await this.cloud.send(getMapToolSoilData(this.toolId))) })
+    } catch (error) {
+      this.#state.next({ soils: failed(AppFailure.from(error)) })
+    }
+  }
+
+  choose(chosen: SoilDataModel | undefined): void {
+    this.#state.next({ ...this.#state.value, chosen })
+  }
+
+  save(soil: SoilDataModel): Promise<MapToolModel> {
+    return this.tools.create(toTool(soil))
+  }
+}
+
+/** A ground becomes an area of its own. */
+export const toTool = (soil: SoilDataModel): MapToolModel => ({
+  markerId: '',
+  name: soil.muName,
+  color: soil.color,
+  fillColor: soil.color,
+  fillOpacity: 0.5,
+  size: 1,
+  category: writeToolCategory('area', 'other'),
+  shape: soil.wkt,
+  mapToolCategory: 'soil',
+  soilsList: { lastUpdated: Temporal.Now.instant().toString(), soils: [soil] },
+  advancedInfo: {
+    observedDate: `${nowToMinute()}:00`,
+    story: '',
+    estimatedAge: undefined,
+    quantity: undefined,
+    weight: undefined,
+    weaponUsed: undefined,
+    imageInfo: [],
+  },
+})

@@ -1,0 +1,132 @@
+import { ArrowLeft, Info } from 'lucide-react'
+import { useState } from 'react'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import { cssColor } from '../../../models/map_objects/argb_color'
+import type { SoilDataModel } from '../../../models/map_objects/map_tool_model'
+import text from '../../../theme/text.module.css'
+import { NoticeDialog } from '../../../widgets/frames/question_dialog'
+import { SettingRow } from '../../../widgets/setting_rows/setting_row'
+import { LoadableView } from '../../../widgets/states/loadable_view'
+import { RowsSkeleton } from '../../../widgets/states/rows_skeleton'
+import { Button, IconButton } from '../../../widgets/touch/button'
+import { Line } from './object_sheet'
+import styles from './object_sheet.module.css'
+import type { SoilsBloc } from './soils_bloc'
+import { toolTexts as texts } from './tool_texts'
+
+const shareText = ({ area, percentArea }: SoilDataModel): string =>
+  texts.acresWithPercent(area.toFixed(2), percentArea.toFixed(1))
+
+interface ViewProps {
+  readonly bloc: SoilsBloc
+  readonly onClose: () => void
+}
+
+/** The grounds within an area. The map shows where each is. */
+export function SoilsView({ bloc, onClose }: ViewProps) {
+  const feedback = useInstance(Feedback)
+  const { soils, chosen } = useValue(bloc.state)
+  const tellMore = () => feedback.dialog(NoticeDialog, { title: texts.disclaimerTitle, message: texts.disclaimerText })
+  return (
+    <>
+      <header className={styles.title}>
+        <IconButton
+          icon={ArrowLeft}
+          aria-label={chosen ? texts.backToSoils : texts.backToArea}
+          onClick={() => (chosen ? bloc.choose(undefined) : onClose())}
+        />
+        <div className={styles.wide}>
+          <h2 className={text.titleLarge}>{chosen?.muName ?? texts.soils}</h2>
+        </div>
+        <IconButton icon={Info} aria-label={texts.aboutSoils} onClick={() => void tellMore()} />
+      </header>
+      {chosen ? (
+        <>
+          <Line label={texts.area} value={shareText(chosen)} />
+          <SoilLines soil={chosen} />
+        </>
+      ) : (
+        <LoadableView
+          value={soils}
+          skeleton={<RowsSkeleton />}
+          failed={texts.soilsFailed}
+          onRetry={() => void bloc.load()}
+        >
+          {({ soils }) =>
+            soils.length === 0 ? (
+              <p className={text.bodyLarge}>{texts.noSoils}</p>
+            ) : (
+              <div className={styles.bleed}>
+                {soils.map(soil => (
+                  <SettingRow
+                    key={soil.orderNumber}
+                    name={soil.muName}
+                    hint={shareText(soil)}
+                    lead={<Swatch color={soil.color} />}
+                    onOpen={() => bloc.choose(soil)}
+                  />
+                ))}
+              </div>
+            )
+          }
+        </LoadableView>
+      )}
+    </>
+  )
+}
+
+/** Keeps a ground as an area of its own. */
+export function SoilsFooter({ bloc }: { readonly bloc: SoilsBloc }) {
+  const feedback = useInstance(Feedback)
+  const chosen = useValue(bloc.state, state => state.chosen)
+  const [isSaving, setSaving] = useState(false)
+  if (!chosen) return null
+  const save = async () => {
+    setSaving(true)
+    try {
+      await bloc.save(chosen)
+      feedback.showMessage(texts.soilSaved, { type: 'successful' })
+      bloc.choose(undefined)
+    } catch (error) {
+      feedback.showFailure(error, texts.notSaved)
+    } finally {
+      setSaving(false)
+    }
+  }
+  return (
+    <Button look="filled" isWorking={isSaving} onClick={() => void save()}>
+      {texts.saveSoil}
+    </Button>
+  )
+}
+
+interface SwatchProps {
+  readonly color: string
+  readonly kind?: 'line' | 'area'
+}
+
+export const Swatch = ({ color, kind = 'area' }: SwatchProps) => (
+  <span className={styles.swatch} data-kind={kind} style={{ '--color': cssColor(color) }} aria-hidden="true" />
+)
+
+/** What is known of a ground. */
+export function SoilLines({ soil }: { readonly soil: SoilDataModel }) {
+  const water = Number(soil.availableWaterStorage)
+  const values = {
+    drainageClassDom: soil.drainageClassDominantCondition,
+    floodingFreq: soil.floodingFrequency,
+    availableWaterStorage: soil.availableWaterStorage && Number.isFinite(water) ? water.toFixed(2) : '',
+    bedrock: soil.bedrockDepth,
+    waterTableDepthAprJun: soil.waterTableDepthAprJun,
+    hydricClass: soil.hydricClassification,
+    waterTableDepthAnn: soil.waterTableDepth,
+    farmland: soil.farmlandClass,
+    soilOrder: soil.soilOrder,
+    drainageClassWet: soil.drainageClassWettestComponent,
+  }
+  return Object.entries(values).map(([key, value]) => (
+    <Line key={key} label={texts.soil[key as keyof typeof values]} value={value} />
+  ))
+}

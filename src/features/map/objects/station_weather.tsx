@@ -1,0 +1,94 @@
+import { useEffect } from 'react'
+import { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
+import { WeatherUseCase } from '../../../domain/weather/weather_use_case'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance } from '../../../kernel/page_context'
+import { loading, useValue } from '../../../kernel/state'
+import { type MarkerModel, placeOfMarker } from '../../../models/map_objects/marker_model'
+import { readCategory } from '../../../models/map_objects/marker_types'
+import { phoneToday } from '../../../utils/periods'
+import { LoadableView } from '../../../widgets/states/loadable_view'
+import { ThreeBlockLoadingWidget } from '../../../widgets/states/skeletons'
+import { RainStationInfoWidget } from '../../../widgets/weather/rain_station_info_widget'
+import { WeatherPanel } from '../../../widgets/weather/weather_panel'
+import { weatherTexts } from '../../../widgets/weather/weather_texts'
+import { DayRow } from './date_time_rows'
+import { MapWorkBloc } from './map_work_bloc'
+import { type DayRange, draftOf, lastRainDay, withRainStart } from './marker_draft'
+import styles from './object_sheet.module.css'
+import { objectsTexts as texts } from './objects_texts'
+
+interface StationProps {
+  readonly marker: MarkerModel
+  readonly isShared: boolean
+}
+
+/** A marker that tells the weather of its place, or how much it rains there. */
+export function StationWeather({ marker, isShared }: StationProps) {
+  if (readCategory(marker.category).subtype === 'weatherStation') return <Forecast marker={marker} />
+  return isShared ? null : <Rain marker={marker} />
+}
+
+function Forecast({ marker }: { readonly marker: MarkerModel }) {
+  const weather = useInstance(WeatherUseCase)
+  const { markerId } = marker
+  const known = useValue(weather.weatherByKey, byKey => byKey.get(markerId)) ?? loading()
+  const { latitude: lat, longitude: lon } = marker
+  useEffect(() => void weather.wantWeatherFor(markerId, { lat, lon }), [weather, markerId, lat, lon])
+  return (
+    <LoadableView
+      value={known}
+      skeleton={<ThreeBlockLoadingWidget />}
+      failed={weatherTexts.weatherError}
+      onRetry={() => void weather.loadWeatherFor(markerId, { lat, lon })}
+    >
+      {data => (
+        <div className={styles.bleed}>
+          <WeatherPanel weather={data} />
+        </div>
+      )}
+    </LoadableView>
+  )
+}
+
+function Rain({ marker }: { readonly marker: MarkerModel }) {
+  const range = draftOf(marker).rain
+  const change = useChangeRange(marker)
+  const start = Temporal.PlainDate.from(range.start)
+  const end = Temporal.PlainDate.from(range.end)
+  return (
+    <div className={styles.bleed}>
+      <DayRow
+        label={texts.rainFrom}
+        day={range.start}
+        last={phoneToday()}
+        onChange={day => void change(withRainStart(range, day))}
+      />
+      <DayRow
+        label={texts.rainTo}
+        day={range.end}
+        first={start}
+        last={lastRainDay(range.start)}
+        onChange={day => void change({ ...range, end: day })}
+      />
+      <RainStationInfoWidget point={placeOfMarker(marker)} start={start} end={end} />
+    </div>
+  )
+}
+
+/** The days are part of the marker, and saved at once. */
+function useChangeRange(marker: MarkerModel): (range: DayRange) => Promise<void> {
+  const { markers } = useInstance(MapObjectsUseCase)
+  const work = useInstance(MapWorkBloc)
+  const feedback = useInstance(Feedback)
+  return async ({ start, end }) => {
+    const rainStationInfo = { startDate: `${start}T00:00:00`, endDate: `${end}T00:00:00` }
+    try {
+      const saved = await feedback.whileLoading(markers.update({ ...marker, rainStationInfo }))
+      const { value } = work.work
+      if (value.kind === 'marker' && value.object.markerId === marker.markerId) work.openMarker(saved)
+    } catch (error) {
+      feedback.showFailure(error, texts.markerNotSaved)
+    }
+  }
+}

@@ -1,0 +1,135 @@
+import { BehaviorSubject } from 'rxjs'
+import type { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
+import type { Value } from '../../../kernel/state'
+import {
+  colorsOfSubtype,
+  colorsOfTool,
+  kindOfTool,
+  type MapToolCategory,
+  type MapToolModel,
+  type Rings,
+  subtypeOfTool,
+  type ToolKind,
+  type ToolSubtype,
+  writeToolCategory,
+} from '../../../models/map_objects/map_tool_model'
+import { sameValue } from '../../../utils/same_value'
+import { nowToMinute, wallMinute } from './marker_draft'
+import { toolTexts } from './tool_texts'
+
+/** What the user can draw. The last two only measure. */
+export type DrawingKind = 'line' | 'area' | 'distance' | 'measuredArea'
+
+export interface ToolDraft {
+  readonly name: string
+  readonly story: string
+  /** To the minute, by the user's wall clock. */
+  readonly observedAt: string
+  readonly subtype: ToolSubtype
+  /** Of a walk or a soil. */
+  readonly color: string
+  readonly fillColor: string
+  readonly fillOpacity: number
+}
+
+type Source = MapToolModel | { readonly shape: Rings; readonly drawing: 'line' | 'area' | 'walk' }
+
+const halfSolid = 0.5
+
+/** A line or an area that gets its name, or a new one. */
+export class ToolFormBloc {
+  readonly former: MapToolModel | undefined
+  readonly shape: Rings
+  readonly kind: ToolKind
+  readonly category: MapToolCategory
+  readonly #draft: BehaviorSubject<ToolDraft>
+  readonly draft: Value<ToolDraft>
+  readonly #opening: ToolDraft
+
+  constructor(
+    private readonly tools: Pick<MapObjectsUseCase['tools'], 'create' | 'update' | 'delete'>,
+    source: Source,
+  ) {
+    const isNew = 'drawing' in source
+    this.former = isNew ? undefined : source
+    this.shape = source.shape
+    this.kind = isNew ? (source.drawing === 'area' ? 'area' : 'line') : (kindOfTool(source) ?? 'line')
+    this.category = isNew ? (source.drawing === 'walk' ? 'trackPath' : 'other') : source.mapToolCategory
+    const subtype = isNew
+      ? ({ line: 'other', area: 'boundary', walk: 'path' } as const)[source.drawing]
+      : subtypeOfTool(source)
+    const info = isNew ? undefined : source.advancedInfo
+    const colors = isNew ? colorsOfSubtype(this.kind, subtype) : colorsOfTool(source)
+    this.#opening = {
+      name: isNew ? '' : source.name,
+      story: info?.story ?? '',
+      observedAt: wallMinute(info?.observedDate) ?? nowToMinute(),
+      subtype,
+      ...colors,
+      fillOpacity: (isNew ? undefined : source.fillOpacity) ?? halfSolid,
+    }
+    this.#draft = new BehaviorSubject(this.#opening)
+    this.draft = this.#draft
+  }
+
+  get isWalk(): boolean {
+    return this.category === 'trackPath'
+  }
+
+  /** What has just been drawn or walked would be lost. */
+  get hasChanges(): boolean {
+    return !this.former || !sameValue(this.#draft.value, this.#opening)
+  }
+
+  /** A walk is found again only by its name. */
+  get isNameMissing(): boolean {
+    return this.isWalk && this.#draft.value.name.trim() === ''
+  }
+
+  change(fields: Partial<ToolDraft>): void {
+    this.#draft.next({ ...this.#draft.value, ...fields })
+  }
+
+  /** As it would be saved, and as the map shows it until then. */
+  get tool(): MapToolModel {
+    const draft = this.#draft.value
+    const hasOwnColors = this.category !== 'other'
+    const colors = hasOwnColors
+      ? draft
+      : { ...draft, ...colorsOfSubtype(this.kind, draft.subtype), fillOpacity: halfSolid }
+    return {
+      markerId: this.former?.markerId ?? '',
+      name: draft.name.trim() || this.former?.name || toolTexts.defaultName[this.kind],
+      color: colors.color,
+      fillColor: colors.fillColor,
+      fillOpacity: colors.fillOpacity,
+      category: writeToolCategory(this.kind, draft.subtype),
+      shape: this.shape,
+      size: this.former?.size ?? 1,
+      mapToolCategory: this.category,
+      soilsList: this.former?.soilsList,
+      advancedInfo: {
+        estimatedAge: undefined,
+        quantity: undefined,
+        weight: undefined,
+        weaponUsed: undefined,
+        imageInfo: [],
+        ...this.former?.advancedInfo,
+        observedDate: `${draft.observedAt}:00`,
+        story: draft.story,
+      },
+    }
+  }
+
+  save(): Promise<MapToolModel> {
+    return this.former ? this.tools.update(this.tool) : this.tools.create(this.tool)
+  }
+
+  async delete(): Promise<void> {
+    if (this.former) await this.tools.delete(this.former.markerId)
+  }
+
+  dispose(): void {
+    this.#draft.complete()
+  }
+}

@@ -1,0 +1,205 @@
+import { useState } from 'react'
+import { commonTexts } from '../../../kernel/common_texts'
+import { Feedback } from '../../../kernel/feedback'
+import { marked } from '../../../kernel/labels'
+import { loadLater } from '../../../kernel/load_later'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import { pathPalette } from '../../../models/map_objects/argb_color'
+import { colorsOfSubtype, subtypesOf } from '../../../models/map_objects/map_tool_model'
+import { useChoice } from '../../../storage/choices'
+import { measurementUnit } from '../../../storage/view_choices'
+import text from '../../../theme/text.module.css'
+import { LinesField } from '../../../widgets/fields/lines_field'
+import { TextField } from '../../../widgets/fields/text_field'
+import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { Button } from '../../../widgets/touch/button'
+import { AdvancedPart } from './advanced_part'
+import { Palette } from './color_sheet'
+import { DateTimeRows } from './date_time_rows'
+import tiles from './kind_picker.module.css'
+import { MapWorkBloc } from './map_work_bloc'
+import { Line, ObjectSheet, SheetTitle } from './object_sheet'
+import styles from './object_sheet.module.css'
+import { objectsTexts } from './objects_texts'
+import { SoilLines, Swatch } from './soils_view'
+import type { ToolFormBloc } from './tool_form_bloc'
+import { sizeText } from './tool_sizes'
+import { toolTexts as texts } from './tool_texts'
+import { useLeaving } from './use_leaving'
+import { useTrackTool } from './use_track_tool'
+
+const ColorSheet = loadLater(() => import('./color_sheet'))
+
+interface FormProps {
+  readonly form: ToolFormBloc
+}
+
+/** Names what was drawn or walked, or changes what is told of it. */
+export default function ToolFormSheet({ form }: FormProps) {
+  const { former, isWalk, kind, category, shape } = form
+  const draft = useValue(form.draft)
+  const work = useInstance(MapWorkBloc)
+  const feedback = useInstance(Feedback)
+  const trackTool = useTrackTool()
+  const [system] = useChoice(measurementUnit)
+  const [isSaving, setSaving] = useState(false)
+  const [isNameTouched, setNameTouched] = useState(false)
+  const isNewWalk = isWalk && !former
+  const about = isWalk ? 'walk' : kind
+
+  const close = () => {
+    const now = work.work.value
+    if (now.kind !== 'toolForm' || now.form !== form) return
+    if (isNewWalk) void work.walk.forget()
+    work.close()
+  }
+  const event = former ? 'Map Tools_View Line_Edit_cancel' : 'Map Tools_Create Line_save_cancel'
+  const { risen, leave } = useLeaving({
+    isSaving,
+    hasChanges: () => form.hasChanges,
+    question: former
+      ? { title: objectsTexts.discardTitle, message: objectsTexts.discardText, action: objectsTexts.discard }
+      : {
+          title: isWalk ? texts.discardWalkTitle : texts.discardDrawingTitle,
+          message: texts.discardDrawingText,
+          action: texts.discard,
+        },
+    report: step => trackTool(event + { cancelled: '', discarded: '_yes', kept: '_no' }[step], former),
+    close,
+  })
+
+  const save = async () => {
+    setNameTouched(true)
+    if (form.isNameMissing) return
+    trackTool(former ? 'Map Tools_View Line_Edit_Save' : 'Map Tools_Create Line_save_confirm', form.tool)
+    setSaving(true)
+    try {
+      await form.save()
+      close()
+    } catch (error) {
+      feedback.showFailure(error, texts.notSaved)
+    } finally {
+      setSaving(false)
+    }
+  }
+  const remove = async () => {
+    trackTool('Map Tools_View Line_Edit_Delete', former)
+    const question = { title: texts.deleteTitle[kind], message: texts.deleteText, action: objectsTexts.delete }
+    const isSure = await feedback.dialog(QuestionDialog, { ...question, tone: 'danger' })
+    trackTool(`Map Tools_View Line_Edit_Delete_${isSure ? 'yes' : 'no'}`, former)
+    if (!isSure) return
+    try {
+      await feedback.whileLoading(form.delete())
+      close()
+    } catch (error) {
+      feedback.showFailure(error, texts.notDeleted)
+    }
+  }
+  const title = former ? texts.titles.edit[category === 'soil' ? 'soil' : about] : texts.titles.new[about]
+  const [soil] = former?.soilsList?.soils ?? []
+  return (
+    <ObjectSheet
+      key={risen}
+      label={title}
+      onClose={leave}
+      footer={
+        <>
+          <Button onClick={() => leave('back')}>{commonTexts.actionCancel}</Button>
+          <Button
+            look="filled"
+            disabled={!form.hasChanges}
+            isWorking={isSaving}
+            onClick={() => void save()}
+            {...marked('map_tool_save')}
+          >
+            {texts.save}
+          </Button>
+        </>
+      }
+    >
+      {isFullScreen => (
+        <>
+          <SheetTitle title={title}>
+            {former && (
+              <Button tone="danger" onClick={() => void remove()}>
+                {objectsTexts.delete}
+              </Button>
+            )}
+          </SheetTitle>
+          <TextField
+            label={isWalk ? texts.name : objectsTexts.nameUnless(texts.defaultName[kind])}
+            value={draft.name}
+            autoComplete="off"
+            enterKeyHint="done"
+            maxLength={100}
+            hasHelp={isWalk}
+            error={isNameTouched && form.isNameMissing ? texts.nameMissing : undefined}
+            onBlur={() => setNameTouched(true)}
+            onValue={name => form.change({ name })}
+          />
+          <Look form={form} />
+          <Line label={kind === 'area' ? texts.area : texts.length} value={sizeText(kind, shape, system)} />
+          <AdvancedPart isFullScreen={isFullScreen} startsOpen={former !== undefined}>
+            <LinesField label={objectsTexts.story} value={draft.story} onValue={story => form.change({ story })} />
+            <DateTimeRows
+              label={objectsTexts.observedDate}
+              value={draft.observedAt}
+              onChange={observedAt => form.change({ observedAt })}
+            />
+            {soil && <SoilLines soil={soil} />}
+          </AdvancedPart>
+        </>
+      )}
+    </ObjectSheet>
+  )
+}
+
+/** What kind it is, which gives it its colour. Walks and soils have one of their own. */
+function Look({ form }: FormProps) {
+  const draft = useValue(form.draft)
+  const feedback = useInstance(Feedback)
+  const { kind, category } = form
+  if (category === 'trackPath') {
+    return (
+      <Palette
+        label={texts.pathColor}
+        colors={pathPalette}
+        value={draft.color}
+        onChange={color => form.change({ color })}
+      />
+    )
+  }
+  if (category === 'soil') {
+    const askColors = async () => {
+      const { color, fillColor, fillOpacity } = draft
+      const colors = await feedback.sheet(ColorSheet, { color, fillColor, fillOpacity })
+      if (colors) form.change(colors)
+    }
+    return (
+      <button type="button" className={`${styles.colors} ${text.bodyLarge}`} onClick={() => void askColors()}>
+        {texts.soilColors}
+        <Swatch color={draft.fillColor} />
+      </button>
+    )
+  }
+  return (
+    <section className={tiles.picker}>
+      <h3 className={text.titleMedium}>{texts.kind[kind]}</h3>
+      <div className={tiles.tiles}>
+        {subtypesOf(kind).map(subtype => (
+          <button
+            key={subtype}
+            type="button"
+            className={tiles.tile}
+            aria-pressed={subtype === draft.subtype}
+            onClick={() => form.change({ subtype })}
+          >
+            <Swatch kind={kind} color={colorsOfSubtype(kind, subtype).color} />
+            <span className={text.bodySmall}>{texts.subtypes[subtype]}</span>
+          </button>
+        ))}
+      </div>
+    </section>
+  )
+}

@@ -1,0 +1,136 @@
+import { Share2 } from 'lucide-react'
+import { Feedback } from '../../../kernel/feedback'
+import { marked } from '../../../kernel/labels'
+import { useInstance } from '../../../kernel/page_context'
+import { cssColor } from '../../../models/map_objects/argb_color'
+import { colorsOfTool, kindOfTool, type MapToolModel, subtypeOfTool } from '../../../models/map_objects/map_tool_model'
+import { openLink } from '../../../platform/links'
+import { useChoice } from '../../../storage/choices'
+import { measurementUnit } from '../../../storage/view_choices'
+import { formatCaptureTime } from '../../../utils/date_formats'
+import { NoticeDialog } from '../../../widgets/frames/question_dialog'
+import { ErrorBar } from '../../../widgets/states/loadable_view'
+import { Button, IconButton } from '../../../widgets/touch/button'
+import { type MapWork, MapWorkBloc } from './map_work_bloc'
+import { wallMinute } from './marker_draft'
+import { directionsTo } from './marker_sheet'
+import { Line, ObjectSheet, SheetTitle } from './object_sheet'
+import { objectsTexts } from './objects_texts'
+import type { SoilsBloc } from './soils_bloc'
+import { SoilLines, SoilsFooter, SoilsView } from './soils_view'
+import { acresOf, sizeText } from './tool_sizes'
+import { toolTexts as texts } from './tool_texts'
+import { useShareObject } from './use_share_object'
+import { useTakeOver } from './use_take_over'
+import { useTrackTool } from './use_track_tool'
+
+type OpenTool = Extract<MapWork, { kind: 'tool' }>
+
+/** So many acres are more than the cloud knows the soils of. */
+const tooManyAcres = 64_000
+
+/** Tells of a line or an area, and leads to what can be done with it. */
+export function ToolSheet({ opened }: { readonly opened: OpenTool }) {
+  const { object, details, shared, soils } = opened
+  const tool = details.data ?? object
+  const work = useInstance(MapWorkBloc)
+  const trackTool = useTrackTool()
+  const takeOver = useTakeOver()
+  const [first] = tool.shape[0] ?? []
+  const isLine = kindOfTool(tool) !== 'area'
+  const edit = () => {
+    if (isLine) trackTool('Map Tools_View Line_Edit', tool)
+    if (shared) void takeOver({ ownerId: shared.ownerId, tool }, shared.isDouble)
+    else work.editTool(tool)
+  }
+  const showWay = () => {
+    trackTool('Map Tools_View Line_Directions', tool)
+    if (first) openLink(directionsTo(first))
+  }
+  return (
+    <ObjectSheet
+      label={tool.name}
+      onClose={how => (how === 'back' && soils ? goBack(soils, work) : work.close())}
+      footer={
+        soils ? (
+          <SoilsFooter bloc={soils} />
+        ) : (
+          <>
+            {isLine && first && <Button onClick={showWay}>{objectsTexts.directions}</Button>}
+            <Button look="filled" disabled={details.data === undefined} onClick={edit} {...marked('map_tool_edit')}>
+              {shared ? objectsTexts.save : objectsTexts.edit}
+            </Button>
+          </>
+        )
+      }
+    >
+      {() =>
+        soils ? <SoilsView bloc={soils} onClose={() => work.closeSoils()} /> : <About opened={opened} tool={tool} />
+      }
+    </ObjectSheet>
+  )
+}
+
+function goBack(soils: SoilsBloc, work: MapWorkBloc): void {
+  if (soils.state.value.chosen) soils.choose(undefined)
+  else work.closeSoils()
+}
+
+interface AboutProps {
+  readonly opened: OpenTool
+  readonly tool: MapToolModel
+}
+
+function About({ opened: { details, shared }, tool }: AboutProps) {
+  const work = useInstance(MapWorkBloc)
+  const feedback = useInstance(Feedback)
+  const trackTool = useTrackTool()
+  const share = useShareObject()
+  const [system] = useChoice(measurementUnit)
+  const kind = kindOfTool(tool) ?? 'line'
+  const observedAt = wallMinute(tool.advancedInfo?.observedDate)
+  const [soil] = tool.soilsList?.soils ?? []
+  const isSoil = tool.mapToolCategory === 'soil'
+  const openSoils = () => {
+    const acres = acresOf(tool.shape)
+    if (acres < tooManyAcres) return work.openSoils()
+    const message = texts.tooLargeText(Math.round(acres).toLocaleString('en-US'))
+    void feedback.dialog(NoticeDialog, { title: texts.tooLargeTitle, message })
+  }
+  return (
+    <>
+      <SheetTitle
+        title={tool.name}
+        kind={<span style={{ color: cssColor(colorsOfTool(tool).color) }}>{texts.kinds[kind]}</span>}
+      >
+        {!shared && (
+          <IconButton
+            icon={Share2}
+            aria-label={objectsTexts.share}
+            onClick={() => {
+              if (kind === 'line') trackTool('Map Tools_View Line_Share', tool)
+              void share(tool.markerId, texts.kinds[kind])
+            }}
+          />
+        )}
+      </SheetTitle>
+      {details.status === 'failed' && (
+        <ErrorBar message={`${objectsTexts.detailsFailed}.`} onRetry={() => work.reloadDetails()} />
+      )}
+      <Line label={kind === 'area' ? texts.area : texts.length} value={sizeText(kind, tool.shape, system)} />
+      {tool.mapToolCategory === 'other' && (
+        <Line label={texts.kind[kind]} value={texts.subtypes[subtypeOfTool(tool)]} />
+      )}
+      <Line label={objectsTexts.story} value={tool.advancedInfo?.story} />
+      {observedAt && (
+        <Line label={objectsTexts.observedDate} value={formatCaptureTime(Temporal.PlainDateTime.from(observedAt))} />
+      )}
+      {isSoil && soil && <SoilLines soil={soil} />}
+      {kind === 'area' && !isSoil && !shared && (
+        <Button look="outlined" onClick={openSoils} {...marked('map_tool_soils')}>
+          {texts.soils}
+        </Button>
+      )}
+    </>
+  )
+}

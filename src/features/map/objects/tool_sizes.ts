@@ -1,0 +1,27 @@
+import { lineLength, polygonArea } from '../../../map_sdk/geometry/measurer'
+import { kindOfTool, type MapToolModel, type Rings, type ToolKind } from '../../../models/map_objects/map_tool_model'
+import type { MeasurementUnit } from '../../../models/view_choices'
+import { toolTexts as texts } from './tool_texts'
+
+export const squareMetersInAcre = 4046.8564224
+const perMeter = { yards: 1.0936133, feet: 3.2808399, miles: 0.00062137119 }
+export type DistanceUnit = keyof typeof perMeter
+export const distanceUnits = Object.keys(perMeter) as readonly DistanceUnit[]
+
+export const acresOf = (shape: Rings): number => polygonArea(shape) / squareMetersInAcre
+
+export const distanceText = (meters: number, unit: DistanceUnit): string =>
+  `${(meters * perMeter[unit]).toFixed(2)} ${texts.units[unit].toLowerCase()}`
+
+export const areaText = (squareMeters: number): string => texts.acres((squareMeters / squareMetersInAcre).toFixed(2))
+
+export const lengthText = (meters: number, system: MeasurementUnit): string =>
+  system === 'metric' ? texts.metres(meters.toFixed(2)) : texts.yards((meters * perMeter.yards).toFixed(2))
+
+/** How long a line is, or how large an area. */
+export const sizeText = (kind: ToolKind, shape: Rings, system: MeasurementUnit): string =>
+  kind === 'area' ? areaText(polygonArea(shape)) : lengthText(lineLength(shape[0] ?? []), system)
+
+/** For reports: acres, or yards. */
+export const sizeOf = (tool: MapToolModel): number =>
+  kindOfTool(tool) === 'area' ? acresOf(tool.shape) : lineLength(tool.shape[0] ?? []) * perMeter.yards

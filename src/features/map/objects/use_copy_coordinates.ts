@@ -1,0 +1,25 @@
+import { useCallback } from 'react'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance } from '../../../kernel/page_context'
+import type { LocationCoordinates } from '../../../models/location_coordinates'
+import { decimal } from '../../../utils/wkt'
+import { objectsTexts as texts } from './objects_texts'
+
+/** "45.500°, -93.000°" */
+export const coordinatesText = ({ lat, lon }: LocationCoordinates): string => `${lat.toFixed(3)}°, ${lon.toFixed(3)}°`
+
+/** Gives a place to other apps as they want it: "45.5, -93.0". */
+export function useCopyCoordinates(): (place: LocationCoordinates) => Promise<void> {
+  const feedback = useInstance(Feedback)
+  return useCallback(
+    async ({ lat, lon }) => {
+      try {
+        await navigator.clipboard.writeText(`${decimal(lat)}, ${decimal(lon)}`)
+        feedback.showMessage(texts.coordinatesCopied, { type: 'successful' })
+      } catch {
+        feedback.showMessage(texts.notCopied, { type: 'error', staticText: true })
+      }
+    },
+    [feedback],
+  )
+}

@@ -1,0 +1,37 @@
+import { useCallback } from 'react'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { ShareObjectUseCase } from '../../../domain/map_objects/share_object_use_case'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance } from '../../../kernel/page_context'
+import { ShareSheet } from '../../../platform/share_sheet'
+import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { objectsTexts as texts } from './objects_texts'
+
+/** Hands a link to other apps, or puts it where it can be pasted. */
+export function useShareObject(): (markerId: string, kind: string) => Promise<void> {
+  const sharing = useInstance(ShareObjectUseCase)
+  const sheet = useInstance(ShareSheet)
+  const feedback = useInstance(Feedback)
+  return useCallback(
+    async (markerId, kind) => {
+      try {
+        const { link, userName } = await feedback.whileLoading(sharing.linkTo(markerId))
+        const message = texts.shareMessage(userName, kind, link)
+        let outcome = await sheet.shareText(message)
+        // The link took its time, and the sheet opens only for a fresh tap.
+        if (outcome === 'needsTap') {
+          const question = { title: texts.readyToShare, message: texts.readyToShareText, action: texts.share }
+          if (!(await feedback.dialog(QuestionDialog, question))) return
+          outcome = await sheet.shareText(message)
+        }
+        if (outcome === 'done') return
+        await navigator.clipboard.writeText(message)
+        feedback.showMessage(texts.linkCopied, { type: 'successful' })
+      } catch (error) {
+        AppLogger.d(`Error sharing marker: ${error}`)
+        feedback.showFailure(error, texts.notShared)
+      }
+    },
+    [sharing, sheet, feedback],
+  )
+}

@@ -1,0 +1,18 @@
+import { useCallback } from 'react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { objectCount } from '../../../domain/map_objects/map_object_choices'
+import { useInstance } from '../../../kernel/page_context'
+import { Choices } from '../../../storage/choices'
+
+/** Reports of the filter tell how many markers, lines and areas there are in all. */
+export function useTrackFilter(): (step?: string, details?: Readonly<Record<string, string>>) => void {
+  const analytics = useInstance(AnalyticsUseCase)
+  const choices = useInstance(Choices)
+  return useCallback(
+    (step = '', details = {}) => {
+      const count = String(choices.of(objectCount).value)
+      analytics.track(`Marker Filter${step}`, { 'Total Map Objects': count, ...details })
+    },
+    [analytics, choices],
+  )
+}

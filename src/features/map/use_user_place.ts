@@ -1,0 +1,25 @@
+import { useCallback } from 'react'
+import { LocationUseCase } from '../../domain/location/location_use_case'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import type { LocationCoordinates } from '../../models/location_coordinates'
+import { LocationDialog } from './location_dialog'
+import { mapTexts as texts } from './map_texts'
+
+/** Finds the user. Where the phone doesn't tell, it says why, and looks again once it may. */
+export function useUserPlace(): () => Promise<LocationCoordinates | undefined> {
+  const location = useInstance(LocationUseCase)
+  const feedback = useInstance(Feedback)
+  return useCallback(async () => {
+    for (;;) {
+      const point = await location.getCurrentLocation()
+      if (point) return point
+      const status = location.status.value
+      if (status !== 'permissionDenied' && status !== 'locationDisable') {
+        feedback.showMessage(texts.noPosition, { type: 'error', staticText: true })
+        return undefined
+      }
+      if (!(await feedback.dialog(LocationDialog, status))) return undefined
+    }
+  }, [location, feedback])
+}

@@ -1,0 +1,107 @@
+import * as z from 'zod/mini'
+import { reportFault } from '../../kernel/faults'
+import { decapitalize } from '../../utils/text'
+import { optional } from '../json'
+
+/** Which of the user's objects the map shows. */
+export interface MapObjectsFilter {
+  /** Ids of categories; each stands for all below it. */
+  readonly categories: readonly string[]
+  /** By the phone's clock, as in "2024-05-01T06:30". */
+  readonly from?: string | undefined
+  readonly to?: string | undefined
+}
+
+export const rootCategory = 'All'
+export const allObjects: MapObjectsFilter = { categories: [rootCategory] }
+
+export const isEmptyFilter = ({ categories, from, to }: MapObjectsFilter): boolean =>
+  categories.length === 0 && !from && !to
+
+export type MapObjectCategoryModel = z.infer<typeof MapObjectCategoryModel>
+export const MapObjectCategoryModel = z.object({
+  category: z.string(),
+  parentCategory: optional(z.string()),
+  displayName: z.string(),
+})
+
+/** A kind of object with the kinds that belong to it. */
+export interface CategoryNode {
+  readonly id: string
+  readonly name: string
+  readonly parent?: CategoryNode
+  readonly children: readonly CategoryNode[]
+}
+
+interface Growing extends CategoryNode {
+  parent?: Growing
+  children: Growing[]
+}
+
+/** Fails when the list has no root. */
+export function toCategoryTree(categories: readonly MapObjectCategoryModel[]): CategoryNode {
+  const nodes = new Map<string, Growing>(
+    categories.map(({ category: id, displayName: name }) => [id, { id, name, children: [] }]),
+  )
+  const root = nodes.get(rootCategory)
+  if (!root) throw new Error(`Root category "${rootCategory}" not found`)
+  const hang = (node: Growing, parent: Growing) => {
+    node.parent = parent
+    parent.children.push(node)
+  }
+  for (const { category, parentCategory: parentId = rootCategory } of categories) {
+    const node = nodes.get(category)
+    if (!node || node === root) continue
+    let parent = nodes.get(parentId)
+    if (!parent) {
+      reportFault('map object categories', new Error(`“${parentId}”, the parent of “${category}”, is missing`))
+      parent = { id: parentId, name: parentId, children: [] }
+      nodes.set(parentId, parent)
+      hang(parent, root)
+    }
+    hang(node, parent)
+  }
+  return root
+}
+
+export const leavesOf = (node: CategoryNode): readonly CategoryNode[] =>
+  node.children.flatMap(child => (child.children.length === 0 ? [child] : leavesOf(child)))
+
+export const isSelectedIn = (node: CategoryNode, selection: readonly string[]): boolean =>
+  selection.includes(node.id) || (node.parent !== undefined && isSelectedIn(node.parent, selection))
+
+/** Names a kind in place of all that belong to it, up to the root. */
+export function shortestSelection(node: CategoryNode, isChosen: (leaf: CategoryNode) => boolean): readonly string[] {
+  if (node.children.length === 0) return node.parent && isChosen(node) ? [node.id] : []
+  const parts = node.children.map(child => ({ child, chosen: shortestSelection(child, isChosen) }))
+  const isWhole = parts.every(({ child, chosen }) => chosen.length === 1 && chosen[0] === child.id)
+  return isWhole ? [node.id] : parts.flatMap(({ chosen }) => chosen)
+}
+
+export const isToolCategory = (id: string): boolean => id.startsWith('MapTools')
+
+/** What is left of a selection when only markers, or only lines and areas, are offered. */
+export const restrictSelection = (root: CategoryNode, selection: readonly string[], offered: 'markers' | 'tools') =>
+  shortestSelection(root, leaf => isSelectedIn(leaf, selection) && isToolCategory(leaf.id) === (offered === 'tools'))
+
+export interface CategoryGroup {
+  readonly node: CategoryNode
+  readonly leaves: readonly CategoryNode[]
+}
+
+/** Lines and areas are a group each. A kind without others below it is a group of its own. */
+export function groupsOf(root: CategoryNode): readonly CategoryGroup[] {
+  const heads = root.children.flatMap(node =>
+    node.id === 'MapTools' && node.children.length > 0 ? node.children : [node],
+  )
+  return heads.map(node => ({ node, leaves: node.children.length === 0 ? [node] : leavesOf(node) }))
+}
+
+/** The name of its picture. */
+export function pictureOf({ id, parent }: CategoryNode): string {
+  if (id === 'MapTools_Line_Trail') return 'path'
+  const last = decapitalize(id.split('_').at(-1) ?? '') || 'other'
+  const isOfTools = isToolCategory(id)
+  if (!isOfTools) return last
+  return parent?.id.endsWith('Line') || id.endsWith('Line') ? 'line' : 'area'
+}

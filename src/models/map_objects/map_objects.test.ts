@@ -1,0 +1,150 @@
+import { describe, expect, it } from 'vitest'
+import * as z from 'zod/mini'
+import { listOf } from '../json'
+import { cssColor } from './argb_color'
+import {
+  type CategoryNode,
+  groupsOf,
+  isSelectedIn,
+  leavesOf,
+  restrictSelection,
+  shortestSelection,
+  toCategoryTree,
+} from './map_object_categories'
+import { colorsOfTool, kindOfTool, MapToolModel, mapToolToJson, subtypeOfTool } from './map_tool_model'
+import { MarkerModel, markerToJson } from './marker_model'
+import { readCategory, writeCategory } from './marker_types'
+
+const marker = {
+  markerId: 'm1',
+  name: 'Stand',
+  color: 'FF621B',
+  fillColor: 'ffffffff',
+  fillOpacity: 1,
+  category: 'Stands_HangOnStand',
+  latitude: 45.5,
+  longitude: -93,
+}
+const tool = {
+  markerId: 't1',
+  name: '',
+  color: '00ff00',
+  category: 'MapTools_Line_Fence',
+  shape: '',
+  mapToolCategory: 'Other',
+}
+
+describe('markers', () => {
+  it('are left out when they make no sense, and only those', () => {
+    const read = z.parse(listOf(MarkerModel, 'marker'), [
+      { ...marker, color: 'red' },
+      { ...marker, name: null },
+      marker,
+    ])
+    expect(read.map(({ markerId, color }) => [markerId, color])).toEqual([['m1', 'ffff621b']])
+  })
+
+  it('name their photos by ids, and know times by the wall clock alone', () => {
+    const infoOf = (observedDate: string, imageInfo: unknown) =>
+      z.parse(MarkerModel, { ...marker, advancedInfo: { observedDate, imageInfo, weaponUsed: 'ShotGun' } })
+    for (const offset of ['', 'Z', '+01:00', '-05:00']) {
+      expect(infoOf(`2023-11-05T17:45:00${offset}`, []).advancedInfo?.observedDate).toBe('2023-11-05T17:45:00')
+    }
+    const photo = { imageId: 'b2', awsKey: 'key', imagePreSignedURL: 'https://a' }
+    expect(markerToJson(infoOf('2023-11-05T17:45:00', ['a1', photo])).advancedInfo).toEqual({
+      estimatedAge: null,
+      observedDate: '2023-11-05T17:45:00',
+      quantity: null,
+      story: null,
+      weight: null,
+      weaponUsed: 'ShotGun',
+      imageInfo: ['a1', 'b2'],
+    })
+  })
+
+  it.each([
+    ['harvests', 'buck', 'Harvests_BigGame_Buck'],
+    ['sightings', 'turkey', 'Sightings_WaterfowlAndUplandBirds_Turkey'],
+    ['trailCams', 'trailCam360', 'TrailCams_360TrailCam'],
+    ['turkey', 'turkeyTracks', 'Turkey_Tracks'],
+    ['weather', 'rainStation', 'Weather_RainStation'],
+    ['custom', 'custom1', 'Custom_Custom1'],
+  ] as const)('%s %s is written as %s', (type, subtype, written) => {
+    expect(writeCategory(type, subtype)).toBe(written)
+    expect(readCategory(written)).toEqual({ type, subtype })
+  })
+
+  it('have colours that style sheets know', () => {
+    expect([cssColor('ffff621b'), cssColor('ffff621b', 0.5), cssColor('80ff621b', 0)]).toEqual([
+      '#ff621bff',
+      '#ff621b80',
+      '#ff621b00',
+    ])
+  })
+})
+
+describe('lines and areas', () => {
+  const shapeOf = (category: string, shape: string) =>
+    mapToolToJson(z.parse(MapToolModel, { ...tool, category, shape })).shape
+
+  it('keep their shape, with a full stop in each number', () => {
+    const line = 'LINESTRING (-93.25 45.5, -93.0 45.0)'
+    const area = 'POLYGON ((-93.0 45.0, -92.5 45.0, -92.5 45.5, -93.0 45.0))'
+    expect(shapeOf('MapTools_Line_Fence', line)).toBe(line)
+    expect(shapeOf('MapTools_Area_Water', area)).toBe(area)
+    for (const nothing of ['', 'no shape', 'LINESTRING EMPTY']) expect(shapeOf('MapTools_Area_Water', nothing)).toBe('')
+  })
+
+  it('have the colour of their subtype, but soils and walks their own', () => {
+    const read = (more: object) => z.parse(MapToolModel, { ...tool, ...more })
+    expect(colorsOfTool(read({})).color).toBe('ff9c27b0')
+    expect(colorsOfTool(read({ mapToolCategory: 'TrackPath' })).color).toBe('ff00ff00')
+    expect(colorsOfTool(read({ mapToolCategory: 'Soil' })).fillColor).toBe('ff00ff00')
+    const odd = read({ category: 'MapTools_Blob' })
+    expect([kindOfTool(odd), subtypeOfTool(odd)]).toEqual([undefined, 'other'])
+  })
+})
+
+describe('categories', () => {
+  const entry = (category: string, parentCategory?: string) => ({ category, parentCategory, displayName: category })
+  const tree = toCategoryTree([
+    entry('All'),
+    entry('A'),
+    entry('A_1', 'A'),
+    entry('A_2', 'A'),
+    entry('B'),
+    entry('MapTools'),
+    entry('MapTools_Line', 'MapTools'),
+    entry('MapTools_Line_Trail', 'MapTools_Line'),
+    entry('MapTools_Line_Other', 'MapTools_Line'),
+    entry('MapTools_Area', 'MapTools'),
+  ])
+  const without = (...ids: string[]) => shortestSelection(tree, ({ id }: CategoryNode) => !ids.includes(id))
+
+  it('are named in the shortest way, also those without others below them', () => {
+    expect(without()).toEqual(['All'])
+    expect(without('A_2')).toEqual(['A_1', 'B', 'MapTools'])
+    expect(without('MapTools_Line_Trail')).toEqual(['A', 'B', 'MapTools_Line_Other', 'MapTools_Area'])
+    expect(restrictSelection(tree, ['All'], 'markers')).toEqual(['A', 'B'])
+    expect(restrictSelection(tree, ['All'], 'tools')).toEqual(['MapTools'])
+    expect(restrictSelection(tree, [], 'tools')).toEqual([])
+  })
+
+  it('come in groups that hold every one of them', () => {
+    const groups = groupsOf(tree)
+    expect(groups.map(({ node, leaves }) => [node.id, leaves.length])).toEqual([
+      ['A', 2],
+      ['B', 1],
+      ['MapTools_Line', 2],
+      ['MapTools_Area', 1],
+    ])
+    expect(groups.flatMap(({ leaves }) => leaves)).toEqual(leavesOf(tree))
+    expect(leavesOf(tree).filter(leaf => isSelectedIn(leaf, ['MapTools']))).toHaveLength(3)
+  })
+
+  it('hang under a stand-in when their parent is missing, and need a root', () => {
+    const odd = toCategoryTree([entry('All'), entry('C_1', 'C'), entry('C_2', 'C')])
+    expect(shortestSelection(odd, ({ id }) => id !== 'C_1')).toEqual(['C_2'])
+    expect(() => toCategoryTree([entry('A')])).toThrow('All')
+  })
+})

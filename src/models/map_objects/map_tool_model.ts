@@ -1,0 +1,179 @@
+import type { Geometry, Position } from 'geojson'
+import * as z from 'zod/mini'
+import { reportFault } from '../../kernel/faults'
+import { sameValue } from '../../utils/same_value'
+import { capitalize } from '../../utils/text'
+import { readWkt, writeLineWkt, writePolygonWkt } from '../../utils/wkt'
+import { listOf, optional, whole, wireEnum } from '../json'
+import type { LocationCoordinates } from '../location_coordinates'
+import { ArgbColor } from './argb_color'
+import { advancedInfoToJson, MarkerAdvancedInfo } from './marker_model'
+
+/** A line has one list of points; an area has its outline and maybe holes. */
+export type Rings = readonly (readonly LocationCoordinates[])[]
+
+const toPoints = (positions: readonly Position[]) => positions.map(([lon = 0, lat = 0]) => ({ lon, lat }))
+
+function ringsOf(shape: Geometry): Rings {
+  if (shape.type === 'LineString') return [toPoints(shape.coordinates)]
+  if (shape.type === 'Polygon') return shape.coordinates.map(toPoints)
+  return shape.type === 'MultiPolygon' ? shape.coordinates.flat().map(toPoints) : []
+}
+
+/** A shape that can't be read is none. */
+const Shape = z.pipe(
+  z.string(),
+  z.transform((wkt): Rings => {
+    if (wkt === '' || wkt.endsWith('EMPTY')) return []
+    try {
+      return ringsOf(readWkt(wkt))
+    } catch (error) {
+      reportFault('a shape of the map', error)
+      return []
+    }
+  }),
+)
+
+const writeShape = (isArea: boolean, [first = [], ...holes]: Rings): string => {
+  if (first.length === 0) return ''
+  return isArea ? writePolygonWkt([first, ...holes]) : writeLineWkt(first)
+}
+
+/** One kind of ground within an area. */
+export type SoilDataModel = z.infer<typeof SoilDataModel>
+export const SoilDataModel = z.object({
+  orderNumber: whole,
+  soilOrder: optional(z.string()),
+  label: optional(z.string()),
+  /** In acres. */
+  area: z.number(),
+  percentArea: z.number(),
+  muName: z.string(),
+  floodingFrequency: z.string(),
+  availableWaterStorage: z.string(),
+  bedrockDepth: z.string(),
+  waterTableDepth: z.string(),
+  waterTableDepthAprJun: z.string(),
+  hydricClassification: z.string(),
+  farmlandClass: z.string(),
+  drainageClassDominantCondition: z.string(),
+  drainageClassWettestComponent: z.string(),
+  color: ArgbColor,
+  wkt: Shape,
+})
+
+export type ShapeSoilData = z.infer<typeof ShapeSoilData>
+export const ShapeSoilData = z.object({
+  lastUpdated: optional(z.string()),
+  soils: listOf(SoilDataModel, 'soil'),
+})
+
+const soilsToJson = (data: ShapeSoilData | undefined) =>
+  data
+    ? {
+        lastUpdated: data.lastUpdated ?? null,
+        soils: data.soils.map(({ soilOrder = null, label = null, wkt, ...soil }) => ({
+          ...soil,
+          soilOrder,
+          label,
+          wkt: writeShape(true, wkt),
+        })),
+      }
+    : null
+
+/** A walked path, a kind of ground, or what was drawn by hand. */
+export const MapToolCategory = wireEnum({ trackPath: 'TrackPath', soil: 'Soil', other: 'Other' })
+export type MapToolCategory = (typeof MapToolCategory.members)[number]
+
+/** A line or an area of the user. Lists leave out size and soils. */
+export type MapToolModel = z.infer<typeof MapToolModel>
+export const MapToolModel = z.object({
+  markerId: z.string(),
+  name: z.string(),
+  color: ArgbColor,
+  fillColor: optional(ArgbColor),
+  fillOpacity: optional(z.number()),
+  category: z.string(),
+  shape: Shape,
+  size: optional(z.number()),
+  advancedInfo: optional(MarkerAdvancedInfo),
+  mapToolCategory: MapToolCategory.or('other'),
+  soilsList: optional(ShapeSoilData),
+})
+
+/** What the cloud gets to hear of a line or an area, besides its id. */
+export const mapToolToJson = (tool: MapToolModel) => ({
+  name: tool.name,
+  color: tool.color,
+  fillColor: tool.fillColor ?? null,
+  fillOpacity: tool.fillOpacity ?? null,
+  category: tool.category,
+  shape: writeShape(kindOfTool(tool) === 'area', tool.shape),
+  size: tool.size ?? null,
+  advancedInfo: advancedInfoToJson(tool.advancedInfo),
+  mapToolCategory: MapToolCategory.toWire(tool.mapToolCategory),
+  soilsList: soilsToJson(tool.soilsList),
+})
+
+/** Whether the cloud's list has this one, whatever id it was given. */
+export const isSameTool = (one: MapToolModel, other: MapToolModel): boolean => {
+  const told = ({ size, soilsList, ...json }: ReturnType<typeof mapToolToJson>) => json
+  return sameValue(told(mapToolToJson(one)), told(mapToolToJson(other)))
+}
+
+/** Each subtype has a colour of its own. */
+export const toolSubtypes = {
+  line: { road: 'ffeb3843', path: 'ff38eb55', trail: 'ffebae38', fence: 'ff9c27b0', other: 'ff008e97' },
+  area: {
+    boundary: 'ffeb3843',
+    foodPlot: 'ff38eb55',
+    other: 'ffebae38',
+    parcelInfo: 'ff970009',
+    sanctuary: 'ff008e97',
+    water: 'ff0057ff',
+  },
+} as const satisfies Readonly<Record<string, Readonly<Record<string, string>>>>
+
+export type ToolKind = keyof typeof toolSubtypes
+export type ToolSubtype = keyof (typeof toolSubtypes)['line'] | keyof (typeof toolSubtypes)['area']
+
+export const subtypesOf = (kind: ToolKind) => Object.keys(toolSubtypes[kind]) as readonly ToolSubtype[]
+
+const colorOf = (kind: ToolKind, subtype: ToolSubtype): string =>
+  (toolSubtypes[kind] as Readonly<Partial<Record<ToolSubtype, string>>>)[subtype] ?? toolSubtypes[kind].other
+
+/** Undefined when its category names neither. */
+export const kindOfTool = ({ category }: Pick<MapToolModel, 'category'>): ToolKind | undefined =>
+  (['line', 'area'] as const).find(kind => kind === category.split('_')[1]?.toLowerCase())
+
+export function subtypeOfTool(tool: Pick<MapToolModel, 'category'>): ToolSubtype {
+  const last = tool.category.split('_').at(-1)?.toLowerCase()
+  return subtypesOf(kindOfTool(tool) ?? 'area').find(subtype => subtype.toLowerCase() === last) ?? 'other'
+}
+
+export const writeToolCategory = (kind: ToolKind, subtype: ToolSubtype): string =>
+  ['MapTools', capitalize(kind), capitalize(subtype)].join('_')
+
+export interface ToolColors {
+  readonly color: string
+  readonly fillColor: string
+}
+
+export const colorsOfSubtype = (kind: ToolKind, subtype: ToolSubtype): ToolColors => {
+  const color = colorOf(kind, subtype)
+  return { color, fillColor: color }
+}
+
+/** Soils and walks have colours of their own. All others have that of their subtype. */
+export function colorsOfTool(tool: MapToolModel): ToolColors {
+  const usual = colorsOfSubtype(kindOfTool(tool) ?? 'area', subtypeOfTool(tool))
+  if (tool.mapToolCategory === 'soil') return { color: tool.color, fillColor: tool.fillColor ?? tool.color }
+  return tool.mapToolCategory === 'trackPath' ? { ...usual, color: tool.color } : usual
+}
+
+/** The middle of its corners. */
+export function middleOf([ring = []]: Rings): LocationCoordinates {
+  const count = Math.max(1, ring.length)
+  const sum = ring.reduce((so, { lat, lon }) => ({ lat: so.lat + lat, lon: so.lon + lon }), { lat: 0, lon: 0 })
+  return { lat: sum.lat / count, lon: sum.lon / count }
+}

@@ -1,0 +1,114 @@
+import * as z from 'zod/mini'
+import { sameValue } from '../../utils/same_value'
+import { listOf, optional, whole, wireEnum } from '../json'
+import type { LocationCoordinates } from '../location_coordinates'
+import { MarkerWeatherInfoModel } from '../weather/marker_weather_info_model'
+import { ArgbColor } from './argb_color'
+
+const text = optional(z.string())
+
+export const MarkerWeapon = wireEnum({
+  none: 'None',
+  shotgun: 'ShotGun',
+  rifle: 'Rifle',
+  bow: 'Bow',
+  knife: 'Knife',
+  spear: 'Spear',
+  chainsaw: 'Chainsaw',
+})
+export type MarkerWeapon = (typeof MarkerWeapon.members)[number]
+
+/** A photo that the cloud has. Its addresses are signed, and missing right after it was sent. */
+export interface MarkerImageModel {
+  readonly imageId: string
+  readonly awsKey: string
+  readonly fileName?: string
+  readonly thumbnailPreSignedURL?: string
+  readonly imagePreSignedURL?: string
+}
+export const MarkerImageModel = z.object({
+  imageId: z.string(),
+  awsKey: z.string(),
+  fileName: text,
+  thumbnailPreSignedURL: text,
+  imagePreSignedURL: text,
+})
+
+/** Lists name photos by their ids alone. */
+const AnyImage = z.union([
+  z.pipe(
+    z.string(),
+    z.transform((imageId): MarkerImageModel => ({ imageId, awsKey: '' })),
+  ),
+  MarkerImageModel,
+])
+
+/** By the clock on the user's wall. Whatever offset the cloud adds means nothing. */
+const wallTime = optional(
+  z.pipe(
+    z.string(),
+    z.transform(written => /^[\d-]+T[\d:.]+/.exec(written)?.[0] ?? written),
+  ),
+)
+
+export type MarkerAdvancedInfo = z.infer<typeof MarkerAdvancedInfo>
+export const MarkerAdvancedInfo = z.object({
+  estimatedAge: optional(whole),
+  observedDate: wallTime,
+  quantity: optional(whole),
+  story: text,
+  weight: optional(whole),
+  weaponUsed: MarkerWeapon.optional,
+  imageInfo: listOf(AnyImage, 'marker photo'),
+})
+
+/** The days whose rain a rain station tells. */
+export const RainStationInfo = z.object({ startDate: wallTime, endDate: wallTime })
+export type RainStationInfo = z.infer<typeof RainStationInfo>
+
+/** Something that the user has marked on the map. Lists leave out weather and rain. */
+export type MarkerModel = z.infer<typeof MarkerModel>
+export const MarkerModel = z.object({
+  markerId: z.string(),
+  name: z.string(),
+  color: ArgbColor,
+  fillColor: ArgbColor,
+  fillOpacity: z.number(),
+  category: z.string(),
+  latitude: z.number(),
+  longitude: z.number(),
+  weatherInfo: optional(MarkerWeatherInfoModel),
+  rainStationInfo: optional(RainStationInfo),
+  advancedInfo: optional(MarkerAdvancedInfo),
+})
+
+export const placeOfMarker = ({ latitude, longitude }: MarkerModel): LocationCoordinates => ({
+  lat: latitude,
+  lon: longitude,
+})
+
+const orNull = (record: Readonly<Record<string, unknown>> | undefined, keys: readonly string[]) =>
+  record ? Object.fromEntries(keys.map(key => [key, record[key] ?? null])) : null
+
+export const advancedInfoToJson = (info: MarkerAdvancedInfo | undefined) =>
+  info
+    ? {
+        ...orNull(info, ['estimatedAge', 'observedDate', 'quantity', 'story', 'weight']),
+        weaponUsed: info.weaponUsed ? MarkerWeapon.toWire(info.weaponUsed) : null,
+        imageInfo: info.imageInfo.map(({ imageId }) => imageId),
+      }
+    : null
+
+/** What the cloud gets to hear of a marker, besides its id. */
+export const markerToJson = (marker: MarkerModel) => ({
+  ...orNull(marker, ['name', 'color', 'fillColor', 'fillOpacity', 'category', 'latitude', 'longitude']),
+  weatherInfo: orNull(marker.weatherInfo, Object.keys(MarkerWeatherInfoModel.shape)),
+  rainStationInfo: orNull(marker.rainStationInfo, ['startDate', 'endDate']),
+  advancedInfo: advancedInfoToJson(marker.advancedInfo),
+})
+
+/** Whether the cloud's list has this marker, whatever id it was given. */
+export const isSameMarker = (one: MarkerModel, other: MarkerModel): boolean => {
+  const told = ({ weatherInfo, rainStationInfo, ...json }: ReturnType<typeof markerToJson>) => json
+  return sameValue(told(markerToJson(one)), told(markerToJson(other)))
+}

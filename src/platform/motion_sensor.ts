@@ -1,0 +1,52 @@
+import { Observable } from 'rxjs'
+import { inApp } from '../kernel/scope'
+
+const windowSize = 10
+const leastSamples = 5
+const sampleMs = 200
+/** Squared metres per second squared: what trembles less lies still. */
+const stillBelow = 0.0484
+
+/** Whether the phone lies still, from its last movements without gravity. */
+export class Stillness {
+  readonly #window: number[] = []
+
+  /** Undefined while too little is known. */
+  add(x: number, y: number, z: number): boolean | undefined {
+    this.#window.push(x * x + y * y + z * z)
+    if (this.#window.length > windowSize) this.#window.shift()
+    if (this.#window.length < leastSamples) return undefined
+    return this.#window.reduce((sum, each) => sum + each, 0) / this.#window.length < stillBelow
+  }
+}
+
+interface MotionEvents {
+  requestPermission?(): Promise<string>
+}
+
+/** Feels whether somebody carries the phone. One that can't tell says nothing. */
+export class MotionSensor {
+  static readonly provided = inApp(() => new MotionSensor())
+
+  /** Some phones ask the user first, and only right after a tap. */
+  async requestPermission(): Promise<void> {
+    await (globalThis.DeviceMotionEvent as MotionEvents | undefined)?.requestPermission?.().catch(() => undefined)
+  }
+
+  readonly isStill: Observable<boolean> = new Observable(subscriber => {
+    const stillness = new Stillness()
+    let [last, lastAt]: [boolean, number] = [false, Number.NEGATIVE_INFINITY]
+    const listen = ({ acceleration, timeStamp }: DeviceMotionEvent) => {
+      const { x, y, z } = acceleration ?? {}
+      if (typeof x !== 'number' || typeof y !== 'number' || typeof z !== 'number') return
+      if (timeStamp - lastAt < sampleMs) return
+      lastAt = timeStamp
+      const isStill = stillness.add(x, y, z)
+      if (isStill === undefined || isStill === last) return
+      last = isStill
+      subscriber.next(isStill)
+    }
+    addEventListener('devicemotion', listen)
+    return () => removeEventListener('devicemotion', listen)
+  })
+}
