@@ -3,6 +3,7 @@ import { accounts, password } from '../local_cloud/accounts'
 import type { FeederSwitches } from '../local_cloud/families/feeders'
 import type { Fault } from '../local_cloud/faults'
 import type { LiveSwitches, LiveViewAccount } from '../local_cloud/live/live_views'
+import type { Letter, Notification } from '../local_cloud/push/inboxes'
 import { startCloud } from '../local_cloud/start_cloud'
 import type { LineFault } from '../local_cloud/support/listener'
 import { knowingNews } from './chromium'
@@ -63,6 +64,11 @@ export const cloud = {
   /** The user's cameras send photos now. Gives their guids. */
   takePhotos: async ({ email }: { readonly email: string }, count: number) =>
     (await (await control('POST', 'photos', { email, count })).json()) as string[],
+  /** A message of the inbox: see `Letter`. */
+  sendMessage: ({ email }: { readonly email: string }, letter: Letter) =>
+    control('POST', 'messages', { email, ...letter }),
+  notify: ({ email }: { readonly email: string }, notification: Notification) =>
+    control('POST', 'notifications', { email, ...notification }),
   charges: async () => (await (await control('GET', 'charges')).json()) as { amount: number; what: string }[],
   /** What all prices go up by. */
   raisePrices: (by: number) => control('PUT', 'mark-up', by),
@@ -134,7 +140,9 @@ export const test = base.extend<{ expectedErrors: RegExp[] }, { localCloud: Loca
     page.on('pageerror', error => errors.push(String(error)))
     page.on('console', message => {
       // The browser notes every refused request itself; whether the app copes is what the journey shows.
-      const isBrowsersNote = /^Failed to load resource|when fetching the script/.test(message.text())
+      const isBrowsersNote = /^Failed to load resource|^WebSocket connection|when fetching the script/.test(
+        message.text(),
+      )
       // On a machine with much else to do the flags and the worker come late, when the journey may have cut the line.
       const isSlowMachine = /Future timed out after 6 seconds|Flagsmith: failed|app worker/.test(message.text())
       if (message.type() === 'error' && !isBrowsersNote && !isSlowMachine) errors.push(message.text())

@@ -32,7 +32,7 @@ test('from the list to the face in the circle it takes four taps and a pinch; a 
   await expect(tile.locator('img')).toBeVisible()
 
   await tile.tap()
-  await page.getByRole('button', { name: 'More' }).tap()
+  await page.getByRole('button', { name: 'More', exact: true }).tap()
   await page.getByRole('menuitem', { name: 'Edit' }).tap()
   await page.getByTestId('deer_avatar').tap()
   await page.getByRole('button', { name: 'Remove photo' }).tap()
@@ -51,7 +51,7 @@ test('the pages of a deer are sound by ear', async ({ page }) => {
   await deer.tap()
   await page.getByText('Est. age').waitFor()
   await expectAccessible(page)
-  await page.getByRole('button', { name: 'More' }).tap()
+  await page.getByRole('button', { name: 'More', exact: true }).tap()
   await page.getByRole('menuitem', { name: 'Edit' }).tap()
   await page.getByLabel('Name').waitFor()
   await expectAccessible(page)

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { accounts, cloud, expect, openApp, signInHere, test } from './app'
+import { accounts, cloud, expect, openApp, signIn, signInHere, test } from './app'
 import { addShell, follow } from './shell'
 
 /** The message of a photo that has just been taken. */
@@ -54,6 +54,89 @@ test('a link to a photo opens it over whatever the user is doing, and nothing ty
   await page.getByTestId('profile_tab').tap()
   await page.getByTestId('account_my_groups').tap()
   await expect(page.getByRole('button', { name: 'Edit Water' })).toContainText('1 device')
+})
+
+test.describe('with links that lead nowhere', () => {
+  test.use({ expectedErrors: [/Deep link parsing failed/] })
+
+  test('each link says where it leads, or why it doesn’t, and back leads to where the user was', async ({ page }) => {
+    await openApp(page)
+    await page.getByTestId('login-demo').tap()
+    await expect(page.getByTestId('deviceList_view_mode')).toBeVisible()
+    await follow(page, await newPhoto())
+    // The demo knows nothing of the user's photos.
+    await expect(page.getByText('Log in to open the link.')).toBeVisible()
+    await page.reload()
+    const answer = page.waitForResponse(response => response.url().endsWith('/device-management/devices'))
+    await signInHere(page, accounts.cabin)
+    const devices = (await (await answer).json()) as { deviceId: number; name: string }[]
+    const { deviceId } = devices.find(({ name }) => name === 'Pine Hollow') ?? {}
+
+    await follow(page, 'quarrowcam://media/1?imageGuid=gone')
+    await expect(page.getByText('This photo is no longer there.')).toBeVisible()
+    await follow(page, 'quarrowcam://gallery/999999?minCreatedDatetime=2026')
+    await expect(page.getByText('This camera isn’t in your account.')).toBeVisible()
+    await follow(page, 'quarrowcam://media/?imageGuid=torn')
+    await expect(page.getByText('This link leads nowhere in this app.')).toBeVisible()
+    await follow(page, 'quarrowcam://liveView/999999')
+
+    const [from, until] = [-2, 1].map(days => new Date(Date.now() + days * 86_400_000).toISOString())
+    for (let times = 0; times < 2; times++) {
+      await follow(page, `quarrowcam://gallery/${deviceId}?minCreatedDatetime=${from}&maxCreatedDatetime=${until}`)
+      await expect(page.getByRole('heading', { name: 'Pine Hollow' })).toBeVisible()
+    }
+    await expect(page.getByRole('button', { name: /^Remove the filter/ })).toBeVisible()
+    await follow(page, await newPhoto())
+    await expect(photo(page)).toBeVisible()
+    await page.goBack()
+    await expect(page.getByTestId('deviceList_view_mode')).toBeVisible()
+  })
+})
+
+test('a notification opens its photo in the window that is open', async ({ page, context }) => {
+  await context.grantPermissions(['notifications'])
+  await signIn(page, accounts.cabin)
+  const devTools = await context.newCDPSession(page)
+  const registered = new Promise<string>(resolve =>
+    devTools.on('ServiceWorker.workerRegistrationUpdated', ({ registrations: [first] }) => {
+      if (first) resolve(first.registrationId)
+    }),
+  )
+  await devTools.send('ServiceWorker.enable')
+  const registrationId = await registered
+  // Until its first files are there, the worker hears nothing.
+  await page.evaluate(async () => void (await navigator.serviceWorker.ready))
+  const { origin } = new URL(page.url())
+  const link = await newPhoto()
+  const shown = () =>
+    page.evaluate(async () => {
+      const { serviceWorker } = navigator
+      return (await (await serviceWorker.ready).getNotifications()).map(({ title, body }) => `${title}: ${body}`)
+    })
+  // A worker that is just starting may miss one.
+  await expect(async () => {
+    for (const data of ['A buck at the creek', JSON.stringify({ title: 'New photo', body: 'Cabin Trail', link })]) {
+      await devTools.send('ServiceWorker.deliverPushMessage', { origin, registrationId, data })
+    }
+    await page.waitForTimeout(500)
+    expect(await shown()).toEqual(
+      expect.arrayContaining(['New photo: Cabin Trail', 'Quarrow Cam: A buck at the creek']),
+    )
+  }).toPass()
+  await context.serviceWorkers()[0]?.evaluate(async () => {
+    const worker = globalThis as unknown as { registration: ServiceWorkerRegistration }
+    const notification = (await worker.registration.getNotifications()).find(({ data }) => data)
+    const tapped = Object.assign(new Event('notificationclick'), { notification, waitUntil: () => {} })
+    dispatchEvent(tapped)
+  })
+  await expect(photo(page)).toBeVisible()
+
+  // Without a window it opens one, and a reload doesn't lead there again.
+  await page.goto(`/open-app?link=${encodeURIComponent(link)}`)
+  await expect(photo(page)).toBeVisible()
+  await page.reload()
+  await expect(page.getByTestId('deviceList_view_mode')).toBeVisible()
+  await expect(photo(page)).toHaveCount(0)
 })
 
 test.describe('without a network', () => {

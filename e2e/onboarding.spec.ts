@@ -39,13 +39,17 @@ test('a camera’s code is held before the phone, and a few steps later it works
   await expect(heading(page, 'Device location')).toBeVisible()
   await goBack(page)
   await press(page, 'Choose a plan')
-  await expect(page.getByText('Unlimited +')).toBeVisible()
-  await goBack(page)
+  await expect(heading(page, 'Unlimited +')).toBeVisible()
+  await press(page, 'Next')
+  await page.getByRole('checkbox').check()
+  await page.getByTestId('subscriptionReceipt_confirmSubscription').tap()
+  await page.getByTestId('yourPlanWasUpdatedFinishButton').tap()
+  await expect(page.getByRole('region', { name: 'Plan' })).toContainText('It has Unlimited')
   await press(page, 'Finish')
   await page.getByRole('dialog').getByRole('button', { name: 'Finish' }).tap()
   // At the place where the list has it, among sixty.
   await expect(card(page, 'Scout Dark')).toBeInViewport()
-  await expect(card(page, 'Scout Dark').getByRole('button', { name: 'Choose a plan for Scout Dark' })).toBeVisible()
+  await expect(card(page, 'Scout Dark').getByRole('button', { name: 'Place on the map: Scout Dark' })).toBeVisible()
 })
 
 test('without a camera the number is typed at once', async ({ page }) => {

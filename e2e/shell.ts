@@ -9,9 +9,15 @@ interface Shell {
 export const addShell = (page: Page) =>
   page.addInitScript(() => Object.assign(globalThis, { quarrowHost: { invoke: async () => undefined } }))
 
+/** That program has something to say. */
+export const tell = (page: Page, method: string, argument: string) =>
+  page.evaluate(
+    call => {
+      const { quarrowHost } = globalThis as unknown as { quarrowHost: Shell }
+      quarrowHost.onCall(call.method, call.argument)
+    },
+    { method, argument },
+  )
+
 /** The user taps a link somewhere else on their phone. */
-export const follow = (page: Page, link: string) =>
-  page.evaluate(address => {
-    const { quarrowHost } = globalThis as unknown as { quarrowHost: Shell }
-    quarrowHost.onCall('handleDeepLink', address)
-  }, link)
+export const follow = (page: Page, link: string) => tell(page, 'handleDeepLink', link)

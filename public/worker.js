@@ -1,5 +1,5 @@
-// Keeps the app's own files, so that it opens without a network, and lets `<video>` play from the media host. Requests to
-// other hosts go past it.
+// Keeps the app's own files, so that it opens without a network, lets `<video>` play from the media host, and shows
+// notifications. Requests to other hosts go past it.
 
 /** Set by the build: what belongs to this version of the app. The development server has none. */
 self.appVersion = undefined
@@ -26,7 +26,15 @@ self.addEventListener('install', event => {
 // The first video is wanted by a page that was there before the worker.
 self.addEventListener('activate', event => event.waitUntil(Promise.all([self.clients.claim(), dropOldVersions()])))
 self.addEventListener('message', event => {
-  event.waitUntil(event.data === 'keep the rest' ? keepRest(self.appVersion) : self.clients.claim())
+  const { notification } = event.data
+  if (notification) event.waitUntil(showNotification(notification))
+  else event.waitUntil(event.data === 'keep the rest' ? keepRest(self.appVersion) : self.clients.claim())
+})
+
+self.addEventListener('push', event => event.waitUntil(showPush(event)))
+self.addEventListener('notificationclick', event => {
+  event.notification.close()
+  event.waitUntil(openLink(event.notification.data))
 })
 
 self.addEventListener('fetch', event => {
@@ -124,3 +132,34 @@ function load(source, token, { headers, signal }) {
   const range = headers.get('range')
   return fetch(source, { headers: { authorization: `Bearer ${token}`, ...(range ? { range } : {}) }, signal })
 }
+
+/** Browsers want to see something for each push, whatever came. */
+function readPush(data) {
+  try {
+    const { title, body, link } = data.json()
+    if (typeof title === 'string') return { title, body, link }
+  } catch {
+    // Words alone.
+  }
+  return { title: 'Quarrow Cam', body: data?.text() ?? '' }
+}
+
+async function showPush({ data }) {
+  for (const page of await openPages()) page.postMessage({ pushed: true })
+  await showNotification(readPush(data))
+}
+
+/** Also for open windows, which may all have heard of it: one replaces the other. Without the user's leave nothing shows. */
+async function showNotification({ title, body = '', link }) {
+  await self.registration.showNotification(title, { body, icon: '/icon_192.png', data: link, tag: link }).catch(() => {})
+}
+
+/** The app that is open already shows it, and only one of them: the one that the user has looked at last. */
+async function openLink(link) {
+  const [page] = await openPages()
+  if (!page) return self.clients.openWindow(link ? `/open-app?link=${encodeURIComponent(link)}` : '/')
+  if (link) page.postMessage({ link })
+  await page.focus().catch(() => {})
+}
+
+const openPages = () => self.clients.matchAll({ type: 'window', includeUncontrolled: true })

@@ -1,10 +1,12 @@
 import { type Family, ok, Refusal } from '../family'
+import { notify } from '../push/inboxes'
 import { newMedia, sceneNow } from '../world/media'
 
-/** Cameras send photos while someone looks at the gallery: `{ "email", "count" }`. */
+/** Cameras send photos: `{ "email", "count" }`. With `"isTold": true` the user's phone gets a notification of the last. */
 export default {
-  'POST /control/photos': ({ cloud: { world }, body }) => {
-    const { email, count = 1 } = body as { email: string; count?: number }
+  'POST /control/photos': ({ cloud, body }) => {
+    const { world } = cloud
+    const { email, count = 1, isTold } = body as { email: string; count?: number; isTold?: boolean }
     const devices = world.devices.filter(({ owner, site }) => owner.email === email && site)
     const now = Date.now()
     const photos = Array.from({ length: count }, (_, index) => {
@@ -15,6 +17,11 @@ export default {
       return { ...newMedia(device, scene, now - index, Math.random, false), sendingMs: 0 }
     })
     world.media.unshift(...photos)
+    const [last] = photos
+    if (isTold && last) {
+      const link = `quarrowcam://media/${last.device.id}?imageGuid=${last.guid}`
+      notify({ cloud }, email, { title: 'New photo', body: last.device.name, link })
+    }
     return ok(photos.map(({ guid }) => guid))
   },
 } satisfies Family

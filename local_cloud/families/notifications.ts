@@ -1,9 +1,17 @@
 import { forUsers, ok } from '../family'
+import { pushState } from '../push/inboxes'
 import { devicesNamed } from './devices'
 
 export default forUsers({
-  'POST /api/v1/notification-manager/channel': () => ok(),
-  'DELETE /api/v1/notification-manager/channel': () => ok(),
+  /** From now on the phone is this user's, whoever has had it before. */
+  'POST /api/v1/notification-manager/channel': call => {
+    pushState(call).owners.set((call.body as { channelId: string }).channelId, call.user.email)
+    return ok()
+  },
+  'DELETE /api/v1/notification-manager/channel': call => {
+    pushState(call).owners.delete(call.query.get('channelId') ?? '')
+    return ok()
+  },
   'PATCH /api/v1/notification-manager/resetPhotosPushCounter': call => {
     for (const device of devicesNamed(call, call.query.getAll('physicalDeviceIdentifier[]'))) device.newPhotos = 0
     return ok()

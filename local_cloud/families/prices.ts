@@ -28,14 +28,19 @@ function summary(call: UserCall, wish: Wish, price: Quote) {
   const { plan, feature, credit, promo, dueWithVat, kind, regular, nextAt } = price
   const isNow = kind === 'changes'
   const amount = cents(isNow ? plan - credit - promo : regular - promo)
-  const next = vat(regular)
+  // Live view is charged with the plan where both are due on the same day.
+  const former = wish.device.plan
+  const isKept = kind === 'later' && former?.hasLiveView && former.duration === 1
+  const isWithLiveView = isKept || (wish.feature === 'LiveView' && wish.duration === 1)
+  const nextNet = regular + (isWithLiveView ? features.LiveView.price + market.markUp : 0)
+  const next = vat(nextNet)
   return {
     immediatelyPaymentAmount: dueWithVat,
     immediatelyPaymentVatAmount: market.vatRate ? cents(dueWithVat - dueWithVat / (1 + market.vatRate / 100)) : null,
     discountAmount: cents(credit + promo),
     partialFeeDiscount: credit,
     promoCodeDiscount: promo,
-    nextTransaction: next?.grossAmount ?? regular,
+    nextTransaction: next?.grossAmount ?? nextNet,
     nextTransactionVatPriceInfo: next,
     nextTransactionDate: nextAt,
     details: [

@@ -7,6 +7,7 @@ import type { Scope } from '../kernel/scope'
 import { LaunchScreen } from '../platform/launch_screen'
 import { FeedbackHost } from '../widgets/feedback/feedback_host'
 import { LoadingView, PlaceholderWidget, tryAgain } from '../widgets/states/state_views'
+import { InAppMessages } from './home/in_app_messages'
 
 /** The root of everything that is seen. */
 export function AppWidget({ root }: { root: Scope }) {
@@ -14,6 +15,7 @@ export function AppWidget({ root }: { root: Scope }) {
     <ScopeContext value={root}>
       <RouterView loading={<LoadingView />} failed={(retry, goBack) => <FailedPage retry={retry} goBack={goBack} />} />
       <FeedbackHost />
+      <InAppMessages />
     </ScopeContext>
   )
 }

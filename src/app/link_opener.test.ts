@@ -1,15 +1,23 @@
-import { BehaviorSubject } from 'rxjs'
+import { BehaviorSubject, Subject } from 'rxjs'
 import { expect, it, vi } from 'vitest'
 import { appLink } from '../domain/home/app_link'
 import { Scope } from '../kernel/scope'
+import type { SpecialModeTypeModel } from '../models/special_mode'
 import type { LifeCycleState } from '../platform/life_cycle'
 import { homeShell } from './home/home_shell'
 import { LinkOpener } from './link_opener'
 
-vi.stubGlobal('location', { pathname: '/', href: 'http://app/' })
+vi.stubGlobal('location', {
+  pathname: '/open-app',
+  origin: 'http://app',
+  href: 'http://app/open-app?link=app%3A%2F%2Fdeer%2Folder',
+})
+vi.stubGlobal('history', { replaceState: vi.fn() })
 
 it('keeps the newest link until the home is open and the app in front', async () => {
-  const pages = new BehaviorSubject<readonly object[]>([{ route: 'launch' }])
+  const pages = new BehaviorSubject<readonly object[]>([{ path: '/launch', route: 'launch' }])
+  const mode = new BehaviorSubject<SpecialModeTypeModel>('demo')
+  const incoming = new Subject<string>()
   const state = new BehaviorSubject<LifeCycleState>('paused')
   const [showMessage, showFailure, opened] = [vi.fn(), vi.fn(), vi.fn()]
   const channel = { addHandler: vi.fn(), checkInitialDeepLink: async () => false, clearDeepLink: vi.fn(async () => {}) }
@@ -22,13 +30,19 @@ it('keeps the newest link until the home is open and the app in front', async ()
       },
     }),
   ]
-  const opener = new LinkOpener({ pages } as never, { showMessage, showFailure }, { state }, channel, async () => links)
+  const feedback = { showMessage, showFailure }
+  const opener = new LinkOpener({ pages } as never, feedback, { state }, channel, mode, incoming, async () => links)
   opener.start()
-  for (const link of ['app://deer/old', 'app://deer/new']) opener.follow(link)
+  opener.follow('app://deer/old')
+  incoming.next('http://app/open-app?link=app%3A%2F%2Fdeer%2Fnew')
   pages.next([{ route: homeShell, scope: Promise.resolve(new Scope('home', new Scope('app'), 'home')) }])
   await vi.waitFor(() => expect(pages.value).toHaveLength(1))
   expect(opened).not.toHaveBeenCalled()
   state.next('resumed')
+  // The demo has a home as well, but nothing that links lead to.
+  expect([opened.mock.calls.length, showMessage.mock.calls.length]).toEqual([0, 1])
+  showMessage.mockClear()
+  mode.next('none')
   await vi.waitFor(() => expect(opened.mock.calls).toEqual([['new']]))
   expect(channel.clearDeepLink).toHaveBeenCalledOnce()
 

@@ -1,12 +1,15 @@
-import { BehaviorSubject, combineLatest } from 'rxjs'
+import { BehaviorSubject, combineLatest, type Observable } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
-import { type AppLink, Arrival, openAppPath } from '../domain/home/app_link'
+import { type AppLink, Arrival, isOpenAppLink, openAppPath } from '../domain/home/app_link'
+import { SpecialModeUseCase } from '../domain/session/special_mode_use_case'
+import { launchRoute } from '../features/sign_in/sign_in_routes'
 import { Feedback } from '../kernel/feedback'
 import { Router } from '../kernel/router'
 import { inApp, type Scope } from '../kernel/scope'
 import { settings } from '../kernel/settings'
 import { defineTexts } from '../kernel/texts'
 import { ChannelProvider } from '../platform/channel_provider'
+import { incomingLinks } from '../platform/incoming_links'
 import { LifeCycle } from '../platform/life_cycle'
 import { homeShell } from './home/home_shell'
 
@@ -15,25 +18,31 @@ const files = import.meta.glob<readonly AppLink[]>('../features/*/app_links.ts',
 const texts = defineTexts({
   linkUnknown: 'This link leads nowhere in this app.',
   linkFailed: 'The link didn’t open. Try it again.',
+  linkWaits: 'Log in to open the link.',
 })
 
 /**
  * Opens the links that lead into the app. The newest is kept until the home is open and the app in front: also while its
- * user signs in.
+ * user signs in or looks at the demo, which knows nothing of theirs.
  */
 export class LinkOpener {
   static readonly provided = inApp(
-    get => new LinkOpener(get(Router), get(Feedback), get(LifeCycle), get(ChannelProvider)),
+    get =>
+      new LinkOpener(get(Router), get(Feedback), get(LifeCycle), get(ChannelProvider), get(SpecialModeUseCase).mode),
   )
 
   readonly #newest = new BehaviorSubject<string | undefined>(undefined)
   #isOpening = false
+  /** The link whose user has heard that it waits. */
+  #told: string | undefined
 
   constructor(
     private readonly router: Pick<Router, 'pages'>,
     private readonly feedback: Pick<Feedback, 'showMessage' | 'showFailure'>,
     private readonly lifeCycle: Pick<LifeCycle, 'state'>,
     private readonly channel: Pick<ChannelProvider, 'addHandler' | 'checkInitialDeepLink' | 'clearDeepLink'>,
+    private readonly mode: SpecialModeUseCase['mode'],
+    private readonly incoming: Observable<string> = incomingLinks,
     private readonly loadLinks = loadAppLinks,
   ) {}
 
@@ -45,20 +54,28 @@ export class LinkOpener {
       history.replaceState(history.state, '', '/')
       this.follow(href)
     }
+    this.incoming.subscribe(link => this.follow(link))
     this.channel.addHandler({ method: 'handleDeepLink', handle: link => link && this.follow(link) })
     this.channel.checkInitialDeepLink().catch(error => AppLogger.w(`No word of a first link: ${error}`))
-    combineLatest([this.#newest, this.router.pages.pipe(), this.lifeCycle.state.pipe()]).subscribe(() => this.#look())
+    const moments = [this.#newest, this.router.pages.pipe(), this.lifeCycle.state.pipe(), this.mode.pipe()]
+    combineLatest(moments).subscribe(() => this.#look())
   }
 
   follow(link: string): void {
     AppLogger.i('Deep Link received')
-    this.#newest.next(link)
+    this.#told = undefined
+    // A notification opens the app with the link that it has for it.
+    const carried = URL.canParse(link) && isOpenAppLink(new URL(link)) && new URL(link).searchParams.get('link')
+    this.#newest.next(carried || link)
   }
 
   #look(): void {
-    const home = this.router.pages.value.find(({ route }) => route === homeShell)
-    const isReady = home && this.lifeCycle.state.value === 'resumed' && !this.#isOpening
-    if (!isReady || this.#newest.value === undefined) return
+    const { value: pages } = this.router.pages
+    const home = pages.find(({ route }) => route === homeShell)
+    if (this.#newest.value === undefined || this.#isOpening || this.lifeCycle.state.value !== 'resumed') return
+    const isDemo = this.mode.value === 'demo'
+    if (isDemo || pages[0]?.path === launchRoute.path) this.#askToLogIn(this.#newest.value)
+    if (!home || isDemo) return
     this.#isOpening = true
     void home.scope.then(async scope => {
       const link = this.#newest.value
@@ -67,6 +84,12 @@ export class LinkOpener {
       this.#isOpening = false
       this.#look()
     })
+  }
+
+  #askToLogIn(link: string): void {
+    if (this.#told === link) return
+    this.#told = link
+    this.feedback.showMessage(texts.linkWaits, { staticText: true })
   }
 
   async #open(link: string, home: Scope): Promise<void> {

@@ -1,11 +1,11 @@
 import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
+import { WebPushService } from '../cloud/web_push_service'
 import { AppLogger } from '../diagnostics/app_logger'
 import { AttributionClient, RecordingAttributionClient } from '../diagnostics/attribution'
 import { CrashReporter, createCrashReporter } from '../diagnostics/crash_reporter'
 import { CurrentUser } from '../diagnostics/current_user'
 import { maskPii } from '../diagnostics/log_masker'
 import { createProductAnalytics, ProductAnalytics } from '../diagnostics/product_analytics'
-import { PushChannel, RecordingPushChannel } from '../diagnostics/push_channel'
 import { SessionUser } from '../domain/session/session_user'
 import { SpecialModeUseCase } from '../domain/session/special_mode_use_case'
 import { BackButton } from '../kernel/back_button'
@@ -18,6 +18,7 @@ import { BrowserLifeCycle, LifeCycle } from '../platform/life_cycle'
 import { BrowserNetwork, Network } from '../platform/network'
 import { BrowserNotificationPermission, NotificationPermission } from '../platform/notification_permission'
 import { BrowserPreferences, Preferences } from '../platform/preferences'
+import { PushService, RecordingPushService } from '../platform/push_service'
 import { BrowserSecureStore, SecureStore } from '../platform/secure_store'
 import { homeShell } from './home/home_shell'
 
@@ -37,7 +38,7 @@ export function createRootScope(): Scope {
 
     .bind(CrashReporter, createCrashReporter)
     .bind(ProductAnalytics, createProductAnalytics)
-    .bind(PushChannel, () => new RecordingPushChannel())
+    .bind(PushService, get => (settings.pushUrl ? WebPushService.make(get) : new RecordingPushService()))
     .bind(AttributionClient, () => new RecordingAttributionClient())
     .bind(CurrentUser, get => get(SessionUser))
 

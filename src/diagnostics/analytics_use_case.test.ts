@@ -1,23 +1,23 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppConfig } from '../kernel/app_config'
+import { RecordingPushService } from '../platform/push_service'
 import { AnalyticsUseCase } from './analytics_use_case'
 import { BasicAnalyticsUseCase } from './basic_analytics_use_case'
 import type { AnalyticsUser } from './current_user'
 import { Gatekeeper } from './gatekeeper'
 import { RecordingProductAnalytics } from './product_analytics'
-import { RecordingPushChannel } from './push_channel'
 
 const user: AnalyticsUser = { firstName: 'Jo', email: 'jo@x.com', ownedCameras: 2, sharedCameras: 0 }
 const readUser = vi.fn<() => Promise<AnalyticsUser | undefined>>()
 let service: RecordingProductAnalytics
-let push: RecordingPushChannel
+let push: RecordingPushService
 let analytics: AnalyticsUseCase
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['performance'] })
   readUser.mockReset().mockResolvedValue(user)
   service = new RecordingProductAnalytics()
-  push = new RecordingPushChannel()
+  push = new RecordingPushService()
   analytics = new AnalyticsUseCase(service, push, new Gatekeeper(), readUser, async () => '123')
 })
 afterEach(() => {

@@ -1,11 +1,11 @@
 import { AppConfig, namespace } from '../kernel/app_config'
 import { inApp } from '../kernel/scope'
+import { PushService } from '../platform/push_service'
 import { utcDateText } from '../utils/text'
 import { AppLogger } from './app_logger'
 import { type AnalyticsUser, CurrentUser } from './current_user'
 import { Gatekeeper } from './gatekeeper'
 import { ProductAnalytics, type Properties } from './product_analytics'
-import { PushChannel } from './push_channel'
 
 const userStaysFreshMs = 300_000
 
@@ -18,7 +18,7 @@ export class AnalyticsUseCase {
     get =>
       new AnalyticsUseCase(
         get(ProductAnalytics),
-        get(PushChannel),
+        get(PushService),
         get(Gatekeeper),
         () => get(CurrentUser).forAnalytics(),
         () => get(CurrentUser).getId(),
@@ -33,7 +33,7 @@ export class AnalyticsUseCase {
 
   constructor(
     private readonly service: ProductAnalytics,
-    private readonly pushChannel: PushChannel,
+    private readonly pushService: PushService,
     private readonly gatekeeper: Gatekeeper,
     /** Gives nobody while no one is signed in. */
     private readonly readUser: () => Promise<AnalyticsUser | undefined>,
@@ -59,13 +59,13 @@ export class AnalyticsUseCase {
   async trackForPush(name: string, properties: Properties = {}): Promise<void> {
     const userId = this.#userId ?? (await this.readUserId().catch(() => undefined))
     const user = userId === undefined ? {} : { named_user_id: namedUser(userId) }
-    this.pushChannel.track(`${namespace}_${name}`, { ...properties, ...user })
+    this.pushService.track(`${namespace}_${name}`, { ...properties, ...user })
   }
 
   identify(userId: string): void {
     this.#userId = userId
     if (this.isEnabled) this.service.identify(userId)
-    this.pushChannel.setNamedUser(namedUser(userId))
+    this.pushService.setNamedUser(namedUser(userId))
   }
 
   /** Without properties it sends what is known of the user. */
@@ -89,7 +89,7 @@ export class AnalyticsUseCase {
     this.#user = undefined
     this.#reading = undefined
     this.service.reset()
-    this.pushChannel.reset()
+    this.pushService.reset()
   }
 
   /** A second event doesn't wait for a reading that is under way: it goes out with what is known by then. */

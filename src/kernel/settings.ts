@@ -50,6 +50,10 @@ export const settings = {
   errorTrackingDsn: env.VITE_ERROR_TRACKING_DSN ?? '',
   /** Files of signed links on this storage host lose their query in logs. */
   signedStorageHost: env.VITE_SIGNED_STORAGE_HOST ?? 'amazonaws.com',
+  /** The service that brings notifications and messages; empty for none. */
+  pushUrl: env.VITE_PUSH_URL ?? `${localCloud}/push`,
+  /** With its public key browsers also take notifications while the app is closed. */
+  pushKey: env.VITE_PUSH_KEY ?? '',
   /** How the phone knows this app; links may begin with it. */
   appId: env.VITE_APP_ID ?? 'com.quarrow.cam',
   /** Short links of the attribution service, which opens them itself. */

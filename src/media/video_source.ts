@@ -80,8 +80,9 @@ export class VideoSource {
   async #startWorker(): Promise<boolean> {
     const { serviceWorker } = navigator
     if (!serviceWorker) return false
-    const answer = ({ data, ports }: MessageEvent<TokenQuestion>) => {
-      void this.#tokenFor(data).then(token => ports[0]?.postMessage(token))
+    const answer = ({ data, ports: [port] }: MessageEvent<TokenQuestion>) => {
+      // The worker also tells of things to which it wants no answer.
+      if (port) void this.#tokenFor(data).then(token => port.postMessage(token))
     }
     serviceWorker.addEventListener('message', answer)
     this.#opened.add(() => serviceWorker.removeEventListener('message', answer))

@@ -4,6 +4,8 @@ export type PermissionStatus = 'granted' | 'denied' | undefined
 /** The phone's leave to show notifications. */
 export abstract class NotificationPermission {
   abstract readonly isGranted: boolean
+  /** The user hasn't answered yet. */
+  abstract readonly isOpen: boolean
   /** Asks the user, unless they have answered for good. Only to be called at a tap: else Firefox and Safari keep silent. */
   abstract request(): Promise<PermissionStatus>
 }
@@ -11,6 +13,10 @@ export abstract class NotificationPermission {
 export class BrowserNotificationPermission extends NotificationPermission {
   get isGranted(): boolean {
     return globalThis.Notification?.permission === 'granted'
+  }
+
+  get isOpen(): boolean {
+    return globalThis.Notification?.permission === 'default'
   }
 
   async request(): Promise<PermissionStatus> {

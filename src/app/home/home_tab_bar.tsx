@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
@@ -37,20 +38,25 @@ interface ChoiceProps {
 const useNoDot = () => undefined
 
 function Choice({ tab, isOpen, onChosen }: ChoiceProps) {
-  const { useDot = useNoDot, icon, label, mark } = tab
+  const { useDot = useNoDot, icon, label, mark, Hint } = tab
   const news = useDot(isOpen)
+  const button = useRef<HTMLButtonElement>(null)
   return (
-    <button
-      type="button"
-      className={`${styles.choice} ${text.labelSmall}`}
-      aria-current={isOpen ? 'page' : undefined}
-      onClick={onChosen}
-      {...marked(mark)}
-    >
-      <DotWidget isShown={news !== undefined} label={news ?? ''}>
-        <Icon of={icon} />
-      </DotWidget>
-      {label}
-    </button>
+    <>
+      <button
+        ref={button}
+        type="button"
+        className={`${styles.choice} ${text.labelSmall}`}
+        aria-current={isOpen ? 'page' : undefined}
+        onClick={onChosen}
+        {...marked(mark)}
+      >
+        <DotWidget isShown={news !== undefined} label={news ?? ''}>
+          <Icon of={icon} />
+        </DotWidget>
+        {label}
+      </button>
+      {isOpen && Hint && <Hint control={button} />}
+    </>
   )
 }

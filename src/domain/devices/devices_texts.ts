@@ -2,6 +2,7 @@ import { defineTexts } from '../../kernel/texts'
 
 export const devicesTexts = defineTexts({
   refreshError: 'Your cameras couldn’t be updated. Pull down to try again.',
+  linkedCameraMissing: 'This camera isn’t in your account.',
   ungrouped: 'In no group',
   allDevices: 'All devices',
   camerasOrderingErrorMessage: 'The new order wasn’t saved, so your cameras are back in the old one. Try again.',

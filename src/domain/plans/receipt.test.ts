@@ -3,7 +3,7 @@ import { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { PlanFeatureModel } from '../../models/plans/basic_plan_model'
 import { SubscriptionPaymentSummaryModel } from '../../models/plans/payment_models'
 import { PromoCodeModel } from '../../models/plans/promo_code_model'
-import { liveViewReceipt, summaryReceipt } from './receipt'
+import { featureReceipt, liveViewReceipt, summaryReceipt } from './receipt'
 
 beforeEach(() => void vi.useFakeTimers({ now: Date.UTC(2024, 2, 1, 12) }))
 afterEach(() => void vi.useRealTimers())
@@ -58,6 +58,24 @@ it.each([
   expect([receipt.nextBillingAmount, String(receipt.nextBillingDate), receipt.nextBillingPriceType]).toEqual([
     amount,
     day,
+    type,
+  ])
+})
+
+it.each([
+  ['by the year', Date.UTC(2025, 2, 1), 5, 'liveView'],
+  ['by the month', Date.UTC(2024, 3, 1), 13, 'cameraPlanAndLiveView'],
+])('live view bought with a plan %s: what is charged next', (_, nextTransactionDate, amount, type) => {
+  const bought = { subscriptionType: 'CameraFeature', amount: 5, nextTransactionDate: Date.UTC(2024, 3, 1) }
+  const planDetail = { subscriptionType: 'CameraSubscription', amount: 8, billingTrigger: 'Immediately' }
+  const price = SubscriptionPaymentSummaryModel.parse({
+    details: [{ ...planDetail, nextTransactionDate }, bought],
+    nextTransaction: 13,
+  })
+  const receipt = featureReceipt(price, undefined, 'SCOUT')
+  expect([String(receipt.nextBillingDate), receipt.nextBillingAmount, receipt.nextBillingPriceType]).toEqual([
+    '2024-04-01',
+    amount,
     type,
   ])
 })

@@ -212,7 +212,9 @@ export function featureReceipt(
   const price = bought && (bought.amountVatPriceInfo?.grossAmount ?? bought.amount) + bought.discountAmount
   const feature = liveViewFeature(present?.basicPlan)
   if (summary.details.some(isPlan) || !present || !feature) {
-    return summaryReceipt(summary, promoCode, price === undefined ? undefined : { price })
+    // With a plan by the year it is charged long before the plan is.
+    const date = billingDay(bought?.nextTransactionDate)
+    return summaryReceipt(summary, promoCode, price === undefined ? undefined : { price, date })
   }
   const isFree = promoCode?.benefit.benefitType === 'freeOfCharge' && promoCode.benefit.measure === 'months'
   return {

@@ -4,17 +4,18 @@ import { deleteAccount, getProfile, login, refreshToken } from '../../cloud/oper
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { SentryErrorTrackingService } from '../../diagnostics/error_tracking'
-import { PushChannel } from '../../diagnostics/push_channel'
 import type { UserRegion } from '../../kernel/app_config'
 import { AppFailure } from '../../kernel/failure'
 import { type Get, inApp } from '../../kernel/scope'
 import { MediaTokenUseCase } from '../../media/media_token_use_case'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { Preferences } from '../../platform/preferences'
+import { PushService } from '../../platform/push_service'
 import { Choices } from '../../storage/choices'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { measurementUnit } from '../../storage/view_choices'
 import { withPatience } from '../../utils/with_patience'
+import { AirshipUseCase } from '../messages/airship_use_case'
 import { AuthError, type AuthErrorReason } from './auth_error'
 import { BiometryUseCase } from './biometry_use_case'
 import { ConfigurationUseCase } from './configuration_use_case'
@@ -48,7 +49,8 @@ const collaboratorsOf = (get: Get) => ({
   mediaToken: get(MediaTokenUseCase),
   analytics: get(AnalyticsUseCase),
   errorTracking: get(SentryErrorTrackingService),
-  pushChannel: get(PushChannel),
+  pushService: get(PushService),
+  airship: get(AirshipUseCase),
   channel: get(ChannelProvider),
   otherWindows: get(OtherWindows),
   biometry: get(BiometryUseCase),
@@ -147,6 +149,7 @@ export class AuthUseCase {
     const { specialMode, clearCache, configuration, channel, otherWindows } = this.services
     if (specialMode.mode.value === 'demo') return specialMode.exitDemoMode()
     clearCache.markDue()
+    void this.services.airship.unregisterPushEndpoint()
     await this.#end('asked')
     await configuration.forget()
     await clearCache.clearAll()
@@ -157,7 +160,7 @@ export class AuthUseCase {
   /** When the cloud has ended the session. */
   async forceSignOut(): Promise<void> {
     if (this.#isEnding || !this.services.session.accessToken) return
-    this.services.pushChannel.setNotificationsEnabled(false)
+    this.services.pushService.setNotificationsEnabled(false)
     await this.#end('refused')
     if (!this.#isDeletionOpen) return
     await this.services.clearCache.clearAll()
@@ -270,6 +273,7 @@ export class AuthUseCase {
     const { cloud, tokens, userSettings, profile, analytics, errorTracking } = this.services
     const { userSignal } = cloud
     void userSettings.load({ restoreFromLocal: true })
+    void this.services.airship.registerPushEndpoint()
     try {
       await profile.getProfile()
     } catch (error) {

@@ -3,7 +3,7 @@ import { reportFault } from '../../kernel/faults'
 import { inApp } from '../../kernel/scope'
 import { NotificationPermission } from '../../platform/notification_permission'
 
-/** Asks who signs in whether the phone may show what their cameras report. */
+/** Asks the user whether the phone may show what their cameras report. */
 export class NotificationQuestion {
   static readonly provided = inApp(get => new NotificationQuestion(get(NotificationPermission), get(AnalyticsUseCase)))
 
@@ -11,6 +11,11 @@ export class NotificationQuestion {
     private readonly permission: NotificationPermission,
     private readonly analytics: AnalyticsUseCase,
   ) {}
+
+  /** The user hasn't answered it yet. */
+  get isOpen(): boolean {
+    return this.permission.isOpen
+  }
 
   /** To be called at the tap itself, before anything is awaited. */
   async ask(): Promise<void> {

@@ -5,7 +5,6 @@ import { operation } from '../../cloud/operation'
 import { CrashReporter, RecordingCrashReporter } from '../../diagnostics/crash_reporter'
 import { CurrentUser } from '../../diagnostics/current_user'
 import { ProductAnalytics, RecordingProductAnalytics } from '../../diagnostics/product_analytics'
-import { PushChannel, RecordingPushChannel } from '../../diagnostics/push_channel'
 import { AppConfig } from '../../kernel/app_config'
 import { Router } from '../../kernel/router'
 import { Scope } from '../../kernel/scope'
@@ -14,6 +13,7 @@ import { LifeCycle, type LifeCycleState } from '../../platform/life_cycle'
 import { MemoryStore } from '../../platform/memory_store'
 import { Network } from '../../platform/network'
 import { MemoryPreferences, Preferences } from '../../platform/preferences'
+import { PushService, RecordingPushService } from '../../platform/push_service'
 import { SecureStore } from '../../platform/secure_store'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { AuthUseCase } from './auth_use_case'
@@ -78,13 +78,13 @@ let preferences: MemoryPreferences
 let cloud: CloudProvider
 let auth: AuthUseCase
 let specialMode: SpecialModeUseCase
-let push: RecordingPushChannel
+let push: RecordingPushService
 let analytics: RecordingProductAnalytics
 const onSignedOut = vi.fn()
 const clearUserData = vi.fn()
 
 function startApp(): void {
-  push = new RecordingPushChannel()
+  push = new RecordingPushService()
   analytics = new RecordingProductAnalytics()
   const app = new Scope('app')
     .bind(SecureStore, () => store)
@@ -95,7 +95,7 @@ function startApp(): void {
     .bind(OtherWindows, () => ({ tellUserChanged() {}, dispose() {} }) as unknown as OtherWindows)
     .bind(CrashReporter, () => new RecordingCrashReporter())
     .bind(ProductAnalytics, () => analytics)
-    .bind(PushChannel, () => push)
+    .bind(PushService, () => push)
     .bind(CurrentUser, () => ({
       getId: async () => undefined,
       forFlags: async () => undefined,

@@ -100,6 +100,8 @@ it('sends a question again that was lost with its line, and none that the servic
   const { chat, connect, line, lines, pass, serviceHas, words, answer } = openChat()
   await connect()
   await chat.sendMessage('first')
+  // A finger that taps twice.
+  await chat.sendMessage('first')
   await chat.sendMessage('second')
   expect(line().sent).toEqual(['first', 'second'])
   serviceHas('user', 'first')

@@ -1,5 +1,9 @@
+import { findLinkedCamera } from '../../domain/devices/linked_camera'
 import { appLink, isOpenAppLink, leaveOpenPages } from '../../domain/home/app_link'
+import { readPushLinkTo, trackPushOpening } from '../../domain/home/push_link'
 import { Router } from '../../kernel/router'
+import { type LiveViewArgument, liveViewRoute } from '../live_view/live_view_routes'
+import { LiveViewFlow } from './actions/live_view_flow'
 import { camerasRoute } from './cameras_routes'
 
 export const appLinks = [
@@ -8,6 +12,19 @@ export const appLinks = [
     async open(get) {
       const router = get(Router)
       if ((await leaveOpenPages(get)) && router.currentRoutePath !== camerasRoute.path) router.navigate(camerasRoute)
+    },
+  }),
+  appLink({
+    find: readPushLinkTo('liveView'),
+    async open(get, link) {
+      trackPushOpening(get, link)
+      const camera = await findLinkedCamera(get, link.deviceId)
+      if (!camera) return
+      const top = get(Router).pages.value.at(-1)
+      const isWatched = top?.path === liveViewRoute.path && (top.argument as LiveViewArgument).camera.id === camera.id
+      if (isWatched) return
+      // It ends when the user has seen enough, and the next link needn't wait for that.
+      void get(LiveViewFlow).start(camera)
     },
   }),
 ]

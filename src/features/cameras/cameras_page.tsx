@@ -4,8 +4,8 @@ import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { type CameraRow, type GroupContainer, toRows } from '../../domain/devices/group_container'
-import { RevealedDevice } from '../../domain/devices/revealed_device'
 import { SharingNews } from '../../domain/devices/sharing_news'
+import { DeviceInSight } from '../../domain/home/device_in_sight'
 import type { CamerasPageCommandArg } from '../../domain/home/entry_step'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
@@ -23,22 +23,24 @@ import { camerasViewMode } from '../../storage/view_choices'
 import { Logo } from '../../widgets/frames/logo'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { SkipList } from '../../widgets/frames/skip_list'
+import { TourMarks } from '../../widgets/guidance/tour_marks'
 import { ShareInvites } from '../../widgets/sharing/share_invites'
 import { PlaceholderWidget, ShaderProgressWidget, tryAgain } from '../../widgets/states/state_views'
 import { IconButton } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { useAddDevice } from '../onboarding/onboarding_routes'
-import { useSupportChat } from '../support_chat/support_chat_routes'
 import { deviceAnalyticsProperties } from './actions/device_analytics_properties'
 import { CameraImageCacheManager } from './camera_image_cache_manager'
 import styles from './cameras_page.module.css'
 import { camerasTexts as texts } from './cameras_texts'
+import { EntrySequence } from './entry/entry_sequence'
 import { useEntrySequence } from './entry/use_entry_sequence'
 import { CameraGroupChips } from './list/camera_group_chips'
 import { CameraList } from './list/camera_list'
 import { DeerEntry } from './list/deer_entry'
 import { ListPlace } from './list/list_place'
 import { closedGroups, viewModeOf } from './list/view_modes'
+import { MessagesButton } from './messages_button'
 import { SupportChatButton } from './support_chat_button'
 import { useDeviceWatch } from './use_device_watch'
 
@@ -81,6 +83,7 @@ export default function CamerasPage({ argument: from }: PageProps<CamerasPageCom
       <CamerasAppBar />
       <ModeBanner />
       {data ? <Devices container={data} /> : status === 'failed' ? <LoadError /> : <Skeleton />}
+      <SupportChatButton />
     </main>
   )
 }
@@ -90,6 +93,8 @@ function CamerasAppBar() {
   const analytics = useInstance(AnalyticsUseCase)
   const [mode, setMode] = useChoice(camerasViewMode)
   const addDevice = useAddDevice()
+  const adding = useRef<HTMLButtonElement>(null)
+  const isEntryOver = useValue(useInstance(EntrySequence).isOver)
 
   const choose = async () => {
     const chosen = await feedback.sheet(ViewModeSheet, mode)
@@ -108,7 +113,9 @@ function CamerasAppBar() {
       <h1 className={styles.logo} {...marked('deviceList_logo', { says: commonTexts.appName })}>
         <Logo size={40} />
       </h1>
+      <MessagesButton />
       <IconButton
+        ref={adding}
         icon={Plus}
         aria-label={texts.addDevice}
         onClick={() => {
@@ -117,6 +124,7 @@ function CamerasAppBar() {
         }}
         {...marked('deviceList_add_device')}
       />
+      {isEntryOver && <TourMarks segment="home" marks={[{ control: adding, ...texts.coachmarkHomeAddDevice }]} />}
     </header>
   )
 }
@@ -136,15 +144,15 @@ function Devices({ container }: { container: GroupContainer }) {
     if (isGrouped && areGroupsMissing) feedback.showMessage(texts.cameraLoadGroupsError, { type: 'error' })
   }, [isGrouped, areGroupsMissing, feedback])
   const rows = useMemo(() => toRows(container, isGrouped, closed), [container, isGrouped, closed])
-  const revealed = useValue(useInstance(RevealedDevice).id)
+  const wanted = useValue(useInstance(DeviceInSight).wanted)
   useEffect(() => {
     // It may be among those that the user doesn't look at just now.
-    const isHidden = container.cameras.some(({ id }) => id === revealed) && !rows.some(row => isRowOf(row, revealed))
+    const isHidden = container.cameras.some(({ id }) => id === wanted) && !rows.some(row => isRowOf(row, wanted))
     if (!isHidden) return
     if (container.selectedGroups.length > 0) bloc.selectGroup()
-    const holder = container.allGroups.find(({ devices }) => devices.includes(revealed ?? ''))
+    const holder = container.allGroups.find(({ devices }) => devices.includes(wanted ?? ''))
     choices.change(closedGroups, ids => ids.filter(id => id !== holder?.id))
-  }, [revealed, rows, container, bloc, choices])
+  }, [wanted, rows, container, bloc, choices])
   const scroller = useRef<HTMLDivElement>(null)
   const analytics = useInstance(AnalyticsUseCase)
   const noteOpening = useCallback(
@@ -164,7 +172,6 @@ function Devices({ container }: { container: GroupContainer }) {
     return bloc.refresh()
   }
   const refreshIfOld = useCallback(() => void bloc.refreshIfOld(), [bloc])
-  const openChat = useSupportChat()
 
   return (
     <div className={styles.content}>
@@ -195,12 +202,10 @@ function Devices({ container }: { container: GroupContainer }) {
               onToggle={toggle}
               onImageExpired={refreshIfOld}
             />
-            {openChat && <div className={styles.chatRoom} />}
           </>
         )}
       </div>
       <PullToRefresh scroller={scroller} onRefresh={refresh} />
-      {openChat && <SupportChatButton scroller={scroller} onOpen={openChat} />}
     </div>
   )
 }

@@ -9,7 +9,10 @@ export const camerasTexts = defineTexts({
   camerasEmptyTitle: 'No cameras yet',
   camerasEmptyHint: 'Add one with the code that is on it.',
 
+  messages: 'Messages',
+  unreadMessages: 'Messages, some are unread',
   addDevice: 'Add a device',
+  coachmarkHomeAddDevice: { title: 'Start here', text: 'Add your first camera or feeder.' },
   viewMode: 'How cameras are shown',
   supportChat: 'Chat support',
   camerasViewType: {

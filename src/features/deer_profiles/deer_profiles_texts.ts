@@ -32,7 +32,6 @@ export const deerProfilesTexts = defineTexts({
   summary: 'Notes',
   create: 'Add deer',
   save: 'Save',
-  cancel: 'Cancel',
   discardTitle: 'Discard changes?',
   discardMessage: 'What you changed here isn’t saved yet.',
   keepEditing: 'Keep editing',

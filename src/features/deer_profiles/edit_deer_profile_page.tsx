@@ -1,8 +1,9 @@
 import { useCallback, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
-import { useInstance, useLeaveGuard } from '../../kernel/page_context'
+import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { type DeerDetailedProfile, modificationOf } from '../../models/deer/deer_profile'
 import { type SightingTime, sightingNow, sightingOn } from '../../models/deer/sighting_time'
@@ -32,6 +33,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
   const useCase = useInstance(DeerProfileUseCase)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
+  const router = useRouter()
   const [draft] = useState(() => new ProfileDraft(profile))
   const [data, setData] = useState(() => modificationOf(profile, sightingNow()))
   const [age, setAge] = useState(() => numberText(profile?.estimatedAge))
@@ -83,9 +85,12 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
       title={profile ? texts.editTitle : texts.newTitle}
       banner={<ModeBanner />}
       bottom={
-        <Button look="filled" disabled={!isNamed} onClick={() => void save()} {...marked('deer_save')}>
-          {profile ? texts.save : texts.create}
-        </Button>
+        <>
+          <Button look="filled" disabled={!isNamed} onClick={() => void save()} {...marked('deer_save')}>
+            {profile ? texts.save : texts.create}
+          </Button>
+          <Button onClick={() => void router.maybePop()}>{commonTexts.actionCancel}</Button>
+        </>
       }
     >
       <div className={styles.form}>

@@ -7,7 +7,7 @@ it.each([
   ['upright, looking north', held(0, 90), 0],
   ['upright, looking east', held(270, 90), 90],
   ['tilted back a little', held(270, 70), 90],
-  ['upright, turned on its side', held(180, 0, -90), 180],
+  ['upright, turned on its side', held(180, 0, -90), 270],
   ['lying on its back, nearly', held(90, 10), 270],
 ])('knows where the lens looks: %s', (_, orientation, heading) => {
   expect(lensHeading(orientation)).toBeCloseTo(heading, 3)

@@ -1,4 +1,4 @@
-import { firstValueFrom, fromEvent, map, type Observable, timeout } from 'rxjs'
+import { filter, firstValueFrom, fromEvent, map, timeout } from 'rxjs'
 import { CompassSensor } from '../../map_sdk/compass_sensor'
 
 type Orientation = Pick<DeviceOrientationEvent, 'alpha' | 'beta' | 'gamma' | 'absolute'> & {
@@ -27,8 +27,10 @@ const patienceMs = 1500
 export async function measureHeading(): Promise<number | undefined> {
   if (!(await CompassSensor.requestPermission().catch(() => false))) return undefined
   const type = 'ondeviceorientationabsolute' in window ? 'deviceorientationabsolute' : 'deviceorientation'
-  const headings: Observable<number | undefined> = fromEvent<DeviceOrientationEvent>(window, type).pipe(
+  const headings = fromEvent<DeviceOrientationEvent>(window, type).pipe(
     map(lensHeading),
+    // The first word of many phones is that they don't know yet.
+    filter(heading => heading !== undefined),
   )
   return firstValueFrom(headings.pipe(timeout(patienceMs))).catch(() => undefined)
 }

@@ -1,33 +1,41 @@
-import { CamerasBloc } from '../../domain/devices/cameras_bloc'
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { findLinkedCamera } from '../../domain/devices/linked_camera'
 import { appLink, isBusy, isOpenAppLink } from '../../domain/home/app_link'
-import { Feedback } from '../../kernel/feedback'
+import { type PushLink, readPushLinkTo, trackPushOpening } from '../../domain/home/push_link'
+import { PushedPages } from '../../domain/home/pushed_pages'
 import { Router } from '../../kernel/router'
-import type { Get } from '../../kernel/scope'
-import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { type FilterModel, initialFilter } from '../../models/gallery/filter_model'
+import { parseCameraLocal } from '../../utils/camera_time'
 import { galleryRoute, innerGalleryRoute } from './gallery_routes'
-import { galleryTexts as texts } from './gallery_texts'
 
 export const appLinks = [
   appLink({
     find: url => (isOpenAppLink(url) && url.searchParams.get('id')) || undefined,
     async open(get, id) {
-      const [router, feedback] = [get(Router), get(Feedback)]
-      const camera = await feedback.whileLoading(findCamera(get, id))
-      if (!camera) feedback.showMessage(texts.linkedCameraMissing, { type: 'error' })
+      const router = get(Router)
+      const camera = await findLinkedCamera(get, id)
+      if (!camera) return
       // Over what the user is doing, which must not be lost.
-      else if (isBusy(get)) void router.push(innerGalleryRoute, { camera })
+      if (isBusy(get)) void router.push(innerGalleryRoute, { camera })
       else router.navigate(galleryRoute, { camera })
+    },
+  }),
+  appLink({
+    find: readPushLinkTo('photos'),
+    async open(get, link) {
+      trackPushOpening(get, link)
+      const camera = await findLinkedCamera(get, link.deviceId)
+      if (camera) get(PushedPages).show(innerGalleryRoute, { camera, filter: filterOf(link) })
     },
   }),
 ]
 
-/** Links know a device by its number in the cloud, or by the name that the cloud's services have for it. */
-async function findCamera(get: Get, wanted: string): Promise<AppCameraModel | undefined> {
-  const { cameras, restored } = get(LocalCamerasUseCase)
-  const find = () => cameras.records.value?.find(({ id, cloudId }) => id === wanted || String(cloudId) === wanted)
-  await restored
-  if (find()) return find()
-  await get(CamerasBloc).refresh()
-  return find()
+/** The photos that the notification was about; all of the camera's when the link doesn't say it. */
+function filterOf({ from, until }: PushLink): FilterModel {
+  if (!from || !until) return initialFilter
+  try {
+    const [startDate, endDate] = [from, until].map(text => Temporal.PlainDateTime.from(parseCameraLocal(text)))
+    return { ...initialFilter, startDate, endDate }
+  } catch {
+    return initialFilter
+  }
 }

@@ -3,6 +3,9 @@ import { groupThousands } from '../../utils/text'
 import { cameraNames } from './bulk_texts'
 
 export const galleryTexts = defineTexts({
+  galleryNewMediaAvailable: 'New photos are here',
+  galleryTapToRefresh: 'Tap “Gallery” again to see them.',
+
   gallery: 'Gallery',
   mediaCount: (count: number) => (count === 1 ? '1 photo or video' : `${groupThousands(count)} photos and videos`),
   sizes: { small: 'Small photos', medium: 'Medium photos', large: 'Large photos' },
@@ -17,7 +20,6 @@ export const galleryTexts = defineTexts({
   emptyHint: 'They show up here when a camera sees something.',
   pickPhoto: 'Choose a photo',
   notPickable: 'This one has no photo yet. Choose another one.',
-  linkedCameraMissing: 'This camera isn’t in your account.',
   addTags: 'Add tags',
   taggingNeedsFewer: 'Not all of these photos are loaded yet. Select fewer to tag them.',
   taggingLimit: (most: number) => `You can tag up to ${most} photos at once.`,

@@ -1,5 +1,5 @@
 import { Images } from 'lucide-react'
-import { BreadCrumbProvider, type EventsByDevice } from '../../domain/devices/bread_crumb_provider'
+import { BreadCrumbProvider } from '../../domain/devices/bread_crumb_provider'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { useInstance } from '../../kernel/page_context'
 import { Router } from '../../kernel/router'
@@ -7,8 +7,7 @@ import { useValue } from '../../kernel/state'
 import { defineTexts } from '../../kernel/texts'
 import type { HomeTab } from '../../widgets/frames/home_tab'
 import { galleryRoute } from './gallery_routes'
-
-const hasNew = (events: EventsByDevice) => [...events.values()].some(active => active.includes('newPhotos'))
+import { hasNewPhotos, NewPhotosHint } from './new_photos_hint'
 
 const texts = defineTexts({ gallery: 'Gallery', newPhotos: 'new photos' })
 
@@ -22,7 +21,8 @@ export const homeTab: HomeTab = {
   open: get => get(Router).navigate(galleryRoute),
   tapAgain: get => get(GalleryBloc).backToTop(),
   useDot: () => {
-    const hasNewPhotos = useValue(useInstance(BreadCrumbProvider).eventsByDevice, hasNew)
-    return hasNewPhotos ? texts.newPhotos : undefined
+    const isNews = useValue(useInstance(BreadCrumbProvider).eventsByDevice, hasNewPhotos)
+    return isNews ? texts.newPhotos : undefined
   },
+  Hint: NewPhotosHint,
 }

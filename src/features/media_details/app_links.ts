@@ -1,23 +1,20 @@
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
-import { appLink, messageScheme } from '../../domain/home/app_link'
+import { appLink } from '../../domain/home/app_link'
+import { readPushLinkTo, trackPushOpening } from '../../domain/home/push_link'
+import { PushedPages } from '../../domain/home/pushed_pages'
 import { Feedback } from '../../kernel/feedback'
-import { Router } from '../../kernel/router'
 import { linkedMediaRoute } from './media_details_routes'
 import { mediaDetailsTexts as texts } from './media_details_texts'
 
 export const appLinks = [
   appLink({
-    find({ protocol, hostname, pathname, searchParams }) {
-      const guid = searchParams.get('imageGuid')
-      const deviceId = Number(pathname.split('/').at(-1))
-      const isMedia = protocol === messageScheme && hostname === 'media'
-      return isMedia && guid && deviceId > 0 ? { guid, deviceId } : undefined
-    },
-    async open(get, { guid, deviceId }) {
+    find: readPushLinkTo('photo'),
+    async open(get, link) {
+      trackPushOpening(get, link)
       const feedback = get(Feedback)
-      const loading = get(CloudGalleryUseCase).loadItem(guid, deviceId)
+      const loading = get(CloudGalleryUseCase).loadItem(link.guid, Number(link.deviceId))
       const [item] = await feedback.whileLoading(Promise.all([loading, linkedMediaRoute.load()]))
-      if (item) void get(Router).push(linkedMediaRoute, { item, position: 0 })
+      if (item) get(PushedPages).show(linkedMediaRoute, { item, position: 0 })
       else feedback.showMessage(texts.galleryLoadPhotoError, { type: 'error' })
     },
   }),

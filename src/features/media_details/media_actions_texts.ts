@@ -7,6 +7,9 @@ export const mediaActionsTexts = defineTexts({
   delete: 'Delete',
   colors: { none: 'Colors', enhanced: 'Enhanced', colorized: 'Colorized' },
 
+  colorsHintTitle: 'The night in color',
+  colorsHint: { first: 'Tap here for a clearer photo.', second: 'Tap again to see it in color.' },
+
   deleteTitle: 'Delete this one?',
   deleteForGood: 'You can’t get it back.',
   deleteToTrash: 'It goes to the trash, where you can get it back.',

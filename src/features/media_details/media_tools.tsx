@@ -1,3 +1,4 @@
+import { type RefObject, useRef } from 'react'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { Feedback } from '../../kernel/feedback'
@@ -5,15 +6,17 @@ import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { hasPermission } from '../../models/camera/access_rights'
-import type { ColorizationType } from '../../models/gallery/colorization'
+import { type ColorizationType, hasVersion } from '../../models/gallery/colorization'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isVideo, videoUrl } from '../../models/gallery/media_url'
+import { Choices } from '../../storage/choices'
 import text from '../../theme/text.module.css'
 import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { Colorized, Enhanced, Standard } from '../../widgets/icons/assets/gallery'
 import { Delete, FavoriteFilled, FavoriteLine, ShareDots } from '../../widgets/icons/assets/media_details'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { useShareMedia } from '../../widgets/sharing/use_share_media'
+import { areColorsKnown, ColorsHint } from './colors_hint'
 import { ConvertVideoBloc } from './convert_video_bloc'
 import { MediaActionsBloc } from './media_actions_bloc'
 import { mediaActionsTexts as texts } from './media_actions_texts'
@@ -29,6 +32,7 @@ interface Tool {
   readonly isOn?: boolean
   readonly isWorking?: boolean
   readonly isDisabled?: boolean
+  readonly ref?: RefObject<HTMLButtonElement | null>
 }
 
 /** What the user can do with the item on the screen: at the foot of an upright view, in the bar of a wide one. */
@@ -42,14 +46,16 @@ export function MediaTools({ place }: { readonly place: 'foot' | 'bar' }) {
 }
 
 function Tools({ item }: { readonly item: GalleryItemModel }) {
-  const tools: readonly (Tool | false)[] = [useFavorite(item), useColors(item), useShare(item), useDelete(item)]
+  const colors = useRef<HTMLButtonElement>(null)
+  const tools: readonly (Tool | false)[] = [useFavorite(item), useColors(item, colors), useShare(item), useDelete(item)]
   // Until the cloud has answered nobody knows whether the item is still there.
   const isKnown = useValue(useInstance(GalleryBloc).imageLists, ({ data }) => data?.source === 'cloud')
-  return tools
+  const buttons = tools
     .filter(tool => tool !== false)
-    .map(({ key, icon, label, onTap, isOn, isWorking = false, isDisabled = false }) => (
+    .map(({ key, icon, label, onTap, isOn, isWorking = false, isDisabled = false, ref }) => (
       <button
         key={key}
+        ref={ref}
         type="button"
         className={`${styles.tool} ${text.labelMedium}`}
         aria-pressed={isOn}
@@ -63,6 +69,12 @@ function Tools({ item }: { readonly item: GalleryItemModel }) {
         <span className={styles.word}>{label}</span>
       </button>
     ))
+  return (
+    <>
+      {buttons}
+      {hasColors(item) && <ColorsHint control={colors} />}
+    </>
+  )
 }
 
 const may = ({ device }: GalleryItemModel, permission: 'favoritePhoto' | 'removePhoto'): boolean =>
@@ -83,18 +95,22 @@ function useFavorite(item: GalleryItemModel): Tool | false {
   )
 }
 
+const hasColors = (item: GalleryItemModel) => hasVersion(item, 'enhanced') && hasVersion(item, 'colorized')
+
 const versionIcons: Readonly<Record<ColorizationType, IconShape>> = {
   none: Standard,
   enhanced: Enhanced,
   colorized: Colorized,
 }
 
-function useColors(item: GalleryItemModel): Tool | false {
+function useColors(item: GalleryItemModel, ref: RefObject<HTMLButtonElement | null>): Tool | false {
   const actions = useInstance(MediaActionsBloc)
   const feedback = useInstance(Feedback)
   const version = useVersion(item)
   const isWorking = useValue(actions.coloring).has(item.imageGuid)
+  const choices = useInstance(Choices)
   const ask = async () => {
+    if (!hasColors(item)) choices.set(areColorsKnown, true)
     try {
       await actions.recolor(item)
     } catch {
@@ -105,6 +121,7 @@ function useColors(item: GalleryItemModel): Tool | false {
     item.isGrayscale &&
     !isVideo(item) && {
       key: 'colorization_Icon',
+      ref,
       icon: versionIcons[version],
       label: texts.colors[version],
       isWorking,

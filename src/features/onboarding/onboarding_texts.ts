@@ -1,6 +1,12 @@
 import { defineTexts } from '../../kernel/texts'
 
 export const onboardingTexts = defineTexts({
+  coachmarkQrFlashlight: { title: 'Too dark to read?', text: 'Turn on the light of your phone.' },
+  coachmarkDeviceInfoReplace: {
+    title: 'A new one for an old one?',
+    text: 'It takes over the settings and the plan of the device it replaces.',
+  },
+
   addDevice: 'Add a device',
   cameraView: 'What the phone’s camera sees',
   scanHint: 'Hold the phone over the code on the device.',

@@ -1,6 +1,14 @@
 import { defineTexts, plural } from '../../kernel/texts'
 
 export const plansTexts = defineTexts({
+  coachmarkPaymentProratedFee: { title: 'What you pay today', text: 'It covers the days that stand here.' },
+  coachmarkPlan: {
+    videos: { title: 'Videos', text: 'So many short videos come each month.' },
+    hdVideos: { title: 'In full quality', text: 'Any video can be had in HD or 4K, where the camera films it.' },
+    onDemand: { title: 'On demand', text: 'Ask a camera for a photo or a video right now.' },
+  },
+  coachmarkPaymentScheduled: { title: 'What comes next', text: 'Each charge to come, with its day.' },
+
   addCardTitle: 'Add card',
   replaceCardTitle: 'Replace card',
   cardFormTitle: 'Card details',
@@ -77,6 +85,10 @@ export const plansTexts = defineTexts({
     title: 'This plan can’t be changed now',
     message: 'Another change is still being booked. Try again in a few minutes.',
   },
+  notWithPlan: {
+    title: 'No live view with this plan',
+    message: 'Choose a plan that has it first.',
+  },
   priceChanged: 'The price has changed. Check it before you pay.',
   paying: {
     title: 'Paying…',
@@ -108,7 +120,7 @@ export const plansTexts = defineTexts({
   },
   paidLater: (what: string) => `${what} is paid.`,
   notPaidLater: (what: string) => `${what} wasn’t paid. Nothing was charged.`,
-  untraceable: (what: string) => `We can’t tell any more whether ${what} was paid. Your card’s statement says it.`,
+  untraceable: (what: string) => `We can’t tell any more whether ${what} was paid. Look at your card’s statement.`,
   videoPackages: 'Packages of 30 HD videos',
   packagesAreForAll: 'For all your cameras',
   packagesBought: (count: number) => `${plural(count, 'video', 'videos')} added.`,
@@ -354,8 +366,8 @@ export const plansTexts = defineTexts({
     },
   },
   dataIsMoving: {
-    title: 'Its photos are still moving',
-    message: 'They’re on their way to another device. You can remove this one when they have arrived.',
+    title: 'Photos are still moving',
+    message: 'They’re on their way from one device to the other. Try again when they have arrived.',
   },
   actionRemoveDevice: 'Remove',
   removed: (device: string) => `${device} is removed.`,

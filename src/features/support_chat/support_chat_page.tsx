@@ -53,7 +53,8 @@ function Status() {
 const leastHeightPx = 520
 
 function Foot() {
-  const { chat, isInputLocked } = useInstance(SupportChatBloc)
+  const { chat, isInputLocked, status } = useInstance(SupportChatBloc)
+  const isOffline = useValue(status).kind === 'offline'
   const isLocked = useValue(isInputLocked)
   const state = useValue(chat.handoverState)
   const [isTyping, setIsTyping] = useState(false)
@@ -65,8 +66,8 @@ function Foot() {
       {!(isTyping && isLow) && (
         <HandoverActionBar
           state={state}
-          onTalkToHuman={() => chat.requestHandover()}
-          onCancel={() => chat.cancelHandover()}
+          onTalkToHuman={isOffline ? undefined : () => chat.requestHandover()}
+          onCancel={isOffline ? undefined : () => chat.cancelHandover()}
         />
       )}
       <MessageInput isLocked={isLocked} onSend={words => void chat.sendMessage(words)} onTyping={setIsTyping} />

@@ -35,7 +35,7 @@ export default function TrackerOverviewPage({ argument: counts }: PageProps<Phot
   const items = { ...texts.overviewItems, perDay: texts.overviewItems.perDay[isOfDay ? 'hours' : 'days'] }
   return (
     <PageFrame title={texts.overviewTitle} banner={<ModeBanner />}>
-      <dl className={styles.items}>
+      <dl className={styles.items} tabIndex={0}>
         {countedKinds.map(kind => {
           const { peak, shortPeak = peak } = counts[kind]
           const unit = kind === 'temperature' && peak ? ` ${new TemperatureFormatter(counts.unit).unitLabel()}` : ''

@@ -1,3 +1,4 @@
+import type { ComponentType, RefObject } from 'react'
 import type { Gatekeeper } from '../../diagnostics/gatekeeper'
 import type { Get } from '../../kernel/scope'
 import type { IconShape } from '../icons/icon'
@@ -25,4 +26,6 @@ export interface HomeTab {
   readonly tapAgain?: (get: Get) => void
   /** A hook: what the dot on the icon tells, if there is one. */
   readonly useDot?: (isOpen: boolean) => string | undefined
+  /** Explains the tab while it is open. */
+  readonly Hint?: ComponentType<{ readonly control: RefObject<HTMLElement | null> }>
 }

@@ -1,8 +1,8 @@
 import { Users } from 'lucide-react'
 import { useLayoutEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { RevealedDevice } from '../../domain/devices/revealed_device'
 import { ShareInvitesBloc } from '../../domain/devices/share_invites_bloc'
+import { DeviceInSight } from '../../domain/home/device_in_sight'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
@@ -68,7 +68,7 @@ interface InviteProps {
 
 function Invite({ invite, place }: InviteProps) {
   const bloc = useInstance(ShareInvitesBloc)
-  const revealed = useInstance(RevealedDevice)
+  const inSight = useInstance(DeviceInSight)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const [answer, setAnswer] = useState<'Accept' | 'Decline'>()
@@ -85,7 +85,7 @@ function Invite({ invite, place }: InviteProps) {
     try {
       await work()
       if (given === 'Decline') return
-      revealed.id.next(id)
+      inSight.want(id)
       feedback.showMessage(texts.accepted(name), { type: 'successful' })
     } catch (error) {
       setAnswer(undefined)

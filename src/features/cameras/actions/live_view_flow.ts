@@ -168,7 +168,10 @@ export class LiveViewFlow {
     void this.allAnalytics.trackForPush('live_view_started')
     const isBatteryTooLow = this.#isBatteryTooLow(camera)
     const remainingSeconds = secondsLeftOf(camera)
-    const result = await this.router.push(liveViewRoute, { camera, remainingSeconds, isBatteryTooLow })
+    const closed = this.router.push(liveViewRoute, { camera, remainingSeconds, isBatteryTooLow })
+    // No tap reaches the cards any more, but a notification may want to show another camera.
+    this.#isStarting = false
+    const result = await closed
     AppLogger.i(`LiveViewFlow: returned from LiveView with result: ${result}`)
     this.#resting = { id: camera.id, until: Date.now() + restMs }
     // Minutes, state and battery have changed; what follows needn't wait for them.

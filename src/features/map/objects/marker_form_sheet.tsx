@@ -12,6 +12,7 @@ import { MarkerWeapon } from '../../../models/map_objects/marker_model'
 import { Choices } from '../../../storage/choices'
 import text from '../../../theme/text.module.css'
 import { phoneToday } from '../../../utils/periods'
+import { LinesField } from '../../../widgets/fields/lines_field'
 import { TextField } from '../../../widgets/fields/text_field'
 import { ChoiceDialog } from '../../../widgets/frames/choice_dialog'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
@@ -35,7 +36,6 @@ import { type MarkerFormBloc, PhotosNotSent } from './marker_form_bloc'
 import { MarkerPhotos } from './marker_photos'
 import { PinPicture } from './marker_picture'
 import { FormWeather } from './marker_weather'
-import { NotesField } from './notes_field'
 import { Line, ObjectSheet, SheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
 import { subtypeName, objectsTexts as texts } from './objects_texts'
@@ -245,7 +245,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
       onOpen={() => trackForm(analytics, form, 'advanced')}
     >
       {fields.hasStory && (
-        <NotesField
+        <LinesField
           label={draft.type === 'stands' ? texts.notes : texts.story}
           value={draft.story}
           onValue={story => form.change({ story })}

@@ -10,6 +10,7 @@ import { colorsOfSubtype, subtypesOf } from '../../../models/map_objects/map_too
 import { useChoice } from '../../../storage/choices'
 import { measurementUnit } from '../../../storage/view_choices'
 import text from '../../../theme/text.module.css'
+import { LinesField } from '../../../widgets/fields/lines_field'
 import { TextField } from '../../../widgets/fields/text_field'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { Button } from '../../../widgets/touch/button'
@@ -18,7 +19,6 @@ import { Palette } from './color_sheet'
 import { DateTimeRows } from './date_time_rows'
 import tiles from './kind_picker.module.css'
 import { MapWorkBloc } from './map_work_bloc'
-import { NotesField } from './notes_field'
 import { Line, ObjectSheet, SheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
 import { objectsTexts } from './objects_texts'
@@ -141,7 +141,7 @@ export default function ToolFormSheet({ form }: FormProps) {
           <Look form={form} />
           <Line label={kind === 'area' ? texts.area : texts.length} value={sizeText(kind, shape, system)} />
           <AdvancedPart isFullScreen={isFullScreen} startsOpen={former !== undefined}>
-            <NotesField label={objectsTexts.story} value={draft.story} onValue={story => form.change({ story })} />
+            <LinesField label={objectsTexts.story} value={draft.story} onValue={story => form.change({ story })} />
             <DateTimeRows
               label={objectsTexts.observedDate}
               value={draft.observedAt}

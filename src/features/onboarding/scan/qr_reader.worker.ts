@@ -1,4 +1,4 @@
-import { prepareZXingModule, type ReaderOptions, readBarcodes } from 'zxing-wasm/reader'
+import { prepareZXingModule, purgeZXingModule, type ReaderOptions, readBarcodes } from 'zxing-wasm/reader'
 import wasmUrl from 'zxing-wasm/reader/zxing_reader.wasm?url'
 
 export type QrQuestion = VideoFrame | ImageData
@@ -13,18 +13,39 @@ const looks: readonly { readonly widthPx: number; readonly options: ReaderOption
 const always: ReaderOptions = { formats: ['QRCode'], tryRotate: false, tryInvert: false, maxNumberOfSymbols: 1 }
 
 const answer = (message: QrAnswer) => postMessage(message)
+const againAfterMs = 3000
 let turn = 0
 
-// By default it would come from a public host.
-const module = prepareZXingModule({ overrides: { locateFile: () => wasmUrl }, fireImmediately: true })
-void module.then(() => answer({ isReady: true }))
+let isReady = false
 
-addEventListener('message', async ({ data }: MessageEvent<QrQuestion>) => {
-  const { widthPx, options } = looks[turn++ % looks.length] ?? { widthPx: 600, options: {} }
-  const picture = data instanceof ImageData ? data : pictureOf(data, widthPx)
-  const [found] = picture ? await readBarcodes(picture, { ...always, ...options }) : []
-  answer({ text: found?.isValid ? found.text : undefined })
+/** Three hundred kilobytes may take a few attempts where devices are hung. */
+async function prepare(): Promise<void> {
+  try {
+    // By default it would come from a public host.
+    await prepareZXingModule({ overrides: { locateFile: () => wasmUrl }, fireImmediately: true })
+    isReady = true
+    answer({ isReady })
+  } catch {
+    purgeZXingModule()
+    setTimeout(prepare, againAfterMs)
+  }
+}
+void prepare()
+
+addEventListener('message', ({ data }: MessageEvent<QrQuestion>) => {
+  read(data).then(
+    text => answer({ text }),
+    () => answer({ text: undefined }),
+  )
 })
+
+async function read(question: QrQuestion): Promise<string | undefined> {
+  const { widthPx, options } = looks[turn++ % looks.length] ?? { widthPx: 600, options: {} }
+  const picture = question instanceof ImageData ? question : pictureOf(question, widthPx)
+  if (!isReady || !picture) return undefined
+  const [found] = await readBarcodes(picture, { ...always, ...options })
+  return found?.isValid ? found.text : undefined
+}
 
 function pictureOf(frame: VideoFrame, widthPx: number): ImageData | undefined {
   const scale = Math.min(1, widthPx / frame.displayWidth)

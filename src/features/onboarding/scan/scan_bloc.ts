@@ -74,8 +74,12 @@ export class ScanBloc {
   async toggleLight(): Promise<void> {
     const isLightOn = !this.#state.value.isLightOn
     if (!this.#picture) return
-    await switchLight(this.#picture, isLightOn)
-    this.#change({ isLightOn })
+    try {
+      await switchLight(this.#picture, isLightOn)
+      this.#change({ isLightOn })
+    } catch (error) {
+      AppLogger.d(`The phone's light didn't switch: ${error}`)
+    }
   }
 
   dispose(): void {
@@ -86,8 +90,9 @@ export class ScanBloc {
   async #start(video: HTMLVideoElement, opened: Disposables): Promise<void> {
     if (this.#picture) return
     const isAsked = await willAskForCamera()
+    let picture: MediaStream | undefined
     try {
-      const picture = await openPhoneCamera()
+      picture = await openPhoneCamera()
       if (isAsked) this.onAnswered(true)
       if (opened.isClosed || this.#picture || this.lifeCycle.state.value !== 'resumed') return closePhoneCamera(picture)
       this.#picture = picture
@@ -100,6 +105,7 @@ export class ScanBloc {
         await new Promise(resolve => setTimeout(resolve, breathMs))
       }
     } catch (error) {
+      if (this.#picture === picture) this.#stop()
       // A picture that is taken away while it begins isn't a refusal.
       if (error !== 'denied' && error !== 'missing') return AppLogger.d(`Scanner init failed: ${error}`)
       if (isAsked && error === 'denied') this.onAnswered(false)

@@ -1,6 +1,7 @@
 import { CameraOff, Flashlight, FlashlightOff, Keyboard } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { OnboardingCoachmarkTour } from '../../../domain/guidance/onboarding_tour'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
 import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
@@ -9,6 +10,7 @@ import { useValue } from '../../../kernel/state'
 import { LifeCycle } from '../../../platform/life_cycle'
 import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
+import { TourMarks } from '../../../widgets/guidance/tour_marks'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
@@ -52,6 +54,8 @@ export default function ScanPage(_: PageProps) {
   const readerState = useValue(reader.state)
   const [isLate, setIsLate] = useState(false)
   const video = useRef<HTMLVideoElement>(null)
+  const light = useRef<HTMLButtonElement>(null)
+  const tour = useInstance(OnboardingCoachmarkTour)
   useEffect(() => (video.current ? bloc.look(video.current) : undefined), [bloc])
   useEffect(() => {
     const timer = setTimeout(() => setIsLate(true), lateMs)
@@ -62,6 +66,11 @@ export default function ScanPage(_: PageProps) {
   const shownProblem = problem ?? (hasCamera ? readerProblem(readerState, isLate) : undefined)
   const words = isChecking ? texts.checking : shownProblem ? texts.codeProblems[shownProblem] : texts.scanHint
   const offersSupport = problem === 'invalidImei' || problem === 'unableToVerifyDevice'
+  const switchLight = () => {
+    // Who has found it needs no word about it.
+    tour.finish('qr')
+    void bloc.toggleLight()
+  }
   const type = async () => {
     const device = await router.push(manualImeiRoute)
     if (!device) return
@@ -76,10 +85,11 @@ export default function ScanPage(_: PageProps) {
         <>
           {hasCamera && hasLight && (
             <Button
+              ref={light}
               look="outlined"
               icon={isLightOn ? FlashlightOff : Flashlight}
               aria-pressed={isLightOn}
-              onClick={() => void bloc.toggleLight()}
+              onClick={switchLight}
             >
               {texts.light}
             </Button>
@@ -115,6 +125,7 @@ export default function ScanPage(_: PageProps) {
           {words}
         </p>
       )}
+      {hasCamera && hasLight && <TourMarks segment="qr" marks={[{ control: light, ...texts.coachmarkQrFlashlight }]} />}
       {offersSupport && (
         <Button className={styles.support ?? ''} onClick={() => void feedback.dialog(SupportDialog, undefined)}>
           {texts.contactSupport}

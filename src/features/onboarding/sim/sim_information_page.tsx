@@ -1,10 +1,13 @@
 import { Plus, RefreshCw } from 'lucide-react'
+import { useRef } from 'react'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { OnboardingCoachmarkTour } from '../../../domain/guidance/onboarding_tour'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import text from '../../../theme/text.module.css'
 import { CameraSeriesIconWidget } from '../../../widgets/drawn/camera_series_icon_widget'
 import { PageFrame } from '../../../widgets/frames/page_frame'
+import { TourMarks } from '../../../widgets/guidance/tour_marks'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { activationRoute, type ReplaceableArgs, replaceDeviceRoute } from '../onboarding_routes'
@@ -20,6 +23,12 @@ export default function SimInformationPage({ argument }: PageProps<ReplaceableAr
   const router = useRouter()
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
   const canReplace = useInstance(Gatekeeper).isOn('replaceDevice') && replaceableDevices.length > 0
+  const tour = useInstance(OnboardingCoachmarkTour)
+  const replacing = useRef<HTMLDivElement>(null)
+  const replace = () => {
+    tour.finish('deviceInfo')
+    void router.push(replaceDeviceRoute, argument)
+  }
   const add = () => {
     analytics.track('deviceAdded')
     router.replace(activationRoute, { activation })
@@ -42,12 +51,13 @@ export default function SimInformationPage({ argument }: PageProps<ReplaceableAr
       </div>
       <LinkRow icon={Plus} name={texts.addNew} hint={texts.addNewHint} onOpen={add} />
       {canReplace && (
-        <LinkRow
-          icon={RefreshCw}
-          name={texts.replace}
-          hint={texts.replaceHint}
-          onOpen={() => void router.push(replaceDeviceRoute, argument)}
-        />
+        <div ref={replacing}>
+          <LinkRow icon={RefreshCw} name={texts.replace} hint={texts.replaceHint} onOpen={replace} />
+          <TourMarks
+            segment="deviceInfo"
+            marks={[{ control: replacing, ...onboardingTexts.coachmarkDeviceInfoReplace }]}
+          />
+        </div>
       )}
     </PageFrame>
   )

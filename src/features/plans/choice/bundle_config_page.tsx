@@ -42,7 +42,8 @@ export default function BundleConfigPage({
   const offered = (candidates.data ?? []).filter(({ camera }) => camera.id !== own.id)
   const isOwnOffered = candidates.data?.some(({ camera }) => camera.id === own.id) ?? false
   const size = plan.plan.bundleInfo?.bundlePrice?.basicCountOfCameraSubscriptionInBundle ?? 0
-  const needed = Math.max(0, size - (isOwnOffered ? 1 : 0))
+  // Without its own device it needs another one at least.
+  const needed = isOwnOffered ? Math.max(0, size - 1) : Math.max(1, size)
   // Who isn't offered any more doesn't count, though they were chosen.
   const members = offered.filter(candidate => canJoin(candidate) && chosen.has(candidate.camera.id))
   const selectable = offered.filter(canJoin)

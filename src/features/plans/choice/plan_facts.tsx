@@ -1,8 +1,9 @@
-import { Fragment } from 'react'
+import { Fragment, type RefObject, useRef } from 'react'
 import type { PlanTierModel, VatPriceInfoModel } from '../../../models/plans/basic_plan_model'
 import { type PlanCardModel, vatFactor } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
+import { TourMarks } from '../../../widgets/guidance/tour_marks'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './plan_info.module.css'
 
@@ -12,9 +13,20 @@ export function PlanFacts({ card }: { readonly card: PlanCardModel }) {
   const money = (amount: number) => formatMoney(amount, currencyCode)
   const bundle = plan.bundleInfo?.bundlePrice
   const tiers = tierRanges(entry.tiers ?? [])
+  const rows = allowances(card, money)
+  const [videos, hdVideos, onDemand] = [useRef<HTMLElement>(null), useRef<HTMLElement>(null), useRef<HTMLElement>(null)]
+  const { allowance, coachmarkPlan } = texts
+  const explained = [
+    { label: allowance.videos, control: videos, ...coachmarkPlan.videos },
+    { label: allowance.hdVideos, control: hdVideos, ...coachmarkPlan.hdVideos },
+    { label: allowance.videosOnDemand, control: onDemand, ...coachmarkPlan.onDemand },
+  ]
+  const marks = explained.filter(({ label }) => rows.some(([shown]) => shown === label))
+  const places = new Map(explained.map(({ label, control }) => [label, control]))
   return (
     <>
-      <Facts rows={allowances(card, money)} />
+      <Facts rows={rows} places={places} />
+      <TourMarks segment="plan" marks={marks} />
       {tiers.length > 1 && (
         <Facts
           title={texts.tiersTitle}
@@ -39,14 +51,23 @@ export function PlanFacts({ card }: { readonly card: PlanCardModel }) {
 
 type Row = readonly [label: string, value: string]
 
-function Facts({ title, rows }: { readonly title?: string; readonly rows: readonly Row[] }) {
+interface FactsProps {
+  readonly title?: string
+  readonly rows: readonly Row[]
+  /** Where the rows stand that are explained, by their labels. */
+  readonly places?: ReadonlyMap<string, RefObject<HTMLElement | null>>
+}
+
+function Facts({ title, rows, places }: FactsProps) {
   return (
     <>
       {title && <h2 className={`${styles.title} ${text.titleMedium}`}>{title}</h2>}
       <dl className={styles.facts}>
         {rows.map(([label, value]) => (
           <Fragment key={label}>
-            <dt className={text.bodyLarge}>{label}</dt>
+            <dt ref={places?.get(label)} className={text.bodyLarge}>
+              {label}
+            </dt>
             <dd className={text.bodyLarge}>{value}</dd>
           </Fragment>
         ))}

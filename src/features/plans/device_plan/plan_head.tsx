@@ -26,6 +26,7 @@ import styles from './device_plan.module.css'
 import type { DevicePlanProps } from './device_plan_props'
 import { PlanBenefits } from './plan_benefits'
 import { planPriceText } from './plan_words'
+import { useMovingNotice } from './use_moving_notice'
 
 type PlanHeadProps = Pick<DevicePlanProps, 'camera' | 'plan' | 'upcoming'>
 
@@ -66,15 +67,15 @@ export function PlanHead({ camera, plan, upcoming }: PlanHeadProps) {
 export function PlanAction({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'plan'>) {
   const router = useRouter()
   const analytics = useInstance(PlanAnalytics)
+  const tellOfMoving = useMovingNotice(camera)
   if (!hasPermission(camera, 'changeSubscription')) return null
+  const open = async (action: CameraPlanActions, event: string) => {
+    if (event === 'Plan_Reactivate' && (await tellOfMoving())) return
+    analytics.trackOnPlan(event, camera)
+    void router.push(cameraPlanActionsRoute, { camera, action })
+  }
   const button = (action: CameraPlanActions, label: string, event: string) => (
-    <Button
-      look="filled"
-      onClick={() => {
-        analytics.trackOnPlan(event, camera)
-        void router.push(cameraPlanActionsRoute, { camera, action })
-      }}
-    >
+    <Button look="filled" onClick={() => void open(action, event)}>
       {label}
     </Button>
   )

@@ -1,10 +1,7 @@
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { isMovingData } from '../../../domain/devices/moving_data'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
-import { NoticeDialog } from '../../../widgets/frames/question_dialog'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import {
   availablePlansRoute,
@@ -14,6 +11,7 @@ import {
   suspendRoute,
 } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
+import { useMovingNotice } from './use_moving_notice'
 
 const running: readonly unknown[] = ['active', 'trialPeriod', 'downgradingActive']
 const pausable: readonly unknown[] = [...running, 'expiringActive', 'reactivation']
@@ -23,11 +21,12 @@ export function usePlanWays(camera: AppCameraModel, plan: CameraPlanModel | unde
   const router = useRouter()
   const analytics = useInstance(PlanAnalytics)
   const feedback = useInstance(Feedback)
-  const cameras = useInstance(LocalCamerasUseCase)
+  const tellOfMoving = useMovingNotice(camera)
   const status = plan?.cameraPlan?.status
   const isRunning = running.includes(status)
   return {
     isRunning,
+    isOnTrial: status === 'trialPeriod',
     isPaused: status === 'reactivation',
     canPause: pausable.includes(status),
     /** Also to change a pause. Says whether it is as the user wants it now. */
@@ -39,7 +38,7 @@ export function usePlanWays(camera: AppCameraModel, plan: CameraPlanModel | unde
     },
     /** Ends where nothing of the device is to be seen any more. */
     remove: async (): Promise<void> => {
-      if (isMovingData(cameras, camera.id)) return void (await feedback.dialog(NoticeDialog, texts.dataIsMoving))
+      if (await tellOfMoving()) return
       analytics.track('Device_Remove', camera, { 'Device Model Name': camera.name })
       analytics.trackForPush('event_camera_remove')
       if ((await router.push(removeCameraRoute, { camera })) !== 'removed') return

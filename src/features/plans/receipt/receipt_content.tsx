@@ -1,5 +1,5 @@
 import { Gift, Minus, Plus } from 'lucide-react'
-import type { ReactNode } from 'react'
+import type { ReactNode, Ref } from 'react'
 import type { ReceiptData } from '../../../domain/plans/receipt'
 import { useValue } from '../../../kernel/state'
 import { type CardModel, cardName } from '../../../models/plans/card_model'
@@ -101,12 +101,13 @@ interface RowProps {
   readonly about?: string | undefined
   readonly second?: string | undefined
   readonly isLarge?: boolean
+  readonly place?: Ref<HTMLDivElement>
   readonly children: ReactNode
 }
 
-export function Row({ label, about, second, isLarge = false, children }: RowProps) {
+export function Row({ label, about, second, isLarge = false, place, children }: RowProps) {
   return (
-    <div className={styles.row}>
+    <div ref={place} className={styles.row}>
       <dt className={text.bodyLarge}>
         {label}
         {about && <span className={`${styles.second} ${text.bodyMedium}`}>{about}</span>}

@@ -89,10 +89,13 @@ export class ReceiptFlow {
     return end
   }
 
-  /** The cloud is still busy with another change. */
-  get isNotAllowed(): boolean {
+  /** Why there is no price, where trying again wouldn't help. */
+  get obstacle(): 'notAllowed' | 'notWithPlan' | undefined {
     const { receipt } = this.bloc.state.value
-    return receipt.status === 'failed' && subscriptionsErrorOf(receipt.error) === 'notAllowedForUserSubscription'
+    const reason = receipt.status === 'failed' ? subscriptionsErrorOf(receipt.error) : undefined
+    // The cloud is still busy with another change.
+    if (reason === 'notAllowedForUserSubscription') return 'notAllowed'
+    return reason === 'notSubscribed' && this.args.kind === 'liveView' ? 'notWithPlan' : undefined
   }
 
   noteNotAllowed(): void {
@@ -156,7 +159,7 @@ export class ReceiptFlow {
     if (this.#isOver) return
     const { receipt } = this.bloc.state.value
     if (receipt.status === 'failed' && !receipt.data) {
-      this.#analytics.trackWithoutPrice(this.args, 'Cancel', this.isNotAllowed)
+      this.#analytics.trackWithoutPrice(this.args, 'Cancel', this.obstacle === 'notAllowed')
     } else this.#track('Cancel')
   }
 

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { type Ref, useEffect, useRef, useState } from 'react'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { type PaymentScheduleItem, paymentScheduleItems } from '../../../domain/plans/payment_schedule'
 import type { ReceiptData } from '../../../domain/plans/receipt'
@@ -10,6 +10,7 @@ import { displayPrice, featurePrice, includedVat } from '../../../models/plans/p
 import text from '../../../theme/text.module.css'
 import { formatBillingDay, today } from '../../../utils/billing_days'
 import { formatMoney } from '../../../utils/money'
+import { TourMarks } from '../../../widgets/guidance/tour_marks'
 import type { SubscriptionReceiptArgumentsModel } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './receipt.module.css'
@@ -38,6 +39,13 @@ export function ScheduledReceipt({ args, bloc, flow, receipt }: ScheduledReceipt
   const vat = totalVatAmount || includedVat(total, vatRate)
   const startDate = billingDay ?? nextBillingDate
   const end = receipt.planBillingDate ?? startDate
+  const partialFee = useRef<HTMLDivElement>(null)
+  const charges = useRef<HTMLElement>(null)
+  const isPart = total > 0 && end !== undefined
+  const marks = [
+    ...(isPart ? [{ control: partialFee, ...texts.coachmarkPaymentProratedFee }] : []),
+    { control: charges, ...texts.coachmarkPaymentScheduled },
+  ]
   return (
     <>
       <dl className={styles.block} data-testid="subscriptionReceipt_summary">
@@ -61,7 +69,8 @@ export function ScheduledReceipt({ args, bloc, flow, receipt }: ScheduledReceipt
         {partialFeeDiscount !== undefined && <Row label={texts.restOfPlan}>{money(-partialFeeDiscount)}</Row>}
         <Row
           label={texts.today}
-          about={total > 0 && end ? texts.fromTo(formatBillingDay(today()), formatBillingDay(end)) : undefined}
+          place={partialFee}
+          about={isPart ? texts.fromTo(formatBillingDay(today()), formatBillingDay(end)) : undefined}
           isLarge
           second={vat ? texts.vatIncluded(money(vat)) : undefined}
         >
@@ -75,10 +84,14 @@ export function ScheduledReceipt({ args, bloc, flow, receipt }: ScheduledReceipt
         <CardRow card={card} onChange={() => void flow.changeCard()} />
       </dl>
       {startDate && (
-        <PaymentSchedule
-          items={paymentScheduleItems({ receipt, card: plan, includesLiveView, startDate })}
-          money={money}
-        />
+        <>
+          <PaymentSchedule
+            place={charges}
+            items={paymentScheduleItems({ receipt, card: plan, includesLiveView, startDate })}
+            money={money}
+          />
+          <TourMarks segment="payment" marks={marks} />
+        </>
       )}
     </>
   )
@@ -104,13 +117,14 @@ function useBillingDay(cardId: string | undefined): Temporal.PlainDate | undefin
 }
 
 interface PaymentScheduleProps {
+  readonly place: Ref<HTMLElement>
   readonly items: readonly PaymentScheduleItem[]
   readonly money: (amount: number) => string
 }
 
-function PaymentSchedule({ items, money }: PaymentScheduleProps) {
+function PaymentSchedule({ place, items, money }: PaymentScheduleProps) {
   return (
-    <section className={schedule.schedule} data-testid="subscriptionReceipt_paymentSchedule">
+    <section ref={place} className={schedule.schedule} data-testid="subscriptionReceipt_paymentSchedule">
       <h2 className={text.titleMedium}>{texts.paymentScheduled}</h2>
       <ol>
         {items.map(({ type, date, endDate, isDeduction, amount, vat }) => {

@@ -30,10 +30,10 @@ export default function SubscriptionReceiptPage({ argument }: PageProps<ReceiptA
   // Who leaves while a payment is under way does so by its own button, which says what that means.
   useLeaveGuard(useCallback(() => !isPaying, [isPaying]))
   useEffect(() => void flow.takeUp(), [flow])
-  const { isNotAllowed } = flow
+  const { obstacle } = flow
   useEffect(() => {
-    if (isNotAllowed) flow.noteNotAllowed()
-  }, [isNotAllowed, flow])
+    if (obstacle === 'notAllowed') flow.noteNotAllowed()
+  }, [obstacle, flow])
 
   const confirm = async () => {
     if ((await flow.confirm()) !== 'notAgreed') return
@@ -63,8 +63,8 @@ export default function SubscriptionReceiptPage({ argument }: PageProps<ReceiptA
         )
       }
     >
-      {isNotAllowed ? (
-        <PlaceholderWidget {...texts.notAllowed} image={Receipt} />
+      {obstacle ? (
+        <PlaceholderWidget {...texts[obstacle]} image={Receipt} />
       ) : (
         <LoadableView
           value={receipt}

@@ -1,0 +1,91 @@
+import { randomUUID } from 'node:crypto'
+import type { WebSocket } from 'ws'
+import { type Call, ownState } from '../family'
+import { dayMs } from '../world/clock'
+
+export interface Letter {
+  readonly title: string
+  readonly preview?: string
+  readonly type?: 'Account' | 'System' | 'Camera' | 'Marketing'
+  /** Whom it is for, where several use one phone. */
+  readonly userId?: number
+  readonly html: string
+}
+
+interface Message extends Letter {
+  readonly id: string
+  readonly sentAtMs: number
+  isRead: boolean
+}
+
+export interface Notification {
+  readonly title: string
+  readonly body?: string
+  readonly link?: string
+}
+
+/** What the push service keeps: whose each phone is, and an inbox for each account, the newest first. */
+export const pushState = ownState(({ world }) => ({
+  /** Whose phone each channel is, by their e-mail. The maker's cloud tells it. */
+  owners: new Map<string, string>(),
+  lines: new Map<string, Set<WebSocket>>(),
+  inboxes: new Map([...world.users.values()].map(({ email, id }) => [email, firstMessages(email, id, world)])),
+}))
+
+export function sendLetter(call: Pick<Call, 'cloud'>, email: string, letter: Letter): void {
+  const message = { ...letter, id: randomUUID(), sentAtMs: Date.now(), isRead: false }
+  pushState(call).inboxes.get(email)?.unshift(message)
+  tellPhones(call, email, {})
+}
+
+export function notify(call: Pick<Call, 'cloud'>, email: string, notification: Notification): void {
+  tellPhones(call, email, { notification })
+}
+
+function tellPhones(call: Pick<Call, 'cloud'>, email: string, news: object): void {
+  const { owners, lines } = pushState(call)
+  for (const [channel, owner] of owners) {
+    if (owner === email) for (const line of lines.get(channel) ?? []) line.send(JSON.stringify(news))
+  }
+}
+
+export const messageToJson = ({ id, title, preview, type, userId, sentAtMs, isRead }: Message) => ({
+  id,
+  title,
+  sentAtMs,
+  isRead,
+  extras: { MessagePreview: preview, MessageType: type, UserId: userId === undefined ? undefined : String(userId) },
+})
+
+function firstMessages(email: string, userId: number, world: Call['cloud']['world']): Message[] {
+  const device = world.devices.find(({ owner }) => owner.email === email)
+  if (!device) return []
+  const letters: readonly Letter[] = [
+    {
+      type: 'Camera',
+      title: `${device.name} needs a look`,
+      preview: 'Its settings allow photos at any hour. Fewer of them save its battery.',
+      userId,
+      html: `<p>${device.name} sends photos at any hour.</p><p><a href="message/cameraSettings/${device.key}/${device.id}">Open its settings</a></p>`,
+    },
+    {
+      type: 'System',
+      title: 'Quiet hours tonight',
+      preview: 'Photos may come a few minutes late between 2 and 3 am.',
+      html: '<p>We look after our machines tonight. Photos may come a few minutes late between 2 and 3 am.</p>',
+    },
+    {
+      type: 'Account',
+      title: 'Welcome',
+      preview: 'Good to have you with us.',
+      userId,
+      html: '<h2>Good to have you with us.</h2><p>Your cameras’ photos come to this phone from now on.</p>',
+    },
+  ]
+  return letters.map((letter, index) => ({
+    ...letter,
+    id: `${userId}-${index}`,
+    sentAtMs: Date.now() - (index * 9 + 1) * dayMs,
+    isRead: index > 0,
+  }))
+}

@@ -1,0 +1,65 @@
+import { useEffect, useRef } from 'react'
+import { createPortal } from 'react-dom'
+import { type InAppMessage, InAppMessageBloc } from '../../domain/messages/in_app_message_bloc'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { LifeCycle } from '../../platform/life_cycle'
+import text from '../../theme/text.module.css'
+import { followDrag } from '../../widgets/touch/follow_drag'
+import { homeShell } from './home_shell'
+import styles from './in_app_messages.module.css'
+
+const staysMs = 5000
+const countsFromPx = 24
+
+/** A banner over whatever the signed-in user has open. The region is always there: readers know it by then. */
+export function InAppMessages() {
+  const bloc = useInstance(InAppMessageBloc)
+  const message = useValue(bloc.message)
+  const isHomeOpen = useValue(useRouter().pages, ([lowest]) => lowest?.route === homeShell)
+  const isInFront = useValue(useInstance(LifeCycle).state) === 'resumed'
+  const shown = isHomeOpen ? message : undefined
+  useEffect(() => {
+    if (!shown || !isInFront) return
+    const timer = setTimeout(() => bloc.clear(shown), staysMs)
+    return () => clearTimeout(timer)
+  }, [bloc, shown, isInFront])
+  return createPortal(
+    <div className={styles.place} aria-live="polite">
+      {shown && <Banner message={shown} onSwiped={() => bloc.clear(shown)} />}
+    </div>,
+    document.body,
+  )
+}
+
+interface BannerProps {
+  readonly message: InAppMessage
+  readonly onSwiped: () => void
+}
+
+function Banner({ message, onSwiped }: BannerProps) {
+  const banner = useRef<HTMLDivElement>(null)
+  const latest = useRef(onSwiped)
+  latest.current = onSwiped
+  useEffect(() => {
+    const element = banner.current
+    if (!element) return
+    let movedPx = 0
+    return followDrag(element, {
+      isMeant: (aside, along) => Math.abs(along) >= Math.abs(aside),
+      onMove: (_, along) => {
+        movedPx = along
+        element.style.transform = `translateY(${along}px)`
+      },
+      onEnd: isDone => {
+        if (isDone && Math.abs(movedPx) > countsFromPx) latest.current()
+        else element.style.transform = ''
+      },
+    })
+  }, [])
+  return (
+    <div ref={banner} className={`${styles.banner} ${text.bodyMedium}`}>
+      {message.text}
+    </div>
+  )
+}

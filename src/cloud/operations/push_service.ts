@@ -1,0 +1,40 @@
+import * as z from 'zod/mini'
+import { settings } from '../../kernel/settings'
+import { answeredList } from '../../models/json'
+import { InboxMessage } from '../../platform/push_service'
+import { type OutsideHost, operation, path } from '../operation'
+
+const host: OutsideHost = { baseUrl: () => settings.pushUrl }
+
+/** What the service knows of a phone. Only what is named changes. */
+export interface PushChannelState {
+  readonly namedUser?: string
+  readonly isEnabled?: boolean
+  /** Where the browser takes notifications while the app is closed. */
+  readonly subscription?: PushSubscriptionJSON
+}
+
+export const updatePushChannel = (channel: string, state: PushChannelState) =>
+  operation('PATCH', path`/channels/${channel}`, { host, body: state, ifUnclear: 'repeat' })
+
+export const removePushChannel = (channel: string) =>
+  operation('DELETE', path`/channels/${channel}`, { host, ifUnclear: 'repeat', outlivesPage: true })
+
+export const sendPushEvent = (channel: string, name: string, properties: Readonly<Record<string, unknown>>) =>
+  operation('POST', path`/channels/${channel}/events`, { host, body: { name, properties } })
+
+export const getInbox = (channel: string) =>
+  operation('GET', path`/channels/${channel}/inbox`, { host, answer: answeredList(InboxMessage, 'message') })
+
+export const markInboxMessageRead = (channel: string, id: string) =>
+  operation('PATCH', path`/channels/${channel}/inbox/${id}`, { host, body: { isRead: true }, ifUnclear: 'repeat' })
+
+export const deleteInboxMessage = (channel: string, id: string) =>
+  operation('DELETE', path`/channels/${channel}/inbox/${id}`, { host, ifUnclear: 'repeat' })
+
+export const getMessageContent = (channel: string, id: string) =>
+  operation('GET', path`/channels/${channel}/inbox/${id}/content`, { host, answer: z.object({ html: z.string() }) })
+
+/** Where the service tells an open app what is new. */
+export const pushNewsUrl = (channel: string) =>
+  settings.pushUrl.replace(/^http/, 'ws') + path`/channels/${channel}/news`

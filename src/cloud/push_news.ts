@@ -1,0 +1,37 @@
+import { Observable, retry, timer } from 'rxjs'
+import * as z from 'zod/mini'
+
+/** Goes to the app's worker, which shows it. */
+const Notification = z.object({ title: z.string(), body: z.optional(z.string()), link: z.optional(z.string()) })
+const PushNews = z.object({ notification: z.optional(Notification) })
+/** Without a notification the inbox has changed. */
+export type PushNews = z.infer<typeof PushNews>
+
+const longestPauseMs = 60_000
+
+/** What the push service tells as long as somebody listens. After each break it begins with an empty word. */
+export function pushNews(url: string): Observable<PushNews> {
+  const line = new Observable<PushNews>(news => {
+    const socket = new WebSocket(url)
+    socket.onopen = () => news.next({})
+    socket.onmessage = ({ data }) => {
+      const read = z.safeParse(PushNews, parse(data))
+      if (read.success) news.next(read.data)
+    }
+    socket.onclose = () => news.error(new Error('The line to the push service broke'))
+    return () => {
+      socket.onclose = null
+      socket.close()
+    }
+  })
+  const delay = (_: unknown, tries: number) => timer(Math.min(longestPauseMs, 1000 * 2 ** tries))
+  return line.pipe(retry({ delay, resetOnSuccess: true }))
+}
+
+function parse(text: unknown): unknown {
+  try {
+    return JSON.parse(String(text))
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,95 @@
+import { BehaviorSubject } from 'rxjs'
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { LifeCycleState } from '../platform/life_cycle'
+import { MemoryStore } from '../platform/memory_store'
+import { MemoryPreferences } from '../platform/preferences'
+import type { InboxMessage } from '../platform/push_service'
+import { Choices } from '../storage/choices'
+import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
+import type { Operation } from './operation'
+import { WebPushService } from './web_push_service'
+
+vi.stubGlobal('navigator', {})
+
+const store = new MemoryStore()
+let preferences: MemoryPreferences
+let kept: InboxMessage[]
+/** Holds back the answer to the next question for the inbox. */
+let delay: Promise<void> | undefined
+const sent: string[] = []
+
+async function send(operation: Operation<unknown>): Promise<unknown> {
+  sent.push(`${operation.method} ${operation.path}`)
+  if (operation.method === 'DELETE') kept = kept.filter(({ id }) => !operation.path.endsWith(`/${id}`))
+  if (operation.method !== 'GET') return undefined
+  const answer = [...kept]
+  const wait = delay
+  delay = undefined
+  await wait
+  return answer
+}
+
+function start(): WebPushService {
+  return new WebPushService(
+    { send } as never,
+    store,
+    new Choices(preferences, new ClearCacheUseCase(preferences)),
+    { state: new BehaviorSubject<LifeCycleState>('resumed') },
+    { online: new BehaviorSubject(true) },
+    { isGranted: false },
+  )
+}
+
+const ids = (push: WebPushService) => push.inbox.value?.map(({ id }) => id)
+
+beforeEach(() => {
+  store.texts.clear()
+  preferences = new MemoryPreferences()
+  sent.length = 0
+  kept = ['a', 'b'].map(id => ({ id, title: id, sentAtMs: 0, isRead: false, extras: {} }))
+})
+
+it('keeps the phone’s channel over restarts, and gives whoever comes next another', async () => {
+  const channel = await start().getChannelId()
+  const push = start()
+  expect(await push.getChannelId()).toBe(channel)
+  await push.refreshInbox()
+  expect(ids(push)).toEqual(['a', 'b'])
+  push.reset()
+  expect(sent.at(-1)).toBe(`DELETE /channels/${channel}`)
+  expect(store.texts.size).toBe(0)
+  expect(await push.getChannelId()).not.toBe(channel)
+})
+
+it('shows what it knows without a signal, and asks nothing while nobody is signed in', async () => {
+  const push = start()
+  await push.refreshInbox()
+  expect([sent, ids(push)]).toEqual([[], []])
+  await push.getChannelId()
+  await push.refreshInbox()
+  expect(ids(start())).toEqual(['a', 'b'])
+})
+
+it('an answer that was on its way doesn’t bring a deleted message back', async () => {
+  const push = start()
+  await push.getChannelId()
+  await push.refreshInbox()
+  let answer = () => {}
+  delay = new Promise(resolve => (answer = resolve))
+  const late = push.refreshInbox()
+  await vi.waitFor(() => expect(delay).toBeUndefined())
+  await push.deleteMessage('a')
+  answer()
+  await late
+  expect(ids(push)).toEqual(['b'])
+})
+
+it('tells the service only what it doesn’t know yet', async () => {
+  for (let starts = 0; starts < 2; starts++) {
+    const push = start()
+    push.setNamedUser('us_7')
+    push.setNotificationsEnabled(true)
+    await new Promise(resolve => setTimeout(resolve, 20))
+    expect(sent).toHaveLength(2)
+  }
+})

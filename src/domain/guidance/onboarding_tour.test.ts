@@ -1,0 +1,53 @@
+import { BehaviorSubject } from 'rxjs'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { MemoryPreferences } from '../../platform/preferences'
+import { Choices } from '../../storage/choices'
+import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { OnboardingCoachmarkTour } from './onboarding_tour'
+
+let preferences: MemoryPreferences
+let isOn: boolean
+let isDemoMode: boolean
+const records = new BehaviorSubject<readonly object[] | undefined>(undefined)
+
+function start(): OnboardingCoachmarkTour {
+  const choices = new Choices(preferences, new ClearCacheUseCase(preferences))
+  return new OnboardingCoachmarkTour({ isOn: () => isOn }, choices, { cameras: { records } } as never, { isDemoMode })
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  preferences = new MemoryPreferences()
+  isOn = true
+  isDemoMode = false
+  records.next([])
+})
+afterEach(() => vi.useRealTimers())
+
+it('is for who has no device, each part once', async () => {
+  expect(await start().shouldShow('home')).toBe(true)
+  start().finish('home')
+  records.next([{}])
+  expect(await Promise.all([start().shouldShow('home'), start().shouldShow('plan')])).toEqual([false, true])
+})
+
+it('is for nobody who had a device when it was first thought of, also after that has gone', async () => {
+  records.next([{}])
+  expect(await start().shouldShow('home')).toBe(false)
+  records.next([])
+  expect(await start().shouldShow('home')).toBe(false)
+})
+
+it('decides nothing while it is switched off, in the demo, or while the devices aren’t known', async () => {
+  for (isOn of [false, true]) {
+    isDemoMode = isOn
+    expect([await start().shouldShow('home'), preferences.texts.size]).toEqual([false, 0])
+  }
+  isDemoMode = false
+  records.next(undefined)
+  const answer = start().shouldShow('home')
+  await vi.advanceTimersByTimeAsync(3000)
+  expect([await answer, preferences.texts.size]).toEqual([false, 0])
+  records.next([])
+  expect(await start().shouldShow('home')).toBe(true)
+})

@@ -1,0 +1,74 @@
+import { filter, firstValueFrom, map, take, timeout } from 'rxjs'
+import * as z from 'zod/mini'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { inHome } from '../../kernel/scope'
+import { type Choice, Choices, phoneChoice } from '../../storage/choices'
+import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
+
+/** The pages that explain themselves to new users, and what the phone remembers of each. */
+const finishedKeys = {
+  home: 'coachmark_home_finished',
+  qr: 'coachmark_qr_finished',
+  deviceInfo: 'coachmark_device_info_finished',
+  plan: 'coachmark_plan_finished',
+  payment: 'coachmark_payment_finished',
+} as const
+
+export type TourSegment = keyof typeof finishedKeys
+
+const isFirstRun = phoneChoice('onboarding_coachmarks_is_initial_run', z.boolean(), true)
+const isAllowed = phoneChoice('onboarding_coachmarks_allowed', z.boolean(), false)
+export const finishedSegment = (segment: TourSegment): Choice<boolean> =>
+  phoneChoice(finishedKeys[segment], z.boolean(), false)
+
+const patienceMs = 3000
+
+/** The tour is for those who had no device when it was first thought of. Each part of it shows once on a phone. */
+export class OnboardingCoachmarkTour {
+  static readonly provided = inHome(
+    get => new OnboardingCoachmarkTour(get(Gatekeeper), get(Choices), get(LocalCamerasUseCase), get(CloudProvider)),
+  )
+
+  #decision: Promise<void> | undefined
+
+  constructor(
+    private readonly flags: Pick<Gatekeeper, 'isOn'>,
+    private readonly choices: Pick<Choices, 'of' | 'set'>,
+    private readonly devices: Pick<LocalCamerasUseCase, 'cameras'>,
+    private readonly cloud: Pick<CloudProvider, 'isDemoMode'>,
+  ) {}
+
+  async shouldShow(segment: TourSegment): Promise<boolean> {
+    // The demo's devices say nothing of the user.
+    if (!this.flags.isOn('onboardingCoachMarks') || this.cloud.isDemoMode) return false
+    if (this.choices.of(isFirstRun).value) {
+      this.#decision ??= this.#decide().finally(() => {
+        this.#decision = undefined
+      })
+      await this.#decision
+    }
+    return this.choices.of(isAllowed).value && !this.choices.of(finishedSegment(segment)).value
+  }
+
+  /** Also when the user has found the control without help. */
+  finish(segment: TourSegment): void {
+    this.choices.set(finishedSegment(segment), true)
+  }
+
+  /** While nobody knows the user's devices it stays open: who has sixty needs no tour because of a slow line. */
+  async #decide(): Promise<void> {
+    const counts = this.devices.cameras.records.pipe(
+      map(cameras => cameras?.length),
+      filter(count => count !== undefined),
+      take(1),
+      timeout(patienceMs),
+    )
+    const count = await firstValueFrom(counts).catch(() => undefined)
+    if (count === undefined) return
+    AppLogger.d(`[Coachmark] initOnce: camerasPresent=${count > 0}, allowing=${count === 0}`)
+    this.choices.set(isAllowed, count === 0)
+    this.choices.set(isFirstRun, false)
+  }
+}

@@ -1,0 +1,52 @@
+import type { InboxMessage } from '../../platform/push_service'
+
+export type MessageType = 'account' | 'system' | 'camera' | 'marketing'
+
+/** A message of the inbox as its user sees it. */
+export interface LocalMessageModel {
+  readonly id: string
+  readonly title: string
+  readonly sentAtMs: number
+  readonly isRead: boolean
+  readonly type: MessageType | undefined
+  readonly preview: string | undefined
+}
+
+const types: Readonly<Record<string, MessageType>> = { Account: 'account', System: 'system', Camera: 'camera' }
+
+/** Undefined when the message is for somebody else who uses this phone. */
+export function toLocalMessage(message: InboxMessage, userId: number | undefined): LocalMessageModel | undefined {
+  const { id, title, sentAtMs, isRead, extras } = message
+  const { MessageType: type, MessagePreview: preview, UserId: addressee } = extras
+  const isForOne = typeof addressee === 'string' && /^\s*\d+\s*$/.test(addressee)
+  if (isForOne && Number(addressee) !== userId) return undefined
+  return {
+    id,
+    title,
+    sentAtMs,
+    isRead,
+    type: typeof type === 'string' ? (types[type] ?? 'marketing') : undefined,
+    preview: typeof preview === 'string' ? preview : undefined,
+  }
+}
+
+export const hasUnread = (messages: readonly LocalMessageModel[] | undefined): boolean =>
+  (messages ?? []).some(({ isRead }) => !isRead)
+
+/** Where a link in a message leads within the app. */
+export type MessageLink =
+  | { readonly type: 'photo'; readonly id: string; readonly cameraId: number | undefined }
+  | { readonly type: 'cameraSettings'; readonly id: string }
+
+/**
+ * Only the last parts of such a link are known: "…/photo/{item}/{camera}", "…/cameraSettings/{camera}/{anything}". The old
+ * form has no last part.
+ */
+export function readMessageLink(link: string, isOldForm: boolean): MessageLink | undefined {
+  const parts = link.split('/')
+  const [type, id, last] = isOldForm ? parts.slice(-2) : parts.slice(-3)
+  if (!id || (!isOldForm && last === undefined)) return undefined
+  if (type === 'cameraSettings') return { type, id }
+  if (type !== 'photo') return undefined
+  return { type, id, cameraId: last && /^\d+$/.test(last) ? Number(last) : undefined }
+}

@@ -1,0 +1,118 @@
+import { BehaviorSubject, combineLatest, filter, from, take } from 'rxjs'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { Disposables } from '../../kernel/disposables'
+import { AppFailure } from '../../kernel/failure'
+import { FreshLoad } from '../../kernel/fresh_load'
+import { Poller } from '../../kernel/poller'
+import { inHome } from '../../kernel/scope'
+import { failed, type Loadable, loading, ready, type Value } from '../../kernel/state'
+import { ChannelProvider } from '../../platform/channel_provider'
+import { PushService } from '../../platform/push_service'
+import { CamerasBloc } from '../devices/cameras_bloc'
+import { TokenStorageUseCase } from '../session/token_storage_use_case'
+import { hasUnread, type LocalMessageModel, toLocalMessage } from './local_message_model'
+
+const lookEveryMs = 10_000
+const mostLooks = 6
+
+/** The user's inbox. It follows the push service as long as the home is open. */
+export class MessageCenterUseCase {
+  static readonly provided = inHome(get => {
+    const { container } = get(CamerasBloc)
+    const firstList = container.pipe(
+      filter(({ status }) => status !== 'loading'),
+      take(1),
+    )
+    const center = new MessageCenterUseCase(get(PushService), get(TokenStorageUseCase), get(ChannelProvider))
+    // On a weak line the cameras come first.
+    center.#opened.add(firstList.subscribe(() => center.#opened.add(get(PushService).listen())))
+    return center
+  })
+
+  readonly #messages = new BehaviorSubject<Loadable<readonly LocalMessageModel[]>>({ status: 'loading' })
+  readonly #failure = new BehaviorSubject<AppFailure | undefined>(undefined)
+  readonly #opened = new Disposables()
+  readonly #load = new FreshLoad(() => this.#refresh())
+  #looks = 0
+  /** A notification is here before its message. */
+  readonly #poller = new Poller(lookEveryMs, async () => {
+    if (this.#hasUnread) return 'done'
+    await this.loadMessages()
+    return ++this.#looks < mostLooks ? 'again' : 'done'
+  })
+
+  constructor(
+    private readonly push: Pick<PushService, 'inbox' | 'refreshInbox' | 'markRead' | 'deleteMessage' | 'received'>,
+    tokens: Pick<TokenStorageUseCase, 'getStoredUserId'>,
+    channel: Pick<ChannelProvider, 'addHandler'>,
+  ) {
+    const parts = combineLatest([push.inbox.pipe(), this.#failure, from(tokens.getStoredUserId())])
+    this.#opened.add(
+      parts.subscribe(([all, failure, userId]) => {
+        const mine = all?.flatMap(message => toLocalMessage(message, userId) ?? [])
+        const known: Loadable<readonly LocalMessageModel[]> = mine ? ready(mine) : { status: 'loading' }
+        this.#messages.next(failure ? failed(failure, known) : known)
+      }),
+    )
+    this.#opened.add(push.received.subscribe(() => void this.#lookForMessage()))
+    this.#opened.add(channel.addHandler({ method: 'receivePush', handle: () => void this.#lookForMessage() }))
+    this.#opened.add(this.#poller)
+    this.#opened.add(this.#load)
+  }
+
+  get messages(): Value<Loadable<readonly LocalMessageModel[]>> {
+    return this.#messages
+  }
+
+  /** Never fails: how it went stands with the messages. */
+  loadMessages(): Promise<void> {
+    return this.#load.run()
+  }
+
+  markRead({ id }: LocalMessageModel): Promise<void> {
+    AppLogger.i(`Start to read message ${id}`)
+    return this.push.markRead(id)
+  }
+
+  /** One that fails doesn't keep the others from being read. Fails in the end when one did. */
+  async markAllRead(): Promise<void> {
+    const unread = (this.#messages.value.data ?? []).filter(({ isRead }) => !isRead)
+    const results = await Promise.allSettled(unread.map(message => this.markRead(message)))
+    const failure = results.find(({ status }) => status === 'rejected')
+    if (failure?.status === 'rejected') throw failure.reason
+  }
+
+  deleteMessage({ id }: LocalMessageModel): Promise<void> {
+    AppLogger.i(`Start to delete message ${id}`)
+    return this.push.deleteMessage(id)
+  }
+
+  dispose(): void {
+    this.#opened.dispose()
+  }
+
+  get #hasUnread(): boolean {
+    return hasUnread(this.#messages.value.data)
+  }
+
+  async #refresh(): Promise<'ready' | 'failed'> {
+    if (this.#failure.value && !this.#messages.value.data) this.#messages.next(loading())
+    try {
+      await this.push.refreshInbox()
+      this.#failure.next(undefined)
+      return 'ready'
+    } catch (error) {
+      this.#failure.next(AppFailure.from(error))
+      return 'failed'
+    }
+  }
+
+  async #lookForMessage(): Promise<void> {
+    this.#poller.dispose()
+    if (this.#hasUnread) return
+    await this.loadMessages()
+    if (this.#hasUnread || this.#opened.isClosed) return
+    this.#looks = 0
+    this.#poller.start()
+  }
+}

@@ -1,0 +1,168 @@
+import { BehaviorSubject, Subject } from 'rxjs'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { CloudProvider } from '../../cloud/cloud_provider'
+import type { Operation } from '../../cloud/operation'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { expectNoLeaks } from '../../kernel/expect_no_leaks'
+import { MemoryPreferences } from '../../platform/preferences'
+import { type InboxMessage, RecordingPushService } from '../../platform/push_service'
+import { Choices } from '../../storage/choices'
+import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { AirshipUseCase } from './airship_use_case'
+import { hasUnread, readMessageLink, toLocalMessage } from './local_message_model'
+import { MessageCenterUseCase } from './message_center_use_case'
+
+expectNoLeaks()
+
+const message = (id: string, more: Partial<InboxMessage> = {}): InboxMessage => ({
+  id,
+  title: id,
+  sentAtMs: 0,
+  isRead: false,
+  extras: {},
+  ...more,
+})
+const forUser = (id: number) => message(`for ${id}`, { extras: { UserId: String(id) } })
+
+describe('a message', () => {
+  it.each([
+    [{ UserId: '7' }, true],
+    [{ UserId: '9' }, false],
+    [{ UserId: 'Ann' }, true],
+    [{}, true],
+  ])('with %o shows to user 7: %s', (extras, isShown) => {
+    expect(toLocalMessage(message('a', { extras }), 7) !== undefined).toBe(isShown)
+  })
+
+  it.each([
+    ['Camera', 'camera'],
+    ['account', 'marketing'],
+    [undefined, undefined],
+  ])('of type %s is %s', (MessageType, type) => {
+    expect(toLocalMessage(message('a', { extras: { MessageType } }), 7)?.type).toBe(type)
+  })
+
+  it.each([
+    ['x://m/photo/abc/77', false, { type: 'photo', id: 'abc', cameraId: 77 }],
+    ['x://m/photo/abc/77', true, undefined],
+    ['x://m/photo/abc', true, { type: 'photo', id: 'abc', cameraId: undefined }],
+    ['m/cameraSettings/868/x', false, { type: 'cameraSettings', id: '868' }],
+    ['photo/abc', false, undefined],
+    ['m/photo//77', false, undefined],
+    ['https://example.com/offers/7', false, undefined],
+  ])('with a link to %s, in the old form: %s', (link, isOld, expected) => {
+    expect(readMessageLink(link, isOld)).toEqual(expected)
+  })
+})
+
+class FakePush extends RecordingPushService {
+  override readonly received = new Subject<void>()
+  override readonly refreshInbox = vi.fn(async () => this.inbox.next(this.next ?? this.inbox.value))
+  override readonly markRead = vi.fn(async (id: string) => {
+    if (id === 'b') throw new Error('on purpose')
+  })
+  next: readonly InboxMessage[] | undefined
+}
+
+describe('the inbox', () => {
+  let push: FakePush
+  let center: MessageCenterUseCase
+
+  beforeEach(() => {
+    vi.useFakeTimers()
+    push = new FakePush()
+    center = new MessageCenterUseCase(push, { getStoredUserId: async () => 7 }, { addHandler: () => () => {} })
+  })
+  afterEach(() => {
+    center.dispose()
+    vi.useRealTimers()
+  })
+
+  it('shows what is for the user or for everybody, and counts nobody else’s as unread', async () => {
+    const read = { ...forUser(7), isRead: true }
+    push.inbox.next([read, forUser(9), message('for all', { isRead: true })])
+    await vi.advanceTimersByTimeAsync(0)
+    const { data } = center.messages.value
+    expect([data?.map(({ id }) => id), hasUnread(data)]).toEqual([['for 7', 'for all'], false])
+  })
+
+  it.each([
+    ['comes after 25 s', 25_000, 4],
+    ['never comes', Number.POSITIVE_INFINITY, 7],
+  ])('looks for the message of a notification, which %s', async (_, afterMs, looks) => {
+    const startedAt = Date.now()
+    push.refreshInbox.mockImplementation(async () => {
+      if (Date.now() - startedAt > afterMs) push.inbox.next([forUser(7)])
+    })
+    await vi.advanceTimersByTimeAsync(0)
+    push.received.next()
+    await vi.advanceTimersByTimeAsync(200_000)
+    expect(push.refreshInbox).toHaveBeenCalledTimes(looks)
+  })
+
+  it('stays in sight when a refresh fails, and reads all that can be read', async () => {
+    push.inbox.next(['a', 'b', 'c'].map(id => message(id)))
+    push.refreshInbox.mockRejectedValueOnce(new Error('on purpose'))
+    await vi.advanceTimersByTimeAsync(0)
+    await center.loadMessages()
+    expect(center.messages.value).toMatchObject({ status: 'failed', data: [{ id: 'a' }, { id: 'b' }, { id: 'c' }] })
+    await expect(center.markAllRead()).rejects.toThrow('on purpose')
+    expect(push.markRead.mock.calls).toEqual([['a'], ['b'], ['c']])
+  })
+})
+
+describe('the phone’s channel', () => {
+  const sent: Operation<unknown>[] = []
+  let refusal: Error | undefined
+  const send = async (operation: Operation<unknown>) => {
+    sent.push(operation)
+    if (refusal) throw refusal
+  }
+  const cloud = { send, session: { send }, main: { accessToken: 'token' }, userSignal: new AbortController().signal }
+  let push: RecordingPushService
+  let airship: AirshipUseCase
+
+  beforeEach(() => {
+    sent.length = 0
+    refusal = undefined
+    const preferences = new MemoryPreferences()
+    push = new RecordingPushService()
+    push.areNotificationsEnabled = false
+    const choices = new Choices(preferences, new ClearCacheUseCase(preferences))
+    airship = new AirshipUseCase(cloud as unknown as CloudProvider, push, choices)
+  })
+
+  it('is told to the cloud until that has worked, and taken back with the token of who leaves', async () => {
+    push.channelId = 'phone'
+    refusal = new Error('outdoors')
+    const log = vi.spyOn(AppLogger, 'i')
+    await airship.registerPushEndpoint()
+    expect(log).toHaveBeenCalledWith('Endpoint registration failed AirshipUseCaseError.cloudError')
+    expect(push.areNotificationsEnabled).toBe(true)
+    refusal = undefined
+    for (let starts = 0; starts < 2; starts++) await airship.registerPushEndpoint()
+    await airship.unregisterPushEndpoint()
+    expect(sent.map(({ method, accessToken }) => [method, accessToken])).toEqual([
+      ['POST', undefined],
+      ['POST', undefined],
+      ['DELETE', 'token'],
+    ])
+    expect(push.areNotificationsEnabled).toBe(false)
+  })
+
+  it('is missing where there is no push service: nothing is asked, and the user is in', async () => {
+    await airship.registerPushEndpoint()
+    expect([sent, push.areNotificationsEnabled]).toEqual([[], true])
+  })
+})
+
+it('a late word of the user’s number doesn’t keep the home from closing', () => {
+  const inbox = new BehaviorSubject<readonly InboxMessage[] | undefined>(undefined)
+  const push = Object.assign(new RecordingPushService(), { inbox })
+  new MessageCenterUseCase(
+    push,
+    { getStoredUserId: () => new Promise(() => {}) },
+    { addHandler: () => () => {} },
+  ).dispose()
+  expect(inbox.observed).toBe(false)
+})

@@ -1,0 +1,26 @@
+import { Bell } from 'lucide-react'
+import { hasUnread } from '../../domain/messages/local_message_model'
+import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
+import { marked } from '../../kernel/labels'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { IconButton } from '../../widgets/touch/button'
+import { messageCenterRoute } from '../messages/messages_routes'
+import styles from './cameras_page.module.css'
+import { camerasTexts as texts } from './cameras_texts'
+
+/** The way to the inbox, with a dot while something in it is unread. */
+export function MessagesButton() {
+  const router = useRouter()
+  const isUnread = useValue(useInstance(MessageCenterUseCase).messages, ({ data }) => hasUnread(data))
+  return (
+    <IconButton
+      icon={Bell}
+      className={isUnread ? styles.unread : undefined}
+      aria-label={isUnread ? texts.unreadMessages : texts.messages}
+      onPointerDown={() => void messageCenterRoute.load().catch(() => {})}
+      onClick={() => void router.push(messageCenterRoute)}
+      {...marked(isUnread ? 'deviceList_notifications_unread' : 'deviceList_notifications')}
+    />
+  )
+}

@@ -1,0 +1,31 @@
+import type { RefObject } from 'react'
+import * as z from 'zod/mini'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { useInstance } from '../../kernel/page_context'
+import { phoneChoice, useChoice } from '../../storage/choices'
+import { LaterMarks } from '../../widgets/guidance/later_marks'
+import { mediaActionsTexts as texts } from './media_actions_texts'
+
+/** Also when they have found the button by themselves. */
+export const areColorsKnown = phoneChoice('colorized_coachmark', z.boolean(), false)
+
+/** Tells once, at the first photo that has them, what the button for colors does. */
+export function ColorsHint({ control }: { readonly control: RefObject<HTMLElement | null> }) {
+  const analytics = useInstance(AnalyticsUseCase)
+  const [isKnown, setIsKnown] = useChoice(areColorsKnown)
+  const { first, second } = texts.colorsHint
+  const marks = [first, second].map(text => ({ control, title: texts.colorsHintTitle, text }))
+  if (isKnown) return null
+  const end = (by: 'control' | 'beside') => {
+    if (by === 'beside') analytics.track('Gallery media_Noctera_Coachmark_close')
+    setIsKnown(true)
+  }
+  return (
+    <LaterMarks
+      look="bubble"
+      marks={marks}
+      onShown={() => analytics.track('Gallery media_Noctera_Coachmark')}
+      onEnd={end}
+    />
+  )
+}

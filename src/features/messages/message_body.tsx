@@ -1,0 +1,74 @@
+import { useEffect, useRef, useState } from 'react'
+import styles from './message_center_details_page.module.css'
+
+interface MessageBodyProps {
+  readonly html: string
+  readonly title: string
+  readonly onLink: (address: string) => void
+}
+
+/** Pictures are all that a message may fetch, whatever it holds. */
+const policy =
+  "default-src 'none'; img-src https: http: data:; style-src 'unsafe-inline'; form-action 'none'; base-uri 'none'"
+
+/** The colours and the reader's own text size, where the message doesn't say otherwise. */
+function frameOf(html: string): string {
+  const { fontSize } = getComputedStyle(document.documentElement)
+  return `<!doctype html><meta http-equiv="Content-Security-Policy" content="${policy}"><style>
+:root { color-scheme: dark; font: ${fontSize}/1.5 system-ui, sans-serif; }
+body { display: flow-root; margin: 0; padding: 0 16px 24px; color: #eee; overflow-wrap: anywhere; }
+img, table { max-width: 100%; height: auto; }
+a { color: #8ab4f8; }
+</style>${html}`
+}
+
+/**
+ * What somebody else has written, in a frame in which nothing runs and from which nothing leads away. The app follows its
+ * links.
+ */
+export function MessageBody({ html, title, onLink }: MessageBodyProps) {
+  const frame = useRef<HTMLIFrameElement>(null)
+  const [heightPx, setHeightPx] = useState(0)
+  const latest = useRef(onLink)
+  latest.current = onLink
+
+  useEffect(() => {
+    const element = frame.current
+    if (!element) return
+    let stopWatching = () => {}
+    const begin = () => {
+      stopWatching()
+      const page = element.contentDocument
+      if (page) stopWatching = watch(page, setHeightPx, address => latest.current(address))
+    }
+    element.addEventListener('load', begin)
+    element.srcdoc = frameOf(html)
+    return () => {
+      element.removeEventListener('load', begin)
+      stopWatching()
+    }
+  }, [html])
+  return (
+    <iframe
+      ref={frame}
+      className={styles.body}
+      title={title}
+      sandbox="allow-same-origin"
+      style={{ height: heightPx }}
+    />
+  )
+}
+
+function watch(page: Document, onHeight: (px: number) => void, onLink: (address: string) => void): () => void {
+  const size = new ResizeObserver(() => onHeight(Math.ceil(page.documentElement.getBoundingClientRect().height)))
+  size.observe(page.documentElement)
+  const follow = (event: Event) => {
+    const link = (event.target as Element).closest('a, area')
+    if (!link) return
+    event.preventDefault()
+    const address = link.getAttribute('href')
+    if (address) onLink(address)
+  }
+  for (const type of ['click', 'auxclick']) page.addEventListener(type, follow)
+  return () => size.disconnect()
+}

@@ -1,0 +1,94 @@
+import { BellOff, Trash2 } from 'lucide-react'
+import { useCallback, useEffect, useState } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
+import { AppFailure } from '../../kernel/failure'
+import { useInstance, useLeaveGuard } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import { failed, type Loadable, ready } from '../../kernel/state'
+import { PushService } from '../../platform/push_service'
+import text from '../../theme/text.module.css'
+import { AppBar } from '../../widgets/frames/app_bar'
+import { Icon } from '../../widgets/icons/icon'
+import { LoadableView } from '../../widgets/states/loadable_view'
+import { LoadingView } from '../../widgets/states/state_views'
+import { IconButton } from '../../widgets/touch/button'
+import { MessageBody } from './message_body'
+import styles from './message_center_details_page.module.css'
+import { formatMessageTime } from './message_time'
+import { messageTypeIcons } from './message_type_icons'
+import type { MessageArgument } from './messages_routes'
+import { messagesTexts as texts } from './messages_texts'
+import { useMessageActions } from './use_message_actions'
+import { useMessageLinks } from './use_message_links'
+
+/** One message as its sender has made it. */
+export default function MessageCenterDetailsPage({ argument: { message }, close }: PageProps<MessageArgument>) {
+  const { id, title, type, isRead, sentAtMs } = message
+  const center = useInstance(MessageCenterUseCase)
+  const analytics = useInstance(AnalyticsUseCase)
+  const [content, load] = useContent(id)
+  const { remove } = useMessageActions()
+  const follow = useMessageLinks()
+
+  const trackAccount = useCallback(
+    (step: string) => {
+      if (type === 'account') analytics.track(`Inbox_Account Message_${step}`)
+    },
+    [analytics, type],
+  )
+  useEffect(() => {
+    if (!isRead) center.markRead(message).catch(error => AppLogger.e(`Read message ${id} failed ${error}`, error))
+  }, [center, message, id, isRead])
+  useLeaveGuard(
+    useCallback(() => {
+      trackAccount('Back')
+      return true
+    }, [trackAccount]),
+  )
+  const askToRemove = async () => {
+    trackAccount('Delete')
+    const note = (isSure: boolean) => analytics.track(`Inbox_Account Message_Delete_${isSure ? 'Delete' : 'Cancel'}`)
+    if (await remove(message, note)) close()
+  }
+  return (
+    <main className={styles.page}>
+      <AppBar title={type ? texts.messageCenterType[type] : texts.messageCenterTitle}>
+        <IconButton icon={Trash2} aria-label={texts.messageCenterDelete} onClick={() => void askToRemove()} />
+      </AppBar>
+      <div className={styles.content}>
+        <header className={styles.head}>
+          {type && <Icon of={messageTypeIcons[type]} />}
+          <div>
+            <h2 className={text.headlineSmall}>{title}</h2>
+            <p className={`${styles.date} ${text.bodySmall}`}>{formatMessageTime(sentAtMs)}</p>
+          </div>
+        </header>
+        <LoadableView
+          value={content}
+          skeleton={<LoadingView />}
+          failed={texts.messageCenterError}
+          failedIcon={BellOff}
+          onRetry={load}
+        >
+          {html => <MessageBody html={html} title={title} onLink={follow} />}
+        </LoadableView>
+      </div>
+    </main>
+  )
+}
+
+function useContent(id: string): readonly [Loadable<string>, () => void] {
+  const push = useInstance(PushService)
+  const [content, setContent] = useState<Loadable<string>>({ status: 'loading' })
+  const load = useCallback(() => {
+    setContent(({ data }) => ({ status: 'loading', ...(data !== undefined && { data }) }))
+    push.loadContent(id).then(
+      html => setContent(ready(html)),
+      error => setContent(former => failed(AppFailure.from(error), former)),
+    )
+  }, [push, id])
+  useEffect(load, [load])
+  return [content, load]
+}

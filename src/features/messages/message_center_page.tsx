@@ -1,0 +1,110 @@
+import { BellOff } from 'lucide-react'
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { hasUnread } from '../../domain/messages/local_message_model'
+import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
+import { NotificationQuestion } from '../../domain/session/notification_question'
+import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
+import { useInstance, useLeaveGuard } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { PushService } from '../../platform/push_service'
+import text from '../../theme/text.module.css'
+import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { LoadableRows } from '../../widgets/states/loadable_rows'
+import { Button } from '../../widgets/touch/button'
+import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
+import styles from './message_center_page.module.css'
+import { MessageRow } from './message_row'
+import { messagesTexts as texts } from './messages_texts'
+import { useMessageActions } from './use_message_actions'
+
+/** The inbox: read standing, opened with one tap. */
+export default function MessageCenterPage() {
+  const center = useInstance(MessageCenterUseCase)
+  const analytics = useInstance(AnalyticsUseCase)
+  const messages = useValue(center.messages)
+  const { readAll } = useMessageActions()
+  const scroller = useRef<HTMLDivElement>(null)
+  const load = useCallback(() => void center.loadMessages(), [center])
+
+  const isOpened = useRef(false)
+  useEffect(() => {
+    // The page also wakes when a message above it has closed.
+    if (isOpened.current) return
+    isOpened.current = true
+    load()
+    analytics.track('Notification')
+  }, [load, analytics])
+  useLeaveGuard(
+    useCallback(() => {
+      analytics.track('Inbox_Back')
+      return true
+    }, [analytics]),
+  )
+  const loadAgain = (event: string) => () => {
+    analytics.track(event)
+    load()
+  }
+  const isReadAllShown = Boolean(messages.data?.length)
+  return (
+    <PageFrame
+      title={texts.messageCenterTitle}
+      banner={<ModeBanner />}
+      content="fills"
+      bottom={
+        isReadAllShown && (
+          <Button disabled={!hasUnread(messages.data)} onClick={() => void readAll()}>
+            {texts.messageCenterReadAll}
+          </Button>
+        )
+      }
+    >
+      <div ref={scroller} className={styles.scroller}>
+        <NotificationOffer />
+        <LoadableRows
+          value={messages}
+          failed={texts.messageCenterLoadError}
+          image={BellOff}
+          onRetry={loadAgain('Inbox_Try Again')}
+          empty={{
+            title: texts.messageCenterEmptyTitle,
+            message: texts.messageCenterEmptyHint,
+            action: { label: texts.actionRefresh, onTap: loadAgain('Inbox_Refresh') },
+          }}
+        >
+          {all => (
+            <ul className={styles.list}>
+              {all.map(message => (
+                <MessageRow key={message.id} message={message} />
+              ))}
+            </ul>
+          )}
+        </LoadableRows>
+      </div>
+      <PullToRefresh scroller={scroller} onRefresh={() => center.loadMessages()} />
+    </PageFrame>
+  )
+}
+
+/** For who hasn't decided yet whether the phone may show notifications. */
+function NotificationOffer() {
+  const question = useInstance(NotificationQuestion)
+  const push = useInstance(PushService)
+  const isDemo = useValue(useInstance(SpecialModeUseCase).mode) === 'demo'
+  const [isOpen, setIsOpen] = useState(question.isOpen)
+  if (!isOpen || isDemo) return null
+  const ask = async () => {
+    await question.ask()
+    setIsOpen(question.isOpen)
+    push.setNotificationsEnabled(true)
+  }
+  return (
+    <div className={styles.offer}>
+      <span className={text.bodyMedium}>{texts.notificationsOff}</span>
+      <Button look="outlined" onClick={() => void ask()}>
+        {texts.notificationsAsk}
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,62 @@
+import { Trash2 } from 'lucide-react'
+import type { LocalMessageModel } from '../../domain/messages/local_message_model'
+import { useRouter } from '../../kernel/page_context'
+import text from '../../theme/text.module.css'
+import { ArrowIcon, ReadMessage } from '../../widgets/icons/assets/message_center'
+import { Icon } from '../../widgets/icons/icon'
+import { SwipeToActionRow } from '../../widgets/touch/swipe_row'
+import styles from './message_row.module.css'
+import { formatMessageTime } from './message_time'
+import { messageTypeIcons } from './message_type_icons'
+import { messageDetailsRoute } from './messages_routes'
+import { messagesTexts as texts } from './messages_texts'
+import { useMessageActions } from './use_message_actions'
+
+/** Opens its message; swiped to the right it is read, to the left it is deleted. */
+export function MessageRow({ message }: { readonly message: LocalMessageModel }) {
+  const { title, preview, type, isRead, sentAtMs } = message
+  const router = useRouter()
+  const { read, remove } = useMessageActions()
+  const toEnd = {
+    content: (
+      <span className={`${styles.action} ${text.labelMedium}`}>
+        <Icon of={ReadMessage} />
+        {texts.messageCenterRead}
+      </span>
+    ),
+    color: '#008e00',
+    onSwipe: () => void read(message),
+  }
+  const toStart = {
+    content: (
+      <span className={`${styles.action} ${text.labelMedium}`}>
+        <Icon of={Trash2} />
+        {texts.messageCenterDelete}
+      </span>
+    ),
+    color: 'var(--error-container)',
+    onSwipe: () => void remove(message),
+  }
+  return (
+    <li>
+      <SwipeToActionRow toEnd={isRead ? undefined : toEnd} toStart={toStart}>
+        <button
+          type="button"
+          className={styles.row}
+          data-read={isRead}
+          onPointerDown={() => void messageDetailsRoute.load().catch(() => {})}
+          onClick={() => void router.push(messageDetailsRoute, { message })}
+        >
+          <span className={styles.dot}>{!isRead && <span role="img" aria-label={texts.unread} />}</span>
+          {type && <Icon of={messageTypeIcons[type]} />}
+          <span className={styles.words}>
+            <span className={`${styles.title} ${text.titleMedium}`}>{title}</span>
+            {preview && <span className={`${styles.preview} ${text.bodyMedium}`}>{preview}</span>}
+            <span className={`${styles.date} ${text.bodySmall}`}>{formatMessageTime(sentAtMs)}</span>
+          </span>
+          <Icon of={ArrowIcon} className={styles.arrow} />
+        </button>
+      </SwipeToActionRow>
+    </li>
+  )
+}

@@ -1,0 +1,29 @@
+import { defineTexts } from '../../kernel/texts'
+
+export const messagesTexts = defineTexts({
+  messageCenterTitle: 'Messages',
+  messageCenterLoadError: 'Your messages didn’t load',
+  messageCenterEmptyTitle: 'No messages',
+  messageCenterEmptyHint: 'News about your devices and your account comes here.',
+  actionRefresh: 'Refresh',
+  messageCenterType: { account: 'Account', system: 'System', camera: 'Devices', marketing: 'News' },
+  unread: 'unread',
+
+  messageCenterRead: 'Read',
+  messageCenterReadAll: 'Mark all as read',
+  messageCenterReadError: 'The message is still unread. Try again.',
+  messageCenterReadAllError: 'Not every message was marked. Try again.',
+
+  messageCenterDelete: 'Delete',
+  messageCenterDeleteAlertTitle: 'Delete message?',
+  messageCenterDeleteAlertSubtitle: (title: string) => `“${title}” goes for good.`,
+  messageCenterDeleted: 'The message is deleted.',
+  messageCenterDeleteError: 'The message wasn’t deleted. Try again.',
+
+  messageCenterError: 'The message didn’t load',
+  linkedPhotoMissing: 'This photo is no longer there.',
+  linkFailed: 'The link didn’t open. Try it again.',
+
+  notificationsOff: 'Hear of new photos while the app is closed.',
+  notificationsAsk: 'Turn on',
+})

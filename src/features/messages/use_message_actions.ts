@@ -1,0 +1,45 @@
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import type { LocalMessageModel } from '../../domain/messages/local_message_model'
+import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
+import { messagesTexts as texts } from './messages_texts'
+
+/** What can be done with a message, in the list and while it is read. */
+export function useMessageActions() {
+  const center = useInstance(MessageCenterUseCase)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+
+  /** Says whether it worked. */
+  const attempt = async (work: Promise<void>, done: string, failed: string) => {
+    try {
+      await feedback.whileLoading(work, undefined, { done, failed })
+      return true
+    } catch (error) {
+      feedback.showFailure(error, failed)
+      return false
+    }
+  }
+  return {
+    read: (message: LocalMessageModel) =>
+      attempt(center.markRead(message), texts.messageCenterRead, texts.messageCenterReadError),
+    readAll: async () => {
+      await attempt(center.markAllRead(), texts.messageCenterRead, texts.messageCenterReadAllError)
+      analytics.track('Notification - Mark All as Read')
+    },
+    /** Asks first. */
+    remove: async (message: LocalMessageModel, onAnswer: (isSure: boolean) => void = () => {}) => {
+      const isSure = await feedback.dialog(QuestionDialog, {
+        title: texts.messageCenterDeleteAlertTitle,
+        message: texts.messageCenterDeleteAlertSubtitle(message.title),
+        action: texts.messageCenterDelete,
+        tone: 'danger',
+      })
+      onAnswer(isSure === true)
+      if (!isSure) return false
+      return attempt(center.deleteMessage(message), texts.messageCenterDeleted, texts.messageCenterDeleteError)
+    },
+  }
+}

@@ -1,0 +1,39 @@
+import { useContext } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { findLinkedCamera } from '../../domain/devices/linked_camera'
+import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
+import { type MessageLink, readMessageLink } from '../../domain/messages/local_message_model'
+import { Feedback } from '../../kernel/feedback'
+import { ScopeContext } from '../../kernel/page_context'
+import { Router } from '../../kernel/router'
+import type { Get } from '../../kernel/scope'
+import { openLink } from '../../platform/links'
+import { linkedMediaRoute } from '../media_details/media_details_routes'
+import { settingsRoute } from '../settings/settings_routes'
+import { messagesTexts as texts } from './messages_texts'
+
+/** Does in one tap what a link in a message says: a photo, a camera's settings, or a page outside the app. */
+export function useMessageLinks(): (address: string) => void {
+  const scope = useContext(ScopeContext)
+  return address => {
+    if (!scope) return
+    const link = readMessageLink(address, scope.get(Gatekeeper).isOn('oldFileManagerApi'))
+    if (link) open(scope.get, link).catch(error => scope.get(Feedback).showFailure(error, texts.linkFailed))
+    else if (address.startsWith('https://')) openLink(address)
+  }
+}
+
+async function open(get: Get, link: MessageLink): Promise<void> {
+  const [router, feedback] = [get(Router), get(Feedback)]
+  if (link.type === 'cameraSettings') {
+    const camera = await findLinkedCamera(get, link.id)
+    if (camera) void router.push(settingsRoute, { camera })
+    return
+  }
+  get(AnalyticsUseCase).track('Inbox_Account Message_View OD Photo')
+  const loading = get(CloudGalleryUseCase).loadItem(link.id, link.cameraId ?? 0)
+  const [item] = await feedback.whileLoading(Promise.all([loading, linkedMediaRoute.load()]))
+  if (item) void router.push(linkedMediaRoute, { item, position: 0 })
+  else feedback.showMessage(texts.linkedPhotoMissing, { type: 'error' })
+}

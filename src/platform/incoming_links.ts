@@ -1,0 +1,26 @@
+import { Observable } from 'rxjs'
+
+interface LaunchQueue {
+  setConsumer(consumer: (launch: { readonly targetURL?: string }) => void): void
+}
+
+/** What the app was opened with comes at once, and once more after a reload. Its address has told that already. */
+const openingMs = 1000
+
+/** Links that come to an open app: by a notification that was tapped, or by the phone when the app is installed. */
+export const incomingLinks = new Observable<string>(links => {
+  const hear = ({ data }: MessageEvent<{ readonly link?: string } | undefined>) => {
+    if (typeof data?.link === 'string') links.next(data.link)
+  }
+  const { serviceWorker } = navigator
+  serviceWorker?.addEventListener('message', hear)
+  serviceWorker?.startMessages()
+  const since = performance.now()
+  const { launchQueue } = globalThis as { launchQueue?: LaunchQueue }
+  launchQueue?.setConsumer(({ targetURL }) => {
+    // By its icon it is opened as it is.
+    const isLink = targetURL !== undefined && new URL(targetURL).pathname !== '/'
+    if (isLink && performance.now() - since > openingMs) links.next(targetURL)
+  })
+  return () => serviceWorker?.removeEventListener('message', hear)
+})
