@@ -33,7 +33,7 @@ test('a name and a number are changed, and nothing typed is lost on the way', as
   await firstName.fill('Jörg ')
   await cloud.break({ match: 'PATCH /api/v1/user', status: 400 })
   await save.tap()
-  await expect(page.getByRole('status')).toContainText('weren’t saved')
+  await expect(page.getByText('Your changes weren’t saved.')).toBeVisible()
   await cloud.mend()
 
   await page.getByRole('button', { name: 'Back', exact: true }).last().tap()

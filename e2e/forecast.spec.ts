@@ -3,8 +3,11 @@ import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { drag, middleOf } from './fingers'
 
-// Who places a camera often stands beside it.
-test.use({ permissions: ['geolocation'], geolocation: { latitude: 46.09, longitude: -89.64 } })
+// Who places a camera often stands beside it. What isn't named here is refused, the compass too.
+test.use({
+  permissions: ['geolocation', 'accelerometer', 'gyroscope', 'magnetometer'],
+  geolocation: { latitude: 46.09, longitude: -89.64 },
+})
 
 test('the forecast goes by the hour under the finger, and a refused peak date leaves the old one', async ({ page }) => {
   await signIn(page, accounts.ranch)

@@ -47,6 +47,24 @@ test('the picture moves, and however the user leaves, the camera is stopped once
   expect((await cloud.liveView()).told.filter(({ what }) => what === 'start')).toHaveLength(left)
 })
 
+test('a notification leads to a camera’s live view, and the next one to another’s', async ({ page }) => {
+  await addShell(page)
+  const answer = page.waitForResponse(response => response.url().endsWith('/device-management/devices'))
+  await signIn(page, accounts.ranch)
+  const devices = (await (await answer).json()) as { deviceId: number; name: string }[]
+  for (const camera of ['Creek Crossing', 'Beaver Dam']) {
+    const { deviceId } = devices.find(({ name }) => name === camera) ?? {}
+    // Told twice, it is shown once.
+    for (let times = 0; times < 2; times++) await follow(page, `quarrowcam://liveView/${deviceId}`)
+    await expect(page.getByRole('heading', { name: camera })).toBeVisible()
+    await expect(picture(page)).toBeVisible()
+  }
+  await expect.poll(async () => (await stops()).length).toBe(1)
+  await page.goBack()
+  await expect(page.getByTestId('camerasPage-list-container')).toBeVisible()
+  await expect.poll(async () => (await cloud.liveView()).viewers).toBe(0)
+})
+
 test('a link that is followed while watching ends the view, and its photo stays', async ({ page }) => {
   await addShell(page)
   await signIn(page, accounts.ranch)

@@ -5,6 +5,9 @@ import { accounts, cloud, expect, signIn, signInHere, signOut, test } from './ap
 const messages = (page: Page) => page.getByTestId('supportChat_messages')
 const field = (page: Page) => page.getByTestId('supportChat_input')
 
+// The browser's own notes on lines that are cut on purpose.
+test.use({ expectedErrors: [/WebSocket connection/] })
+
 async function openChat(page: Page) {
   await page.getByTestId('deviceList_support_chat').tap()
   await expect(messages(page)).toBeVisible()

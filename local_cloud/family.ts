@@ -68,4 +68,5 @@ export function ownState<T extends object>(make: (cloud: Cloud) => T): (call: Pi
   }
 }
 
-export const bearerOf = ({ headers }: Call): string => /^Bearer (.+)$/.exec(headers.authorization ?? '')?.[1] ?? ''
+export const bearerOf = ({ headers }: Pick<Call, 'headers'>): string =>
+  /^Bearer (.+)$/.exec(headers.authorization ?? '')?.[1] ?? ''

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { type Call, type Family, ok, ownState, Refusal } from '../family'
+import { bearerOf, type Call, type Family, ok, ownState, Refusal } from '../family'
 import type { SocketCall, Sockets } from '../sockets'
 import { commonQuestions, greeting, offer } from '../support/answers'
 import { Conversation, quickReply } from '../support/conversation'
@@ -25,9 +25,9 @@ const Question = z.object({ session_id: z.string(), user_id: z.string(), message
 const HandoverRequest = z.object({ session_id: z.string(), user_id: z.string(), reason: z.string() })
 
 /** A page can't send headers with a socket, and names its key among the subprotocols. */
-function keyOf({ headers }: SocketCall): string | undefined {
-  const named = headers['sec-websocket-protocol']?.split(/, */).find(protocol => protocol.startsWith('key.'))
-  return named ? Buffer.from(named.slice('key.'.length), 'base64url').toString() : String(headers['x-api-key'])
+function namedIn({ headers }: SocketCall, what: 'key' | 'bearer'): string | undefined {
+  const named = headers['sec-websocket-protocol']?.split(/, */).find(protocol => protocol.startsWith(`${what}.`))
+  return named && Buffer.from(named.slice(what.length + 1), 'base64url').toString()
 }
 
 const withKey = (answer: Family[string]) => (call: Call) => {
@@ -44,7 +44,9 @@ export default {
   }),
   'POST /support/api/v4/handover/initiate': withKey(call => {
     const { session_id } = z.parse(HandoverRequest, call.body)
-    return ok({ handover_id: support(call).of(session_id).callPerson(), outcome: 'agent_connecting' })
+    const { listeners, of } = support(call)
+    const asking = [...listeners].findLast(({ token }) => token === bearerOf(call))
+    return ok({ handover_id: of(session_id).callPerson(asking), outcome: 'agent_connecting' })
   }),
   'POST /support/api/v4/handover/:id/cancel': withKey(call => {
     for (const conversation of support(call).conversations.values()) conversation.cancel(call.values.id ?? '')
@@ -67,14 +69,16 @@ export default {
 
 export const sockets: Sockets = {
   '/support/api/v4/ws/chat': call => {
-    if (keyOf(call) !== chatKey) throw new Refusal(401, 'WrongKey')
-    const { listeners, of } = support(call)
+    if ((namedIn(call, 'key') ?? call.headers['x-api-key']) !== chatKey) throw new Refusal(401, 'WrongKey')
+    const { listeners, conversations, of } = support(call)
+    const token = namedIn(call, 'bearer') ?? bearerOf(call)
     return socket => {
-      const listener = new Listener(socket, text => {
+      const listener = new Listener(token, socket, text => {
         const { session_id, message } = z.parse(Question, JSON.parse(text))
         of(session_id).hear(message, listener)
       })
       listeners.add(listener)
+      for (const conversation of conversations.values()) conversation.moveTo(listener)
       socket.on('close', () => listeners.delete(listener))
       listener.tell({ type: 'auth', user_id: '1', auth_method: 'jwt' })
       if (call.query.get('restore') === 'true') return

@@ -58,7 +58,7 @@ export class Conversation {
   ) {}
 
   get isEmpty(): boolean {
-    return this.#messages.length === 0
+    return this.#messages.length + this.#events.length === 0
   }
 
   get history(): object {
@@ -74,9 +74,15 @@ export class Conversation {
     else if (this.#state === 'ai_active') this.#writing = this.#writing.then(() => this.#answer(text, by))
   }
 
-  /** Asking twice is the same as once. */
-  callPerson(): string {
+  /** The same phone has opened another line. */
+  moveTo(line: Listener): void {
+    if (this.#listener?.token === line.token) this.#listener = line
+  }
+
+  /** Asking twice is the same as once. Whoever has written nothing yet is found by their open chat. */
+  callPerson(from?: Listener): string {
     if (this.#handoverId) return this.#handoverId
+    this.#listener = from ?? this.#listener
     const id = randomUUID()
     this.#handoverId = id
     this.#state = 'agent_connecting'

@@ -11,6 +11,8 @@ export class Listener {
   #heldUntil = 0
 
   constructor(
+    /** Whose token has opened it. */
+    readonly token: string,
     private readonly socket: WebSocket,
     onText: (text: string) => void,
   ) {

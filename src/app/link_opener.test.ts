@@ -9,8 +9,8 @@ import { LinkOpener } from './link_opener'
 
 vi.stubGlobal('location', {
   pathname: '/open-app',
-  search: '?link=app%3A%2F%2Fdeer%2Folder',
-  href: 'http://app/open-app',
+  origin: 'http://app',
+  href: 'http://app/open-app?link=app%3A%2F%2Fdeer%2Folder',
 })
 vi.stubGlobal('history', { replaceState: vi.fn() })
 
@@ -34,7 +34,7 @@ it('keeps the newest link until the home is open and the app in front', async ()
   const opener = new LinkOpener({ pages } as never, feedback, { state }, channel, mode, incoming, async () => links)
   opener.start()
   opener.follow('app://deer/old')
-  incoming.next('app://deer/new')
+  incoming.next('http://app/open-app?link=app%3A%2F%2Fdeer%2Fnew')
   pages.next([{ route: homeShell, scope: Promise.resolve(new Scope('home', new Scope('app'), 'home')) }])
   await vi.waitFor(() => expect(pages.value).toHaveLength(1))
   expect(opened).not.toHaveBeenCalled()

@@ -1,6 +1,6 @@
 import { BehaviorSubject, combineLatest, type Observable } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
-import { type AppLink, Arrival, openAppPath } from '../domain/home/app_link'
+import { type AppLink, Arrival, isOpenAppLink, openAppPath } from '../domain/home/app_link'
 import { SpecialModeUseCase } from '../domain/session/special_mode_use_case'
 import { launchRoute } from '../features/sign_in/sign_in_routes'
 import { Feedback } from '../kernel/feedback'
@@ -48,12 +48,11 @@ export class LinkOpener {
 
   /** From the address that the app was opened with, which is then as usual, and from the program around the web view. */
   start(): void {
-    const { pathname, search, href } = location
+    const { pathname, href } = location
     if (pathname.startsWith(openAppPath)) {
       // The number in the state belongs to the back button.
       history.replaceState(history.state, '', '/')
-      // A notification opens the app with the link that it has for it.
-      this.follow(new URLSearchParams(search).get('link') ?? href)
+      this.follow(href)
     }
     this.incoming.subscribe(link => this.follow(link))
     this.channel.addHandler({ method: 'handleDeepLink', handle: link => link && this.follow(link) })
@@ -65,7 +64,9 @@ export class LinkOpener {
   follow(link: string): void {
     AppLogger.i('Deep Link received')
     this.#told = undefined
-    this.#newest.next(link)
+    // A notification opens the app with the link that it has for it.
+    const carried = URL.canParse(link) && isOpenAppLink(new URL(link)) && new URL(link).searchParams.get('link')
+    this.#newest.next(carried || link)
   }
 
   #look(): void {

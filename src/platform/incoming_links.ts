@@ -18,7 +18,9 @@ export const incomingLinks = new Observable<string>(links => {
   const since = performance.now()
   const { launchQueue } = globalThis as { launchQueue?: LaunchQueue }
   launchQueue?.setConsumer(({ targetURL }) => {
-    if (targetURL && performance.now() - since > openingMs) links.next(targetURL)
+    // By its icon it is opened as it is.
+    const isLink = targetURL !== undefined && new URL(targetURL).pathname !== '/'
+    if (isLink && performance.now() - since > openingMs) links.next(targetURL)
   })
   return () => serviceWorker?.removeEventListener('message', hear)
 })

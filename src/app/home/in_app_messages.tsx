@@ -25,7 +25,7 @@ export function InAppMessages() {
     return () => clearTimeout(timer)
   }, [bloc, shown, isInFront])
   return createPortal(
-    <div className={styles.place} role="status" aria-live="polite">
+    <div className={styles.place} aria-live="polite">
       {shown && <Banner message={shown} onSwiped={() => bloc.clear(shown)} />}
     </div>,
     document.body,

@@ -118,7 +118,7 @@ export class LiveViewBloc {
     this.#opened.add(poller.state.subscribe(state => state && this.#onPolled(state)))
     this.#opened.add(picture.state.subscribe(({ isRendering }) => this.#onRendering(isRendering)))
     this.#opened.add(this.timer.seconds.subscribe(seconds => void this.#onSecond(seconds)))
-    this.#opened.add(liveViews.register({ cameraId: camera.id, stop: () => this.stop() }))
+    this.#opened.add(liveViews.register({ stop: () => this.stop() }))
     this.reports.loading()
   }
 

@@ -25,7 +25,6 @@ const startedCameras = userChoice(
 type Started = z.infer<typeof startedCameras.kind>[string]
 
 interface Running {
-  readonly cameraId: string
   stop(): void
 }
 

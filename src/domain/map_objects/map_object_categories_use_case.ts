@@ -59,7 +59,7 @@ export class MapObjectCategoriesUseCase {
       this.choices.set(earliestObject, date)
       return date
     } catch (error) {
-      AppLogger.e('FiltersMapBloc: Cannot load oldest map object date', error)
+      AppLogger.d(`FiltersMapBloc: Cannot load oldest map object date: ${error}`)
       return undefined
     }
   }

@@ -209,7 +209,7 @@ export class MapObjectsUseCase {
       AppLogger.i(`User has no cameras (code: ${failure.code}), returning empty map objects`)
       return
     }
-    AppLogger.e('MapObjectsUseCase: Failed to load map objects', failure)
+    AppLogger.d(`MapObjectsUseCase: Failed to load map objects: ${failure}`)
     this.#failed.next(failure)
   }
 

@@ -212,16 +212,16 @@ export class ChatDelivery {
   /** Looks after the line as long as something has to come. */
   #watch(): void {
     clearTimeout(this.#timer)
-    if (this.parts.line.state.value !== 'connected') return
-    const isAnswering = this.#awaited.value.length > 0 || this.parts.streaming.liveId !== undefined
-    const pauseMs = this.#isOwed
-      ? owedPauseMs
-      : isAnswering
-        ? silenceMs
-        : this.#isAssistant
-          ? undefined
-          : personsSilenceMs
-    if (pauseMs) this.#timer = setTimeout(() => void this.check('after silence'), pauseMs)
+    const pauseMs = this.#pauseMs
+    if (this.parts.line.state.value !== 'connected' || !pauseMs) return
+    this.#timer = setTimeout(() => void this.check('after silence'), pauseMs)
+  }
+
+  get #pauseMs(): number | undefined {
+    if (this.#isOwed) return owedPauseMs
+    if (this.#awaited.value.length > 0 || this.parts.streaming.liveId) return silenceMs
+    if (this.#isAssistant) return undefined
+    return this.hasUnsent ? silenceMs : personsSilenceMs
   }
 
   #waitForAnswer(): void {

@@ -14,19 +14,20 @@ import { AppConfig } from '../../kernel/app_config'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { inHome } from '../../kernel/scope'
-import { settings } from '../../kernel/settings'
 import type { Value } from '../../kernel/state'
 import { LifeCycle } from '../../platform/life_cycle'
 import { type OpenSocket, type SocketAddress, TextSockets } from '../../platform/text_sockets'
 import { Choices } from '../../storage/choices'
 import { SessionUseCase } from '../session/session_use_case'
 import { TokenStorageUseCase } from '../session/token_storage_use_case'
+import { findChatAddress, type TokenParts } from './chat_address'
 import { ChatDelivery } from './chat_delivery'
 import { readChatEvent } from './chat_event'
 import { receivedEntry, sentEntry, type WsEventLogEntry } from './chat_log'
-import { type ChatMessageModel, newId } from './chat_message'
+import type { ChatMessageModel } from './chat_message'
 import { ChatSessionDbProvider, type ChatSessionModel, SupportChatDbProvider, sessionLifetimeMs } from './chat_stores'
 import { Conversation } from './conversation'
+import { CurrentSession, type CurrentSessionParts } from './current_session'
 import { toMessages } from './join_history'
 import { hasUnsentMessages } from './left_over_messages'
 import { SupportChatApiProvider } from './support_chat_api_provider'
@@ -37,13 +38,11 @@ import { type ConnectionState, SupportChatWsProvider } from './support_chat_ws_p
 export type SupportChatErrorType =
   'notAuthenticated' | 'connectionLost' | 'authFailure' | 'responseTimeout' | 'handoverFailed' | 'cancelHandoverFailed'
 
-export interface SupportChatParts {
+export interface SupportChatParts extends TokenParts, Omit<CurrentSessionParts, 'lifetimeMs'> {
   readonly openSocket: OpenSocket
   readonly ask: Ask
   readonly messages: Pick<SupportChatDbProvider, 'getMessages' | 'save' | 'deleteAll'>
-  readonly sessions: Pick<ChatSessionDbProvider, 'getAll' | 'save' | 'delete'>
   readonly tokens: Pick<TokenStorageUseCase, 'getStoredUserId' | 'read' | 'getExpiration'>
-  readonly session: Pick<SessionUseCase, 'accessToken' | 'renew'>
   readonly online: Value<boolean>
   /** Whether the phone has any network. */
   readonly signal: Value<boolean>
@@ -53,7 +52,6 @@ export interface SupportChatParts {
 }
 
 const historySilenceMs = 5000
-const tokenIsOldMs = 60_000
 const longAwayMs = 30_000
 const doubleTapMs = 500
 
@@ -80,26 +78,25 @@ export class SupportChatUseCase {
   )
 
   readonly #error = new BehaviorSubject<SupportChatErrorType | undefined>(undefined)
-  readonly #isReady = new BehaviorSubject(false)
   readonly #eventLog = new BehaviorSubject<readonly WsEventLogEntry[]>([])
   readonly #opened = new Disposables()
   readonly #conversation: Conversation
+  readonly #session: CurrentSession
   readonly #streaming: SupportChatStreamingHandler
   readonly #handover: SupportChatHandoverHandler
   readonly #line: SupportChatWsProvider
   readonly #delivery: ChatDelivery
-  #session: ChatSessionModel | undefined
-  #email = ''
-  #preparing: Promise<void> | undefined
   #isOpen = false
-  /** An earlier line has opened this session at the service. */
-  #isRestored = false
   #isTokenRefused = false
 
   constructor(private readonly parts: SupportChatParts) {
     this.#conversation = new Conversation(parts.messages)
+    const lifetimeMs = parts.choices.of(sessionLifetimeMs)
+    this.#session = new CurrentSession(this.#conversation, { ...parts, lifetimeMs })
     this.#streaming = new SupportChatStreamingHandler(this.#conversation)
-    this.#handover = new SupportChatHandoverHandler(this.#conversation, handoverId => this.#keep({ handoverId }))
+    this.#handover = new SupportChatHandoverHandler(this.#conversation, handoverId =>
+      this.#session.keep({ handoverId }),
+    )
     this.#line = new SupportChatWsProvider(parts.openSocket, () => this.#findAddress(), {
       onConnected: () => this.#onConnected(),
       onText: text => this.#onText(text),
@@ -116,7 +113,7 @@ export class SupportChatUseCase {
       handoverState: this.#handover.state,
       write: message => this.#write(message),
       readHistory: () => this.#readHistory(),
-      onAnswered: () => this.#keep({ lastActivityAtMs: Date.now() }),
+      onAnswered: () => this.#session.keep({ lastActivityAtMs: Date.now() }),
       onTimeout: () => this.#error.next('responseTimeout'),
     })
     this.#opened.add(this.#conversation.messages.subscribe(() => this.#noteUnsent()))
@@ -136,11 +133,6 @@ export class SupportChatUseCase {
   /** Oldest first. */
   get messages(): Value<readonly ChatMessageModel[]> {
     return this.#conversation.messages
-  }
-
-  /** Whether what the phone has kept of the conversation is there. */
-  get isReady(): Value<boolean> {
-    return this.#isReady
   }
 
   get connection(): Value<ConnectionState> {
@@ -174,7 +166,7 @@ export class SupportChatUseCase {
   }
 
   get currentSession(): ChatSessionModel | undefined {
-    return this.#session
+    return this.#session.value
   }
 
   /** The chat is open. What the phone has kept shows before anything is asked for. */
@@ -200,7 +192,7 @@ export class SupportChatUseCase {
     if (text.trim() === '' || this.#isSlip(text)) return
     this.#error.next(undefined)
     if (!(await this.#prepare())) return
-    this.#keep({ lastActivityAtMs: Date.now() })
+    this.#session.keep({ lastActivityAtMs: Date.now() })
     this.#delivery.send(text)
     this.#connectIfDown()
   }
@@ -214,17 +206,19 @@ export class SupportChatUseCase {
   }
 
   async submitMessageFeedback(messageId: string, isPositive: boolean): Promise<void> {
-    if (!this.#session) return
+    const session = this.#session.value
+    if (!session) return
     const [rating, word] = isPositive ? [5, 'good'] : [1, 'bad']
-    await this.parts.ask(submitFeedback(this.#session.id, messageId, rating, `${messageId} ${word}`))
+    await this.parts.ask(submitFeedback(session.id, messageId, rating, `${messageId} ${word}`))
     this.#conversation.update(messageId, () => ({ feedbackRating: rating }))
   }
 
   async requestHandover(): Promise<void> {
-    if (!this.#session) return
+    const session = this.#session.value
+    if (!session) return
     this.#error.next(undefined)
     try {
-      this.#handover.noteRequest(await this.parts.ask(initiateHandover(this.#session.id, this.#session.userId)))
+      this.#handover.noteRequest(await this.parts.ask(initiateHandover(session.id, session.userId)))
     } catch (error) {
       // The service may have called somebody, and only its answer got lost.
       if (AppFailure.from(error).kind !== 'refused') await this.#delivery.check('after silence')
@@ -235,7 +229,7 @@ export class SupportChatUseCase {
   }
 
   async cancelHandover(): Promise<void> {
-    const id = this.#session?.handoverId
+    const id = this.#session.value?.handoverId
     this.#error.next(undefined)
     try {
       if (!id) throw new AppFailure('unexpected', 'Nobody knows which hand-over it is')
@@ -261,8 +255,7 @@ export class SupportChatUseCase {
     this.#delivery.reset()
     this.#conversation.remove(() => true)
     this.#handover.reset()
-    if (this.#session) await this.parts.sessions.delete(this.#session.id)
-    this.#session = undefined
+    await this.#session.forget()
     this.#error.next(undefined)
     await this.#start()
   }
@@ -291,72 +284,20 @@ export class SupportChatUseCase {
     if (!this.#isOpen && !this.#delivery.hasUnsent) this.#line.close()
   }
 
-  /** Gives whether there is a session. One that has run out makes room for a new one. */
+  /** Gives whether there is a session. */
   async #prepare(): Promise<boolean> {
-    if (this.#session && !this.#isExpired(this.#session)) return true
-    this.#preparing ??= this.#chooseSession().finally(() => {
-      this.#preparing = undefined
-    })
     try {
-      await this.#preparing
+      await this.#session.ensure()
+      return true
     } catch (error) {
       this.#log('Failed to initialize chat', error)
       this.#error.next('notAuthenticated')
+      return false
     }
-    this.#isReady.next(true)
-    return this.#session !== undefined
-  }
-
-  async #chooseSession(): Promise<void> {
-    const { tokens, sessions, messages } = this.parts
-    const [userNumber, email] = await Promise.all([tokens.getStoredUserId(), tokens.read('email')])
-    if (userNumber === undefined || !email) throw new Error('Nobody is signed in')
-    this.#email = email
-    const userId = String(userNumber)
-    const [known, kept] = await Promise.all([sessions.getAll(), messages.getMessages()])
-    const live = known.filter(session => !this.#isExpired(session))
-    const found = live.find(session => session.userId === userId)
-    const session = found ?? this.#newSession(userId)
-    const isLive = ({ sessionId }: ChatMessageModel) => live.some(({ id }) => id === sessionId)
-    // Who was without a signal for days still wants an answer.
-    const unsent = kept.filter(message => !isLive(message) && message.delivery && message.userId === userId)
-    const gone = kept.filter(message => !isLive(message) && !unsent.includes(message))
-    this.#isRestored = found !== undefined
-    this.#session = session
-    // An app that is closed may have sent what it had no time to note.
-    const own = [...unsent, ...kept.filter(({ sessionId }) => sessionId === session.id)]
-    this.#conversation.open(
-      session,
-      own.map(message => (message.delivery ? { ...message, delivery: 'mayBeLost' } : message)),
-    )
-    const expired = known.filter(each => !live.includes(each))
-    await Promise.all([
-      sessions.save(session),
-      messages.deleteAll(gone.map(({ id }) => id)),
-      ...expired.map(({ id }) => sessions.delete(id)),
-    ])
-  }
-
-  #newSession(userId: string): ChatSessionModel {
-    return { id: newId(), userId, createdAtMs: Date.now(), lastActivityAtMs: Date.now() }
-  }
-
-  #isExpired({ lastActivityAtMs }: ChatSessionModel): boolean {
-    return Date.now() - lastActivityAtMs > this.parts.choices.of(sessionLifetimeMs).value
-  }
-
-  #keep(change: Partial<ChatSessionModel>): void {
-    if (!this.#session) return
-    const isSame = Object.entries(change).every(
-      ([key, value]) => this.#session?.[key as keyof ChatSessionModel] === value,
-    )
-    if (isSame) return
-    this.#session = { ...this.#session, ...change }
-    void this.parts.sessions.save(this.#session)
   }
 
   #noteUnsent(): void {
-    if (!this.#session) return
+    if (!this.#session.value) return
     const { choices } = this.parts
     const hasUnsent = this.#delivery.hasUnsent
     if (hasUnsent !== choices.of(hasUnsentMessages).value) choices.set(hasUnsentMessages, hasUnsent)
@@ -364,14 +305,14 @@ export class SupportChatUseCase {
   }
 
   #onConnected(): void {
-    this.#isRestored = true
+    this.#session.isRestored = true
     this.#isTokenRefused = false
     if (this.#error.value === 'connectionLost' || this.#error.value === 'authFailure') this.#error.next(undefined)
     this.#delivery.onConnected()
   }
 
   #onBack(): void {
-    if (!this.#session || (!this.#isOpen && !this.#delivery.hasUnsent)) return
+    if (!this.#session.value || (!this.#isOpen && !this.#delivery.hasUnsent)) return
     this.#error.next(undefined)
     if (this.#line.state.value === 'connected') void this.#delivery.check('after silence')
     else void this.#line.connectAnew()
@@ -379,7 +320,7 @@ export class SupportChatUseCase {
 
   /** Phones cut the lines of apps that nobody looks at, and don't tell. */
   #onResumed(awayMs: number): void {
-    if (!this.#isOpen || !this.#session || !this.parts.online.value) return
+    if (!this.#isOpen || !this.#session.value || !this.parts.online.value) return
     if (this.#line.state.value === 'connected' && awayMs < longAwayMs) return
     this.#error.next(undefined)
     void this.#line.connectAnew()
@@ -391,22 +332,26 @@ export class SupportChatUseCase {
     if (this.parts.isLogging()) this.#eventLog.next([...this.#eventLog.value, receivedEntry(event, text)])
     if (event.type === 'greeting' && event.content) this.#conversation.add({ text: event.content, sender: 'support' })
     if (event.type === 'info' && event.content) this.#conversation.add({ text: event.content, sender: 'system' })
+    // The answer that was begun is gone, and the user shall know.
+    if (event.type === 'error') this.#error.next('responseTimeout')
     this.#streaming.handle(event)
     this.#handover.handle(event)
     this.#delivery.onEvent(event)
   }
 
   #write({ text }: ChatMessageModel): void {
-    if (!this.#session) return
-    const { id, userId } = this.#session
+    const { value: session, email } = this.#session
+    if (!session) return
+    const { id, userId } = session
     const misc = { app_version: AppConfig.version, platform: 'android' }
-    this.#line.send({ session_id: id, user_id: userId, message: text, email: this.#email, misc })
+    this.#line.send({ session_id: id, user_id: userId, message: text, email, misc })
     if (this.parts.isLogging()) this.#eventLog.next([...this.#eventLog.value, sentEntry(id, userId, text)])
   }
 
   async #readHistory(): Promise<readonly ChatMessageModel[] | undefined> {
-    if (!this.#session) return undefined
-    const { id: sessionId, userId } = this.#session
+    const session = this.#session.value
+    if (!session) return undefined
+    const { id: sessionId, userId } = session
     try {
       const history = await this.parts.ask(getConversationHistory(sessionId, historySilenceMs))
       this.#handover.follow(history.summary.current_state)
@@ -420,29 +365,12 @@ export class SupportChatUseCase {
     }
   }
 
-  async #findAddress(): Promise<SocketAddress> {
-    const token = await this.#findToken()
-    const url = `${settings.supportChatUrl.replace(/^http/, 'ws')}/api/v4/ws/chat`
-    return {
-      url: this.#isRestored ? `${url}?restore=true` : url,
-      headers: { Authorization: `Bearer ${token}`, 'X-API-Key': settings.supportChatKey },
-      protocols: ['support-chat.v4', `bearer.${toWord(token)}`, `key.${toWord(settings.supportChatKey)}`],
-    }
-  }
-
-  async #findToken(): Promise<string> {
-    const { session, tokens } = this.parts
-    const expiration = (await tokens.getExpiration()) ?? Number.POSITIVE_INFINITY
-    if (this.#isTokenRefused || expiration - Date.now() < tokenIsOldMs) {
-      await session.renew().catch(error => this.#log('The chat goes on with an old token', error))
-    }
-    return session.accessToken ?? ''
+  #findAddress(): Promise<SocketAddress> {
+    const { isRestored } = this.#session
+    return findChatAddress(this.parts, { isRestored, isTokenRefused: this.#isTokenRefused })
   }
 
   #log(what: string, error: unknown): void {
     AppLogger.i(`[SupportChat/SupportChatUseCase] ${what}: ${error}`)
   }
 }
-
-/** Subprotocols may hold few signs besides letters. */
-const toWord = (text: string) => btoa(text).replaceAll('+', '-').replaceAll('/', '_').replaceAll('=', '')

@@ -59,6 +59,13 @@ export const accountTexts = defineTexts({
   appSettingsDateSection: 'Group the gallery by day',
   appSettingsMeasurementUnit: 'Units',
   measurementUnit: { imperial: 'Fahrenheit, feet, miles', metric: 'Celsius, meters, kilometers' },
+  appSettingsGalleryModeTitle: 'Panoramas in the gallery',
+  appSettingsGalleryModes: {
+    instant: 'One part after the other',
+    triggeredzone: 'Only the part with the animal',
+    panoramic: 'Keep turning',
+    smooth: 'Turn from part to part',
+  },
 
   notificationSettingTitle: 'Notifications',
   pushNotifications: 'Notifications on this account',

@@ -7,10 +7,10 @@ import { BiometryUseCase } from '../../domain/session/biometry_use_case'
 import { AppFailure } from '../../kernel/failure'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
-import { measurementUnits } from '../../models/view_choices'
+import { galleryModes, measurementUnits } from '../../models/view_choices'
 import { LifeCycle } from '../../platform/life_cycle'
 import { useChoice } from '../../storage/choices'
-import { areBoxesShown, isGroupedByDay, measurementUnit } from '../../storage/view_choices'
+import { areBoxesShown, galleryMode, isGroupedByDay, measurementUnit } from '../../storage/view_choices'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { PageTabs } from '../../widgets/frames/page_tabs'
@@ -109,6 +109,8 @@ function DisplayTab() {
   const flags = useInstance(Gatekeeper)
   const hasBoxes = useValue(flags.told, () => flags.isRegionFeatureOn('animal_recognition'))
   const [unit, setUnit] = useChoice(measurementUnit)
+  const mayPanoramasMove = useValue(flags.told, () => flags.isOn('gallery360Animation'))
+  const [mode, setMode] = useChoice(galleryMode)
   const boxes = useSwitch(areBoxesShown, 'Profile_Settings_Bounding Box')
   const days = useSwitch(isGroupedByDay, 'Gallery Date Grouping')
   return (
@@ -127,6 +129,19 @@ function DisplayTab() {
       <RowGroup title={texts.appSettingsBoundingBox}>
         {hasBoxes && <SwitchRow name={texts.appSettingsShowBoundingBox} {...boxes} />}
         <SwitchRow name={texts.appSettingsDateSection} {...days} />
+        {mayPanoramasMove && (
+          <ChoiceRow
+            name={texts.appSettingsGalleryModeTitle}
+            value={mode}
+            options={galleryModes}
+            textOf={each => texts.appSettingsGalleryModes[each]}
+            onChange={async chosen => {
+              analytics.track('Gallery Mode_Change_saved', { Action: texts.appSettingsGalleryModes[chosen] })
+              setMode(chosen)
+            }}
+            testId="gallery-mode"
+          />
+        )}
       </RowGroup>
     </>
   )

@@ -1,9 +1,8 @@
 import { findLinkedCamera } from '../../domain/devices/linked_camera'
 import { appLink, isOpenAppLink, leaveOpenPages } from '../../domain/home/app_link'
 import { readPushLinkTo, trackPushOpening } from '../../domain/home/push_link'
-import { LiveViewUseCase } from '../../domain/live_view/live_view_use_case'
 import { Router } from '../../kernel/router'
-import { liveViewRoute } from '../live_view/live_view_routes'
+import { type LiveViewArgument, liveViewRoute } from '../live_view/live_view_routes'
 import { LiveViewFlow } from './actions/live_view_flow'
 import { camerasRoute } from './cameras_routes'
 
@@ -21,8 +20,9 @@ export const appLinks = [
       trackPushOpening(get, link)
       const camera = await findLinkedCamera(get, link.deviceId)
       if (!camera) return
-      const isInSight = get(Router).currentRoutePath === liveViewRoute.path
-      if (isInSight && get(LiveViewUseCase).running?.cameraId === camera.id) return
+      const top = get(Router).pages.value.at(-1)
+      const isWatched = top?.path === liveViewRoute.path && (top.argument as LiveViewArgument).camera.id === camera.id
+      if (isWatched) return
       // It ends when the user has seen enough, and the next link needn't wait for that.
       void get(LiveViewFlow).start(camera)
     },

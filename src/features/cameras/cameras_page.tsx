@@ -4,8 +4,8 @@ import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { type CameraRow, type GroupContainer, toRows } from '../../domain/devices/group_container'
-import { RevealedDevice } from '../../domain/devices/revealed_device'
 import { SharingNews } from '../../domain/devices/sharing_news'
+import { DeviceInSight } from '../../domain/home/device_in_sight'
 import type { CamerasPageCommandArg } from '../../domain/home/entry_step'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
@@ -144,15 +144,15 @@ function Devices({ container }: { container: GroupContainer }) {
     if (isGrouped && areGroupsMissing) feedback.showMessage(texts.cameraLoadGroupsError, { type: 'error' })
   }, [isGrouped, areGroupsMissing, feedback])
   const rows = useMemo(() => toRows(container, isGrouped, closed), [container, isGrouped, closed])
-  const revealed = useValue(useInstance(RevealedDevice).id)
+  const wanted = useValue(useInstance(DeviceInSight).wanted)
   useEffect(() => {
     // It may be among those that the user doesn't look at just now.
-    const isHidden = container.cameras.some(({ id }) => id === revealed) && !rows.some(row => isRowOf(row, revealed))
+    const isHidden = container.cameras.some(({ id }) => id === wanted) && !rows.some(row => isRowOf(row, wanted))
     if (!isHidden) return
     if (container.selectedGroups.length > 0) bloc.selectGroup()
-    const holder = container.allGroups.find(({ devices }) => devices.includes(revealed ?? ''))
+    const holder = container.allGroups.find(({ devices }) => devices.includes(wanted ?? ''))
     choices.change(closedGroups, ids => ids.filter(id => id !== holder?.id))
-  }, [revealed, rows, container, bloc, choices])
+  }, [wanted, rows, container, bloc, choices])
   const scroller = useRef<HTMLDivElement>(null)
   const analytics = useInstance(AnalyticsUseCase)
   const noteOpening = useCallback(

@@ -15,6 +15,7 @@ import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { AnimatedImageWidget } from '../../widgets/states/animated_image_widget'
 import { galleryTexts } from './gallery_texts'
 import styles from './gallery_tile.module.css'
+import { PanoramaPicture } from './panorama_picture'
 import type { GalleryViewMode } from './tile_sizes'
 
 interface GalleryTileProps {
@@ -53,6 +54,7 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
       onImageExpired={() => onExpired(item)}
     />
   )
+  const Moving = isPanoramic(item) ? PanoramaPicture : AnimatedImageWidget
   const mayFavorite = !item.device || hasPermission(item.device, 'favoritePhoto')
   return (
     <div
@@ -69,7 +71,7 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
         aria-pressed={isChosen}
         onClick={() => onOpen(item)}
       >
-        {pictures.length > 1 ? <AnimatedImageWidget count={pictures.length} image={picture} /> : picture(0)}
+        {pictures.length > 1 ? <Moving count={pictures.length} image={picture} /> : picture(0)}
         {isFilm && (
           <span className={styles.play} {...marked('gallery_video_playicon')}>
             <Icon of={Play} size={isLarge ? 36 : 24} isFilled />

@@ -36,9 +36,11 @@ export function ForeignCamerasTab({ cameras, source }: ForeignCamerasTabProps) {
           ignoreConnectivity
         />
       )}
-      {cameras.map(camera => (
-        <ForeignCamera key={camera.id} camera={camera} source={source} />
-      ))}
+      <div className={styles.foreign}>
+        {cameras.map(camera => (
+          <ForeignCamera key={camera.id} camera={camera} source={source} />
+        ))}
+      </div>
     </>
   )
 }

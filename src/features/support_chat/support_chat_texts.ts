@@ -18,7 +18,7 @@ export const supportChatTexts = defineTexts({
     notAuthenticated: 'The support doesn’t know you. Tap to try again.',
     authFailure: 'The support doesn’t know you. Tap to try again.',
     connectionLost: 'No connection to the support. Tap to try again.',
-    responseTimeout: 'No answer came. Tap to look again.',
+    responseTimeout: 'No answer came. Ask again, or tap to look for it.',
     handoverFailed: 'Nobody could be called. Try again in a moment.',
     cancelHandoverFailed: 'That wasn’t cancelled. Try again.',
   },

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import styles from './flag.module.css'
 
 const folder = '../../../node_modules/country-flag-icons/3x2'
@@ -7,17 +8,25 @@ const files = import.meta.glob<string>('../../../node_modules/country-flag-icons
   import: 'default',
 })
 
-/** The country's flag, fetched when it comes into sight. Until then, and offline, its two letters hold the place. */
+/** The country's flag, fetched when it comes into sight. Offline its two letters stand in its place. */
 export function Flag({ country }: { readonly country: string }) {
+  const [missing, setMissing] = useState<string>()
+  if (missing === country) {
+    return (
+      <span className={styles.flag} aria-hidden="true">
+        {country}
+      </span>
+    )
+  }
   return (
     <img
       className={styles.flag}
       src={files[`${folder}/${country}.svg`]}
-      alt={country}
-      aria-hidden="true"
+      alt=""
       loading="lazy"
       width={32}
       height={24}
+      onError={() => setMissing(country)}
     />
   )
 }

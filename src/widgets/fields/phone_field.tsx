@@ -62,8 +62,8 @@ export function PhoneField({
     const at = input.current?.selectionStart ?? typed.length
     const before = digitsOf(typed.slice(0, at))
     const after = digitsOf(typed.slice(at))
-    // Who deletes a bracket or a blank means the digit before it.
-    const isStuck = typed.length < entry.text.length && before + after === digitsOf(entry.text)
+    // Who deletes a bracket or a blank means the digit before it. Whole numbers put in anew lack them all.
+    const isStuck = typed.length === entry.text.length - 1 && before + after === digitsOf(entry.text)
     const kept = isStuck ? before.slice(0, -1) : before
     caret.current = after === '' ? undefined : kept.length
     show(enterPhone(isStuck ? kept + after : typed, entry.country))

@@ -1,7 +1,6 @@
 import { Users } from 'lucide-react'
 import { useLayoutEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { RevealedDevice } from '../../domain/devices/revealed_device'
 import { ShareInvitesBloc } from '../../domain/devices/share_invites_bloc'
 import { DeviceInSight } from '../../domain/home/device_in_sight'
 import { Feedback } from '../../kernel/feedback'
@@ -69,17 +68,12 @@ interface InviteProps {
 
 function Invite({ invite, place }: InviteProps) {
   const bloc = useInstance(ShareInvitesBloc)
-  const revealed = useInstance(RevealedDevice)
+  const inSight = useInstance(DeviceInSight)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
-  const inSight = useInstance(DeviceInSight)
   const [answer, setAnswer] = useState<'Accept' | 'Decline'>()
   const { physicalDeviceIdentifier: id, originalDeviceIdentifier: imei, name, ownerUser } = invite
 
-  const accept = async () => {
-    await bloc.acceptShareInvite(id)
-    inSight.want(id)
-  }
   const give = async (given: 'Accept' | 'Decline', work: () => Promise<void>, refusal: string) => {
     if (answer) return
     analytics.track(`Device share Request Notification_${given}`, {
@@ -91,7 +85,7 @@ function Invite({ invite, place }: InviteProps) {
     try {
       await work()
       if (given === 'Decline') return
-      revealed.id.next(id)
+      inSight.want(id)
       feedback.showMessage(texts.accepted(name), { type: 'successful' })
     } catch (error) {
       setAnswer(undefined)
@@ -122,7 +116,9 @@ function Invite({ invite, place }: InviteProps) {
         <Button
           isWorking={answer === 'Accept'}
           disabled={answer === 'Decline'}
-          onClick={() => void give('Accept', accept, texts.cameraSharingShareAcceptErrorMessage)}
+          onClick={() =>
+            void give('Accept', () => bloc.acceptShareInvite(id), texts.cameraSharingShareAcceptErrorMessage)
+          }
         >
           {texts.actionAccept}
         </Button>

@@ -3,7 +3,6 @@ import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useSta
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { BreadCrumbProvider } from '../../../domain/devices/bread_crumb_provider'
 import type { CameraRow } from '../../../domain/devices/group_container'
-import { RevealedDevice } from '../../../domain/devices/revealed_device'
 import { DeviceInSight } from '../../../domain/home/device_in_sight'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
@@ -147,22 +146,16 @@ export function CameraList(props: CameraListProps) {
   }, [virtualizer, opened, rows])
   const inSight = useInstance(DeviceInSight)
   const wanted = useValue(inSight.wanted)
+  const [newId, setNewId] = useState<string>()
+  // After each drawing: a list that has just come in gets hold of what scrolls it only with the next one.
   useEffect(() => {
-    const at = wanted === undefined ? -1 : rows.findIndex(row => row.kind === 'camera' && row.camera.id === wanted)
+    if (wanted === undefined || !virtualizer.scrollElement) return
+    const at = rows.findIndex(row => row.kind === 'camera' && row.camera.id === wanted)
     if (at < 0) return
     virtualizer.scrollToIndex(at, { align: 'start' })
+    setNewId(wanted)
     inSight.want(undefined)
-  }, [virtualizer, inSight, wanted, rows])
-  const revealed = useInstance(RevealedDevice)
-  const revealedId = useValue(revealed.id)
-  const [newId, setNewId] = useState<string>()
-  useEffect(() => {
-    const at = rows.findIndex(row => row.kind === 'camera' && row.camera.id === revealedId)
-    if (at < 0) return
-    virtualizer.scrollToIndex(at, { align: 'center' })
-    setNewId(revealedId)
-    revealed.id.next(undefined)
-  }, [virtualizer, rows, revealed, revealedId])
+  })
   useEffect(
     () => () => {
       place.scrollOffset = virtualizer.scrollOffset ?? 0

@@ -37,7 +37,7 @@ export class CopySharedUseCase {
       })
       return copies.length === images.length ? 'copied' : 'copiedWithoutPhotos'
     } catch (error) {
-      AppLogger.e('Failed to copy the photos of a shared marker', error)
+      AppLogger.d(`Failed to copy the photos of a shared marker: ${error}`)
       return 'copiedWithoutPhotos'
     }
   }

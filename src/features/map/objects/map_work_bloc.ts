@@ -251,7 +251,7 @@ export class MapWorkBloc {
       const details = await store.load(markerId)
       show(() => ready(details))
     } catch (error) {
-      AppLogger.e(`MapMarkerBloc: error fetching ${kind} details`, error)
+      AppLogger.d(`MapMarkerBloc: error fetching ${kind} details: ${error}`)
       show(former => failed(AppFailure.from(error), former))
     }
   }

@@ -28,7 +28,7 @@ export function useShareObject(): (markerId: string, kind: string) => Promise<vo
         await navigator.clipboard.writeText(message)
         feedback.showMessage(texts.linkCopied, { type: 'successful' })
       } catch (error) {
-        AppLogger.e('Error sharing marker', error)
+        AppLogger.d(`Error sharing marker: ${error}`)
         feedback.showFailure(error, texts.notShared)
       }
     },

@@ -126,7 +126,7 @@ export function OtherOptions({ camera, plan, onDone }: OtherOptionsProps) {
   const ways = usePlanWays(camera, plan)
   const open = async () => {
     analytics.track('Change Plan_Other Options', camera)
-    const choice = await feedback.sheet(OtherOptionsSheet, ways.isRunning)
+    const choice = await feedback.sheet(OtherOptionsSheet, ways.isRunning && !ways.isOnTrial)
     if (choice === 'remove') await ways.remove()
     else if (choice === 'pause' && (await ways.pause())) onDone()
   }

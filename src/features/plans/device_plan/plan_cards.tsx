@@ -64,7 +64,9 @@ export function PlanCards(props: DevicePlanProps) {
                   {texts.redeemCode}
                 </Button>
               )}
-              {ways.isRunning && <Button onClick={() => void ways.pause()}>{texts.pausePlan}</Button>}
+              {ways.isRunning && !ways.isOnTrial && (
+                <Button onClick={() => void ways.pause()}>{texts.pausePlan}</Button>
+              )}
             </div>
           )}
         </Card>

@@ -26,6 +26,7 @@ export function usePlanWays(camera: AppCameraModel, plan: CameraPlanModel | unde
   const isRunning = running.includes(status)
   return {
     isRunning,
+    isOnTrial: status === 'trialPeriod',
     isPaused: status === 'reactivation',
     canPause: pausable.includes(status),
     /** Also to change a pause. Says whether it is as the user wants it now. */

@@ -83,7 +83,7 @@ export default function PlansPage() {
               key={camera.id}
               name={wordsOf(known.get(camera.id), camera)}
               value={camera.name}
-              hint={isLiveViewTimeLow(camera.subscription) ? texts.fewLiveMinutes : undefined}
+              hint={!camera.isForeign && isLiveViewTimeLow(camera.subscription) ? texts.fewLiveMinutes : undefined}
               onOpen={() => {
                 analytics.track('Profile_Plan_Device Selected', { 'Device Model Name': camera.name })
                 void router.push(cameraPlanInfoRoute, { camera })

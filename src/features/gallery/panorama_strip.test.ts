@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest'
+import { placeInStrip } from './panorama_strip'
+
+test('the part in sight, the next one and the one before always stand side by side', () => {
+  for (const length of [4, 6]) {
+    for (let step = 0; step < 20; step++) {
+      const places = Array.from({ length }, (_, index) => placeInStrip(index, step, length))
+      for (const near of [step - 1, step, step + 1]) expect(places[(near + length) % length]).toBe(near)
+    }
+  }
+})

@@ -1,0 +1,18 @@
+import { expect, it, vi } from 'vitest'
+import { incomingLinks } from './incoming_links'
+
+it('hears how an open app is opened once more, but not what its own address has told already', () => {
+  vi.useFakeTimers({ toFake: ['performance'] })
+  let launch: (launch: { targetURL?: string }) => void = () => {}
+  vi.stubGlobal('navigator', {})
+  vi.stubGlobal('launchQueue', { setConsumer: (consumer: typeof launch) => (launch = consumer) })
+  const links: string[] = []
+  const hearing = incomingLinks.subscribe(link => links.push(link))
+  launch({ targetURL: 'https://app/open-app?id=1' })
+  vi.advanceTimersByTime(5000)
+  for (const targetURL of ['https://app/', 'https://app/open-app?id=2']) launch({ targetURL })
+  launch({})
+  expect(links).toEqual(['https://app/open-app?id=2'])
+  hearing.unsubscribe()
+  vi.useRealTimers()
+})
