@@ -112,7 +112,12 @@ export default function FeedingTimePage({ argument: { camera, of }, close }: Pag
       }
     >
       <div className={styles.parts}>
-        <Start feeder={feeder} time={time} onChange={change} />
+        <Start
+          feeder={feeder}
+          time={time}
+          onChange={change}
+          onClockClosed={isPicked => slot && track(isPicked ? 'Starttime_OK' : 'Starttime_Cancel')}
+        />
         <Duration
           seconds={time.seconds}
           onChange={change => setTime(now => ({ ...now, seconds: change(now.seconds) }))}
@@ -169,15 +174,17 @@ interface StartProps {
   readonly feeder: AppCameraModel
   readonly time: FeedingTime
   readonly onChange: (time: FeedingTime) => void
+  readonly onClockClosed: (isPicked: boolean) => void
 }
 
-function Start({ feeder, time, onChange }: StartProps) {
+function Start({ feeder, time, onChange, onClockClosed }: StartProps) {
   const feedback = useInstance(Feedback)
   const bloc = useInstance(FeederProgramBloc)
   const isPlaced = hasValidLocation(feeder)
   const pickTime = async () => {
     const initialTime = Temporal.PlainTime.from(time.time)
     const picked = await feedback.dialog(TimePickerDialog, { helpText: texts.startTime, initialTime })
+    onClockClosed(picked !== undefined)
     if (picked) onChange({ ...time, selection: 'selectTime', time: { hour: picked.hour, minute: picked.minute } })
   }
   const chooseSun = (selection: TimeSlotSelection) =>
