@@ -14,28 +14,16 @@ import { useInstance, useRouter } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { hasBatteryForUpdate } from '../../../models/camera/battery'
-import type { ChangedEvent } from '../../../models/camera/changed_event'
 import { isCalibrating } from '../../../models/feeders/feeder_calibration'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { HopperFull } from '../../../widgets/icons/assets/feeder'
 import { Button } from '../../../widgets/touch/button'
 import { calibrationRoute, feedNowRoute, feedUsageRoute, fillHopperRoute } from '../feeders_routes'
 import { feederCardTexts as texts } from './feeder_card_texts'
+import { hindranceOf } from './hindrance'
 
 interface ButtonProps {
   readonly camera: AppCameraModel
-}
-
-/** What keeps a feeder from feeding now. Asked all the same, it might do so later, and a second time. */
-export function hindranceOf(
-  { name, battery, feederDeviceState = 'connected' }: AppCameraModel,
-  events: readonly ChangedEvent[],
-): string | undefined {
-  if (battery === 'unknown' || battery === 'level5') return texts.batteryTooLow(name)
-  if (events.includes('pendingFW')) return texts.updating(name)
-  if (events.includes('feederNoMotorDetected')) return texts.noMotor(name)
-  if (feederDeviceState === 'disconnected') return texts.noSignal(name)
-  return feederDeviceState === 'connected' ? undefined : texts.busy(name)
 }
 
 /** One feeding at a time: until its end is known there is no other. */
