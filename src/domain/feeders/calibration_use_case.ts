@@ -28,6 +28,9 @@ const begunMeasurings = userChoice('feeder_measurings', z.record(z.string(), z.b
 
 const passing: readonly FailureKind[] = ['unreachable', 'timedOut', 'outage']
 
+/** The cloud couldn't be asked. That says nothing about the feeder. */
+export const isPassing = (error: unknown): boolean => passing.includes(AppFailure.from(error).kind)
+
 type Feeder = Pick<AppCameraModel, 'id' | 'cloudId' | 'name'>
 
 interface Followed {
@@ -151,11 +154,12 @@ export class CalibrationUseCase {
     this.#unfollow(feeder.cloudId)
     try {
       await this.cloud.send(operations.cancelCalibration(feeder.cloudId))
-      if (!this.#opened.isClosed) this.follow(feeder)
     } catch (error) {
       const { code, message } = AppFailure.from(error)
       AppLogger.d(`Failed to cancel calibration ${code} ${message}`)
     }
+    // One that has been begun anew meanwhile has its own answers.
+    if (!this.#opened.isClosed && !this.#hasBegun(feeder.id)) this.follow(feeder)
   }
 
   dispose(): void {
@@ -164,10 +168,12 @@ export class CalibrationUseCase {
 
   /** Ends when the feeder has begun. What comes of it, the states tell. */
   async #measure(feeder: Feeder, request: Operation<void>): Promise<void> {
-    const former = await this.cloud.send(operations.getFeederCalibration(feeder.cloudId))
+    // An answer about what was before would pass for the end of this one.
     this.#unfollow(feeder.cloudId)
     this.#setBegun(feeder.id, true)
+    let former: FeederCalibrationStateModel | undefined
     try {
+      former = await this.cloud.send(operations.getFeederCalibration(feeder.cloudId))
       await this.cloud.send(request)
     } catch (error) {
       const failure = AppFailure.from(error)
@@ -191,6 +197,8 @@ export class CalibrationUseCase {
       const followed = this.#followed.get(cloudId)
       const hasBegun = !followed?.former || !isSameMoment(followed.former, state)
       if (!hasBegun && ageMs(followed?.since ?? 0) < beginsWithinMs) return 'again'
+      // From now on all that it says is new, also when it is the same as before and has no date.
+      if (followed && hasBegun) this.#followed.set(cloudId, { ...followed, former: undefined })
       if (isMeasuring(state) && this.#hasBegun(id) && !this.#held.has(id) && !isCalibrating(state)) {
         this.feedback.showMessage(texts.stoppedMeasuring(feeder.name))
         void this.cancel(feeder)
@@ -200,11 +208,11 @@ export class CalibrationUseCase {
       if (isMeasuring(state)) return 'again'
     } catch (error) {
       if (signal.aborted) return 'done'
-      const isPassing = passing.includes(AppFailure.from(error).kind)
-      if (isPassing) this.#lineLost.next()
-      if (isPassing && isAwaited) return 'again'
+      const isLineLost = isPassing(error)
+      if (isLineLost) this.#lineLost.next()
+      if (isLineLost && isAwaited) return 'again'
       AppLogger.d(`Failed to get calibration state for ${cloudId}: ${error}`)
-      if (!isPassing) this.#put(cloudId, 'unknown')
+      if (!isLineLost) this.#put(cloudId, 'unknown')
     }
     this.#followed.delete(cloudId)
     this.#setBegun(id, false)

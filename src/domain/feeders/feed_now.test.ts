@@ -169,6 +169,15 @@ it.each<[string, FeederStateModel, string]>([
   expect(said()).toEqual([expect.stringContaining(words)])
 })
 
+it('gives up on a feeder that the cloud says nothing of, so that it can be asked again', async () => {
+  answers = [[]]
+  await bloc.feedNow(feeder, 8, 'mid')
+  await after(590_000)
+  expect(said()).toEqual([])
+  await after(30_000)
+  expect([said(), bloc.open.value]).toEqual([[expect.stringContaining('hasn’t told')], {}])
+})
+
 it('tells the end also when the app was closed meanwhile', async () => {
   answers = [[is('feeding')]]
   await bloc.feedNow(feeder, 8, 'mid')

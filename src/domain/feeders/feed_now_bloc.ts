@@ -127,10 +127,10 @@ export class FeedNowBloc {
     for (const [id, feeding] of Object.entries(this.open.value)) {
       const feeder = this.local.cameras.find(id)
       const state = states.find(({ deviceId }) => deviceId === feeder?.cloudId)
-      if (!feeder || !state) continue
+      if (!feeder) continue
       const end = this.#sending.has(id) ? undefined : endOf(feeding, state)
       if (end) void this.#settle(feeder, end)
-      else if (!isAtRest(state.state) && feeding.is !== 'seen') this.#note(id, { ...feeding, is: 'seen' })
+      else if (state && !isAtRest(state.state) && feeding.is !== 'seen') this.#note(id, { ...feeding, is: 'seen' })
     }
   }
 
@@ -160,7 +160,8 @@ export class FeedNowBloc {
 }
 
 /** Undefined while it isn't over, or nobody can tell yet. */
-function endOf({ is, sentAt, seconds }: OpenFeeding, { state, lastFeedStatus }: FeederStateModel): End | undefined {
+function endOf({ is, sentAt, seconds }: OpenFeeding, told: FeederStateModel | undefined): End | undefined {
+  const { state, lastFeedStatus } = told ?? {}
   const age = ageMs(sentAt)
   const hasTimeLeft = age < patienceMs
   if (!isAtRest(state)) return hasTimeLeft ? undefined : 'unknown'

@@ -106,7 +106,7 @@ export class FeedNowUseCase {
     const answer = this.local.cameras.ask()
     try {
       const states = await this.cloud.send(getFeederStates(this.#followed), { signal })
-      if (signal.aborted || states.length === 0) return 'again'
+      if (signal.aborted) return 'again'
       const ids = new Map(this.local.cameras.records.value?.map(({ id, cloudId }) => [cloudId, id]))
       const fields = states.flatMap(state => {
         const id = ids.get(state.deviceId ?? Number.NaN)

@@ -13,7 +13,7 @@ export const feedProperties = (feeder: AppCameraModel, seconds?: number, speed?:
   subscription_status: planStatusOf(feeder),
   network_status: '',
   device_model: feeder.model,
-  duration: String(seconds ?? ''),
+  duration: String(seconds ?? null),
   speed: speed ?? '',
 })
 
@@ -27,7 +27,23 @@ export const alertProperties = (feeder: AppCameraModel, action?: boolean) => ({
   ...(action !== undefined && { action }),
 })
 
-/** Of refills, and of what was thrown. */
+/** Of looking at what was thrown. */
+export const usageProperties = (feeder: AppCameraModel) => ({
+  subscription_status: planStatusOf(feeder),
+  battery_level: feeder.battery,
+  network_status: feeder.simState,
+  device_model: feeder.model,
+  feed_level: feeder.feedLevel ?? 0,
+})
+
+/** Of new firmware. */
+export const firmwareProperties = (feeder: AppCameraModel) => ({
+  imei_number: feeder.imei,
+  device_name: feeder.name,
+  subscription_status: planStatusOf(feeder),
+})
+
+/** Of refills. */
 export const hopperProperties = (feeder: AppCameraModel) => ({
   subscription_level: planOf(feeder),
   subscription_status: planStatusOf(feeder),

@@ -70,12 +70,22 @@ export class FeederProgramUseCase {
     if (!this.#load.isFresh(freshForMs)) await this.loadFeederPrograms()
   }
 
+  /**
+   * `before` is for another try after one whose end nobody knows: the programs that there were before the first. What
+   * came of that is looked for, as a second program would feed as well.
+   */
   async createProgram(
     name: string,
     timeSlots: readonly FeederProgramTimeSlot[],
     feederIds: readonly number[],
+    before?: Programs,
   ): Promise<FeederProgramModel> {
-    const known = this.#list.records.value ?? []
+    const known = before ?? this.#list.records.value ?? (await this.#ask())
+    const former = before && operations.newProgram(await this.#ask(), name, before)
+    if (former) {
+      await this.#correct(former.id, former.timeSlots[0], timeSlots[0])
+      return former
+    }
     const created = await this.cloud.send(operations.createFeederProgram({ name, timeSlots, feederIds }, known))
     if (created) this.#list.add(created, known.length)
     const listed = this.#follow()
@@ -122,8 +132,24 @@ export class FeederProgramUseCase {
     this.#change(programId, ({ feeders }) => ({ feeders: feeders.filter(feeder => feeder.feederId !== feederId) }))
   }
 
-  /** Ends when the list has it. */
-  async addTimeSlot(program: FeederProgramModel, slot: FeederProgramTimeSlot): Promise<void> {
+  /**
+   * Ends when the list has it. `tried` is what was sent before without anybody knowing its end: that is looked for, as a
+   * second one would feed as well.
+   */
+  async addTimeSlot(
+    program: FeederProgramModel,
+    slot: FeederProgramTimeSlot,
+    tried: readonly FeederProgramTimeSlot[] = [],
+  ): Promise<void> {
+    if (tried.length > 0) {
+      const { timeSlots = [] } = (await this.#ask()).find(({ id }) => id === program.id) ?? {}
+      const former = timeSlots.find(
+        each =>
+          !program.timeSlots.some(({ id }) => id === each.id) &&
+          tried.some(sent => sameValue(copyOf(sent), copyOf(each))),
+      )
+      if (former) return this.#correct(program.id, former, slot)
+    }
     await this.cloud.send(operations.addTimeSlot(program, copyOf(slot)))
     await this.#follow()
   }
@@ -146,6 +172,19 @@ export class FeederProgramUseCase {
 
   dispose(): void {
     this.#opened.dispose()
+  }
+
+  /** The programs as the cloud has them now. Fails when it can't tell. */
+  #ask(): Promise<Programs> {
+    return this.cloud.send(operations.getFeederPrograms())
+  }
+
+  /** An earlier try has come through. What was chosen otherwise since then goes into it. */
+  async #correct(programId: number, former: FeederProgramTimeSlot | undefined, wanted?: FeederProgramTimeSlot) {
+    if (former?.id && wanted && !sameValue(copyOf(former), copyOf(wanted))) {
+      await this.cloud.send(operations.updateTimeSlot(programId, former.id, { ...wanted, id: former.id }))
+    }
+    await this.#follow()
   }
 
   #change(programId: number, change: (program: FeederProgramModel) => Partial<FeederProgramModel>): void {

@@ -4,7 +4,13 @@ import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { FeederWeekCalendarWidget } from '../../widgets/feeders/feeder_week_calendar_widget'
-import { CalibrateButton, FeedNowButton, FeedUsageButton, RefillButton } from './card/feeder_buttons'
+import {
+  CalibrateButton,
+  FeedNowButton,
+  FeedUsageButton,
+  RefillButton,
+  UpdateFirmwareButton,
+} from './card/feeder_buttons'
 import { feederCardTexts as texts } from './card/feeder_card_texts'
 import { feederPlannerRoute } from './feeders_routes'
 
@@ -16,15 +22,25 @@ const isAtWork = (camera: AppCameraModel): boolean =>
 
 const mayAsk = (camera: AppCameraModel): boolean => isAtWork(camera) && hasPermission(camera, 'requestOnDemand')
 
-/** New firmware comes first: it may measure otherwise. */
-const isToCalibrate = (camera: AppCameraModel, { events }: CardMoment): boolean =>
+/** Without a plan no program runs: a planner would promise what nobody feeds. */
+const mayPlan = (camera: AppCameraModel): boolean =>
+  isFeeder(camera) &&
+  camera.simState === 'activated' &&
+  (camera.hasSubscription || !camera.isPlanKnown || camera.isForeign)
+
+const isUncalibrated = (camera: AppCameraModel): boolean =>
   isFeeder(camera) &&
   !camera.isForeign &&
   camera.simState === 'activated' &&
   camera.hasSubscription &&
-  camera.isCalibrated === false &&
-  !events.includes('newFW') &&
-  !events.includes('pendingFW')
+  camera.isCalibrated === false
+
+/** New firmware comes first: it may measure otherwise. */
+const isToCalibrate = (camera: AppCameraModel, { events }: CardMoment): boolean =>
+  isUncalibrated(camera) && !events.includes('newFW') && !events.includes('pendingFW')
+
+const isToUpdate = (camera: AppCameraModel, { events }: CardMoment): boolean =>
+  isUncalibrated(camera) && events.includes('newFW') && !events.includes('pendingFW')
 
 const weekPx = 68
 const gapPx = 8
@@ -48,10 +64,11 @@ export const cardParts: readonly CardPart[] = [
   { place: 'action', key: 'refill', rank: 'first', isShown: mayAsk, Content: RefillButton },
   { place: 'action', key: 'usage', rank: 'usual', isShown: isAtWork, Content: FeedUsageButton },
   { place: 'button', key: 'calibrate', isShown: isToCalibrate, Content: CalibrateButton },
+  { place: 'button', key: 'update', isShown: isToUpdate, Content: UpdateFirmwareButton },
   {
     place: 'tap',
     key: 'planner',
-    isShown: isFeeder,
+    isShown: mayPlan,
     label: texts.openPlanner,
     load: () => feederPlannerRoute.load(),
     open: (get, camera) => void get(Router).push(feederPlannerRoute, { camera }),

@@ -1,11 +1,11 @@
-import { useEffect } from 'react'
+import { useCallback, useEffect } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { useChangedEvents } from '../../domain/devices/use_changed_events'
 import { FeedNowBloc } from '../../domain/feeders/feed_now_bloc'
 import { feedProperties } from '../../domain/feeders/feeder_analytics'
 import { lastSeconds, lastSpeed } from '../../domain/feeders/feeder_choices'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useInstance, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { FeedingSpeed } from '../../models/feeders/feeder_program'
 import { useChoice } from '../../storage/choices'
@@ -34,6 +34,14 @@ export default function FeedNowPage({ argument: { camera }, close }: PageProps<F
   const track = (event: string, chosen = speed) => analytics.track(event, feedProperties(feeder, seconds, chosen))
   // biome-ignore lint/correctness/useExhaustiveDependencies: told once for each opening
   useEffect(() => track('Feed Now'), [])
+
+  useLeaveGuard(
+    useCallback(() => {
+      const chosen = { ...feedProperties(feeder, seconds), speed: `FeedingSpeed.${speed}` }
+      analytics.track('Feed Now_Duration', chosen)
+      return true
+    }, [analytics, feeder, seconds, speed]),
+  )
 
   const feed = () =>
     feedback.runIfConnected(() => {

@@ -73,16 +73,16 @@ export class FeederDialogUseCase {
   /** From then on an alert comes when it arises, as soon as nobody is doing anything on the list. */
   start(): void {
     const { eventsByDevice } = this.crumbs
-    const causes = [eventsByDevice.pipe(), this.programs.programs.pipe()]
+    const causes = [eventsByDevice.pipe(), this.programs.programs.pipe(), this.local.cameras.records.pipe()]
     this.#opened.add(combineLatest(causes).subscribe(() => void this.#tellLater()))
     this.#opened.add(
       eventsByDevice.subscribe(() => {
         if (this.#running.length > 0) void this.programs.refreshIfOld()
       }),
     )
-    // A level that has just sunk may come with a new event.
+    // A level that has just sunk may come with a new event, and one that was refilled ends the old.
     const lowLevels = this.local.cameras.records.pipe(map(levelsRunningOut), distinctUntilChanged(), skip(1))
-    this.#opened.add(lowLevels.subscribe(levels => levels && void this.crumbs.refresh()))
+    this.#opened.add(lowLevels.subscribe(() => void this.crumbs.refresh()))
   }
 
   dispose(): void {

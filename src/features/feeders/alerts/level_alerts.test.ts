@@ -55,4 +55,6 @@ it('forgets what it has told when the hopper has been refilled', () => {
   const shown = shownAt(wednesdayNoon)
   expect(withoutRefilled(shown, [{ ...feeder, feedLevel: 20 }])).toBe(shown)
   expect(withoutRefilled(shown, [{ ...feeder, feedLevel: 21 }])).toEqual({})
+  // The report of before the refill may still be there.
+  expect(alertAt(wednesdayNoon, {}, { ...feeder, feedLevel: 100 })).toBeUndefined()
 })

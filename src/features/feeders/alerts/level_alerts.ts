@@ -10,6 +10,8 @@ import {
 import { startOfWeek } from '../../../utils/periods'
 import { unixMs } from '../../../utils/unix_time'
 
+const refilledFrom = 21
+
 export type LevelEvent = Extract<ChangedEvent, 'emptyFeedLevel' | 'lowFeedLevel'>
 /** The worse one first. */
 export const levelEvents: readonly LevelEvent[] = ['emptyFeedLevel', 'lowFeedLevel']
@@ -45,7 +47,9 @@ export function alertOf(
   shown: ShownAlerts,
   nowMs = Date.now(),
 ): LevelAlert | undefined {
-  const event = levelEvents.find(each => events.includes(each))
+  // Who has just refilled it knows better than a report of before.
+  const isRefilled = (feeder.feedLevel ?? 0) >= refilledFrom
+  const event = isRefilled ? undefined : levelEvents.find(each => events.includes(each))
   const now = clockOf(feeder, nowMs)
   const executed = event && latestFeeding(feeder, programs, now)
   if (!executed) return undefined
@@ -87,8 +91,6 @@ function momentOf(slot: FeederProgramTimeSlot, day: Temporal.PlainDate, feeder: 
   const plainTime = (slot.sunPosition && sunTime(slot.sunPosition, feeder, day)) ?? byClock
   return day.toZonedDateTime({ timeZone, plainTime })
 }
-
-const refilledFrom = 21
 
 /** How full those are that run out, in one word to compare. */
 export const levelsRunningOut = (feeders: readonly AppCameraModel[] = []): string =>

@@ -88,6 +88,28 @@ describe('the cloud is asked', () => {
   })
 })
 
+it('knows the end of a refill also when the cloud gives no dates', async () => {
+  const undated = (state: FeederCalibrationStateModel['state']) =>
+    ({ ...is(state, ''), updatedOn: undefined }) as Answer
+  calibration.hold(feeder)
+  answers = [undated('calibrated'), undated('calibrated'), undated('gettingFullLevel'), undated('calibrated')]
+  await calibration.fillHopper(feeder)
+  await pass(15_000)
+  expect(calibration.states.value.get(9)).toMatchObject({ state: 'calibrated' })
+})
+
+it('goes on telling how a feeder is when its measuring couldn’t be ended', async () => {
+  calibration.hold(feeder)
+  answers = [is('calibrated', '1'), is('gettingFullLevel', '2', 'fromFillHopper'), is('calibrated', '3')]
+  await calibration.fillHopper(feeder)
+  await pass(0)
+  expect(calibration.states.value.get(9)).toMatchObject({ state: 'gettingFullLevel' })
+  send.mockRejectedValueOnce(new AppFailure('unclear', 'on purpose'))
+  await calibration.cancel(feeder)
+  await pass(0)
+  expect(calibration.states.value.get(9)).toMatchObject({ state: 'calibrated' })
+})
+
 it('ends a refill that the app began and left, and says so; a first calibration goes on', async () => {
   const closeMeanwhile = async (type: FeederCalibrationStateModel['type']) => {
     answers = [is('calibrated', '1'), is('gettingFullLevel', '2', type)]
@@ -140,11 +162,20 @@ describe('a calibration', () => {
     expect(bloc.step.value).toBe('failedSetEmptyLevel')
   })
 
-  it('says so when the feeder can’t even be asked', async () => {
+  it('says so when the feeder refuses to measure', async () => {
     open()
     await pass(0)
-    answers = [new AppFailure('unreachable', 'on purpose')]
+    answers = [new AppFailure('refused', 'on purpose')]
     await bloc.sendEmptyLevel()
     expect(bloc.step.value).toBe('emptyLevelError')
+  })
+
+  it('takes a lost line for no failure of the hopper', async () => {
+    open()
+    await pass(0)
+    bloc.show('emptyLevel')
+    answers = [new AppFailure('unreachable', 'on purpose')]
+    await expect(bloc.sendEmptyLevel()).rejects.toMatchObject({ kind: 'unreachable' })
+    expect(bloc.step.value).toBe('emptyLevel')
   })
 })

@@ -1,6 +1,10 @@
 import { BehaviorSubject, distinctUntilChanged, map, skip } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import type { CalibrationAnswer, CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
+import {
+  type CalibrationAnswer,
+  type CalibrationUseCase,
+  isPassing,
+} from '../../../domain/feeders/calibration_use_case'
 import { calibrationErrors, lastHopperSize, usualHopperSize } from '../../../domain/feeders/feeder_choices'
 import { Disposables } from '../../../kernel/disposables'
 import type { Value } from '../../../kernel/state'
@@ -24,6 +28,9 @@ export type CalibrationEvent =
   | 'fullLevelEmptyLevel'
   | 'failedSetFullLevel'
   | 'completed'
+
+/** From these another try begins. */
+export const failedOnce: readonly CalibrationEvent[] = ['emptyLevelError', 'fullLevelError', 'insufficientDistance']
 
 const ofEmptyLevel: readonly (FeederCalibrationState | undefined)[] = [
   'gettingEmptyLevelTimedOut',
@@ -130,18 +137,24 @@ export class CalibrationBloc {
     return this.choices.of(calibrationErrors(this.feeder.id)).value
   }
 
+  /** Fails, and leaves the step as it was, when the feeder couldn't be asked: then nothing is wrong with its hopper. */
   async #measure(
     during: 'settingEmptyLevel' | 'settingFullLevel',
     failure: FeederCalibrationState,
     begin: () => Promise<void>,
   ): Promise<void> {
+    const former = this.#step.value
     if (this.#errors > 1) this.choices.set(calibrationErrors(this.feeder.id), 0)
     this.#step.next(during)
     try {
       await begin()
     } catch (error) {
       AppLogger.d(`The feeder didn’t begin to measure: ${error}`)
-      if (this.#step.value === during) this.#step.next(this.#failureOf(failure))
+      if (this.#step.value !== during) return
+      if (!isPassing(error)) return this.#step.next(this.#failureOf(failure))
+      if (failedOnce.includes(former)) this.addErrors(-1)
+      this.#step.next(former === 'fullLevelEmptyLevel' ? 'emptyLevel' : former)
+      throw error
     }
   }
 

@@ -21,7 +21,7 @@ import { Icon, type IconShape } from '../../../widgets/icons/icon'
 import { Wheel, Wheels } from '../../../widgets/pickers/wheel'
 import { Button } from '../../../widgets/touch/button'
 import type { CalibrationArgs } from '../feeders_routes'
-import { CalibrationBloc, type CalibrationEvent } from './calibration_bloc'
+import { CalibrationBloc, type CalibrationEvent, failedOnce } from './calibration_bloc'
 import styles from './calibration_page.module.css'
 import { calibrationTexts as texts } from './calibration_texts'
 import { FeedTypeRow } from './feed_type_row'
@@ -56,7 +56,9 @@ export default function FeederCalibrationPage({ close }: PageProps<CalibrationAr
   const track = useCalibrationEnds(leave)
   const hide = useHiding({ step, isHopperNotEmpty, leave, track })
   const screen = useScreen({ step, isHopperNotEmpty, setIsHopperNotEmpty, leave, track })
-  const run = (action: () => void) => () => void feedback.runIfConnected(action)
+  // A mail to support, and the way out, need no line.
+  const run = (action: () => void) => () =>
+    step === 'failedSetEmptyLevel' ? action() : void feedback.runIfConnected(action)
   return (
     <StepPage
       title={texts.calibration}
@@ -106,7 +108,10 @@ function progressOf(step: CalibrationEvent, isShort: boolean): string {
 function useScreen(way: Way & { readonly setIsHopperNotEmpty: (isNotEmpty: boolean) => void }): Screen {
   const { step, isHopperNotEmpty, setIsHopperNotEmpty, leave, track } = way
   const bloc = useInstance(CalibrationBloc)
+  const feedback = useInstance(Feedback)
   const mailSupport = useSupportMail(track)
+  const measure = (work: Promise<void>) =>
+    void work.catch(error => feedback.showFailure(error, texts.notAsked(feeder.name)))
   const { isRecalibration, feeder } = bloc
   const progress = progressOf(step, isHopperNotEmpty)
   switch (step) {
@@ -116,7 +121,7 @@ function useScreen(way: Way & { readonly setIsHopperNotEmpty: (isNotEmpty: boole
         action: {
           label: texts.next,
           run: () => {
-            const size = bloc.hopperSize.value
+            const size = shownSize(bloc.hopperSize.value)
             track('Calibrate_Hopper Size_confirm', { size })
             bloc.setHopperSize(size)
           },
@@ -142,7 +147,7 @@ function useScreen(way: Way & { readonly setIsHopperNotEmpty: (isNotEmpty: boole
           run: () => {
             track(isAgain ? 'Set_Emptylevel_Try Again' : 'Calibration_Set Empty Level_confirm')
             if (isAgain) bloc.addErrors()
-            void bloc.sendEmptyLevel()
+            measure(bloc.sendEmptyLevel())
           },
         },
       }
@@ -180,7 +185,7 @@ function useScreen(way: Way & { readonly setIsHopperNotEmpty: (isNotEmpty: boole
           run: () => {
             track(isAgain ? 'Set_Full level_Try Again' : 'Calibration_Set Full Level_confirm')
             if (isAgain) bloc.addErrors()
-            void bloc.sendFullLevel(isHopperNotEmpty)
+            measure(bloc.sendFullLevel(isHopperNotEmpty))
           },
         },
       }
@@ -199,6 +204,7 @@ function useScreen(way: Way & { readonly setIsHopperNotEmpty: (isNotEmpty: boole
             if (!isRecalibration) return bloc.show('initialPage')
             void bloc.cancelCalibration()
             leave()
+            void feedback.dialog(NoticeDialog, noticeOf(texts.failedRecalibration))
           },
         },
       }
@@ -246,12 +252,14 @@ function Preparation({ progress, isRecalibration }: { readonly progress: string;
   )
 }
 
+/** The cloud may know one that the wheel doesn't have. */
+const shownSize = (size: number): number => hopperSizes.findLast(pounds => pounds <= size) ?? hopperSizes[0] ?? size
+
 function HopperSize({ progress }: { readonly progress: string }) {
   const bloc = useInstance(CalibrationBloc)
   const size = useValue(bloc.hopperSize)
   const { title, text: words, unit } = texts.hopperSize
   const items = useMemo(() => hopperSizes.map(pounds => `${pounds} ${unit}`), [unit])
-  const at = hopperSizes.findIndex(pounds => pounds >= size)
   return (
     <StepView image={HopperFull} progress={progress} title={title} words={words}>
       <div className={styles.wheel}>
@@ -259,7 +267,7 @@ function HopperSize({ progress }: { readonly progress: string }) {
           <Wheel
             label={title}
             items={items}
-            index={at < 0 ? hopperSizes.length - 1 : at}
+            index={hopperSizes.indexOf(shownSize(size))}
             onChange={index => bloc.chooseHopperSize(hopperSizes[index] ?? size)}
           />
         </Wheels>
@@ -278,12 +286,12 @@ const hidden: Partial<Record<CalibrationEvent, string>> = {
   settingFullLevel: 'Calibration_Setting Full Level_Hide',
   failedSetEmptyLevel: 'Set_Emptylevel_second error_Hide',
 }
-const failedOnce: readonly CalibrationEvent[] = ['emptyLevelError', 'fullLevelError', 'insufficientDistance']
 const interrupted: readonly CalibrationEvent[] = [
   'settingEmptyLevel',
   'failedSetEmptyLevel',
   'emptyLevelError',
   'settingFullLevel',
+  'fullLevelError',
   'fullLevelEmptyLevel',
   'insufficientDistance',
 ]

@@ -43,6 +43,7 @@ export const calibrationTexts = defineTexts({
     waiting: 'Measuring the full hopper',
   },
   keepClosed: 'Keep the lid closed. The screen stays on.',
+  notAsked: (name: string) => `${name} couldn’t be asked to measure. Try again.`,
   lineLost: 'No signal right now. Your feeder goes on measuring.',
   sameLevels: {
     title: 'The levels don’t match',

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
-import { CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
+import { CalibrationUseCase, isPassing } from '../../../domain/feeders/calibration_use_case'
 import { hopperProperties } from '../../../domain/feeders/feeder_analytics'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
@@ -53,8 +53,11 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
       setIsFilling(true)
       try {
         await calibration.fillHopper(feeder)
-      } catch {
-        end(false)
+      } catch (error) {
+        if (!isPassing(error)) return end(false)
+        // Nobody has asked the feeder: whoever stands there can try again.
+        setIsFilling(false)
+        feedback.showFailure(error, texts.notAsked(name))
       }
     })
   useEffect(() => {

@@ -37,7 +37,11 @@ export function useCalibrationEnds(
     const steps = bloc.step.subscribe(step => {
       const [event, reason] = reported[step] ?? []
       if (event) track(event, reason === undefined ? {} : { reason, isRecalibration })
-      if (step === 'fullLevelEmptyLevel') void feedback.dialog(NoticeDialog, noticeOf(texts.sameLevels))
+      const restart = (how: string) =>
+        track(`Set_Full level_Error_restart popup${how}`, { reason: texts.sameLevels.text })
+      if (step === 'fullLevelEmptyLevel') {
+        void feedback.dialog(NoticeDialog, noticeOf(texts.sameLevels)).then(() => restart('_ok'))
+      }
       if (step === 'completed') {
         bloc.reset()
         close()
@@ -48,7 +52,7 @@ export function useCalibrationEnds(
         if (isRecalibration) {
           bloc.reset()
           void bloc.cancelCalibration()
-        }
+        } else restart('')
         close()
         void feedback.dialog(
           NoticeDialog,

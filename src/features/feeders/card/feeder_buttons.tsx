@@ -1,20 +1,26 @@
-import { ChartColumn, Scale, Wheat } from 'lucide-react'
-import { useCallback } from 'react'
+import { ChartColumn, CircleArrowUp, Scale, Wheat } from 'lucide-react'
+import { useCallback, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { BreadCrumbProvider } from '../../../domain/devices/bread_crumb_provider'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
+import { useChangedEvents } from '../../../domain/devices/use_changed_events'
 import { CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
 import { FeedNowBloc } from '../../../domain/feeders/feed_now_bloc'
-import { feedProperties, hopperProperties } from '../../../domain/feeders/feeder_analytics'
+import { feedProperties, firmwareProperties, usageProperties } from '../../../domain/feeders/feeder_analytics'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { hasBatteryForUpdate } from '../../../models/camera/battery'
 import { isCalibrating } from '../../../models/feeders/feeder_calibration'
+import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { HopperFull } from '../../../widgets/icons/assets/feeder'
 import { Button } from '../../../widgets/touch/button'
 import { calibrationRoute, feedNowRoute, feedUsageRoute, fillHopperRoute } from '../feeders_routes'
 import { feederCardTexts as texts } from './feeder_card_texts'
+import { hindranceOf } from './hindrance'
 
 interface ButtonProps {
   readonly camera: AppCameraModel
@@ -22,16 +28,21 @@ interface ButtonProps {
 
 /** One feeding at a time: until its end is known there is no other. */
 export function FeedNowButton({ camera }: ButtonProps) {
-  const { id, name, battery } = camera
+  const { id, name } = camera
   const router = useRouter()
   const feedback = useInstance(Feedback)
+  const cameras = useInstance(CamerasBloc)
+  const events = useChangedEvents(id)
   const isFeeding = useValue(
     useInstance(FeedNowBloc).open,
     useCallback((open: FeedNowBloc['open']['value']) => open[id] !== undefined, [id]),
   )
   const open = () => {
-    if (battery === 'unknown' || battery === 'level5') {
-      return feedback.showMessage(texts.batteryTooLow(name), { type: 'error' })
+    const hindrance = hindranceOf(camera, events)
+    if (hindrance) {
+      // It may be long over: then the next tap finds it so.
+      void cameras.refreshItem(id)
+      return feedback.showMessage(hindrance, { type: 'error' })
     }
     void router.push(feedNowRoute, { camera })
   }
@@ -68,7 +79,7 @@ export function FeedUsageButton({ camera }: ButtonProps) {
   const router = useRouter()
   const analytics = useInstance(AnalyticsUseCase)
   const open = () => {
-    analytics.track('Homepage_FeedUsage', hopperProperties(camera))
+    analytics.track('Homepage_FeedUsage', usageProperties(camera))
     void router.push(feedUsageRoute, { camera })
   }
   return (
@@ -114,6 +125,45 @@ export function CalibrateButton({ camera }: ButtonProps) {
       {...marked('deviceList_calibrate', { value: name })}
     >
       {hasBegun ? texts.continueCalibration : texts.calibrate}
+    </Button>
+  )
+}
+
+/** Newer firmware may measure otherwise: so it comes before the first calibration. */
+export function UpdateFirmwareButton({ camera }: ButtonProps) {
+  const { name } = camera
+  const settings = useInstance(SettingsChanges)
+  const crumbs = useInstance(BreadCrumbProvider)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const [isWorking, setIsWorking] = useState(false)
+  const track = (step = '') => analytics.track(`Device Card_Update Firmware${step}`, firmwareProperties(camera))
+  const update = async () => {
+    track()
+    if (!hasBatteryForUpdate(camera)) return feedback.showMessage(texts.updateNeedsBattery(name), { type: 'error' })
+    const isSure = await feedback.dialog(QuestionDialog, texts.updateQuestion)
+    track(isSure ? '_Proceed' : '_Cancel')
+    if (!isSure) return
+    setIsWorking(true)
+    try {
+      await settings.save(camera, { firmwareUploadRequired: true })
+      feedback.showMessage(texts.updateAsked(name), { type: 'successful' })
+      void crumbs.refresh()
+    } catch (error) {
+      feedback.showFailure(error, texts.updateFailed(name))
+    } finally {
+      setIsWorking(false)
+    }
+  }
+  return (
+    <Button
+      look="filled"
+      icon={CircleArrowUp}
+      isWorking={isWorking}
+      onClick={() => void update()}
+      {...marked('deviceList_update', { value: name })}
+    >
+      {texts.updateFirmware}
     </Button>
   )
 }

@@ -7,5 +7,18 @@ export const feederCardTexts = defineTexts({
   usage: 'Feed usage',
   calibrate: 'Calibrate',
   continueCalibration: 'Continue calibration',
+  busy: (name: string) => `${name} is at work right now. Wait until it’s done.`,
+  noSignal: (name: string) => `${name} has no signal right now. Try again when it’s back.`,
+  noMotor: (name: string) => `${name} doesn’t find its motor. Check the cable, then try again.`,
+  updating: (name: string) => `${name} is updating its firmware. Try again when that’s done.`,
+  updateFirmware: 'Update firmware',
+  updateQuestion: {
+    title: 'Update this feeder?',
+    message: 'It may not feed until that’s done. Then you can calibrate it.',
+    action: 'Update',
+  },
+  updateNeedsBattery: (name: string) => `The battery of ${name} is too low for an update. Charge or replace it first.`,
+  updateAsked: (name: string) => `${name} updates when it’s next in touch.`,
+  updateFailed: (name: string) => `${name} wasn’t asked to update. Try again.`,
   batteryTooLow: (name: string) => `${name} has too little battery to feed. Charge or replace it first.`,
 })

@@ -83,12 +83,47 @@ describe('a feeder that nobody has placed can’t follow the sun', () => {
     expect(feedback.showMessage).toHaveBeenCalledOnce()
   })
 
+  it('is taken off also when that has failed before, and nothing is saved until then', async () => {
+    const [opened] = stored as [FeederProgramModel]
+    refusal = new AppFailure('outage', 'on purpose')
+    expect(await bloc.saveTimeSlot(opened, dusk('a'))).toBe(false)
+    refusal = undefined
+    expect(await bloc.saveTimeSlot(opened, dusk('a'))).toBe(true)
+    expect(changes.map(each => each.split(' ')[0])).toEqual(['DELETE', 'DELETE', 'PATCH'])
+  })
+
   it('asks for its place instead of following one', async () => {
     const wanted = program(6, [dusk('a')], false)
     expect(await bloc.assignFeeder(unplaced, wanted, true)).toBe(false)
     expect(await bloc.turnProgram(unplaced, wanted, true)).toBe(false)
     expect([changes, feedback.dialog.mock.calls.length]).toEqual([[], 2])
     expect(await bloc.turnProgram(unplaced, program(6, [slot('a')]), true)).toBe(true)
+  })
+})
+
+describe('what was added though its answer was lost', () => {
+  const wanted = { ...slot(''), id: undefined }
+  const otherwise = { ...wanted, duration: 20 }
+  beforeEach(() => {
+    refusal = new AppFailure('unclear', 'on purpose')
+  })
+
+  it('isn’t added again: a program', async () => {
+    const before = stored
+    expect(await bloc.createProgram('New', wanted, unplaced)).toBeUndefined()
+    stored = [...before, { ...program(7, [slot('n')]), name: 'New' }]
+    refusal = undefined
+    expect(await bloc.createProgram('New', otherwise, unplaced, before)).toMatchObject({ id: 7 })
+    expect(changes).toEqual(['PUT /api/v1/feeder/program', 'PATCH /api/v1/feeder/program/7/timeslot/n'])
+  })
+
+  it('isn’t added again: a feeding time', async () => {
+    const opened = program(7, [slot('a')])
+    expect(await bloc.saveTimeSlot(opened, wanted)).toBe(false)
+    stored = [program(7, [slot('a'), slot('n')])]
+    refusal = undefined
+    expect(await bloc.saveTimeSlot(opened, wanted, [wanted])).toBe(true)
+    expect(changes).toEqual(['PUT /api/v1/feeder/program/7/timeslot'])
   })
 })
 

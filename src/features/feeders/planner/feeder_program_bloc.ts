@@ -26,8 +26,8 @@ export class FeederProgramBloc {
     get => new FeederProgramBloc(get(FeederProgramUseCase), get(LocalCamerasUseCase), get(Feedback), get(Router)),
   )
 
-  /** A feeder that can't be taken off a program isn't asked again and again. */
-  readonly #detached = new Set<string>()
+  /** Which feeders are being taken off which programs. */
+  readonly #detaching = new Set<string>()
 
   constructor(
     private readonly programs: FeederProgramUseCase,
@@ -40,10 +40,12 @@ export class FeederProgramBloc {
     name: string,
     slot: FeederProgramTimeSlot,
     feeder: AppCameraModel,
+    /** For another try: the programs that there were before the first. */
+    before?: readonly FeederProgramModel[],
   ): Promise<FeederProgramModel | undefined> {
     let created: FeederProgramModel | undefined
     await this.#attempt(async () => {
-      created = await this.programs.createProgram(name, [slot], [feeder.cloudId])
+      created = await this.programs.createProgram(name, [slot], [feeder.cloudId], before)
     }, feeder)
     return created
   }
@@ -79,11 +81,15 @@ export class FeederProgramBloc {
     return this.#attempt(() => this.programs.assignProgram(cloudId, program.id), feeder)
   }
 
-  /** Changes a feeding time that the program has, or adds one. */
-  saveTimeSlot(program: FeederProgramModel, slot: FeederProgramTimeSlot): Promise<boolean> {
+  /** Changes a feeding time that the program has, or adds one. `tried` is what was to be added before and failed. */
+  saveTimeSlot(
+    program: FeederProgramModel,
+    slot: FeederProgramTimeSlot,
+    tried: readonly FeederProgramTimeSlot[] = [],
+  ): Promise<boolean> {
     return this.#attempt(async () => {
       await this.detachUnplaced(program, [slot])
-      if (slot.id === undefined) await this.programs.addTimeSlot(program, slot)
+      if (slot.id === undefined) await this.programs.addTimeSlot(program, slot, tried)
       else await this.programs.updateTimeSlot(program.id, slot)
     })
   }
@@ -104,21 +110,26 @@ export class FeederProgramBloc {
   }
 
   /**
-   * A feeder that nobody has placed can't follow the sun: a program that does is taken off it. Once for each feeder,
-   * whatever comes of it.
+   * A feeder that nobody has placed can't follow the sun: a program that does is taken off it, once however many of its
+   * times do.
    */
   async detachUnplaced(program: FeederProgramModel, slots = program.timeSlots): Promise<void> {
     if (!slots.some(isSunny)) return
     const unplaced = this.#feeders.filter(
       feeder =>
         !hasValidLocation(feeder) &&
-        !this.#detached.has(`${program.id} ${feeder.id}`) &&
+        !this.#detaching.has(`${program.id} ${feeder.id}`) &&
         program.feeders.some(({ feederId, isActive }) => feederId === feeder.cloudId && isActive),
     )
     const [first] = unplaced
     if (!first) return
-    for (const { id } of unplaced) this.#detached.add(`${program.id} ${id}`)
-    for (const { cloudId } of unplaced) await this.programs.unassignProgram(cloudId, program.id)
+    const keys = unplaced.map(({ id }) => `${program.id} ${id}`)
+    for (const key of keys) this.#detaching.add(key)
+    try {
+      for (const { cloudId } of unplaced) await this.programs.unassignProgram(cloudId, program.id)
+    } finally {
+      for (const key of keys) this.#detaching.delete(key)
+    }
     this.feedback.showMessage(place.detached(first.name))
   }
 
@@ -127,7 +138,6 @@ export class FeederProgramBloc {
     const question = { title: place.title, message: place.message(name), action: place.action }
     if (!(await this.feedback.dialog(QuestionDialog, question))) return
     await this.router.push(editLocationRoute, { cameraId: id, deviceModel: model, mode: 'editLocation' })
-    for (const known of [...this.#detached]) if (known.endsWith(` ${id}`)) this.#detached.delete(known)
   }
 
   async tellLimit({ name }: AppCameraModel): Promise<void> {
@@ -150,7 +160,10 @@ export class FeederProgramBloc {
       await change()
       return true
     } catch (error) {
-      await this.#tell(AppFailure.from(error), feeder)
+      const failure = AppFailure.from(error)
+      // It may have been done all the same, or somebody else has changed it.
+      if (failure.kind === 'refused' || failure.kind === 'unclear') void this.programs.loadFeederPrograms('after')
+      await this.#tell(failure, feeder)
       return false
     }
   }

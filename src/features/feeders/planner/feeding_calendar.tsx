@@ -1,6 +1,7 @@
 import { CalendarDays, ChevronDown, ChevronLeft, ChevronRight, ChevronUp } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
+import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { FeedingDaysUseCase } from '../../../domain/feeders/feeding_days_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
@@ -88,8 +89,14 @@ function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
   const page = useValue(controller.position, toPage)
   const count = monthsBetween(first, today) + yearsAhead * 12 + 1
   const month = first.add({ months: page })
+  const programs = useInstance(FeederProgramUseCase)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another month is asked for, not another date
-  useEffect(() => void days.loadMonth(feeder, month), [days, feeder.cloudId, `${month}`])
+  useEffect(() => {
+    const load = () => void days.loadMonth(feeder, month)
+    load()
+    const changes = programs.changes.subscribe(load)
+    return () => changes.unsubscribe()
+  }, [days, programs, feeder.cloudId, `${month}`])
   const pickMonth = async () => {
     const last = first.add({ months: count - 1 })
     const options = { bounds: { first, last }, initialDate: month, calendarType: 'month', currentDate: today } as const

@@ -66,6 +66,16 @@ export function buildTimeSlot(
   }
 }
 
+const starts = { selectTime: 'Timeslot_selectatime', dawn: 'TimeSlot_Dawn', dusk: 'TimeSlot_Dusk' } as const
+const speeds = { low: 'Speed_Low', mid: 'Speed_Mid', high: 'Speed_high' } as const
+
+/** How reports call what was chosen in a feeding time that is being changed. Undefined for what they don't tell. */
+export function choiceEvent(former: FeedingTime, next: FeedingTime): string | undefined {
+  if (next.selection !== former.selection || next.time !== former.time) return starts[next.selection]
+  if (next.speed !== former.speed) return speeds[next.speed]
+  return next.days === FeedingDay.members ? 'ActiveDays_SelectAll' : undefined
+}
+
 /** Dawn and dusk stand at noon, since they are elsewhere each day. */
 export function sortedTimeSlots(slots: readonly FeederProgramTimeSlot[]): readonly FeederProgramTimeSlot[] {
   const minutesOf = (slot: FeederProgramTimeSlot) => {

@@ -1,12 +1,13 @@
 import { Clock, Minus, Plus, Sunrise, Sunset } from 'lucide-react'
-import { type ReactNode, useCallback, useId, useState } from 'react'
+import { type ReactNode, useCallback, useEffect, useId, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { feedingTimeProperties, programProperties } from '../../../domain/feeders/feeder_analytics'
+import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { FeedingDay, FeedingSpeed } from '../../../models/feeders/feeder_program'
+import { type FeederProgramTimeSlot, FeedingDay, FeedingSpeed } from '../../../models/feeders/feeder_program'
 import { hasValidLocation } from '../../../models/location_coordinates'
 import text from '../../../theme/text.module.css'
 import { formatTimeOfDay } from '../../../utils/date_formats'
@@ -22,6 +23,7 @@ import { FeederProgramBloc } from './feeder_program_bloc'
 import {
   anotherTime,
   buildTimeSlot,
+  choiceEvent,
   type FeedingTime,
   fillFromTimeSlot,
   firstOfProgram,
@@ -48,28 +50,50 @@ export default function FeedingTimePage({ argument: { camera, of }, close }: Pag
   const [time, setTime] = useState<FeedingTime>(former)
   const [isSaving, setIsSaving] = useState(false)
   const isChanged = !sameValue(time, former)
+  const programs = useInstance(FeederProgramUseCase)
+  const [before] = useState(() => programs.programs.value.data ?? [])
+  /** What was sent and failed. It may have come through, and must not feed twice. */
+  const tried = useRef<readonly FeederProgramTimeSlot[]>([])
 
   const track = (event: string) => {
     if (slot) return analytics.track(event, programProperties(feeder))
     const { hour, minute } = time.time
     analytics.track(event, feedingTimeProperties(feeder, { ...time, time: `${hour}:${minute}` }))
   }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: told once for each opening
+  useEffect(() => {
+    const event = isNewProgram ? 'AddProgram_Add Feeding Time' : 'ProgramManagement_Add FeedingTime'
+    analytics.track(event, feedingTimeProperties(feeder))
+  }, [])
+  const isAdded = slot === undefined
   useLeaveGuard(
     useCallback(async () => {
-      if (!isChanged) return true
-      return (await feedback.dialog(QuestionDialog, { ...texts.leave, tone: 'danger' })) === true
-    }, [isChanged, feedback]),
+      const mayLeave =
+        !isChanged || (await feedback.dialog(QuestionDialog, { ...texts.leave, tone: 'danger' })) === true
+      if (mayLeave && isAdded) {
+        const event = isNewProgram ? 'AddProgram_AddFeedingTime_Cancel' : 'Add FeedingTime_Cancel'
+        analytics.track(event, feedingTimeProperties(feeder))
+      }
+      return mayLeave
+    }, [isChanged, feedback, analytics, feeder, isAdded, isNewProgram]),
   )
+  const change = (next: FeedingTime) => {
+    const event = slot && choiceEvent(time, next)
+    if (event) track(event)
+    setTime(next)
+  }
   const save = async () => {
     setIsSaving(true)
     const wanted = buildTimeSlot(time, slot)
+    const failed = tried.current
+    tried.current = [...failed, wanted]
     if (isNewProgram) {
       track('AddProgram_AddFeedingTime_Confirm')
-      const program = await bloc.createProgram(of.newProgram, wanted, feeder)
+      const program = await bloc.createProgram(of.newProgram, wanted, feeder, failed.length > 0 ? before : undefined)
       if (program) return router.replace(programRoute, { camera: feeder, program })
     } else {
       track(slot ? 'EditFeedingtime_ Back' : 'Add FeedingTime_Confirm')
-      if (await bloc.saveTimeSlot(of.program, wanted)) return close()
+      if (await bloc.saveTimeSlot(of.program, wanted, failed)) return close()
     }
     setIsSaving(false)
   }
@@ -88,7 +112,12 @@ export default function FeedingTimePage({ argument: { camera, of }, close }: Pag
       }
     >
       <div className={styles.parts}>
-        <Start feeder={feeder} time={time} onChange={setTime} />
+        <Start
+          feeder={feeder}
+          time={time}
+          onChange={change}
+          onClockClosed={isPicked => slot && track(isPicked ? 'Starttime_OK' : 'Starttime_Cancel')}
+        />
         <Duration
           seconds={time.seconds}
           onChange={change => setTime(now => ({ ...now, seconds: change(now.seconds) }))}
@@ -100,12 +129,12 @@ export default function FeedingTimePage({ argument: { camera, of }, close }: Pag
                 key={speed}
                 isOn={time.speed === speed}
                 label={texts.speeds[speed]}
-                onChoose={() => setTime({ ...time, speed })}
+                onChoose={() => change({ ...time, speed })}
               />
             ))}
           </div>
         </Part>
-        <Days days={time.days} onChange={days => setTime({ ...time, days })} />
+        <Days days={time.days} onChange={days => change({ ...time, days })} />
       </div>
     </PageFrame>
   )
@@ -145,15 +174,17 @@ interface StartProps {
   readonly feeder: AppCameraModel
   readonly time: FeedingTime
   readonly onChange: (time: FeedingTime) => void
+  readonly onClockClosed: (isPicked: boolean) => void
 }
 
-function Start({ feeder, time, onChange }: StartProps) {
+function Start({ feeder, time, onChange, onClockClosed }: StartProps) {
   const feedback = useInstance(Feedback)
   const bloc = useInstance(FeederProgramBloc)
   const isPlaced = hasValidLocation(feeder)
   const pickTime = async () => {
     const initialTime = Temporal.PlainTime.from(time.time)
     const picked = await feedback.dialog(TimePickerDialog, { helpText: texts.startTime, initialTime })
+    onClockClosed(picked !== undefined)
     if (picked) onChange({ ...time, selection: 'selectTime', time: { hour: picked.hour, minute: picked.minute } })
   }
   const chooseSun = (selection: TimeSlotSelection) =>

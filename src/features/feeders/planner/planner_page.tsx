@@ -1,9 +1,9 @@
 import { CalendarClock } from 'lucide-react'
-import { useEffect } from 'react'
+import { useCallback, useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { feedingTimeProperties, plannerProperties } from '../../../domain/feeders/feeder_analytics'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { hasPermission } from '../../../models/camera/access_rights'
@@ -40,9 +40,16 @@ export default function PlannerPage({ argument }: PageProps<FeederArgs>) {
 
   const mayChange = hasPermission(feeder, 'changeSettings')
   const { data = [] } = programs
+  const count = data.length
+  useLeaveGuard(
+    useCallback(() => {
+      analytics.track('ProgramPlanner_Back', plannerProperties(feeder, count))
+      return true
+    }, [analytics, feeder, count]),
+  )
   const add = () => {
     if (isSchedulingLimitReached(data, feeder.cloudId)) return void bloc.tellLimit(feeder)
-    analytics.track('ProgramPlanner_AddProgram', plannerProperties(feeder, data.length))
+    analytics.track('ProgramPlanner_AddProgram', plannerProperties(feeder, count))
     void router.push(programNameRoute, { camera: feeder })
   }
   return (
@@ -58,10 +65,7 @@ export default function PlannerPage({ argument }: PageProps<FeederArgs>) {
         )
       }
     >
-      <FeedingCalendar
-        feeder={feeder}
-        onTurn={how => analytics.track(turns[how], plannerProperties(feeder, data.length))}
-      />
+      <FeedingCalendar feeder={feeder} onTurn={how => analytics.track(turns[how], plannerProperties(feeder, count))} />
       <LoadableView
         value={programs}
         skeleton={<Skeleton />}
@@ -99,7 +103,7 @@ function Programs({ feeder, programs, mayChange }: ProgramsProps) {
       </h2>
       {!isFed && <p className={text.bodyMedium}>{texts.noneRuns}</p>}
       {programs.map(program => (
-        <ProgramCard key={program.id} feeder={feeder} program={program} mayChange={mayChange} />
+        <ProgramCard key={program.id} feeder={feeder} program={program} mayChange={mayChange} count={programs.length} />
       ))}
     </section>
   )

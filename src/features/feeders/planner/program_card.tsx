@@ -22,10 +22,12 @@ interface CardProps {
   readonly feeder: AppCameraModel
   readonly program: FeederProgramModel
   readonly mayChange: boolean
+  /** How many programs there are. */
+  readonly count: number
 }
 
 /** One program as a feeder follows it, or doesn't. A tap opens it. */
-export function ProgramCard({ feeder, program, mayChange }: CardProps) {
+export function ProgramCard({ feeder, program, mayChange, count }: CardProps) {
   const router = useRouter()
   const bloc = useInstance(FeederProgramBloc)
   const analytics = useInstance(AnalyticsUseCase)
@@ -43,7 +45,7 @@ export function ProgramCard({ feeder, program, mayChange }: CardProps) {
   const turn = async (isOn: boolean) => {
     const isDone = await bloc.turnProgram(feeder, program, isOn)
     if (isDone && !isOn) {
-      analytics.track('Program Planner_ Manage Program_ Turn off program', plannerProperties(feeder))
+      analytics.track('Program Planner_ Manage Program_ Turn off program', plannerProperties(feeder, count))
     }
   }
   const run = async (work: Promise<unknown>) => {
@@ -64,7 +66,7 @@ export function ProgramCard({ feeder, program, mayChange }: CardProps) {
           <WaitingSwitch isOn={isActive} label={texts.runProgram(name)} onChange={turn} />
           <Menu
             button={<IconButton icon={EllipsisVertical} aria-label={texts.more(name)} disabled={isWorking} />}
-            onOpen={() => analytics.track('Program Planner_ Manage Program', plannerProperties(feeder))}
+            onOpen={() => analytics.track('Program Planner_ Manage Program', plannerProperties(feeder, count))}
           >
             <MenuItem
               label={texts.duplicate}

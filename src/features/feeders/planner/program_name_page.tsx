@@ -1,7 +1,7 @@
-import { type FormEvent, useState } from 'react'
+import { type FormEvent, useCallback, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { feedingTimeProperties } from '../../../domain/feeders/feeder_analytics'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import text from '../../../theme/text.module.css'
 import { TextField } from '../../../widgets/fields/text_field'
@@ -17,6 +17,12 @@ export default function ProgramNamePage({ argument: { camera } }: PageProps<Feed
   const analytics = useInstance(AnalyticsUseCase)
   const [name, setName] = useState('')
   const newProgram = name.trim()
+  useLeaveGuard(
+    useCallback(() => {
+      analytics.track('AddProgram_Back', feedingTimeProperties(camera))
+      return true
+    }, [analytics, camera]),
+  )
   const goOn = (event: FormEvent) => {
     event.preventDefault()
     if (!newProgram) return

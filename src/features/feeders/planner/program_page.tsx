@@ -34,16 +34,16 @@ export default function ProgramPage({ argument, close }: PageProps<ProgramArgs>)
   const { data, status } = useValue(useInstance(FeederProgramUseCase).programs)
   const program = data?.find(({ id }) => id === opened.id)
   const isGone = data !== undefined && !program && status === 'ready'
+  const mayChange = hasPermission(useFeeder(camera), 'changeSettings')
   useEffect(() => {
-    if (program) void bloc.detachUnplaced(program).catch(() => {})
-  }, [bloc, program])
+    if (program && mayChange) void bloc.detachUnplaced(program).catch(() => {})
+  }, [bloc, program, mayChange])
   const leave = useCallback(() => {
     analytics.track('ProgramInfo_Back', programProperties(camera))
     close()
   }, [analytics, camera, close])
 
   const shown = program ?? opened
-  const mayChange = hasPermission(useFeeder(camera), 'changeSettings')
   const add = () => {
     analytics.track('ProgramInfo_Add FeedTiming', programProperties(camera))
     void router.push(feedingTimeRoute, { camera, of: { program: shown } })
