@@ -111,7 +111,7 @@ test('a walk outlives a restart, gets its name, and becomes another user’s by 
   await page.getByRole('button', { name: 'Share' }).tap()
   await expect(page.getByText('Link copied')).toBeVisible()
   const message = await page.evaluate(() => navigator.clipboard.readText())
-  const { pathname, search } = new URL(message.slice(message.indexOf('https://')))
+  const { pathname, search } = new URL(/https?:\S+/.exec(message)?.[0] ?? '')
 
   await page.goBack()
   await signOut(page)

@@ -27,14 +27,7 @@ export const instant = z.pipe(
 )
 
 /** Who answers: the assistant, or a person. */
-export type ChatHandoverState = (typeof chatHandoverStates)[number]
-export const chatHandoverStates = [
-  'aiActive',
-  'handoverPending',
-  'agentConnecting',
-  'agentActive',
-  'completed',
-] as const
+export type ChatHandoverState = 'aiActive' | 'handoverPending' | 'agentConnecting' | 'agentActive' | 'completed'
 
 const statesByWord: Readonly<Record<string, ChatHandoverState>> = {
   handover_pending: 'handoverPending',

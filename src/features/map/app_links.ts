@@ -56,7 +56,8 @@ async function load(get: Get, { markerId, ownerId }: SharedLink, isTool: boolean
   await get(CamerasBloc).refresh()
   const cameras = get(LocalCamerasUseCase).cameras.records.value ?? []
   const real = cameras.filter(({ model }) => deviceTypeOf(model) === 'camera')
-  if (!real.some(({ hasSubscription }) => hasSubscription || !isTool)) {
+  // Plans come after the cameras. Until they are known, the cloud has the say.
+  if (!real.some(({ hasSubscription, isPlanKnown }) => hasSubscription || !isPlanKnown || !isTool)) {
     void tellWhatIsMissing(cameras, { feedback: get(Feedback), analytics: get(AnalyticsUseCase) })
     return undefined
   }

@@ -137,10 +137,13 @@ export class CameraMapBloc {
   }
 }
 
-/** What lies over the land is for who has a camera of their own, and a plan for one. */
+/** What lies over the land is for who has a camera of their own, and a plan for one, as far as plans are known yet. */
 export function canUseMapObjects(cameras: readonly AppCameraModel[]): boolean {
   const real = cameras.filter(({ model }) => deviceTypeOf(model) === 'camera')
-  return real.some(({ hasSubscription }) => hasSubscription) && real.some(({ isForeign }) => !isForeign)
+  return (
+    real.some(({ hasSubscription, isPlanKnown }) => hasSubscription || !isPlanKnown) &&
+    real.some(({ isForeign }) => !isForeign)
+  )
 }
 
 /** Devices that nobody has placed stand together at one far place, where the user can pick them up. */

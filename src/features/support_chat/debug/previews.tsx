@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { chatHandoverStates } from '../../../cloud/operations/support_chat'
+import type { ChatHandoverState } from '../../../cloud/operations/support_chat'
 import { type ChatMessageModel, SystemMessageKey } from '../../../domain/support_chat/chat_message'
 import { Button } from '../../../widgets/touch/button'
 import { HandoverActionBar, HandoverStateChip, QuickReplyChips, SystemMessage } from '../chat_parts'
@@ -51,6 +51,10 @@ const restart = [
   { title: 'Turn Camera On', description: 'Move the switch to ON.' },
 ]
 const eraseWarning = 'This erases the SD card. Photos that were not uploaded are lost.'
+
+const actionBar = (state: ChatHandoverState) => (
+  <HandoverActionBar state={state} onTalkToHuman={quietly} onCancel={quietly} />
+)
 
 const checks = (...statuses: readonly CheckItemStatus[]) => {
   const labels = ['SIM Status', 'camera firmware', 'billing status', 'signal', 'SD card', 'batteries']
@@ -136,8 +140,13 @@ export const previews: readonly Preview[] = [
   {
     name: 'HandoverStateChip',
     description: 'Animated status banner — pending / connecting / agent active',
-    cases: () =>
-      Object.fromEntries(chatHandoverStates.map(state => [state, <HandoverStateChip key={state} state={state} />])),
+    cases: () => ({
+      'aiActive — hidden (no banner)': <HandoverStateChip state="aiActive" />,
+      'handoverPending — amber + spinner': <HandoverStateChip state="handoverPending" />,
+      'agentConnecting — amber + spinner': <HandoverStateChip state="agentConnecting" />,
+      'agentActive — green + person icon': <HandoverStateChip state="agentActive" />,
+      'completed — hidden (no banner)': <HandoverStateChip state="completed" />,
+    }),
   },
   {
     name: 'AgentTypingIndicator',
@@ -151,13 +160,13 @@ export const previews: readonly Preview[] = [
   {
     name: 'HandoverActionBar',
     description: '"Talk to a human" / "Cancel" action bar above message input',
-    cases: () =>
-      Object.fromEntries(
-        chatHandoverStates.map(state => [
-          state,
-          <HandoverActionBar key={state} state={state} onTalkToHuman={quietly} onCancel={quietly} />,
-        ]),
-      ),
+    cases: () => ({
+      'aiActive — "Talk to a human" primary button': actionBar('aiActive'),
+      'handoverPending — "Cancel" outlined button': actionBar('handoverPending'),
+      'agentConnecting — "Cancel" outlined button': actionBar('agentConnecting'),
+      'agentActive — hidden': actionBar('agentActive'),
+      'completed — hidden': actionBar('completed'),
+    }),
   },
   {
     name: 'QuickReplyChips',
