@@ -118,7 +118,7 @@ export class WeatherUseCase {
   async #load(key: string, point: LocationCoordinates, isLatest: () => boolean): Promise<void> {
     const former = this.#byKey.value.get(key)
     // Of a device that was moved, the weather where it stood says nothing.
-    const known = former?.data && isSameAs(former.data.point, point) ? former : undefined
+    const known = former?.data && metersBetween(former.data.point, point) < neighbourM ? former : undefined
     this.#put(key, loading(known))
     try {
       const data = await this.#loadParts(point)
@@ -128,7 +128,8 @@ export class WeatherUseCase {
       const whole = await this.#withFirstChange(data)
       if (isLatest()) this.#put(key, ready(whole))
     } catch (error) {
-      if (isLatest()) this.#put(key, failed(AppFailure.from(error), known))
+      // A neighbour's may have come to it meanwhile.
+      if (isLatest()) this.#put(key, failed(AppFailure.from(error), this.#byKey.value.get(key)))
     } finally {
       if (isLatest()) this.#loads.delete(key)
     }

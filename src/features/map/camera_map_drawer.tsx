@@ -1,4 +1,4 @@
-import { ChevronLeft, ChevronRight } from 'lucide-react'
+import { CalendarDays, ChevronLeft, ChevronRight } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { AppConfig } from '../../kernel/app_config'
@@ -8,7 +8,6 @@ import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { firstSatelliteMonth } from '../../map_sdk/factories/monthly_satellite_overlay_factory'
 import text from '../../theme/text.module.css'
-import { monthName } from '../../utils/date_formats'
 import { Switch } from '../../widgets/fields/switch'
 import { useDialogName } from '../../widgets/frames/dialog_name'
 import { Contour } from '../../widgets/icons/assets/map'
@@ -19,6 +18,8 @@ import { latestSatelliteMonth, type MapStyle, type MapWeatherType, offeredStyles
 import type { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { styleSamples } from './style_samples'
+import { nameOfMonth, useMonthChoice } from './use_month_choice'
+import { mapWeatherTexts } from './weather/map_weather_texts'
 import { weatherLayerIcons } from './weather/weather_layer_icons'
 
 interface DrawerArgument {
@@ -136,15 +137,16 @@ function OverlayRow({ name, icon, isOn, onChange }: OverlayRowProps) {
   )
 }
 
-/** Steps through the months that there are. */
+/** Steps through the months that there are, or goes to one of them at once. */
 function MonthRow({ bloc }: { readonly bloc: MapStyleBloc }) {
   const analytics = useInstance(AnalyticsUseCase)
   const month = useValue(bloc.layers, ({ month }) => month)
-  const name = `${monthName(month)} ${month.year}`
+  const choose = useMonthChoice(bloc)
+  const name = nameOfMonth(month)
   const step = (months: number) => {
     const next = month.add({ months })
     bloc.selectMonth(next)
-    analytics.track('Map Monthly_Satellite_pick', { 'Selected Year and Month': `${monthName(next)} ${next.year}` })
+    analytics.track('Map Monthly_Satellite_pick', { 'Selected Year and Month': nameOfMonth(next) })
   }
   const { compare, from } = Temporal.PlainYearMonth
   return (
@@ -166,6 +168,7 @@ function MonthRow({ bloc }: { readonly bloc: MapStyleBloc }) {
           disabled={compare(month, latestSatelliteMonth()) >= 0}
           onClick={() => step(1)}
         />
+        <IconButton icon={CalendarDays} aria-label={mapWeatherTexts.chooseMonth(name)} onClick={() => void choose()} />
       </div>
     </>
   )

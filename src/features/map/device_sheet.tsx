@@ -7,7 +7,7 @@ import { useValue } from '../../kernel/state'
 import { MockableImageWidget } from '../../media/mockable_image_widget'
 import type { RequestPriority } from '../../media/request_priority'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { deviceKindName, deviceTypeOf } from '../../models/camera/device_kind'
+import { deviceTypeOf } from '../../models/camera/device_kind'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import text from '../../theme/text.module.css'
@@ -26,6 +26,7 @@ import { deviceIcons } from './device_icons'
 import styles from './device_sheet.module.css'
 import { editLocationRoute } from './map_routes'
 import { mapTexts as texts } from './map_texts'
+import { reportedDevice } from './reported_device'
 import { DeviceWeatherButton } from './weather/device_weather_button'
 import { mapWeatherTexts as weatherTexts } from './weather/map_weather_texts'
 
@@ -47,7 +48,7 @@ export function DeviceSheet() {
   useEffect(() => {
     if (!opened || reported.current === sheet.opened) return
     reported.current = sheet.opened
-    analytics.track('Map_Camera', detailsOf(opened))
+    analytics.track('Map_Camera', reportedDevice(opened))
   }, [opened, sheet.opened, analytics])
 
   const at = cameras.findIndex(({ id }) => id === selectedId)
@@ -57,7 +58,7 @@ export function DeviceSheet() {
     if (!camera) return
     setSheet({ ...sheet, at: camera.id })
     bloc.select(camera.id)
-    analytics.track('Map_Camera_Swipe', detailsOf(camera))
+    analytics.track('Map_Camera_Swipe', reportedDevice(camera))
   }
   return (
     <div ref={place} className={styles.place}>
@@ -98,8 +99,6 @@ function useCardFocus(place: RefObject<HTMLElement | null>, opened: number | und
   }, [place, opened, close])
 }
 
-const detailsOf = ({ imei, model }: AppCameraModel) => ({ 'IMEI Number': imei, 'Device Type': deviceKindName(model) })
-
 const priority: RequestPriority = { group: 'home', order: 0 }
 
 interface DeviceCardProps {
@@ -115,11 +114,11 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
   const type = deviceTypeOf(camera.model)
   const [photo] = thumbnailPaths
   const openPhotos = () => {
-    analytics.track('Map_Camera_Gallery', detailsOf(camera))
+    analytics.track('Map_Camera_Gallery', reportedDevice(camera))
     void router.push(innerGalleryRoute, { camera: { id, name, isForeign } })
   }
   const openEditor = () => {
-    analytics.track('Map_Camera_Edit Location', detailsOf(camera))
+    analytics.track('Map_Camera_Edit Location', reportedDevice(camera))
     void router.push(editLocationRoute, {
       cameraId: id,
       deviceModel: camera.model,

@@ -109,9 +109,9 @@ function usePeriodChoice(event: 'Heat Map_Duration' | 'Heat Map_Calendar'): () =
   return async () => {
     analytics.track(event)
     const chosen = await feedback.dialog(HeatMapPeriodDialog, periodOf(filters.appliedFilter.value.filter))
-    if (!chosen) return analytics.track('Heat Map_Duration_Date Filters_Back')
+    if (!chosen) return analytics.track(`${event}_Date Filters_Back`)
     const { type, range } = chosen
-    analytics.track('Heat Map_Duration_Date Filters_Apply', { type: periodNames[type] })
+    analytics.track(`${event}_Date Filters_Apply`, { type: periodNames[type] })
     const { filter } = filters.appliedFilter.value
     filters.applyFilter({ ...filter, type, startDate: range.startsAt, endDate: range.endsAt })
   }

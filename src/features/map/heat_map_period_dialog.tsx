@@ -9,8 +9,9 @@ import { useValue } from '../../kernel/state'
 import { oldestOnboardingDay, onboardingDay } from '../../models/camera/onboarding_day'
 import text from '../../theme/text.module.css'
 import { selectionLabel } from '../../utils/period_labels'
-import { BoundedDateRange, type CalendarType, calendarTypeOf, earliest, phoneToday } from '../../utils/periods'
+import { type BoundedDateRange, type CalendarType, calendarTypeOf, earliest, phoneToday } from '../../utils/periods'
 import { DialogTextButton } from '../../widgets/frames/dialog_frames'
+import { selectedRange } from '../../widgets/pickers/calendar_rules'
 import { CustomCalendarDatePicker } from '../../widgets/pickers/custom_calendar_date_picker'
 import frame from '../../widgets/pickers/picker_dialog.module.css'
 import { TrackerSelectorWidget } from '../../widgets/pickers/tracker_selector_widget'
@@ -29,7 +30,7 @@ export default function HeatMapPeriodDialog({ argument, close }: DialogProps<Hea
   const [day, setDay] = useState(argument.range.start)
   const first = useOldestDay()
   const bounds = useMemo(() => ({ first, last: phoneToday() }), [first])
-  const range = useMemo(() => BoundedDateRange.forPeriod(type, day, bounds), [type, day, bounds])
+  const range = useMemo(() => selectedRange(type, bounds, day), [type, day, bounds])
   const isSame = type === argument.type && range.key === argument.range.key
   return (
     <div className={frame.frame}>

@@ -3,6 +3,7 @@ import {
   debounceTime,
   distinctUntilChanged,
   filter,
+  interval,
   map as mapTo,
   merge,
   type Observable,
@@ -42,6 +43,8 @@ const walkerPx = 354
 /** Some 200 miles. */
 const weatherWidthM = 322_000
 const hourRestMs = 1000
+/** Then the weather over the map is another one. */
+const weatherAgesMs = 10 * 60_000
 
 /** Devices further from the first than this don't belong to the same piece of land. */
 const landMeters = 5000
@@ -218,8 +221,11 @@ export function drawLayers(map: MapController, layers: Value<MapLayers>, unit: V
   const weather = map.getFeature(WeatherOverlayFactory)
   // The hours run by quickly under a finger.
   const time = part(layers, 'weatherTime').pipe(debounceTime(hourRestMs), startWith(layers.value.weatherTime))
+  // Its service reckons each hour from the moment of the question: asked for later, the rest of the map would show
+  // another one.
+  const ages = interval(weatherAgesMs).pipe(startWith(0))
   opened.add(
-    combineLatest([part(layers, 'weather'), time.pipe(distinctUntilChanged())]).subscribe(([types, time]) => {
+    combineLatest([part(layers, 'weather'), time.pipe(distinctUntilChanged()), ages]).subscribe(([types, time]) => {
       const minutes = time === undefined ? 0 : Math.round((time - Date.now()) / 60_000)
       if (types.length === 0) weather?.hide()
       else

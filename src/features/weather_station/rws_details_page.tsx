@@ -1,5 +1,6 @@
-import { useCallback, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
+import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { useInstance } from '../../kernel/page_context'
@@ -32,6 +33,8 @@ export default function RwsDetailsPage({ argument }: PageProps<AppCameraModel>) 
   const bloc = useInstance(WeatherStationBloc)
   const local = useInstance(LocalCamerasUseCase)
   const station = useValue(local.cameras.records, all => all?.find(({ id }) => id === argument.id)) ?? argument
+  const cameras = useInstance(CamerasBloc)
+  useEffect(() => void cameras.refreshIfOld(), [cameras])
   const [controller] = useState(() => new PageController())
   const [unit] = useChoice(measurementUnit)
   const draw = useCallback((series: StationSeries) => <RwsDiagrams series={series} unit={unit} />, [unit])

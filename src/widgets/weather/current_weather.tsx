@@ -1,3 +1,4 @@
+import { presentHour, presentWeather } from '../../domain/weather/present_weather'
 import type { WeatherDataContainer } from '../../domain/weather/weather_use_case'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
@@ -16,12 +17,11 @@ import { WindArrow } from './wind_arrow'
 /** The weather now, with what a hunter asks first: how warm, what wind, and how long there is light. */
 export function CurrentWeather({ weather }: { readonly weather: WeatherDataContainer }) {
   const [unit] = useChoice(measurementUnit)
-  const { current, daily, hourlyByDay } = weather
-  const { icon, tempF, feelsLikeF, summary, windDirDeg, windSpeedMI, pressureIN, sunmoon } = current
-  const [today] = daily
-  const [hour] = hourlyByDay.flat()
-  const trend = trendOf(hour?.pressureChange)
-  const from = windDirDeg === undefined ? undefined : compassTexts[windDirectionFromDegrees(windDirDeg)].long
+  const { icon, tempF, feelsLikeF, summary, windDirDeg, windSpeedMI, pressureIN, sunmoon } = presentWeather(weather)
+  const [today] = weather.daily
+  const trend = trendOf(presentHour(weather)?.pressureChange)
+  const from =
+    windDirDeg === undefined || windSpeedMI === 0 ? undefined : compassTexts[windDirectionFromDegrees(windDirDeg)].long
   return (
     <section className={styles.section}>
       <div className={styles.now}>
@@ -40,7 +40,7 @@ export function CurrentWeather({ weather }: { readonly weather: WeatherDataConta
           value={written(new WindFormatter(unit), windSpeedMI)}
           note={from && texts.windFrom(from)}
         >
-          <WindArrow from={windDirDeg} />
+          <WindArrow from={windDirDeg} speed={windSpeedMI} />
         </Tile>
         <Tile
           icon={Pressure}

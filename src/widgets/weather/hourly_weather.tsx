@@ -79,15 +79,17 @@ function Hours({ hours }: { readonly hours: readonly WeatherPeriodHourlyModel[] 
         ))}
         {row(texts.wind, Wind, ({ windDirDeg, windDir, windSpeedMi }) => (
           <>
-            <WindArrow from={windDirDeg} />
+            <WindArrow from={windDirDeg} speed={windSpeedMi} />
             <span>{windSpeedMi === undefined ? texts.unknown : wind.format(windSpeedMi)}</span>
-            <span className={styles.quiet}>{windDir}</span>
+            <span className={styles.quiet}>{windSpeedMi !== 0 && windDir}</span>
           </>
         ))}
-        {row(texts.rain, Drop, ({ pop = 0 }) => (
+        {row(texts.rain, Drop, ({ pop }) => (
           <>
             <span>{percentText(pop)}</span>
-            <span className={styles.bar} style={{ width: `${Math.max(4, pop)}%` }} data-empty={pop === 0} />
+            {pop !== undefined && (
+              <span className={styles.bar} style={{ width: `${Math.max(4, pop)}%` }} data-empty={pop === 0} />
+            )}
           </>
         ))}
         {row(texts.humidity, Humidity, ({ humidity }) => percentText(humidity))}

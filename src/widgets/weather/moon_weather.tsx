@@ -5,7 +5,7 @@ import { Moonrise, Moonset, Na, Overhead, Underfoot } from '../icons/assets/weat
 import { moonIcons } from '../icons/drawn_icons'
 import { Icon } from '../icons/icon'
 import { Tile } from './current_weather'
-import { dayAndMonth, percentText, phoneDateOf, timeText } from './weather_formats'
+import { dayAndMonth, percentText, placeDateOf, timeText } from './weather_formats'
 import { moonPhaseOf } from './weather_icons'
 import styles from './weather_panel.module.css'
 import { weatherTexts as texts } from './weather_texts'
@@ -48,7 +48,7 @@ export function MoonWeather({ current: { sunmoon }, days }: MoonWeatherProps) {
           {coming.length > 0 && (
             <ul className={`${styles.moons} ${text.bodySmall}`}>
               {coming.map(({ datetime, sunmoon }) => {
-                const date = phoneDateOf(datetime)
+                const date = placeDateOf(datetime)
                 const known = moonPhaseOf(sunmoon?.moonPhase)
                 return (
                   <li key={datetime.epochMs}>

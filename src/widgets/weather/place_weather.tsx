@@ -12,20 +12,20 @@ interface PlaceWeatherProps {
   /** What the weather use case calls the place, such as the id of what stands there. */
   readonly id: string
   readonly point: LocationCoordinates
+  readonly onReload?: (() => void) | undefined
 }
 
 /** All of the weather at one place. It is asked for when nothing young is known. */
-export function PlaceWeather({ id, point: { lat, lon } }: PlaceWeatherProps) {
+export function PlaceWeather({ id, point: { lat, lon }, onReload }: PlaceWeatherProps) {
   const weather = useInstance(WeatherUseCase)
   const known = useValue(weather.weatherByKey, byKey => byKey.get(id)) ?? loading()
   useEffect(() => void weather.wantWeatherFor(id, { lat, lon }), [weather, id, lat, lon])
+  const reload = () => {
+    onReload?.()
+    void weather.loadWeatherFor(id, { lat, lon })
+  }
   return (
-    <LoadableView
-      value={known}
-      skeleton={<ThreeBlockLoadingWidget />}
-      failed={texts.weatherError}
-      onRetry={() => void weather.loadWeatherFor(id, { lat, lon })}
-    >
+    <LoadableView value={known} skeleton={<ThreeBlockLoadingWidget />} failed={texts.weatherError} onRetry={reload}>
       {data => <WeatherPanel weather={data} />}
     </LoadableView>
   )

@@ -8,8 +8,9 @@ import { Humidity, Pressure, Rain, Wind } from '../icons/assets/weather'
 import { moonIcons } from '../icons/drawn_icons'
 import { Icon } from '../icons/icon'
 import styles from './rws_info_widget.module.css'
-import { moonPhaseOf, readingsOf } from './station_formats'
+import { readingsOf } from './station_formats'
 import { stationTexts as texts } from './station_texts'
+import { moonPhaseOf } from './weather_icons'
 
 const icons = {
   windSpeed: Wind,
@@ -28,7 +29,10 @@ export function RwsInfoWidget({ weather }: { readonly weather: AppDeviceWeatherM
         <div key={key} {...marked(`rws_${key}`)}>
           <dt>
             <span role="img" aria-label={texts[key]}>
-              <Icon of={key === 'moonPhase' ? moonIcons[moonPhaseOf(weather)] : icons[key]} size={20} />
+              <Icon
+                of={key === 'moonPhase' ? moonIcons[moonPhaseOf(weather.moonPhase) ?? 'newMoon'] : icons[key]}
+                size={20}
+              />
             </span>
           </dt>
           <dd>{value}</dd>

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { AppDeviceWeatherModel } from '../../models/camera/device_weather'
-import { moonPhaseOf, readingsOf, windText } from './station_formats'
+import { readingsOf, windText } from './station_formats'
 
 const measured = (readings: object) => AppDeviceWeatherModel.parse(readings)
 
@@ -17,13 +17,15 @@ it.each([
 })
 
 it('reads the moon’s phase with and without a blank, and shows what was measured in the user’s unit', () => {
-  expect(
-    ['Waxing Crescent', 'WaxingCrescent', 'waxing crescent', undefined].map(moonPhase =>
-      moonPhaseOf(measured({ moonPhase })),
-    ),
-  ).toEqual(['waxingCrescent', 'waxingCrescent', 'newMoon', 'newMoon'])
+  const moonOf = (moonPhase?: string) => readingsOf(measured({ moonPhase }), 'metric')[1]?.value
+  expect(['Waxing Crescent', 'WaxingCrescent', 'half', undefined].map(moonOf)).toEqual([
+    'Waxing crescent',
+    'Waxing crescent',
+    '-',
+    '-',
+  ])
   const values = readingsOf(measured({ humidity: 54.9, pressure: 30, rainFall: 12.7 }), 'metric').map(
     ({ value }) => value,
   )
-  expect(values).toEqual(['-', 'New moon', '54 %', '1015 mbar', '12.7 mm', '- – -'])
+  expect(values).toEqual(['-', '-', '54 %', '1015 mbar', '12.7 mm', '- – -'])
 })

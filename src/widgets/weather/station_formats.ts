@@ -1,5 +1,4 @@
-import { type AppDeviceWeatherModel, isWeatherEmpty } from '../../models/camera/device_weather'
-import { MoonPhase } from '../../models/gallery/gallery_item_model'
+import type { AppDeviceWeatherModel } from '../../models/camera/device_weather'
 import { windDirectionValues } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import type { MeasurementUnit } from '../../models/view_choices'
@@ -11,6 +10,7 @@ import {
   WindFormatter,
 } from '../../utils/units'
 import { stationTexts as texts } from './station_texts'
+import { moonPhaseOf } from './weather_icons'
 
 // A weather station's readings in words. What it hasn't measured is a dash.
 
@@ -28,10 +28,6 @@ export function windText({ avgWindSpeed, windDirection }: AppDeviceWeatherModel,
   return /^0(?!\.)/.test(speed) || !point ? speed : `${speed}, ${compassTexts[point].short}`
 }
 
-/** Some stations write it with a blank. */
-export const moonPhaseOf = ({ moonPhase = '' }: AppDeviceWeatherModel): MoonPhase =>
-  MoonPhase.fromWire(moonPhase.replaceAll(' ', '')) ?? 'newMoon'
-
 export interface Reading {
   /** What tests find it by, and the name of its icon. */
   readonly key: 'windSpeed' | 'moonPhase' | 'precipitation' | 'airPressure' | 'rainfall' | 'weatherRange'
@@ -41,10 +37,11 @@ export interface Reading {
 /** Two in a row. */
 export function readingsOf(weather: AppDeviceWeatherModel, unit: MeasurementUnit): readonly Reading[] {
   const { humidity, pressure, rainFall, temperatureLow, temperatureHigh } = weather
+  const phase = moonPhaseOf(weather.moonPhase)
   const [low, high] = [temperatureLow, temperatureHigh].map(each => temperatureText(each, unit))
   return [
     { key: 'windSpeed', value: windText(weather, unit) },
-    { key: 'moonPhase', value: isWeatherEmpty(weather) ? texts.unknown : texts.moonPhases[moonPhaseOf(weather)] },
+    { key: 'moonPhase', value: phase ? texts.moonPhases[phase] : texts.unknown },
     { key: 'precipitation', value: humidity === undefined ? texts.unknown : `${Math.trunc(humidity)} %` },
     { key: 'airPressure', value: written(new PressureFormatter(unit, 2), pressure, 'title') },
     { key: 'rainfall', value: written(new RainfallInchAndMmFormatter(unit), rainFall) },

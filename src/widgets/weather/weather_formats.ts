@@ -12,9 +12,9 @@ import { weatherTexts as texts } from './weather_texts'
 export const written = (formatter: MeasurementFormatter, value: number | undefined): string =>
   value === undefined ? texts.unknown : formatter.format(value)
 
-/** "52°F" */
+/** "52°F", "11.3°C": a whole degree Celsius is too much to be wrong by, and so is one Fahrenheit before it's converted. */
 export const temperatureText = (value: number | undefined, unit: MeasurementUnit): string =>
-  written(new TemperatureFormatter(unit, false), value === undefined ? undefined : Math.round(value))
+  written(new TemperatureFormatter(unit, false), value && (unit === 'metric' ? value : Math.round(value)))
 
 export const percentText = (value: number | undefined): string =>
   value === undefined ? texts.unknown : `${Math.round(value)}%`
@@ -34,6 +34,9 @@ export function hourText({ hour }: { readonly hour: number }): string {
 export const phoneHourText = (time: CameraTime): string => hourText(onPhoneClock(time))
 
 export const phoneDateOf = (time: CameraTime): Temporal.PlainDate => Temporal.PlainDate.from(onPhoneClock(time))
+
+/** A day of a forecast, which is one of its place: midnight there may be the evening before on the phone. */
+export const placeDateOf = (time: CameraTime): Temporal.PlainDate => Temporal.PlainDate.from(localDateTime(time))
 
 /** "Today", "Tomorrow", "Tue, Nov 3". */
 export function dayText(date: Temporal.PlainDate, today = phoneToday()): string {

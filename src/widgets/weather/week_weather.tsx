@@ -5,7 +5,7 @@ import text from '../../theme/text.module.css'
 import { WindFormatter } from '../../utils/units'
 import { Na } from '../icons/assets/weather'
 import { Icon } from '../icons/icon'
-import { dayText, percentText, phoneDateOf, temperatureText, written } from './weather_formats'
+import { dayText, percentText, placeDateOf, temperatureText, written } from './weather_formats'
 import { weatherIconOf } from './weather_icons'
 import styles from './weather_panel.module.css'
 import { weatherTexts as texts } from './weather_texts'
@@ -24,12 +24,13 @@ export function WeekWeather({ days }: { readonly days: readonly WeatherPeriodMod
           <li key={datetime.epochMs}>
             <Icon of={weatherIconOf(icon) ?? Na} size={32} />
             <div>
-              <h3 className={text.bodyLarge}>{dayText(phoneDateOf(datetime))}</h3>
+              <h3 className={text.bodyLarge}>{dayText(placeDateOf(datetime))}</h3>
               <p className={text.bodyMedium}>
                 {[summary, pop && texts.chanceOfRain(percentText(pop))].filter(Boolean).join(', ')}
               </p>
               <p className={text.bodyMedium}>
-                <WindArrow from={windDirDeg} size={16} /> {written(new WindFormatter(unit), windSpeedMI)}
+                <WindArrow from={windDirDeg} speed={windSpeedMI} size={16} />{' '}
+                {written(new WindFormatter(unit), windSpeedMI)}
               </p>
             </div>
             <p className={styles.range}>

@@ -1,9 +1,17 @@
 import { Navigation2 } from 'lucide-react'
 import { Icon } from '../icons/icon'
 
-/** Points to where the wind blows. `from` are the degrees that it comes from; a calm has no direction. */
-export function WindArrow({ from, size = 20 }: { readonly from: number | undefined; readonly size?: number }) {
-  if (from === undefined) return null
+interface WindArrowProps {
+  /** The degrees that it comes from. */
+  readonly from: number | undefined
+  /** A calm has no direction, though it comes with one. */
+  readonly speed?: number | undefined
+  readonly size?: number
+}
+
+/** Points to where the wind blows. */
+export function WindArrow({ from, speed, size = 20 }: WindArrowProps) {
+  if (from === undefined || speed === 0) return null
   return (
     <span style={{ display: 'inline-grid', verticalAlign: 'middle', rotate: `${(from + 180) % 360}deg` }}>
       <Icon of={Navigation2} size={size} isFilled />

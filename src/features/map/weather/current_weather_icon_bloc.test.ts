@@ -2,6 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { WeatherDataContainer } from '../../../domain/weather/weather_use_case'
 import type { CameraStateModel } from '../../../map_sdk/map_view'
+import type { LifeCycleState } from '../../../platform/life_cycle'
 import { CurrentWeatherIconBloc } from './current_weather_icon_bloc'
 
 beforeEach(() => {
@@ -19,10 +20,16 @@ function setUp() {
   const loadWeatherFor = vi.fn(async (_key: string, point: WeatherDataContainer['point']) => {
     currentWeather.next({ point, loadedAt: Date.now() } as WeatherDataContainer)
   })
-  const bloc = new CurrentWeatherIconBloc({ currentWeather, loadWeatherFor }, { isOn: () => true })
+  const flags = { isOn: true }
+  const life = new BehaviorSubject<LifeCycleState>('resumed')
+  const bloc = new CurrentWeatherIconBloc(
+    { currentWeather, loadWeatherFor },
+    { isOn: () => flags.isOn },
+    { state: life },
+  )
   const following = bloc.follow(camera)
   const move = (change: Partial<CameraStateModel>) => camera.next({ ...camera.value, ...change })
-  return { bloc, loadWeatherFor, following, move }
+  return { bloc, loadWeatherFor, following, move, flags, life }
 }
 
 it.each([
@@ -60,4 +67,22 @@ it('asks once the map rests, and only for other weather than it knows', () => {
   move({ center: { lat: 20, lon: -94 } })
   vi.advanceTimersByTime(1500)
   expect(loadWeatherFor).toHaveBeenCalledTimes(3)
+})
+
+it('asks again for who comes back to the map after hours, and no more once it is switched off', () => {
+  const { bloc, loadWeatherFor, following, move, flags, life } = setUp()
+  vi.advanceTimersByTime(1500)
+  life.next('paused')
+  vi.advanceTimersByTime(31 * 60_000)
+  expect(loadWeatherFor).toHaveBeenCalledOnce()
+  life.next('resumed')
+  vi.advanceTimersByTime(1500)
+  expect(loadWeatherFor).toHaveBeenCalledTimes(2)
+
+  flags.isOn = false
+  move({ center: { lat: 20, lon: -94 } })
+  vi.advanceTimersByTime(1500)
+  expect(bloc.isVisible.value).toBe(false)
+  expect(loadWeatherFor).toHaveBeenCalledTimes(2)
+  following.dispose()
 })

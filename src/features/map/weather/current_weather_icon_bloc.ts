@@ -1,4 +1,4 @@
-import { BehaviorSubject, debounceTime, distinctUntilChanged, fromEvent, map, merge } from 'rxjs'
+import { BehaviorSubject, debounceTime, distinctUntilChanged, filter, fromEvent, map, merge } from 'rxjs'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { WeatherUseCase } from '../../../domain/weather/weather_use_case'
 import { ageMs } from '../../../kernel/clock'
@@ -7,6 +7,7 @@ import { inHome } from '../../../kernel/scope'
 import type { Value } from '../../../kernel/state'
 import type { CameraStateModel } from '../../../map_sdk/map_view'
 import { type LocationCoordinates, metersBetween } from '../../../models/location_coordinates'
+import { LifeCycle } from '../../../platform/life_cycle'
 
 /** Further out, one place's weather says little of what the map shows. */
 const leastZoom = 8.5
@@ -19,7 +20,9 @@ export const mapCentre = 'map centre'
 
 /** Keeps the weather where the map looks: once the map rests, and only when it's news. */
 export class CurrentWeatherIconBloc {
-  static readonly provided = inHome(get => new CurrentWeatherIconBloc(get(WeatherUseCase), get(Gatekeeper)))
+  static readonly provided = inHome(
+    get => new CurrentWeatherIconBloc(get(WeatherUseCase), get(Gatekeeper), get(LifeCycle)),
+  )
 
   readonly #isVisible = new BehaviorSubject(false)
   readonly isVisible: Value<boolean> = this.#isVisible
@@ -27,20 +30,22 @@ export class CurrentWeatherIconBloc {
   constructor(
     private readonly weather: Pick<WeatherUseCase, 'currentWeather' | 'loadWeatherFor'>,
     private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
+    private readonly life: Pick<LifeCycle, 'state'>,
   ) {}
 
   /** As long as the map is open. */
   follow(camera: Value<CameraStateModel>): Disposables {
     const opened = new Disposables()
-    const isClose = camera.pipe(
-      map(({ zoom }) => Number(zoom.toFixed(1)) >= leastZoom),
+    const isThere = camera.pipe(
+      // Flags may be told while the map is open.
+      map(({ zoom }) => Number(zoom.toFixed(1)) >= leastZoom && this.gatekeeper.isOn('weatherWidgetOnMap')),
       distinctUntilChanged(),
     )
-    opened.add(
-      isClose.subscribe(isClose => this.#isVisible.next(isClose && this.gatekeeper.isOn('weatherWidgetOnMap'))),
-    )
+    opened.add(isThere.subscribe(isThere => this.#isVisible.next(isThere)))
+    // Who takes the phone out of the pocket finds the map where it was, but not the weather.
+    const returns = this.life.state.pipe(filter(state => state === 'resumed'))
     // What didn't load without a line is asked for when there is one again.
-    const occasions = merge(camera.pipe(), fromEvent(window, 'online')).pipe(debounceTime(restMs))
+    const occasions = merge(camera.pipe(), returns, fromEvent(window, 'online')).pipe(debounceTime(restMs))
     opened.add(occasions.subscribe(() => this.#look(camera.value.center)))
     return opened
   }

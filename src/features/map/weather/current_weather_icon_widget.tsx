@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { presentWeather } from '../../../domain/weather/present_weather'
 import { WeatherUseCase } from '../../../domain/weather/weather_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
@@ -34,7 +35,8 @@ export function CurrentWeatherIconWidget({ map }: { readonly map: MapController 
   const isLoading = useValue(weather.weatherByKey, byKey => byKey.get(mapCentre)?.status === 'loading')
   const [unit] = useChoice(measurementUnit)
   if (!isVisible) return null
-  const degrees = temperatureText(known?.current.tempF, unit)
+  const present = known && presentWeather(known)
+  const degrees = temperatureText(present?.tempF, unit)
   const open = async () => {
     analytics.track('Map Temperature')
     const point = map.view.cameraState.value.center
@@ -47,13 +49,13 @@ export function CurrentWeatherIconWidget({ map }: { readonly map: MapController 
       type="button"
       className={`${styles.chip} ${text.titleMedium}`}
       onClick={() => void open()}
-      {...marked('cameraMap_weather_widget', { says: texts.weatherHere(degrees, known?.current.summary) })}
+      {...marked('cameraMap_weather_widget', { says: texts.weatherHere(degrees, present?.summary) })}
     >
       {!known && isLoading ? (
         <Ring />
       ) : (
         <>
-          <Icon of={weatherIconOf(known?.current.icon) ?? Na} />
+          <Icon of={weatherIconOf(present?.icon) ?? Na} />
           {degrees}
         </>
       )}

@@ -1,6 +1,8 @@
 import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { presentWeather } from '../../../domain/weather/present_weather'
 import { WeatherUseCase } from '../../../domain/weather/weather_use_case'
+import { ageMs } from '../../../kernel/clock'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
@@ -12,18 +14,22 @@ import { useChoice } from '../../../storage/choices'
 import { measurementUnit } from '../../../storage/view_choices'
 import text from '../../../theme/text.module.css'
 import { WindFormatter } from '../../../utils/units'
+import { unixMs } from '../../../utils/unix_time'
 import { Na } from '../../../widgets/icons/assets/weather'
 import { Icon } from '../../../widgets/icons/icon'
 import { temperatureText, written } from '../../../widgets/weather/weather_formats'
 import { weatherIconOf } from '../../../widgets/weather/weather_icons'
 import { WindArrow } from '../../../widgets/weather/wind_arrow'
 import { placeOf } from '../camera_map_bloc'
+import { reportedDevice } from '../reported_device'
 import styles from './map_weather.module.css'
 import { mapWeatherTexts as texts } from './map_weather_texts'
 import { WeatherSheet } from './open_weather_sheet'
 
 /** Cards that are swiped past need no weather. */
 const restMs = 400
+/** A station that has been silent for longer says nothing of the present. */
+const measuredForMs = 2 * 3_600_000
 
 /** How warm it is at a device and how the wind blows there. A tap tells all of the weather. */
 export function DeviceWeatherButton({ camera }: { readonly camera: AppCameraModel }) {
@@ -40,10 +46,11 @@ export function DeviceWeatherButton({ camera }: { readonly camera: AppCameraMode
   }, [weather, id, lat, lon])
 
   const open = () => {
-    analytics.track('Map_Camera_Weather')
-    void feedback.sheet(WeatherSheet, { key: id, point: { lat, lon }, name }, { frame: 'own' })
+    analytics.track('Map_Camera_Weather', reportedDevice(camera))
+    const onReload = () => analytics.track('Map_Camera_Weather_Reload', reportedDevice(camera))
+    void feedback.sheet(WeatherSheet, { key: id, point: { lat, lon }, name, onReload }, { frame: 'own' })
   }
-  const present = measuredBy(camera) ?? forecastOf(known?.data?.current)
+  const present = measuredBy(camera) ?? forecastOf(known?.data && presentWeather(known.data))
   const degrees = temperatureText(present?.degrees, unit)
   const wind = written(new WindFormatter(unit, present?.windUnit), present?.wind)
   const words = present ? `${degrees}, ${wind}` : ''
@@ -58,7 +65,7 @@ export function DeviceWeatherButton({ camera }: { readonly camera: AppCameraMode
       {present ? (
         <>
           {degrees}
-          <WindArrow from={present.from} size={16} />
+          <WindArrow from={present.from} speed={present.wind} size={16} />
           {wind}
         </>
       ) : (
@@ -72,6 +79,8 @@ export function DeviceWeatherButton({ camera }: { readonly camera: AppCameraMode
 function measuredBy({ model, weatherData }: AppCameraModel) {
   if (deviceTypeOf(model) !== 'weatherStation' || weatherData?.temperature === undefined) return undefined
   const { weatherIcon: icon, temperature: degrees, windDirection: from, avgWindSpeed: wind } = weatherData
+  const { lastSyncTimestamp } = weatherData
+  if (lastSyncTimestamp === undefined || ageMs(unixMs(lastSyncTimestamp)) > measuredForMs) return undefined
   return { icon, degrees, from, wind, windUnit: 'metric' } as const
 }
 

@@ -11,6 +11,7 @@ export const mapWeatherTexts = defineTexts({
   windAnalysis: 'Wind',
   windOverMap: (speed: string, from: string) => `${speed} from the ${from.toLowerCase()}`,
   noActivePlan: 'The wind over the map comes with a camera’s plan.',
+  noCamera: 'The wind over the map comes with a camera of your own.',
   calm: 'Calm',
   hours: 'Hours',
 

@@ -1,4 +1,4 @@
-import { BehaviorSubject, debounceTime, filter, merge, Subject } from 'rxjs'
+import { BehaviorSubject, debounceTime, filter, fromEvent, merge, Subject } from 'rxjs'
 import { WeatherUseCase } from '../../../domain/weather/weather_use_case'
 import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
@@ -8,9 +8,11 @@ import type { CameraStateModel } from '../../../map_sdk/map_view'
 import { type LocationCoordinates, metersBetween } from '../../../models/location_coordinates'
 import type { WeatherPeriodHourlyModel } from '../../../models/weather/weather_models'
 
+type Hours = readonly WeatherPeriodHourlyModel[]
+
 export interface WindInfoUIState {
   /** From the present hour on. */
-  readonly hours: Loadable<readonly WeatherPeriodHourlyModel[]>
+  readonly hours: Loadable<Hours>
   readonly selectedIndex: number
 }
 
@@ -38,6 +40,8 @@ const thresholds = [
 
 export const reloadDegrees = (zoom: number): number => thresholds.find(([least]) => zoom >= least)?.[1] ?? 5
 
+const withoutPast = (hours: Hours): Hours => hours.filter(({ datetime }) => datetime.epochMs > Date.now() - hourMs)
+
 /** The wind of the next three days in the middle of the map, and the hour that the user looks at. */
 export class MapWindBloc {
   static readonly provided = inHome(get => new MapWindBloc(get(WeatherUseCase)))
@@ -45,7 +49,12 @@ export class MapWindBloc {
   readonly #state = new BehaviorSubject<WindInfoUIState>({ hours: loading(), selectedIndex: 0 })
   readonly state: Value<WindInfoUIState> = this.#state
   readonly #retries = new Subject<void>()
+  /** What was asked about last. */
   #point: LocationCoordinates | undefined
+  /** Where the known wind blows. */
+  #knownAt: LocationCoordinates | undefined
+  /** The hour that the user has chosen. */
+  #chosenMs: number | undefined
 
   constructor(private readonly weather: Pick<WeatherUseCase, 'getForecast'>) {}
 
@@ -53,12 +62,17 @@ export class MapWindBloc {
   follow(camera: Value<CameraStateModel>): Disposables {
     const opened = new Disposables()
     this.#point = undefined
-    this.#change({ selectedIndex: 0 })
+    this.#chosenMs = undefined
+    this.#show(loading(this.#knownNear(camera.value.center)))
     const moves = camera.pipe(
       debounceTime(restMs),
       filter(({ center, zoom }) => this.#isNews(center, zoom)),
     )
-    opened.add(merge(moves, this.#retries).subscribe(() => void this.#load(camera.value.center)))
+    // Where nothing is known, the view that says so asks again.
+    const returns = fromEvent(window, 'online').pipe(
+      filter(() => this.#state.value.hours.status === 'failed' && this.#state.value.hours.data !== undefined),
+    )
+    opened.add(merge(moves, returns, this.#retries).subscribe(() => void this.#load(camera.value.center)))
     return opened
   }
 
@@ -68,19 +82,23 @@ export class MapWindBloc {
     return Math.abs(center.lat - this.#point.lat) >= least || Math.abs(center.lon - this.#point.lon) >= least
   }
 
+  #knownNear(point: LocationCoordinates): Loadable<Hours> | undefined {
+    if (!this.#knownAt || metersBetween(this.#knownAt, point) >= sameWindM) return undefined
+    const hours = withoutPast(this.#state.value.hours.data ?? [])
+    return hours.length > 0 ? ready(hours) : undefined
+  }
+
   /** A new place ends the question for the former one. */
   async #load(point: LocationCoordinates): Promise<void> {
-    const former = this.#point
     this.#point = point
-    const isNear = former && metersBetween(former, point) < sameWindM
-    const known = isNear ? this.#state.value.hours : undefined
-    this.#change({ hours: loading(known) })
+    this.#show(loading(this.#knownNear(point)))
     try {
       const hours = await this.weather.getForecast(point, hoursAhead)
-      const present = hours.filter(({ datetime }) => datetime.epochMs > Date.now() - hourMs)
-      if (this.#point === point) this.#change({ hours: ready(present) })
+      if (this.#point !== point) return
+      this.#knownAt = point
+      this.#show(ready(withoutPast(hours)))
     } catch (error) {
-      if (this.#point === point) this.#change({ hours: failed(AppFailure.from(error), known) })
+      if (this.#point === point) this.#show(failed(AppFailure.from(error), this.#state.value.hours))
     }
   }
 
@@ -89,10 +107,14 @@ export class MapWindBloc {
   }
 
   onItemSelected(selectedIndex: number): void {
-    this.#change({ selectedIndex })
+    const { hours } = this.#state.value
+    this.#chosenMs = hours.data?.[selectedIndex]?.datetime.epochMs
+    this.#state.next({ hours, selectedIndex })
   }
 
-  #change(change: Partial<WindInfoUIState>): void {
-    this.#state.next({ ...this.#state.value, ...change })
+  /** The chosen hour stays chosen, also when one before it is over. */
+  #show(hours: Loadable<Hours>): void {
+    const chosen = hours.data?.findIndex(({ datetime }) => datetime.epochMs === this.#chosenMs) ?? 0
+    this.#state.next({ hours, selectedIndex: Math.max(0, chosen) })
   }
 }

@@ -1,18 +1,14 @@
 import { CalendarDays, Info } from 'lucide-react'
-import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
-import { firstSatelliteMonth } from '../../../map_sdk/factories/monthly_satellite_overlay_factory'
 import text from '../../../theme/text.module.css'
-import { monthName } from '../../../utils/date_formats'
 import { NoticeDialog } from '../../../widgets/frames/question_dialog'
 import { Icon } from '../../../widgets/icons/icon'
-import { showCustomDatePicker } from '../../../widgets/pickers/custom_date_picker_dialog'
 import { IconButton } from '../../../widgets/touch/button'
-import { latestSatelliteMonth } from '../map_layers'
 import { MapStyleBloc } from '../map_style_bloc'
+import { nameOfMonth, useMonthChoice } from '../use_month_choice'
 import styles from './map_weather.module.css'
 import { mapWeatherTexts as texts } from './map_weather_texts'
 
@@ -20,24 +16,9 @@ import { mapWeatherTexts as texts } from './map_weather_texts'
 export function MonthlySatelliteChipWidget() {
   const bloc = useInstance(MapStyleBloc)
   const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
   const { style, month } = useValue(bloc.layers)
+  const choose = useMonthChoice(bloc)
   if (style !== 'monthlySatellite') return null
-  const nameOf = (month: { readonly month: number; readonly year: number }) => `${monthName(month)} ${month.year}`
-  const choose = async () => {
-    const latest = latestSatelliteMonth()
-    const picked = await showCustomDatePicker(feedback, {
-      calendarType: 'month',
-      bounds: {
-        first: Temporal.PlainDate.from({ ...firstSatelliteMonth, day: 1 }),
-        last: latest.toPlainDate({ day: latest.daysInMonth }),
-      },
-      initialDate: month.toPlainDate({ day: 1 }),
-    })
-    if (!picked) return
-    bloc.selectMonth(picked.toPlainYearMonth())
-    analytics.track('Map Monthly_Satellite_pick', { 'Selected Year and Month': nameOf(picked) })
-  }
   const explain = () =>
     feedback.dialog(NoticeDialog, {
       title: texts.monthlySatelliteDisclaimerTitle,
@@ -49,10 +30,10 @@ export function MonthlySatelliteChipWidget() {
         type="button"
         className={styles.part}
         onClick={() => void choose()}
-        {...marked('cameraMap_month_chip', { says: texts.chooseMonth(nameOf(month)) })}
+        {...marked('cameraMap_month_chip', { says: texts.chooseMonth(nameOfMonth(month)) })}
       >
         <Icon of={CalendarDays} size={20} />
-        {nameOf(month)}
+        {nameOfMonth(month)}
       </button>
       <IconButton icon={Info} aria-label={texts.monthlySatelliteChipInfo} onClick={() => void explain()} />
     </div>

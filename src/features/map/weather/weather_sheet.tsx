@@ -17,10 +17,12 @@ interface WeatherOf {
   readonly point: LocationCoordinates
   /** What people call it; otherwise the gateway's name counts. */
   readonly name?: string
+  /** Somebody has asked for it anew. */
+  readonly onReload?: () => void
 }
 
 /** All of the weather at one place. */
-export default function WeatherSheet({ argument: { key, point, name }, close }: DialogProps<WeatherOf>) {
+export default function WeatherSheet({ argument: { key, point, name, onReload }, close }: DialogProps<WeatherOf>) {
   const weather = useInstance(WeatherUseCase)
   const place = useValue(weather.weatherByKey, byKey => byKey.get(key)?.data?.current.location)
   return (
@@ -33,7 +35,7 @@ export default function WeatherSheet({ argument: { key, point, name }, close }: 
       )}
       pages={[
         {
-          content: () => <PlaceWeather id={key} point={point} />,
+          content: () => <PlaceWeather id={key} point={point} onReload={onReload} />,
         },
       ]}
       onClosed={close}

@@ -1,5 +1,5 @@
 import { Clock } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
@@ -19,12 +19,22 @@ import styles from './map_weather.module.css'
 import { mapWeatherTexts as texts } from './map_weather_texts'
 import { offeredHours } from './offered_hours'
 
+const hourMs = 3_600_000
+
 const wallOf = (at: number) => localDateTime(fromMillisecondsSinceEpoch(at))
 
 /** Tells of which hour the weather over the map is. A tap offers others. */
 export function MapPickerWidget({ map }: { readonly map: MapController }) {
   const bloc = useInstance(CameraMapBloc)
-  const { weather, weatherTime } = useValue(useInstance(MapStyleBloc).layers)
+  const styleBloc = useInstance(MapStyleBloc)
+  const { weather, weatherTime } = useValue(styleBloc.layers)
+  // An hour that is over gives way to the present.
+  useEffect(() => {
+    if (weatherTime === undefined) return
+    const leftMs = Math.max(0, weatherTime + hourMs - Date.now())
+    const passing = setTimeout(() => styleBloc.setWeatherTime(undefined), leftMs)
+    return () => clearTimeout(passing)
+  }, [styleBloc, weatherTime])
   const overlay = map.getFeature(WeatherOverlayFactory)
   if (weather.length === 0 || !overlay) return null
   const at = weatherTime === undefined ? undefined : wallOf(weatherTime)

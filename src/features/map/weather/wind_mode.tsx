@@ -5,6 +5,7 @@ import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { MapController } from '../../../map_sdk/map_controller'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { IconButton } from '../../../widgets/touch/button'
 import { CameraMapBloc, canUseMapObjects } from '../camera_map_bloc'
 import type { MapMode } from '../map_part'
@@ -44,9 +45,13 @@ export function WindButton() {
   const feedback = useInstance(Feedback)
   const isOn = useValue(bloc.state, ({ mode }) => mode === windMode)
   const toggle = () => {
+    const { cameras } = bloc.state.value
     if (isOn) bloc.setMode(undefined)
-    else if (canUseMapObjects(bloc.state.value.cameras)) bloc.setMode(windMode)
-    else feedback.showMessage(texts.noActivePlan, { type: 'error', staticText: true })
+    else if (canUseMapObjects(cameras)) bloc.setMode(windMode)
+    else {
+      const hasOwn = cameras.some(({ model, isForeign }) => deviceTypeOf(model) === 'camera' && !isForeign)
+      feedback.showMessage(hasOwn ? texts.noActivePlan : texts.noCamera, { type: 'error', staticText: true })
+    }
   }
   return (
     <IconButton

@@ -16,7 +16,7 @@ const steps = [0, 6, 15, 25, 35, 45]
 
 /** How many streams tell of a speed. */
 export function windStep(speed: number): number {
-  const step = steps.findIndex(most => Math.round(speed) <= most)
+  const step = steps.findIndex(most => Math.ceil(speed) <= most)
   return step < 0 ? steps.length : step
 }
 
@@ -31,8 +31,9 @@ export function WindRose({ map }: { readonly map: MapController }) {
   const { x, y } = useValue(map.view.cameraState, ({ center }) => map.view.screenPointOf(center))
   const turn = useRef(0)
   const hour = hours.data?.[selectedIndex]
-  if (!hour) return null
-  const { windDirDeg = 0, windSpeedMi = 0 } = hour
+  // What isn't known is neither a calm nor a north wind.
+  if (hour?.windDirDeg === undefined || hour.windSpeedMi === undefined) return null
+  const { windDirDeg, windSpeedMi } = hour
   // The shorter way round.
   turn.current += ((((windDirDeg + 180 - turn.current) % 360) + 540) % 360) - 180
   const wind = new WindFormatter(unit)
@@ -44,7 +45,7 @@ export function WindRose({ map }: { readonly map: MapController }) {
       style={{ left: Math.round(x), top: Math.round(y) }}
       viewBox="-150 -150 300 300"
       role="img"
-      aria-label={texts.windOverMap(wind.format(windSpeedMi), from)}
+      aria-label={step === 0 ? texts.calm : texts.windOverMap(wind.format(windSpeedMi), from)}
     >
       <g transform={`rotate(${-bearing})`}>
         <circle r={ringRadius} className={styles.ring} />

@@ -11,7 +11,7 @@ import { WindFormatter } from '../../../utils/units'
 import { CommonErrorWidget } from '../../../widgets/states/loadable_view'
 import { Ring } from '../../../widgets/touch/ring'
 import { HourStrip, type StripHour } from '../../../widgets/weather/hour_strip'
-import { hourText } from '../../../widgets/weather/weather_formats'
+import { hourText, written } from '../../../widgets/weather/weather_formats'
 import { WindArrow } from '../../../widgets/weather/wind_arrow'
 import { HoursSheet } from './hours_sheet'
 import { mapWeatherTexts as texts } from './map_weather_texts'
@@ -27,6 +27,7 @@ export function WindSheet({ onClose }: { readonly onClose: () => void }) {
     <HoursSheet title={texts.windAnalysis} onClose={onClose}>
       {shown ? (
         <HourStrip
+          key={shown[0]?.key}
           label={texts.hours}
           hours={shown}
           selected={selectedIndex}
@@ -43,9 +44,9 @@ export function WindSheet({ onClose }: { readonly onClose: () => void }) {
 
 /** By the clock of the place: dusk at the stand is what counts. */
 function toStripHour(hour: WeatherPeriodHourlyModel, unit: MeasurementUnit): StripHour {
-  const { datetime, windDirDeg, windDir = '', windSpeedMi = 0 } = hour
+  const { datetime, windDirDeg, windDir = '', windSpeedMi } = hour
   const wall = localDateTime(datetime)
-  const speed = new WindFormatter(unit).format(windSpeedMi)
+  const speed = written(new WindFormatter(unit), windSpeedMi)
   const isCalm = speed.startsWith('0 ')
   return {
     key: datetime.epochMs,

@@ -1,0 +1,85 @@
+import { BehaviorSubject } from 'rxjs'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { CameraStateModel } from '../../../map_sdk/map_view'
+import type { LocationCoordinates } from '../../../models/location_coordinates'
+import type { WeatherPeriodHourlyModel } from '../../../models/weather/weather_models'
+import { MapWindBloc, reloadDegrees } from './map_wind_bloc'
+
+const hourMs = 3_600_000
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: Date.parse('2024-11-01T14:50:00Z') })
+  vi.stubGlobal('window', new EventTarget())
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+/** A gateway that tells a wind of as many miles an hour as the place has degrees. */
+function setUp() {
+  const camera = new BehaviorSubject({ center: { lat: 34, lon: -94 }, zoom: 12 } as CameraStateModel)
+  const line = { isCut: false }
+  const getForecast = vi.fn(async ({ lat }: LocationCoordinates, count = 0) => {
+    if (line.isCut) throw new Error('no signal')
+    const first = Math.floor(Date.now() / hourMs) * hourMs
+    return Array.from({ length: count }, (_, hour) => ({
+      datetime: { epochMs: first + hour * hourMs, offsetMs: 0 },
+      windSpeedMi: lat,
+    })) as unknown as readonly WeatherPeriodHourlyModel[]
+  })
+  const bloc = new MapWindBloc({ getForecast })
+  const move = async (lat: number) => {
+    camera.next({ ...camera.value, center: { lat, lon: -94 } })
+    await vi.advanceTimersByTimeAsync(400)
+  }
+  const seen = () => {
+    const { hours, selectedIndex } = bloc.state.value
+    const hour = hours.data?.[selectedIndex]
+    return [hours.status, hour && new Date(hour.datetime.epochMs).getUTCHours(), hour?.windSpeedMi]
+  }
+  return { bloc, camera, line, getForecast, move, seen }
+}
+
+it('keeps the chosen hour when one before it is over', async () => {
+  const { bloc, camera, move, seen } = setUp()
+  const following = bloc.follow(camera)
+  await move(34)
+  bloc.onItemSelected(3)
+  expect(seen()).toEqual(['ready', 17, 34])
+  await vi.advanceTimersByTimeAsync(20 * 60_000)
+  await move(34.1)
+  expect(seen()).toEqual(['ready', 17, 34.1])
+  following.dispose()
+})
+
+it('without a signal keeps to the wind it knows, unless that blows elsewhere, and asks again with the signal', async () => {
+  const { bloc, camera, line, move, seen } = setUp()
+  const first = bloc.follow(camera)
+  await move(34)
+  first.dispose()
+
+  line.isCut = true
+  await vi.advanceTimersByTimeAsync(2 * hourMs)
+  const second = bloc.follow(camera)
+  expect(seen()).toEqual(['loading', 16, 34])
+  await move(34.5)
+  expect(seen()).toEqual(['failed', 16, 34])
+  line.isCut = false
+  window.dispatchEvent(new Event('online'))
+  await vi.advanceTimersByTimeAsync(0)
+  expect(seen()).toEqual(['ready', 16, 34.5])
+
+  line.isCut = true
+  await move(36)
+  expect(seen()).toEqual(['failed', undefined, undefined])
+  second.dispose()
+})
+
+it.each([
+  [10.2, 0.009],
+  [9.5, 0.03],
+  [0.5, 5],
+])('at zoom %d another wind is asked for after %d degrees', (zoom, degrees) => {
+  expect(reloadDegrees(zoom)).toBe(degrees)
+})
