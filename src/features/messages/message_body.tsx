@@ -46,14 +46,12 @@ export function MessageBody({ html, title, onLink }: MessageBodyProps) {
       watched = page
       stopWatching = watch(page, setHeightPx, address => latest.current(address))
     }
-    const look = () => {
-      const page = element.contentDocument
-      if (page?.URL === 'about:srcdoc' && page.body) begin()
-    }
+    const isArriving = () => element.contentDocument?.URL === 'about:srcdoc' && element.contentDocument.body !== null
     // Its words are there long before the last picture, for which the frame's own event waits.
-    const looking = setInterval(look, lookEveryMs)
+    const looking = setInterval(() => isArriving() && begin(), lookEveryMs)
     const loaded = () => {
-      clearInterval(looking)
+      // Some browsers tell it of the empty frame, too.
+      if (isArriving()) clearInterval(looking)
       begin()
     }
     element.addEventListener('load', loaded)
