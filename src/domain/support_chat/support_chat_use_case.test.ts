@@ -287,6 +287,17 @@ it('takes what a greeting offers for no answer, and the answer after a mere gree
   expect(chat.awaited.value).toEqual([])
 })
 
+it('works on a phone that has no room left', async () => {
+  const phone = newPhone()
+  phone.sessions.set = () => {
+    throw new Error('no room')
+  }
+  const { chat, connect, line } = openChat({ phone })
+  await connect()
+  await chat.sendMessage('hello')
+  expect([chat.error.value, line().sent]).toEqual([undefined, ['hello']])
+})
+
 it('forgets a conversation after a day, and never shows it to another user', async () => {
   const first = openChat()
   await first.connect()
