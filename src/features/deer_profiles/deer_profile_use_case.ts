@@ -18,7 +18,13 @@ import { failed, type Loadable, loading, ready, type Value } from '../../kernel/
 import { cacheKey } from '../../media/media_address'
 import { NetworkImageLoader } from '../../media/network_image_loader'
 import { ObjectUrls } from '../../media/object_urls'
-import type { DeerDetailedProfile, DeerProfile, DeerProfileModificationData } from '../../models/deer/deer_profile'
+import {
+  type DeerDetailedProfile,
+  type DeerProfile,
+  type DeerProfileModificationData,
+  modificationOf,
+} from '../../models/deer/deer_profile'
+import { sightingNow } from '../../models/deer/sighting_time'
 
 /** What becomes of a profile's picture when it is saved. */
 export type AvatarChange = 'keep' | 'remove' | DeerAvatar
@@ -37,6 +43,10 @@ export class ProfileDraft {
   ) {}
   /** The profiles that there were before, and the name that was sent. */
   tried: { readonly known: ReadonlySet<number>; readonly name: string } | undefined
+  /** What the user has changed in any try. */
+  readonly changed = new Set<string>()
+  /** Ends with the latest try, well or not. */
+  ended: Promise<unknown> = Promise.resolve()
 }
 
 /** The user's deer: the list of all, and everything that changes it. */
@@ -72,9 +82,16 @@ export class DeerProfileUseCase {
     void this.refresh('after')
   }
 
-  async save(draft: ProfileDraft, data: DeerProfileModificationData, avatar: AvatarChange): Promise<SavedProfile> {
+  /** Who has stopped waiting for a slow try can save again: the next one begins when it is over. */
+  save(draft: ProfileDraft, data: DeerProfileModificationData, avatar: AvatarChange): Promise<SavedProfile> {
+    const saved = draft.ended.then(() => this.#save(draft, data, avatar))
+    draft.ended = saved.catch(() => {})
+    return saved
+  }
+
+  async #save(draft: ProfileDraft, data: DeerProfileModificationData, avatar: AvatarChange): Promise<SavedProfile> {
     if (draft.id === undefined) draft.id = await this.#create(draft, data)
-    else await this.cloud.send(updateDeerProfile(draft.id, data))
+    else await this.cloud.send(updateDeerProfile(draft.id, await this.#withNews(draft, data)))
     const { id, former } = draft
     const saved = { id, avatar: await this.#changeAvatar(id, avatar, former?.avatarUrl) }
     void this.refresh('after')
@@ -84,6 +101,15 @@ export class DeerProfileUseCase {
   dispose(): void {
     this.#load.dispose()
     this.#profiles.complete()
+  }
+
+  /** The cloud takes a profile as a whole: what the user hasn't touched stays as another phone has left it. */
+  async #withNews({ former, changed }: ProfileDraft, data: DeerProfileModificationData) {
+    if (!former) return data
+    const shown = new Map<string, unknown>(Object.entries(modificationOf(former, sightingNow())))
+    for (const [key, value] of Object.entries(data)) if (value !== shown.get(key)) changed.add(key)
+    const present = modificationOf(await this.getProfile(former.deerProfileId), sightingNow())
+    return { ...present, ...Object.fromEntries(Object.entries(data).filter(([key]) => changed.has(key))) }
   }
 
   async #create(draft: ProfileDraft, data: DeerProfileModificationData): Promise<number> {

@@ -20,7 +20,7 @@ import { percentText, temperatureText, written } from '../../widgets/weather/wea
 import { weatherIconOf } from '../../widgets/weather/weather_icons'
 import styles from './daily_forecast.module.css'
 import { useTrackForecast } from './forecast_events'
-import { comingHour, type ForecastDay, type ForecastTime } from './forecast_model'
+import { type ForecastDay, type ForecastHour, type ForecastTime, hourFor } from './forecast_model'
 import { forecastTexts as texts } from './forecast_texts'
 import { RatingPill } from './rating_pill'
 
@@ -48,7 +48,7 @@ export function DailyForecast({ days, camera }: DailyForecastProps) {
       onScroll={({ currentTarget }) => noteTurn(currentTarget)}
     >
       {days.map(day => (
-        <Day key={day.date.toString()} day={day} today={today} />
+        <Day key={day.date.toString()} day={day} today={today} coming={hourFor(day, days, today)} />
       ))}
     </section>
   )
@@ -88,11 +88,16 @@ function skyOf({ icon }: ForecastDay): { readonly drawing: IconShape; readonly w
   return { drawing: weatherIconOf(drawings[known] ?? known) ?? Na, words: texts.skies[known] }
 }
 
-function Day({ day, today }: { readonly day: ForecastDay; readonly today: Temporal.PlainDate }) {
+interface DayProps {
+  readonly day: ForecastDay
+  readonly today: Temporal.PlainDate
+  readonly coming: ForecastHour | undefined
+}
+
+function Day({ day, today, coming }: DayProps) {
   const [unit] = useChoice(measurementUnit)
   const { date, phase, moonPhase, highF, lowF, chanceOfRain, rainIn, pressureIn } = day
   const sky = skyOf(day)
-  const coming = day.hours[comingHour(day.hours)]
   const from = coming?.windDegrees
   const rain = [percentText(chanceOfRain), written(new DistanceInchAndMmFormatter(unit), rainIn)]
   return (

@@ -1,5 +1,6 @@
 import type { DailyForecast, PredictionRating } from '../../cloud/operations/forecast'
 import type { MoonPhase } from '../../models/gallery/gallery_item_model'
+import { isAfter } from '../../utils/periods'
 
 // A forecast as the camera's own clock has it, wherever the phone is. All values but the times may be missing.
 
@@ -141,7 +142,25 @@ export function comingHour(hours: readonly ForecastHour[], nowMs = Date.now()): 
   )
 }
 
-/** What there is to expect of the rest of today. */
+/** What there is to expect of the rest of today. An old forecast may not reach so far. */
 export function currentRating(days: readonly ForecastDay[], now: Temporal.PlainDateTime): PredictionRating | undefined {
-  return now.hour >= 12 ? days[0]?.evening : days[0]?.morning
+  const today = days.find(({ date }) => date.equals(now.toPlainDate()))
+  return now.hour >= 12 ? today?.evening : today?.morning
+}
+
+/** Without the days that are over since the forecast was made, unless all of them are. */
+export function daysFrom(today: Temporal.PlainDate, days: readonly ForecastDay[]): readonly ForecastDay[] {
+  const left = days.filter(({ date }) => !isAfter(today, date))
+  return left.length > 0 ? left : days
+}
+
+/** The hour whose weather stands for a day: of the present one the coming hour, which late at night is tomorrow's. */
+export function hourFor(
+  day: ForecastDay,
+  days: readonly ForecastDay[],
+  today: Temporal.PlainDate,
+  nowMs = Date.now(),
+): ForecastHour | undefined {
+  const coming = day.date.equals(today) && days.flatMap(({ hours }) => hours).find(({ time }) => time.epochMs > nowMs)
+  return coming || day.hours[comingHour(day.hours, nowMs)]
 }

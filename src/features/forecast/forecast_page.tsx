@@ -30,7 +30,7 @@ import { DailyForecast } from './daily_forecast'
 import { EstrusDateDialog } from './estrus_date_dialog'
 import { estrusDateOf, ForecastBloc } from './forecast_bloc'
 import { useTrackForecast } from './forecast_events'
-import { currentRating, type ForecastDay } from './forecast_model'
+import { currentRating, daysFrom, type ForecastDay } from './forecast_model'
 import styles from './forecast_page.module.css'
 import { forecastTexts as texts } from './forecast_texts'
 import { HourlyForecast } from './hourly_forecast'
@@ -172,6 +172,7 @@ function Forecast({ camera }: { readonly camera: AppCameraModel }) {
   const forecast = useValue(bloc.forecast)
   const track = useTrackForecast()
   const [shown, setShown] = useState<Span>('daily')
+  const today = clockOf(camera).toPlainDate()
   const choose = (span: Span) => {
     setShown(span)
     track(span === 'daily' ? 'Daily' : 'Hourly')
@@ -184,7 +185,7 @@ function Forecast({ camera }: { readonly camera: AppCameraModel }) {
         failed={texts.failed}
         onRetry={() => void bloc.reload()}
       >
-        {content}
+        {days => content(daysFrom(today, days))}
       </LoadableView>
     </Tabs.Panel>
   )
@@ -207,7 +208,8 @@ function Forecast({ camera }: { readonly camera: AppCameraModel }) {
           <DailyForecast days={days} camera={camera} />
         ))}
         {panel('hourly', days => (
-          <HourlyForecast key={camera.id} days={days} />
+          // On a new day they begin anew with the coming hour.
+          <HourlyForecast key={`${camera.id} ${days[0]?.date}`} days={days} today={today} />
         ))}
       </Tabs.Root>
       <Button className={styles.provider} onClick={openProvider}>

@@ -20,8 +20,14 @@ import { RatingPill } from './rating_pill'
 
 type Span = 1 | 3
 
+interface HourlyForecastProps {
+  readonly days: readonly ForecastDay[]
+  /** Where the camera stands. */
+  readonly today: Temporal.PlainDate
+}
+
 /** The hours of the present day, or of all three, from the coming one on. */
-export function HourlyForecast({ days }: { readonly days: readonly ForecastDay[] }) {
+export function HourlyForecast({ days, today }: HourlyForecastProps) {
   const track = useTrackForecast()
   const [span, setSpan] = useState<Span>(1)
   const choose = (chosen: Span) => {
@@ -42,6 +48,7 @@ export function HourlyForecast({ days }: { readonly days: readonly ForecastDay[]
         <Tabs.Panel key={each} value={each}>
           <Hours
             days={days.slice(0, each)}
+            today={today}
             onTap={() => track(`Hourly_${each === 1 ? 'One Day' : 'Three Days'}_Tap on graph`)}
           />
         </Tabs.Panel>
@@ -50,17 +57,16 @@ export function HourlyForecast({ days }: { readonly days: readonly ForecastDay[]
   )
 }
 
-interface HoursProps {
-  readonly days: readonly ForecastDay[]
+interface HoursProps extends HourlyForecastProps {
   readonly onTap: () => void
 }
 
-function Hours({ days, onTap }: HoursProps) {
+function Hours({ days, today, onTap }: HoursProps) {
   const [unit] = useChoice(measurementUnit)
   const hours = useMemo(() => days.flatMap(day => day.hours), [days])
   const [selected, setSelected] = useState(() => comingHour(hours))
   const mover = useRef<(index: number) => void>(null)
-  const strip = useMemo(() => hours.map(hour => toStripHour(hour, unit)), [hours, unit])
+  const strip = useMemo(() => hours.map(hour => toStripHour(hour, today, unit)), [hours, today, unit])
   const select = (index: number) => {
     tick()
     setSelected(index)
@@ -73,7 +79,7 @@ function Hours({ days, onTap }: HoursProps) {
   return (
     <div className={styles.hours}>
       <p className={`${styles.day} ${text.titleMedium}`}>
-        {dayText(hour.time.wall.toPlainDate())}
+        {dayText(hour.time.wall.toPlainDate(), today)}
         {phase !== undefined && <span className={text.bodyMedium}>{texts.phase(phase)}</span>}
       </p>
       <HourStrip label={texts.hours} hours={strip} selected={at} onSelect={select} mover={mover} />
@@ -82,7 +88,7 @@ function Hours({ days, onTap }: HoursProps) {
   )
 }
 
-function toStripHour(hour: ForecastHour, unit: MeasurementUnit): StripHour {
+function toStripHour(hour: ForecastHour, today: Temporal.PlainDate, unit: MeasurementUnit): StripHour {
   const { time, rating, tempF, windMph, windDegrees } = hour
   const date = time.wall.toPlainDate()
   const clock = hourText(time.wall)
@@ -92,7 +98,7 @@ function toStripHour(hour: ForecastHour, unit: MeasurementUnit): StripHour {
     key: time.epochMs,
     date,
     label: [
-      `${dayText(date)} ${clock}`,
+      `${dayText(date, today)} ${clock}`,
       rating ? texts.ratings[rating] : texts.unrated,
       temperatureText(tempF, unit),
       wind,
