@@ -57,6 +57,9 @@ export class DeerProfileUseCase {
 
   readonly #profiles = new BehaviorSubject<Loadable<readonly DeerProfile[]>>(loading())
   readonly #load = new FreshLoad(signal => this.#ask(signal))
+  readonly #saves = new BehaviorSubject(0)
+  /** Grows with each profile that the cloud has taken, also when nobody waited for it any more. */
+  readonly saves: Value<number> = this.#saves
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -94,6 +97,7 @@ export class DeerProfileUseCase {
     else await this.cloud.send(updateDeerProfile(draft.id, await this.#withNews(draft, data)))
     const { id, former } = draft
     const saved = { id, avatar: await this.#changeAvatar(id, avatar, former?.avatarUrl) }
+    this.#saves.next(this.#saves.value + 1)
     void this.refresh('after')
     return saved
   }
@@ -101,6 +105,7 @@ export class DeerProfileUseCase {
   dispose(): void {
     this.#load.dispose()
     this.#profiles.complete()
+    this.#saves.complete()
   }
 
   /** The cloud takes a profile as a whole: what the user hasn't touched stays as another phone has left it. */
