@@ -3,8 +3,6 @@ import { clockOf } from '../../domain/feeders/feeder_clock'
 import { AppConfig } from '../../kernel/app_config'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { weatherTexts } from '../../models/gallery/weather_texts'
-import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
-import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
@@ -20,7 +18,7 @@ import { percentText, temperatureText, written } from '../../widgets/weather/wea
 import { weatherIconOf } from '../../widgets/weather/weather_icons'
 import styles from './daily_forecast.module.css'
 import { useTrackForecast } from './forecast_events'
-import { type ForecastDay, type ForecastHour, type ForecastTime, hourFor } from './forecast_model'
+import { type ForecastDay, type ForecastHour, type ForecastTime, hourFor, windFor } from './forecast_model'
 import { forecastTexts as texts } from './forecast_texts'
 import { RatingPill } from './rating_pill'
 
@@ -98,7 +96,7 @@ function Day({ day, today, coming }: DayProps) {
   const [unit] = useChoice(measurementUnit)
   const { date, phase, moonPhase, highF, lowF, chanceOfRain, rainIn, pressureIn } = day
   const sky = skyOf(day)
-  const from = coming?.windDegrees
+  const wind = windFor(day, coming, today)
   const rain = [percentText(chanceOfRain), written(new DistanceInchAndMmFormatter(unit), rainIn)]
   return (
     <article className={styles.day}>
@@ -139,8 +137,7 @@ function Day({ day, today, coming }: DayProps) {
       </div>
       <dl className={styles.facts}>
         <Fact icon={Wind} name={texts.wind}>
-          {written(new WindFormatter(unit), coming?.windMph)}{' '}
-          {from !== undefined && compassTexts[windDirectionFromDegrees(from)].short}
+          {written(new WindFormatter(unit), wind.mph)} {wind.dir}
         </Fact>
         <Fact icon={Pressure} name={texts.pressure}>
           {written(new PressureFormatter(unit, 2), pressureIn)}

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { getDeerForecast } from '../../cloud/operations/forecast'
 import { readRecord } from '../../models/json'
 import { chartHeight, lineOf, scaleOf } from './chart_lines'
-import { comingHour, currentRating, daysFrom, hourFor, normalizedRating, toForecast } from './forecast_model'
+import { comingHour, currentRating, daysFrom, hourFor, normalizedRating, toForecast, windFor } from './forecast_model'
 
 const zone = 'America/Chicago'
 const { answer } = getDeerForecast({ lat: 1, lon: 1, estrousDate: undefined })
@@ -93,6 +93,20 @@ it('doesn’t take yesterday’s forecast for today’s, nor last midnight for t
   const late = Date.parse('2026-11-05T23:30:00-06:00')
   const hours = days.map(day => hourFor(day, days, today, late)?.time.wall.toString())
   expect(hours).toEqual(['2026-11-04T00:00:00', '2026-11-06T00:00:00', '2026-11-06T00:00:00'])
+})
+
+it('tells the wind of the coming hour today, and that of the whole day for another', () => {
+  const avewind = { mph: 12, dir: 'NW' }
+  const [day, bare] = toForecast(
+    read({ dailyForecast: [dayOf('2026-11-05', { avewind }), dayOf('2026-11-06')] }) ?? [],
+    zone,
+  )
+  const coming = day?.hours[0] && { ...day.hours[0], windMph: 3, windDegrees: 180 }
+  const today = Temporal.PlainDate.from('2026-11-05')
+  const hourly = { mph: 3, dir: 'S' }
+  expect(day && windFor(day, coming, today)).toEqual(hourly)
+  expect(day && windFor(day, coming, today.subtract({ days: 1 }))).toEqual(avewind)
+  expect(bare && windFor(bare, coming, today)).toEqual(hourly)
 })
 
 it('leaves a gap where a value is missing, and doesn’t let it press the others together', () => {
