@@ -169,7 +169,10 @@ export function windFor(day: ForecastDay, coming: ForecastHour | undefined, toda
   const { averageWind, date } = day
   if (averageWind?.mph !== undefined && !date.equals(today)) return averageWind
   const from = coming?.windDegrees
-  return { mph: coming?.windMph, dir: from === undefined ? undefined : compassTexts[windDirectionFromDegrees(from)].short }
+  return {
+    mph: coming?.windMph,
+    dir: from === undefined ? undefined : compassTexts[windDirectionFromDegrees(from)].short,
+  }
 }
 
 /** The hour whose weather stands for a day: of the present one the coming hour, which late at night is tomorrow's. */
