@@ -148,18 +148,23 @@ function DeerEntry() {
 function NothingToForecast() {
   const { offered } = useValue(useInstance(ForecastBloc).cameras)
   const place = usePlacing()
+  const track = useTrackForecast()
   if (!offered) return <RowsSkeleton />
   if (offered.length === 0) {
     return (
       <PlaceholderWidget image={VovaririLogo} title={texts.noCamera} message={texts.noCameraHint} ignoreConnectivity />
     )
   }
+  const start = () => {
+    track('Get Started_Set Camera Location')
+    void place()
+  }
   return (
     <PlaceholderWidget
       image={MapPin}
       title={texts.noPlace}
       message={texts.noPlaceHint}
-      action={{ label: texts.place, onTap: () => void place() }}
+      action={{ label: texts.place, onTap: start }}
       ignoreConnectivity
     />
   )
