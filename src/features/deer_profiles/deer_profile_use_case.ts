@@ -113,7 +113,9 @@ export class DeerProfileUseCase {
     if (!former) return data
     const shown = new Map<string, unknown>(Object.entries(modificationOf(former, sightingNow())))
     for (const [key, value] of Object.entries(data)) if (value !== shown.get(key)) changed.add(key)
-    const present = modificationOf(await this.getProfile(former.deerProfileId), sightingNow())
+    // On a bad line it is asked for as patiently as the change is sent.
+    const question = { ...getDeerProfile(former.deerProfileId), ifUnclear: 'repeat' } as const
+    const present = modificationOf(await this.cloud.send(question), sightingNow())
     return { ...present, ...Object.fromEntries(Object.entries(data).filter(([key]) => changed.has(key))) }
   }
 

@@ -2,7 +2,16 @@ import { expect, it } from 'vitest'
 import { getDeerForecast } from '../../cloud/operations/forecast'
 import { readRecord } from '../../models/json'
 import { chartHeight, lineOf, scaleOf } from './chart_lines'
-import { comingHour, currentRating, daysFrom, hourFor, normalizedRating, toForecast, windFor } from './forecast_model'
+import {
+  comingDay,
+  comingHour,
+  currentRating,
+  daysFrom,
+  hourFor,
+  normalizedRating,
+  toForecast,
+  windFor,
+} from './forecast_model'
 
 const zone = 'America/Chicago'
 const { answer } = getDeerForecast({ lat: 1, lon: 1, estrousDate: undefined })
@@ -91,6 +100,7 @@ it('doesn’t take yesterday’s forecast for today’s, nor last midnight for t
   expect(daysFrom(today.add({ days: 3 }), days)).toBe(days)
 
   const late = Date.parse('2026-11-05T23:30:00-06:00')
+  expect(comingDay(days, late)).toBe(2)
   const hours = days.map(day => hourFor(day, days, today, late)?.time.wall.toString())
   expect(hours).toEqual(['2026-11-04T00:00:00', '2026-11-06T00:00:00', '2026-11-06T00:00:00'])
 })

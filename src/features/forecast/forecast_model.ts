@@ -164,6 +164,14 @@ export function daysFrom(today: Temporal.PlainDate, days: readonly ForecastDay[]
   return left.length > 0 ? left : days
 }
 
+/** The place of the first day that has an hour left. Late at night that is tomorrow. */
+export function comingDay(days: readonly ForecastDay[], nowMs = Date.now()): number {
+  return Math.max(
+    0,
+    days.findIndex(({ hours }) => hours.some(({ time }) => time.epochMs > nowMs)),
+  )
+}
+
 /** Of the present day the wind of the coming hour. Of another one that hour would be midnight, which says little. */
 export function windFor(day: ForecastDay, coming: ForecastHour | undefined, today: Temporal.PlainDate): Wind {
   const { averageWind, date } = day

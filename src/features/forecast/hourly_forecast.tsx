@@ -11,7 +11,7 @@ import { WindFormatter } from '../../utils/units'
 import { HourStrip, type StripHour } from '../../widgets/weather/hour_strip'
 import { dayText, hourText, temperatureText, written } from '../../widgets/weather/weather_formats'
 import { useTrackForecast } from './forecast_events'
-import { comingHour, type ForecastDay, type ForecastHour } from './forecast_model'
+import { comingDay, comingHour, type ForecastDay, type ForecastHour } from './forecast_model'
 import page from './forecast_page.module.css'
 import { forecastTexts as texts } from './forecast_texts'
 import { HourCharts } from './hour_charts'
@@ -30,6 +30,7 @@ interface HourlyForecastProps {
 export function HourlyForecast({ days, today }: HourlyForecastProps) {
   const track = useTrackForecast()
   const [span, setSpan] = useState<Span>(1)
+  const [first] = useState(() => comingDay(days))
   const choose = (chosen: Span) => {
     setSpan(chosen)
     track(chosen === 1 ? 'Hourly_One Day' : 'Hourly_Three Days')
@@ -47,7 +48,7 @@ export function HourlyForecast({ days, today }: HourlyForecastProps) {
       {([1, 3] as const).map(each => (
         <Tabs.Panel key={each} value={each}>
           <Hours
-            days={days.slice(0, each)}
+            days={each === 1 ? days.slice(first, first + 1) : days}
             today={today}
             onTap={() => track(`Hourly_${each === 1 ? 'One Day' : 'Three Days'}_Tap on graph`)}
           />
