@@ -218,6 +218,7 @@ export const onboardingTexts = defineTexts({
     photos: (count: number) => `${count} photos a month`,
     unlimited: 'As many photos as you like',
     present: 'It’s on this plan.',
+    hasPlan: 'It has a plan already.',
     tip: 'You see the whole price before you pay.',
     noPlan: 'No plan fits this device yet.',
     other: 'Another plan',

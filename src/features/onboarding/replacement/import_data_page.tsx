@@ -8,6 +8,7 @@ import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { DeviceReplacementRecord } from '../../../models/camera/device_replacement'
 import text from '../../../theme/text.module.css'
 import { groupThousands } from '../../../utils/text'
 import { CameraSeriesIconWidget } from '../../../widgets/drawn/camera_series_icon_widget'
@@ -29,10 +30,16 @@ const texts = onboardingTexts.transfer
 const stateText = (isDone: boolean | undefined): string =>
   isDone === undefined ? texts.onTheWay : isDone ? texts.isThere : texts.notThere
 
+const recordOf = (records: ReadonlyMap<number, DeviceReplacementRecord>, newDevice: string) =>
+  [...records.values()].findLast(record => record.newPhysicalDeviceIdentifier === newDevice)
+
 /** How the old device's settings, place and photos get on to the new one. */
 export default function ImportDataPage({ argument }: PageProps<SetupPageArgs>) {
   const camera = useDevice(argument.cameraId)
-  return camera?.activeDeviceReplacement ? <Transfer camera={camera} /> : <LoadingView />
+  const { records } = useInstance(ReplacementWatch)
+  // When all is there, the device may no longer tell of it.
+  const isKnown = useValue(records, all => recordOf(all, argument.cameraId) !== undefined)
+  return camera && (isKnown || camera.activeDeviceReplacement) ? <Transfer camera={camera} /> : <LoadingView />
 }
 
 function Transfer({ camera }: { readonly camera: AppCameraModel }) {
@@ -44,7 +51,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   const places = useOwn(get => new SetupBloc(get, { cameraId: camera.id }))
   const known = camera.activeDeviceReplacement
   const records = useValue(useInstance(ReplacementWatch).records)
-  const record = records.get(known?.deviceReplacementId ?? -1) ?? known
+  const record = records.get(known?.deviceReplacementId ?? -1) ?? recordOf(records, camera.id) ?? known
   const count = record && 'imageCount' in record ? record.imageCount : undefined
   const [retrying, setRetrying] = useState<CopiedPart>()
 
