@@ -22,6 +22,7 @@ import { SetupBloc } from '../setup/setup_bloc'
 import { SetupCard } from '../setup/setup_card'
 import styles from '../setup/setup_page.module.css'
 import { useDevice } from '../use_device'
+import { ImportedSettingsButton } from './imported_settings_button'
 import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
 import { type CopiedPart, ReplacementTransfers } from './replacement_transfers'
 
@@ -51,8 +52,9 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   const places = useOwn(get => new SetupBloc(get, { cameraId: camera.id }))
   const known = camera.activeDeviceReplacement
   const records = useValue(useInstance(ReplacementWatch).records)
-  const record = records.get(known?.deviceReplacementId ?? -1) ?? recordOf(records, camera.id) ?? known
-  const count = record && 'imageCount' in record ? record.imageCount : undefined
+  const told = records.get(known?.deviceReplacementId ?? -1) ?? recordOf(records, camera.id)
+  const record = told ?? known
+  const count = told?.imageCount
   const [retrying, setRetrying] = useState<CopiedPart>()
 
   const retry = async (part: CopiedPart) => {
@@ -96,7 +98,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   const status = record?.status
   const isMediaDone = status === 'completed' || (count === 0 && status === 'subscriptionTransferred')
   const isMediaFailed = status === 'mediaTransferFailed' || status === 'failed'
-  const oldName = known && cameras.find(known.oldDevicePhysicalId)?.name
+  const old = cameras.find(known?.oldDevicePhysicalId ?? told?.oldPhysicalDeviceIdentifier ?? '')
   return (
     <PageFrame
       title={texts.title}
@@ -108,9 +110,14 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
     >
       <div className={styles.page}>
         <CameraSeriesIconWidget model={camera.model} />
-        <p className={text.headlineSmall}>{oldName ? texts.from(oldName, camera.name) : camera.name}</p>
+        <p className={text.headlineSmall}>{old ? texts.from(old.name, camera.name) : camera.name}</p>
         <p className={`${styles.tip} ${text.bodyMedium}`}>{texts.about}</p>
-        {part('settings', record?.isSettingsTransferred, SlidersHorizontal)}
+        {part(
+          'settings',
+          record?.isSettingsTransferred,
+          SlidersHorizontal,
+          record?.isSettingsTransferred && old && <ImportedSettingsButton camera={camera} old={old} />,
+        )}
         {part(
           'location',
           record?.isLocationTransferred,
