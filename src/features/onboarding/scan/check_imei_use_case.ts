@@ -30,6 +30,10 @@ export function codeProblemOf(error: unknown): CodeProblem {
   return problems[code] ?? 'invalidImei'
 }
 
+/** Where checking the number again may not be enough. */
+export const isForSupport = (problem: CodeProblem | undefined): boolean =>
+  problem === 'invalidImei' || problem === 'unableToVerifyDevice'
+
 /** Asks the cloud what device a number belongs to. */
 export class CheckImeiUseCase {
   static readonly provided = inHome(
