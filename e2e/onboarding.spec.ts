@@ -44,7 +44,6 @@ test('a camera’s code is held before the phone, and a few steps later it works
   await page.getByRole('checkbox').check()
   await page.getByTestId('subscriptionReceipt_confirmSubscription').tap()
   await page.getByTestId('yourPlanWasUpdatedFinishButton').tap()
-  await page.getByRole('dialog').getByRole('button', { name: 'Keep it' }).tap()
   await expect(page.getByRole('region', { name: 'Plan' })).toContainText('It has Unlimited')
   await press(page, 'Finish')
   await page.getByRole('dialog').getByRole('button', { name: 'Finish' }).tap()

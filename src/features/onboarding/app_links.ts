@@ -1,7 +1,7 @@
 import { appLink, isBusy, leaveOpenPages } from '../../domain/home/app_link'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
-import { activationRoute } from './onboarding_routes'
+import { activationRoute, simRoute } from './onboarding_routes'
 import { onboardingTexts as texts } from './onboarding_texts'
 import { CheckImeiUseCase, codeProblemOf } from './scan/check_imei_use_case'
 import { imeiInCode } from './scan/device_code'
@@ -15,7 +15,8 @@ export const appLinks = [
       if (isBusy(get) && !(await leaveOpenPages(get))) return
       try {
         const activation = await feedback.whileLoading(get(CheckImeiUseCase).check(imei, false), texts.checking)
-        void get(Router).push(activationRoute, { activation })
+        // Of two SIM cards only the user knows which one is in.
+        void get(Router).push(activation.activationType === 'dual' ? simRoute : activationRoute, { activation })
       } catch (error) {
         feedback.showFailure(error, texts.codeProblems[codeProblemOf(error)])
       }

@@ -20,6 +20,10 @@ export function finishOnboarding(router: Router): void {
   if (first) router.close(first)
 }
 
+/** Whether a device is being set up: its memory is empty then, and its user has a next step. */
+export const isOnboarding = (router: Pick<Router, 'pages'>): boolean =>
+  router.pages.value.some(({ flow: each }) => each?.flow === onboardingFlow)
+
 /** Reads the code on a device with the phone's camera. */
 export const onboardRoute = route('/onboard/qr', () => import('./scan/scan_page'), flow)
 

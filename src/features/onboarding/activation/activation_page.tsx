@@ -203,7 +203,13 @@ function UnderWay(props: UnderWayProps) {
       title={title}
       bottom={
         isSimOnly ? undefined : !isPrepared ? (
-          <Button look="filled" onClick={() => void prepare()} {...marked('cameraActivationNextButton')}>
+          <Button
+            look="filled"
+            // Until then nobody knows whether there is something to ask first.
+            disabled={event === 'currentStateCheck'}
+            onClick={() => void prepare()}
+            {...marked('cameraActivationNextButton')}
+          >
             {texts.ready}
           </Button>
         ) : asksForBattery ? (

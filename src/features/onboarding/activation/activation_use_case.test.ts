@@ -110,3 +110,28 @@ test('a feeder waits for its battery, whose card isn’t erased', async () => {
   expect(settings).not.toHaveProperty('sdFormatRequired')
   activation.dispose()
 })
+
+test('a battery that is chosen early doubles nothing', async () => {
+  const { posts, begin } = startCloud()
+  const activation = begin({ model: 527 })
+  activation.chooseBattery('lead12Volt')
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(posts.map(({ path }) => path.split('/').at(-1))).toEqual(['activate', 'start'])
+  activation.dispose()
+})
+
+test('a camera that gets another SIM card keeps its settings and what is on its memory card', async () => {
+  const { posts, faults, begin } = startCloud({ sim: 'Activated', state: 'Active' })
+  const change = { activationMode: 'simChange', carrier: 'verizon' } as const
+  const activation = begin(change)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(posts[0]?.body.deviceSettings).toBeUndefined()
+  expect(activation.state.value.erasesStorage).toBe(false)
+  activation.dispose()
+
+  faults.set('activate', new AppFailure('refused', 'no', { status: 409, code: 'DeviceAlreadyAdded' }))
+  const refused = begin(change)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(eventOf(refused)).toBe('simActivationFailed')
+  refused.dispose()
+})

@@ -41,6 +41,15 @@ const toleratedOutages = 3
 /** Then the device is new to the cloud, or to this user. */
 const withoutSettings = ['DeviceDoesNotExist', 'UserDoesNotHavePermissionToDevice']
 
+/** What the cloud tells of a device's settings. */
+interface Known {
+  readonly hasSettings: boolean
+  readonly hasBattery: boolean
+  /** An earlier try has asked for it. */
+  readonly isToBeErased: boolean
+}
+const nothingKnown: Known = { hasSettings: false, hasBattery: false, isToBeErased: false }
+
 /** Looks at a device again and again, and each time does the one thing that it lacks, until it works. */
 export class ActivationUseCase {
   readonly #state = new BehaviorSubject<ActivationState>({
@@ -54,7 +63,7 @@ export class ActivationUseCase {
   #hasActivated = false
   #hasStarted = false
   #outages = 0
-  #known: { readonly hasSettings: boolean; readonly hasBattery: boolean } | undefined
+  #known: Known | undefined
   #batteryType: BatteryType | undefined
 
   constructor(
@@ -89,7 +98,8 @@ export class ActivationUseCase {
 
   chooseBattery(type: BatteryType): void {
     this.#batteryType = type
-    this.#lookNow()
+    // What is being asked for now isn't asked for twice: the next look takes the battery along.
+    if (!this.#isLooking) this.#lookNow()
   }
 
   dispose(): void {
@@ -105,9 +115,10 @@ export class ActivationUseCase {
     this.#isLooking = true
     try {
       const device = await this.cloud.send(getCameraById(this.device.physicalDeviceIdentifier), { signal })
-      this.#known ??= device ? await this.#readSettings(signal) : { hasSettings: false, hasBattery: false }
+      this.#known ??= device ? await this.#readSettings(signal) : nothingKnown
       this.#outages = 0
-      const erasesStorage = !this.#known.hasSettings && deviceTypeOf(this.device.model) === 'camera'
+      const isErased = this.#known.isToBeErased || !this.#keepsSettings
+      const erasesStorage = isErased && deviceTypeOf(this.device.model) === 'camera'
       this.#change({ isLineLost: false, erasesStorage })
       const step = nextStep({
         wanted: this.device,
@@ -125,20 +136,35 @@ export class ActivationUseCase {
   }
 
   /** Fails when it isn't clear: a device that works would lose its settings, and its card what is on it. */
-  async #readSettings(signal: AbortSignal) {
+  async #readSettings(signal: AbortSignal): Promise<Known> {
     try {
       const told = await this.cloud.send(getDeviceSettings(this.device.physicalDeviceIdentifier), { signal })
-      return { hasSettings: (told?.values.size ?? 0) > 0, hasBattery: told?.values.has('batteryType') ?? false }
+      if (!told) return nothingKnown
+      const { status, values } = told
+      return {
+        hasSettings: values.size > 0,
+        hasBattery: values.has('batteryType'),
+        isToBeErased: status === 'pending' && String(values.get('sdFormatRequired')) === 'true',
+      }
     } catch (error) {
       if (!withoutSettings.includes(AppFailure.from(error).code ?? '')) throw error
-      return { hasSettings: false, hasBattery: false }
+      return nothingKnown
     }
+  }
+
+  get #isSimChange(): boolean {
+    return this.device.activationMode === 'simChange'
+  }
+
+  /** A device that only gets another SIM card stays as it is, whatever the cloud tells of its settings. */
+  get #keepsSettings(): boolean {
+    return this.#isSimChange || this.#known?.hasSettings === true
   }
 
   async #take(step: ActivationStep, device: CameraModel | undefined): Promise<'again' | 'done'> {
     const request = () =>
       buildOnboardRequest(this.device, {
-        hasSettings: this.#known?.hasSettings ?? false,
+        hasSettings: this.#keepsSettings,
         batteryType: this.#batteryType,
       })
     switch (step) {
@@ -187,7 +213,9 @@ export class ActivationUseCase {
     }
     if (kind === 'outage' && ++this.#outages < toleratedOutages) return 'again'
     AppLogger.d(`Failed to activate ${code} ${failure}`)
-    this.#change({ event: problemOf(code) })
+    const problem = problemOf(code)
+    // That the device is there already doesn't mean that it has its new SIM card.
+    this.#change({ event: this.#isSimChange && problem === 'cameraAddedToUser' ? 'simActivationFailed' : problem })
     return 'done'
   }
 

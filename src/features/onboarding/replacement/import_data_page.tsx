@@ -8,6 +8,7 @@ import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { DeviceReplacementRecord } from '../../../models/camera/device_replacement'
 import text from '../../../theme/text.module.css'
 import { groupThousands } from '../../../utils/text'
 import { CameraSeriesIconWidget } from '../../../widgets/drawn/camera_series_icon_widget'
@@ -21,6 +22,7 @@ import { SetupBloc } from '../setup/setup_bloc'
 import { SetupCard } from '../setup/setup_card'
 import styles from '../setup/setup_page.module.css'
 import { useDevice } from '../use_device'
+import { ImportedSettingsButton } from './imported_settings_button'
 import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
 import { type CopiedPart, ReplacementTransfers } from './replacement_transfers'
 
@@ -29,10 +31,16 @@ const texts = onboardingTexts.transfer
 const stateText = (isDone: boolean | undefined): string =>
   isDone === undefined ? texts.onTheWay : isDone ? texts.isThere : texts.notThere
 
+const recordOf = (records: ReadonlyMap<number, DeviceReplacementRecord>, newDevice: string) =>
+  [...records.values()].findLast(record => record.newPhysicalDeviceIdentifier === newDevice)
+
 /** How the old device's settings, place and photos get on to the new one. */
 export default function ImportDataPage({ argument }: PageProps<SetupPageArgs>) {
   const camera = useDevice(argument.cameraId)
-  return camera?.activeDeviceReplacement ? <Transfer camera={camera} /> : <LoadingView />
+  const { records } = useInstance(ReplacementWatch)
+  // When all is there, the device may no longer tell of it.
+  const isKnown = useValue(records, all => recordOf(all, argument.cameraId) !== undefined)
+  return camera && (isKnown || camera.activeDeviceReplacement) ? <Transfer camera={camera} /> : <LoadingView />
 }
 
 function Transfer({ camera }: { readonly camera: AppCameraModel }) {
@@ -44,8 +52,9 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   const places = useOwn(get => new SetupBloc(get, { cameraId: camera.id }))
   const known = camera.activeDeviceReplacement
   const records = useValue(useInstance(ReplacementWatch).records)
-  const record = records.get(known?.deviceReplacementId ?? -1) ?? known
-  const count = record && 'imageCount' in record ? record.imageCount : undefined
+  const told = records.get(known?.deviceReplacementId ?? -1) ?? recordOf(records, camera.id)
+  const record = told ?? known
+  const count = told?.imageCount
   const [retrying, setRetrying] = useState<CopiedPart>()
 
   const retry = async (part: CopiedPart) => {
@@ -89,7 +98,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   const status = record?.status
   const isMediaDone = status === 'completed' || (count === 0 && status === 'subscriptionTransferred')
   const isMediaFailed = status === 'mediaTransferFailed' || status === 'failed'
-  const oldName = known && cameras.find(known.oldDevicePhysicalId)?.name
+  const old = cameras.find(known?.oldDevicePhysicalId ?? told?.oldPhysicalDeviceIdentifier ?? '')
   return (
     <PageFrame
       title={texts.title}
@@ -101,9 +110,14 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
     >
       <div className={styles.page}>
         <CameraSeriesIconWidget model={camera.model} />
-        <p className={text.headlineSmall}>{oldName ? texts.from(oldName, camera.name) : camera.name}</p>
+        <p className={text.headlineSmall}>{old ? texts.from(old.name, camera.name) : camera.name}</p>
         <p className={`${styles.tip} ${text.bodyMedium}`}>{texts.about}</p>
-        {part('settings', record?.isSettingsTransferred, SlidersHorizontal)}
+        {part(
+          'settings',
+          record?.isSettingsTransferred,
+          SlidersHorizontal,
+          record?.isSettingsTransferred && old && <ImportedSettingsButton camera={camera} old={old} />,
+        )}
         {part(
           'location',
           record?.isLocationTransferred,

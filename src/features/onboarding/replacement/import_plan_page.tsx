@@ -55,7 +55,8 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
   const move = async () => {
     const transfer = async () => {
       await cloud.send(transferCameraPlan(newDevice, oldDevice))
-      await cameras.refresh('after')
+      // What is done with the plan next begins with what the phone knows of it.
+      await Promise.all([cameras.refresh('after'), plans.load(newDevice, 'after')])
     }
     try {
       await feedback.whileLoading(transfer(), texts.moving, { done: texts.moved, failed: texts.notMoved })

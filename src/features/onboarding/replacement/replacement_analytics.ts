@@ -17,6 +17,7 @@ type Copying =
   | 'Update Location and Direction'
   | 'Update Location and Direction_Error_Try Again'
   | 'Update Location and Direction_Error_Edit Manually'
+  | `View Imported Settings${'' | '_Cancel'}`
   | 'Success_Go to Home'
 
 export type ReplacementEvent =

@@ -13,6 +13,7 @@ import { Scope } from '../../../kernel/scope'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { DeviceReplacementRecord, type TransferFlags } from '../../../models/camera/device_replacement'
 import { LifeCycle } from '../../../platform/life_cycle'
+import { Network } from '../../../platform/network'
 import { Choices } from '../../../storage/choices'
 import { type dismissedReplacements, ReplacementWatch } from '../card/replacement_watch'
 import { SettingsImport } from '../setup/settings_import'
@@ -23,7 +24,9 @@ const device = (id: string, more: object = {}) =>
   AppCameraModel.parse({ id, cloudId: 1, imei: id, model: 608, name: id, email: '', ...more })
 
 /** Two cameras, one of which takes the other's place, and a cloud that keeps the books of it. */
-function start({ status = 'Completed', fresh = {}, settingsAtMs = 0 } = {}) {
+const onboardedAt = '2026-12-01T10:00:00Z'
+
+function start({ status = 'Completed', fresh = {}, settingsAtMs = 0, onboarded = onboardedAt } = {}) {
   const flags: TransferFlags[] = []
   const faults: AppFailure[] = []
   const cameras = new LiveList<AppCameraModel>(({ id }) => id)
@@ -43,20 +46,22 @@ function start({ status = 'Completed', fresh = {}, settingsAtMs = 0 } = {}) {
       return DeviceReplacementRecord.parse({ deviceReplacementId: 7, status, ...devices, ...told() })
     },
   }
+  const isUp = new BehaviorSubject(true)
   const bringOver = vi.fn(async () => {})
   const save = vi.fn(async () => {})
   const home = new Scope('home', undefined, 'home')
     .bind(CloudProvider, () => cloud as never)
     .bind(LocalCamerasUseCase, () => ({ cameras }) as never)
     .bind(CamerasBloc, () => ({ refreshItem: async () => {} }) as never)
-    .bind(CamerasUseCase, () => ({ loadOnboardingDate: async () => '2026-12-01T10:00:00Z' }) as never)
+    .bind(CamerasUseCase, () => ({ loadOnboardingDate: async () => onboarded || undefined }) as never)
     .bind(SettingsUseCase, () => ({ load: async () => ({ settings: {}, timestampMs: settingsAtMs }) }) as never)
     .bind(SettingsImport, () => ({ bringOver }) as never)
     .bind(DevicePlaceUseCase, () => ({ save }) as never)
     .bind(LifeCycle, () => ({ state: new BehaviorSubject('resumed') }) as never)
+    .bind(Network, () => ({ isUp }) as never)
     .bind(Choices, () => choices as never)
   home.get(ReplacementTransfers).begin()
-  return { home, flags, faults, bringOver, save, kept, camera: () => cameras.find('new') as AppCameraModel }
+  return { home, flags, faults, isUp, bringOver, save, kept, camera: () => cameras.find('new') as AppCameraModel }
 }
 
 beforeEach(() => void vi.useFakeTimers())
@@ -79,14 +84,26 @@ test('what the user has chosen for the new camera stays', async () => {
   home.dispose()
 })
 
+test('who doesn’t know what the user has chosen copies nothing, and what is done by hand then counts at once', async () => {
+  const { home, flags, bringOver } = start({ onboarded: '' })
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(flags[0]).toEqual({ isSettingsTransferred: false })
+  expect(bringOver).not.toHaveBeenCalled()
+  const notice = () => home.get(ReplacementWatch).noticeOf(home.get(LocalCamerasUseCase).cameras.find('new') as never)
+  expect(notice()).toBe('failed')
+  await home.get(ReplacementTransfers).setFlag('settings', { newDevice: 'new', oldDevice: 'old' }, true)
+  expect(notice()).toBeUndefined()
+  home.dispose()
+})
+
 test('a dismissal reaches the cloud when it can, and nothing is copied after it', async () => {
-  const { home, flags, faults, bringOver, kept, camera } = start({ status: 'MediaTransferInProgress' })
+  const { home, flags, faults, isUp, bringOver, kept, camera } = start({ status: 'MediaTransferInProgress' })
   await vi.advanceTimersByTimeAsync(100)
   faults.push(new AppFailure('outage', 'down', { status: 503 }))
   home.get(ReplacementWatch).dismiss(camera())
   await vi.advanceTimersByTimeAsync(100)
   expect(kept.value).toMatchObject([{ id: 7, isTold: false }])
-  kept.next([...kept.value])
+  isUp.next(true)
   await vi.advanceTimersByTimeAsync(10_000)
   expect(kept.value).toMatchObject([{ id: 7, isTold: true }])
   expect(flags).toEqual([{ isSettingsTransferred: true, isLocationTransferred: true }])

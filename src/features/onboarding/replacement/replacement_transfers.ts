@@ -22,6 +22,7 @@ import {
   type TransferFlags,
 } from '../../../models/camera/device_replacement'
 import { LifeCycle } from '../../../platform/life_cycle'
+import { Network } from '../../../platform/network'
 import { Choices } from '../../../storage/choices'
 import { dismissedReplacements, ReplacementWatch } from '../card/replacement_watch'
 import { isPlaced } from '../place'
@@ -70,6 +71,11 @@ export class ReplacementTransfers {
         if (state === 'resumed') this.#tellDismissed()
       }),
     )
+    this.#opened.add(
+      this.get(Network).isUp.subscribe(isUp => {
+        if (isUp) this.#tellDismissed()
+      }),
+    )
   }
 
   /** The user wants it again after it has failed. Fails when it does again. */
@@ -78,12 +84,17 @@ export class ReplacementTransfers {
     const pair = { newDevice: id, oldDevice: known.oldDevicePhysicalId }
     await this.#bringOver(part, pair)
     await this.setFlag(part, pair, true)
-    await this.#refresh(known.deviceReplacementId)
+    await this.get(CamerasBloc).refreshItem(id)
   }
 
   /** Also for what the user has done by hand. */
   async setFlag(part: CopiedPart, pair: ReplacementPair, isDone: boolean): Promise<void> {
     await this.get(CloudProvider).send(setReplacementTransferFlags(pair, { [flagOf[part]]: isDone } as TransferFlags))
+    // Nobody may look at a takeover any more that was settled before.
+    const watch = this.get(ReplacementWatch)
+    for (const [id, record] of watch.records.value) {
+      if (record.newPhysicalDeviceIdentifier === pair.newDevice) watch.note(id, { ...record, [flagOf[part]]: isDone })
+    }
   }
 
   dispose(): void {
@@ -117,12 +128,6 @@ export class ReplacementTransfers {
       if (isRefusedForGood(error)) return 'done'
     }
     return 'again'
-  }
-
-  async #refresh(id: number | undefined): Promise<void> {
-    if (id === undefined) return
-    const record = await this.get(CloudProvider).send(getDeviceReplacement(id))
-    this.get(ReplacementWatch).note(id, record)
   }
 
   async #copy(id: number, record: DeviceReplacementRecord): Promise<void> {
@@ -165,8 +170,9 @@ export class ReplacementTransfers {
     const settings = this.get(SettingsUseCase)
     const [from, to] = [await settings.load(old), await settings.load(fresh)]
     const onboarded = await this.get(CamerasUseCase).loadOnboardingDate(fresh)
-    const isChosen = onboarded !== undefined && to.timestampMs > Date.parse(onboarded) + setupMs
-    if (isChosen) return
+    // Rather nothing than something over what the user may have chosen.
+    if (!onboarded) throw new AppFailure('refused', 'Nobody knows since when the new device has been at work')
+    if (to.timestampMs > Date.parse(onboarded) + setupMs) return
     await this.get(SettingsImport).bringOver(
       { camera: old, settings: from.settings },
       { camera: fresh, settings: to.settings },

@@ -25,10 +25,15 @@ const problems: Readonly<Record<string, CodeProblem>> = {
 export function codeProblemOf(error: unknown): CodeProblem {
   const { kind, code = 'error' } = AppFailure.from(error)
   AppLogger.d(`Failed to validate imei ${code} ${error}`)
-  if (kind === 'unreachable' || kind === 'timedOut') return 'noAnswer'
-  if (kind === 'outage') return 'cloudFailed'
+  // Who has stopped waiting hasn't heard anything of the number either.
+  if (kind === 'unreachable' || kind === 'timedOut' || kind === 'cancelled') return 'noAnswer'
+  if (kind !== 'refused') return 'cloudFailed'
   return problems[code] ?? 'invalidImei'
 }
+
+/** Where checking the number again may not be enough. */
+export const isForSupport = (problem: CodeProblem | undefined): boolean =>
+  problem === 'invalidImei' || problem === 'unableToVerifyDevice'
 
 /** Asks the cloud what device a number belongs to. */
 export class CheckImeiUseCase {

@@ -1,4 +1,5 @@
 import { type SubmitEvent, useLayoutEffect, useRef, useState } from 'react'
+import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -8,7 +9,8 @@ import { TextField } from '../../../widgets/fields/text_field'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
 import { onboardingTexts as texts } from '../onboarding_texts'
-import { CheckImeiUseCase, type CodeProblem, codeProblemOf } from './check_imei_use_case'
+import { SupportDialog } from '../support_dialog'
+import { CheckImeiUseCase, type CodeProblem, codeProblemOf, isForSupport } from './check_imei_use_case'
 import { groupCharacters } from './group_characters'
 import styles from './manual_imei_page.module.css'
 
@@ -17,6 +19,7 @@ const longest = 20
 /** For a code that is torn, wet or behind the strap of a tree. */
 export default function ManualImeiPage({ close }: PageProps<void, ActivationModel>) {
   const codes = useInstance(CheckImeiUseCase)
+  const feedback = useInstance(Feedback)
   const [digits, setDigits] = useState('')
   const [problem, setProblem] = useState<CodeProblem>()
   const [isChecking, setIsChecking] = useState(false)
@@ -38,9 +41,14 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
     <PageFrame
       title={texts.addDevice}
       bottom={
-        <Button look="filled" type="submit" form="imei" disabled={digits === ''} isWorking={isChecking}>
-          {texts.next}
-        </Button>
+        <>
+          <Button look="filled" type="submit" form="imei" disabled={digits === ''} isWorking={isChecking}>
+            {texts.next}
+          </Button>
+          {isForSupport(problem) && (
+            <Button onClick={() => void feedback.dialog(SupportDialog, undefined)}>{texts.contactSupport}</Button>
+          )}
+        </>
       }
     >
       <form id="imei" className={styles.form} onSubmit={event => void check(event)}>

@@ -18,7 +18,7 @@ import { manualImeiRoute } from '../onboarding_routes'
 import { onboardingTexts as texts } from '../onboarding_texts'
 import { OnboardingWay } from '../onboarding_way'
 import { SupportDialog } from '../support_dialog'
-import { CheckImeiUseCase } from './check_imei_use_case'
+import { CheckImeiUseCase, isForSupport } from './check_imei_use_case'
 import { QrReader } from './qr_reader'
 import { readerProblem, ScanBloc } from './scan_bloc'
 import styles from './scan_page.module.css'
@@ -65,7 +65,6 @@ export default function ScanPage(_: PageProps) {
   const hasCamera = camera === 'starting' || camera === 'running'
   const shownProblem = problem ?? (hasCamera ? readerProblem(readerState, isLate) : undefined)
   const words = isChecking ? texts.checking : shownProblem ? texts.codeProblems[shownProblem] : texts.scanHint
-  const offersSupport = problem === 'invalidImei' || problem === 'unableToVerifyDevice'
   const switchLight = () => {
     // Who has found it needs no word about it.
     tour.finish('qr')
@@ -126,7 +125,7 @@ export default function ScanPage(_: PageProps) {
         </p>
       )}
       {hasCamera && hasLight && <TourMarks segment="qr" marks={[{ control: light, ...texts.coachmarkQrFlashlight }]} />}
-      {offersSupport && (
+      {isForSupport(problem) && (
         <Button className={styles.support ?? ''} onClick={() => void feedback.dialog(SupportDialog, undefined)}>
           {texts.contactSupport}
         </Button>

@@ -40,7 +40,7 @@ export default function OnboardingSetupPage({ argument }: PageProps<SetupPageArg
   const inSight = useInstance(DeviceInSight)
   useEffect(() => {
     inSight.want(argument.cameraId)
-    bloc.begin()
+    void bloc.begin()
   }, [bloc, inSight, argument.cameraId])
   return camera ? <Setup camera={camera} bloc={bloc} onFinish={() => finishOnboarding(router)} /> : <LoadingView />
 }

@@ -37,12 +37,12 @@ export class SetupBloc {
   }
 
   /** Once, also when the page wakes up again. */
-  begin(): void {
+  async begin(): Promise<void> {
     if (this.#isLeading) return
     this.#isLeading = true
     const { cameras } = this.get(LocalCamerasUseCase)
-    if (!cameras.find(this.args.cameraId)) void this.get(CamerasBloc).refreshItem(this.args.cameraId)
-    if (this.args.leads) void this.#lead()
+    if (!cameras.find(this.args.cameraId)) await this.get(CamerasBloc).refreshItem(this.args.cameraId)
+    if (this.args.leads) await this.#lead()
   }
 
   async take(step: SetupStep): Promise<boolean> {

@@ -74,8 +74,11 @@ function Proposal({ camera, onDone }: { readonly camera: AppCameraModel; readonl
           <div className={styles.page}>
             <CameraSeriesIconWidget model={camera.model} />
             <p className={text.headlineSmall}>{camera.name}</p>
-            {data.card ? <Plan card={data.card} /> : <PlaceholderWidget title={texts.noPlan} image={Receipt} />}
-            <p className={`${styles.tip} ${text.bodyMedium}`}>{data.is === 'present' ? texts.present : texts.tip}</p>
+            {data.card && <Plan card={data.card} />}
+            {!data.card && data.is !== 'present' && <PlaceholderWidget title={texts.noPlan} image={Receipt} />}
+            <p className={`${styles.tip} ${text.bodyMedium}`}>
+              {data.is !== 'present' ? texts.tip : data.card ? texts.present : texts.hasPlan}
+            </p>
           </div>
         )}
       </LoadableView>

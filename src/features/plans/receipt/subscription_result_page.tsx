@@ -13,6 +13,7 @@ import { formatMoney } from '../../../utils/money'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
+import { isOnboarding } from '../../onboarding/onboarding_routes'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { finishPurchase, type PurchaseResult, type SubscriptionResultPageArguments } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
@@ -32,7 +33,7 @@ export default function SubscriptionResultPage({
 
   const finish = useCallback(async () => {
     analytics.trackPlanReceipt(receipt, 'Completed')
-    const isNew = present === undefined && cameras.length === 1
+    const isNew = present === undefined && cameras.length === 1 && !isOnboarding(router)
     if (isNew && camera && deviceTypeOf(camera.model) === 'camera') {
       const question = texts.formatMemory[hasInternalStorage(camera.model) ? 'internal' : 'sdCard']
       analytics.trackFormatting(receipt)

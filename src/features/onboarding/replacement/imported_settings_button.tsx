@@ -1,0 +1,44 @@
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance } from '../../../kernel/page_context'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { Button } from '../../../widgets/touch/button'
+import { onboardingTexts } from '../onboarding_texts'
+import { importableSettings } from '../setup/importable_settings'
+import { ImportableSettingsDialog } from '../setup/importable_settings_dialog'
+import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
+
+const texts = onboardingTexts.transfer
+
+interface ImportedSettingsProps {
+  readonly camera: AppCameraModel
+  readonly old: AppCameraModel
+}
+
+/** Shows what the new device has in common with the old one, as it is set now. */
+export function ImportedSettingsButton({ camera, old }: ImportedSettingsProps) {
+  const feedback = useInstance(Feedback)
+  const settings = useInstance(SettingsUseCase)
+  const analytics = useInstance(DeviceReplacementAnalyticsUseCase)
+  const show = async () => {
+    analytics.track('Import All_View Imported Settings')
+    try {
+      const [fresh, former] = await feedback.whileLoading(Promise.all([settings.load(camera), settings.load(old)]))
+      await feedback.dialog(ImportableSettingsDialog, {
+        title: texts.settingsOf(camera.name),
+        settings: importableSettings({ camera, settings: fresh.settings }, { camera: old, settings: former.settings }),
+        isDone: true,
+      })
+      analytics.track('Import All_View Imported Settings_Cancel')
+    } catch (error) {
+      AppLogger.d(`The settings that came over didn't load: ${error}`)
+      feedback.showFailure(error, texts.settingsFailed)
+    }
+  }
+  return (
+    <Button look="outlined" onClick={() => void show()}>
+      {texts.viewSettings}
+    </Button>
+  )
+}
