@@ -195,12 +195,12 @@ export class MapWorkBloc {
   openShared(shared: SharedObject): void {
     const { ownerId, marker, tool } = shared
     if (marker) {
-      const isDouble = this.objects.markers.list.records.value?.some(own => isAtSamePlace(own, marker)) ?? false
+      const isDouble = this.objects.markers.all.records.value?.some(own => isAtSamePlace(own, marker)) ?? false
       this.openMarker(marker, { ownerId, isDouble })
     } else {
       const written = JSON.stringify([tool.category, tool.shape])
       const isSame = (own: MapToolModel) => JSON.stringify([own.category, own.shape]) === written
-      const isDouble = this.objects.tools.list.records.value?.some(isSame) ?? false
+      const isDouble = this.objects.tools.all.records.value?.some(isSame) ?? false
       this.openTool(tool, { ownerId, isDouble })
     }
   }

@@ -71,13 +71,13 @@ export default function MarkerFormSheet({ form }: FormProps) {
   const save = async () => {
     setSaving(true)
     try {
-      const { newPhotos, failedPhotos } = await form.save()
+      const { newPhotos, failedPhotos, isAll } = await form.save()
       trackForm(analytics, form, 'saved')
       const { type, subtype } = form.draft
       if (!former) rememberSubtype(choices, type, subtype)
       if (failedPhotos > 0)
         feedback.showMessage(texts.photosMissing(failedPhotos, newPhotos), { type: 'error', force: true })
-      else close()
+      else if (isAll) close()
     } catch (error) {
       if (error instanceof PhotosNotSent) feedback.showFailure(error.cause, texts.photosNotSent)
       else feedback.showFailure(error, texts.markerNotSaved)
