@@ -107,7 +107,11 @@ export class WalkRecorder {
   #listen(): void {
     this.#silence()
     const sensors = this.#sensors
-    sensors.add(this.positions.watch({ isExact: true }).subscribe(at => this.#change(withPosition(this.#walk, at))))
+    const positions = this.positions.watch({ isExact: true })
+    // It ends when the phone may no longer tell: then nothing is recorded, and the user has to know.
+    sensors.add(
+      positions.subscribe({ next: at => this.#change(withPosition(this.#walk, at)), complete: () => this.pause() }),
+    )
     sensors.add(this.motion.isStill.subscribe(isStill => this.#change(withStillness(this.#walk, isStill))))
     // Browsers let go of the screen when another app comes to the front.
     let sleep = keepAwake()

@@ -93,7 +93,7 @@ export class MapWorkBloc {
 
   constructor(
     private readonly map: CameraMapBloc,
-    private readonly objects: Pick<MapObjectsUseCase, 'markers' | 'tools'>,
+    private readonly objects: Pick<MapObjectsUseCase, 'markers' | 'tools' | 'reload'>,
     readonly walk: WalkRecorder,
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly weather: Pick<WeatherUseCase, 'getConditions'>,
@@ -252,7 +252,10 @@ export class MapWorkBloc {
       show(() => ready(details))
     } catch (error) {
       AppLogger.d(`MapMarkerBloc: error fetching ${kind} details: ${error}`)
-      show(former => failed(AppFailure.from(error), former))
+      const failure = AppFailure.from(error)
+      show(former => failed(failure, former))
+      // Another phone has changed or deleted it: what the map shows is old.
+      if (failure.code === 'MarkerNotFound') this.objects.reload()
     }
   }
 }
