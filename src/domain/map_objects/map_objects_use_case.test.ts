@@ -157,6 +157,8 @@ it('makes one marker when nobody could tell whether the first try had saved it',
   const saved = await objects.markers.create(marker('', 'as it is now'), [tried])
   expect(asked.map(({ method, path }) => `${method} ${path.split('/').at(-1)}`)).toEqual(['POST filter', 'PATCH c'])
   expect([saved.markerId, namesNow()]).toEqual(['d', ['as it is now']])
+  await objects.markers.delete('d', [tried])
+  expect([asked.at(-1)?.path.split('/').at(-1), namesNow()]).toEqual(['c', []])
 })
 
 it('offers three kinds: what was marked last, and then the first of all', async () => {

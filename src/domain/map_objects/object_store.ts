@@ -98,8 +98,10 @@ export class ObjectStore<T extends Stored> {
     return saved
   }
 
-  async delete(id: string): Promise<void> {
-    await this.cloud.send(deleteMapObject(id))
+  async delete(id: string, attempts: readonly T[] = []): Promise<void> {
+    const made = await this.#madeBy(attempts)
+    await this.cloud.send(deleteMapObject(made?.markerId ?? id))
+    if (made) await this.#forget(made.markerId)
     await this.#forget(id)
   }
 

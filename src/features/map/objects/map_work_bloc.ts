@@ -90,6 +90,7 @@ export class MapWorkBloc {
   readonly #opened = new Disposables()
   /** What is drawn already, for when the map opens anew. */
   drawnPoints: readonly LocationCoordinates[] = []
+  isDrawnClosed = false
 
   constructor(
     private readonly map: CameraMapBloc,
@@ -171,6 +172,7 @@ export class MapWorkBloc {
 
   draw(drawing: DrawingKind): void {
     this.drawnPoints = []
+    this.isDrawnClosed = false
     this.#set({ kind: 'drawing', drawing })
   }
 

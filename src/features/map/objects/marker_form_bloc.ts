@@ -191,7 +191,7 @@ export class MarkerFormBloc {
 
   async delete(): Promise<void> {
     const { former } = this.#state.value
-    if (former) await this.tools.markers.delete(former.markerId)
+    if (former) await this.tools.markers.delete(former.markerId, this.#attempts)
   }
 
   dispose(): void {

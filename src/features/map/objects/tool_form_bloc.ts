@@ -148,7 +148,7 @@ export class ToolFormBloc {
   }
 
   async delete(): Promise<void> {
-    if (this.former) await this.tools.delete(this.former.markerId)
+    if (this.former) await this.tools.delete(this.former.markerId, this.#attempts)
   }
 
   dispose(): void {
