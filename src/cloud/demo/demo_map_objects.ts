@@ -70,6 +70,47 @@ export const demoMapTools = [
   },
 ]
 
+const soil = (orderNumber: number, muName: string, color: string, drainage: string, ring: string) => ({
+  orderNumber,
+  soilOrder: 'Mollisols',
+  label: `S${orderNumber}`,
+  area: 2.6,
+  percentArea: 50,
+  muName,
+  floodingFrequency: 'None',
+  availableWaterStorage: '15.4',
+  bedrockDepth: 'Deeper than 200 cm',
+  waterTableDepth: 'Deeper than 200 cm',
+  waterTableDepthAprJun: 'Deeper than 200 cm',
+  hydricClassification: '0%',
+  farmlandClass: 'All areas are prime farmland',
+  drainageClassDominantCondition: drainage,
+  drainageClassWettestComponent: drainage,
+  color,
+  wkt: `POLYGON ((${ring}))`,
+})
+
+/** Of the clover plot, the demo's only area. */
+export const demoSoils = {
+  lastUpdated: '2024-09-10T00:00:00',
+  soils: [
+    soil(
+      1,
+      'Clay loam, 0 to 1 percent slopes',
+      'a0522d',
+      'Well drained',
+      '-99.9934 32.0121, -99.9925 32.0121, -99.9923 32.0133, -99.9931 32.0134, -99.9934 32.0121',
+    ),
+    soil(
+      2,
+      'Silty clay, occasionally flooded',
+      '6b8e23',
+      'Moderately well drained',
+      '-99.9925 32.0121, -99.9917 32.0121, -99.9915 32.0132, -99.9923 32.0133, -99.9925 32.0121',
+    ),
+  ],
+}
+
 const kinds: Readonly<Record<string, readonly string[]>> = {
   Harvests: ['Buck', 'Doe', 'Turkey'],
   Sightings: ['Buck', 'Doe', 'Coyote'],

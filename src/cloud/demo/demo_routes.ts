@@ -11,7 +11,7 @@ import {
   shareInvites,
   southLevy,
 } from './demo_devices'
-import { demoMapTools, demoMarkers, mapObjectCategories, mapObjectsFor } from './demo_map_objects'
+import { demoMapTools, demoMarkers, demoSoils, mapObjectCategories, mapObjectsFor } from './demo_map_objects'
 import { animalClasses, latestMedia, media, tagBoxesOf, userTags } from './demo_media'
 import { demoPhotoCounts } from './demo_photo_counts'
 import { basicPlans, cameraPlans, priceOf } from './demo_plans'
@@ -107,6 +107,7 @@ export const demoRoutes: readonly DemoRoute[] = [
   exact('GET', `${mapObjects}/categories`, () => json(mapObjectCategories)),
   exact('GET', `${mapObjects}/stat`, () => json({ oldestMarker: null })),
   below('GET', `${mapObjects}/marker/`, ({ url }) => json(demoMarkers.find(each => each.markerId === lastPart(url)))),
+  below('POST', `${mapObjects}/maptool/soildata/`, () => json(demoSoils)),
   below('GET', `${mapObjects}/maptool/`, ({ url }) => json(demoMapTools.find(each => each.markerId === lastPart(url)))),
 
   exact('POST', `${photoTracker}/tracker-groups`, request =>

@@ -7,6 +7,7 @@ import {
 } from '../../models/map_objects/map_object_categories'
 import { MapToolModel, mapToolToJson, ShapeSoilData } from '../../models/map_objects/map_tool_model'
 import { MarkerImageModel, MarkerModel, markerToJson } from '../../models/map_objects/marker_model'
+import { sameValue } from '../../utils/same_value'
 import { type Ask, operation, path } from '../operation'
 
 // Markers, lines and areas are all found by a "marker id", and get a new one with each change.
@@ -53,11 +54,21 @@ export const createMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
 /** The id that holds from now on. */
 const NewId = optional(z.object({ markerId: z.string() }))
 
+/** When a change arrives twice, the first has given the object another id. */
+const movedOn = ['MarkerNotFound']
+
 export const updateMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
   operation('PATCH', path`/api/v1/marker-management/marker/${marker.markerId}`, {
     body: markerToJson(marker),
     answer: NewId,
-    ifUnclear: isListed('markers', isIt),
+    ifUnclear: async ask => {
+      const listed = (await ask(filterMapObjects(allObjects))).markers.find(isIt)
+      if (!listed || !marker.rainStationInfo) return listed !== undefined
+      // Lists don't tell the days of rain.
+      const { rainStationInfo } = await ask(getMarker(listed.markerId))
+      return sameValue(rainStationInfo, marker.rainStationInfo)
+    },
+    doneAlready: movedOn,
   })
 
 /** For lines and areas as well. */
@@ -124,6 +135,7 @@ export const updateMapTool = (tool: MapToolModel, isIt: IsIt<MapToolModel>) =>
     body: mapToolToJson(tool),
     answer: NewId,
     ifUnclear: isListed('mapTools', isIt),
+    doneAlready: movedOn,
   })
 
 export const getMapToolSoilData = (markerId: string) =>

@@ -29,6 +29,7 @@ let answer: (operation: Operation<unknown>) => unknown
 let flags: Readonly<Record<string, boolean>>
 let choices: Choices
 let objects: MapObjectsUseCase
+let kept: Record<string, unknown> | undefined
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -37,7 +38,12 @@ beforeEach(() => {
   answer = () => ({ markers: [marker('a')], mapTools: [] })
   const store = new MemoryPreferences()
   choices = new Choices(store, new ClearCacheUseCase(store))
-  const records = { get: async () => undefined, put: async () => true, delete: async () => {} }
+  kept = undefined
+  const put = async (box: string, _: string, record: Record<string, unknown>) => {
+    if (box === 'MapObjectsDB') kept = record
+    return true
+  }
+  const records = { get: async () => undefined, put, delete: async () => {} }
   const cloud = {
     send: async <T>(operation: Operation<T>) => {
       asked.push(operation as Operation<unknown>)
@@ -114,6 +120,45 @@ it('follows an object to the id that the cloud gives it, also when that answer w
   }
   await expect(objects.markers.delete('c')).rejects.toThrow()
   expect(namesNow()).toEqual(['renamed', 'new'])
+})
+
+it('keeps all for when there is no signal, also while a filter shows only some', async () => {
+  answer = () => ({ markers: [marker('a'), marker('gate', 'gate', 'PropertyAttributes_Gate')], mapTools: [] })
+  objects.reload()
+  await vi.advanceTimersByTimeAsync(1)
+  answer = () => ({ markers: [marker('a')], mapTools: [] })
+  objects.setFilter({ categories: ['Stands'] })
+  await vi.advanceTimersByTimeAsync(600)
+  answer = () => ({ markerId: 'b' })
+  await objects.markers.update(marker('a', 'renamed'))
+  await vi.advanceTimersByTimeAsync(1500)
+  expect(namesNow()).toEqual(['renamed'])
+  expect(kept?.markers).toMatchObject([{ markerId: 'b', name: 'renamed' }, { markerId: 'gate' }])
+  expect(objects.keptFor({ categories: ['PropertyAttributes'] })?.markers).toMatchObject([{ markerId: 'gate' }])
+})
+
+it('doesn’t let a list that was asked for earlier undo a change', async () => {
+  objects.reload()
+  await vi.advanceTimersByTimeAsync(1)
+  let tell = (_: unknown) => {}
+  answer = ({ path }) => (path.endsWith('filter') ? new Promise(resolve => (tell = resolve)) : { markerId: 'a' })
+  objects.reload()
+  await vi.advanceTimersByTimeAsync(600)
+  await objects.markers.update(marker('a', 'renamed'))
+  tell({ markers: [marker('a')], mapTools: [] })
+  await vi.advanceTimersByTimeAsync(1)
+  expect(namesNow()).toEqual(['renamed'])
+})
+
+it('makes one marker when nobody could tell whether the first try had saved it', async () => {
+  const tried = marker('', 'as tried first')
+  answer = ({ path }) =>
+    path.endsWith('filter') ? { markers: [marker('c', 'as tried first')], mapTools: [] } : { markerId: 'd' }
+  const saved = await objects.markers.create(marker('', 'as it is now'), [tried])
+  expect(asked.map(({ method, path }) => `${method} ${path.split('/').at(-1)}`)).toEqual(['POST filter', 'PATCH c'])
+  expect([saved.markerId, namesNow()]).toEqual(['d', ['as it is now']])
+  await objects.markers.delete('d', [tried])
+  expect([asked.at(-1)?.path.split('/').at(-1), namesNow()]).toEqual(['c', []])
 })
 
 it('offers three kinds: what was marked last, and then the first of all', async () => {

@@ -35,7 +35,12 @@ import { AppFailure } from '../../kernel/failure'
 import { inHome } from '../../kernel/scope'
 import type { Value } from '../../kernel/state'
 import { readRecord } from '../../models/json'
-import { allObjects, isEmptyFilter, type MapObjectsFilter } from '../../models/map_objects/map_object_categories'
+import {
+  allObjects,
+  isEmptyFilter,
+  type MapObjectsFilter,
+  rootCategory,
+} from '../../models/map_objects/map_object_categories'
 import { isSameTool, MapToolModel, mapToolToJson } from '../../models/map_objects/map_tool_model'
 import { isSameMarker, MarkerModel, markerToJson } from '../../models/map_objects/marker_model'
 import { Choices } from '../../storage/choices'
@@ -164,6 +169,17 @@ export class MapObjectsUseCase {
     return isNothing ? { markers: [], mapTools: [] } : this.cloud.send(filterMapObjects(offered), { signal })
   }
 
+  /** What the phone has of it, for who has no signal. It doesn't know when each was made. */
+  keptFor({ categories, from, to }: MapObjectsFilter): MapObjects | undefined {
+    const [markers = [], mapTools = []] = [this.markers.all.records.value, this.tools.all.records.value]
+    if (from || to || markers.length + mapTools.length === 0) return undefined
+    const isWanted = ({ category }: { readonly category: string }) =>
+      categories.some(
+        each => each === rootCategory || `${category}_`.toLowerCase().startsWith(`${each}_`.toLowerCase()),
+      )
+    return { markers: markers.filter(isWanted), mapTools: mapTools.filter(isWanted) }
+  }
+
   dispose(): void {
     this.#opened.dispose()
   }
@@ -190,21 +206,22 @@ export class MapObjectsUseCase {
   }
 
   async #ask(filter: MapObjectsFilter, signal: AbortSignal): Promise<void> {
-    const answers = [this.markers.list.ask(), this.tools.list.ask()] as const
+    const isOfAll = sameValue(filter, allObjects)
+    const [takeMarkers, takeTools] = [this.markers.ask(isOfAll), this.tools.ask(isOfAll)]
     const { markers, mapTools } = await this.ask(filter, signal)
     signal.throwIfAborted()
-    const markerOf = new Map(markers.map(marker => [marker.markerId, marker]))
-    const toolOf = new Map(mapTools.map(tool => [tool.markerId, tool]))
-    answers[0].putAll([...markerOf.keys()], id => markerOf.get(id) as MarkerModel)
-    answers[1].putAll([...toolOf.keys()], id => toolOf.get(id) as MapToolModel)
+    takeMarkers(markers)
+    takeTools(mapTools)
     this.#loadedAt = Date.now()
-    if (!sameValue(filter, allObjects)) return
+    if (!isOfAll) return
     rememberSubtypes(this.choices, markers.slice(-3))
     this.choices.set(objectCount, markers.length + mapTools.length)
   }
 
   #tell(failure: AppFailure): void {
     if (failure.kind === 'cancelled') return
+    // The list may be of another filter: it's asked for again as soon as the line is back.
+    this.#loadedAt = Number.NEGATIVE_INFINITY
     if (failure.code === 'NotAllowedForUserSubscription') {
       AppLogger.i(`User has no cameras (code: ${failure.code}), returning empty map objects`)
       return
@@ -228,10 +245,12 @@ export class MapObjectsUseCase {
     const stored = await this.store.get(box, 'list').catch(error => AppLogger.d(`No stored map objects: ${error}`))
     const listIn = (key: string): readonly unknown[] => (Array.isArray(stored?.[key]) ? stored[key] : [])
     if (stored) {
-      this.markers.list.restore(listIn('markers').flatMap(record => readMarker(record) ?? []))
-      this.tools.list.restore(listIn('mapTools').flatMap(record => readTool(record) ?? []))
+      const markers = listIn('markers').flatMap(record => readMarker(record) ?? [])
+      const tools = listIn('mapTools').flatMap(record => readTool(record) ?? [])
+      for (const list of [this.markers.list, this.markers.all]) list.restore(markers)
+      for (const list of [this.tools.list, this.tools.all]) list.restore(tools)
     }
-    const lists = combineLatest([this.markers.list.records.pipe(), this.tools.list.records.pipe()])
+    const lists = combineLatest([this.markers.all.records.pipe(), this.tools.all.records.pipe()])
     this.#opened.add(
       lists.pipe(skip(1), debounceTime(1000)).subscribe(([markers = [], tools = []]) => {
         void this.store.put(box, 'list', { markers: markers.map(markerRecord), mapTools: tools.map(toolRecord) })

@@ -31,13 +31,25 @@ interface Kind<T extends Stored> {
  * an object a new id, which holds from then on.
  */
 export class ObjectStore<T extends Stored> {
+  /** What the filter lets through. */
   readonly list = new LiveList<T>(({ markerId }) => markerId, sameValue)
+  /** Whatever the filter says. The phone keeps these. */
+  readonly all = new LiveList<T>(({ markerId }) => markerId, sameValue)
 
   constructor(
     private readonly kind: Kind<T>,
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly details: Pick<KeyValueStore, 'get' | 'put' | 'delete'>,
   ) {}
+
+  /** To be called before the cloud is asked for a list. Gives what takes the answer. */
+  ask(isOfAll: boolean): (told: readonly T[]) => void {
+    const answers = (isOfAll ? [this.list, this.all] : [this.list]).map(list => list.ask())
+    return told => {
+      const byId = new Map(told.map(object => [object.markerId, object]))
+      for (const answer of answers) answer.putAll([...byId.keys()], id => byId.get(id) as T)
+    }
+  }
 
   /** What the phone has kept of it. */
   async known(id: string): Promise<T | undefined> {
@@ -52,32 +64,49 @@ export class ObjectStore<T extends Stored> {
     return object
   }
 
-  async create(object: T): Promise<T> {
+  /** `attempts` are what was sent for the same object before, when nobody could tell whether it was saved. */
+  async create(object: T, attempts: readonly T[] = []): Promise<T> {
+    const made = await this.#madeBy(attempts)
+    if (made) return this.update({ ...object, markerId: made.markerId })
     const known = new Set(this.list.records.value?.map(({ markerId }) => markerId))
     const isIt: IsIt<T> = listed => !known.has(listed.markerId) && this.kind.isSame(listed, object)
     const created = (await this.cloud.send(this.kind.create(object, isIt))) ?? (await this.#find(isIt))
-    this.list.add(created, known.size)
+    for (const list of [this.list, this.all]) list.add(created, list.records.value?.length)
     await this.#keep(created)
     return created
   }
 
-  async update(object: T): Promise<T> {
+  async update(object: T, attempts: readonly T[] = []): Promise<T> {
+    const made = await this.#madeBy(attempts)
+    if (made && made.markerId !== object.markerId) {
+      await this.#forget(object.markerId)
+      return this.update({ ...object, markerId: made.markerId })
+    }
     const isIt: IsIt<T> = listed => this.kind.isSame(listed, object)
     const { markerId } = (await this.cloud.send(this.kind.update(object, isIt))) ?? (await this.#find(isIt))
     const saved = { ...object, markerId }
-    const place = this.list.records.value?.findIndex(each => each.markerId === object.markerId) ?? -1
-    if (markerId !== object.markerId) {
-      this.list.remove(object.markerId)
-      await this.details.delete(this.kind.box, object.markerId)
+    const places = [this.list, this.all].map(list => ({
+      list,
+      place: list.records.value?.findIndex(each => each.markerId === object.markerId) ?? -1,
+    }))
+    if (markerId !== object.markerId) await this.#forget(object.markerId)
+    for (const { list, place } of places) {
+      // A list that was asked for before must not bring the former words back.
+      if (!list.change(markerId, () => saved)) list.add(saved, Math.max(0, place))
     }
-    this.list.add(saved, Math.max(0, place))
     await this.#keep(saved)
     return saved
   }
 
-  async delete(id: string): Promise<void> {
-    await this.cloud.send(deleteMapObject(id))
-    this.list.remove(id)
+  async delete(id: string, attempts: readonly T[] = []): Promise<void> {
+    const made = await this.#madeBy(attempts)
+    await this.cloud.send(deleteMapObject(made?.markerId ?? id))
+    if (made) await this.#forget(made.markerId)
+    await this.#forget(id)
+  }
+
+  async #forget(id: string): Promise<void> {
+    for (const list of [this.list, this.all]) list.remove(id)
     await this.details.delete(this.kind.box, id)
   }
 
@@ -85,10 +114,22 @@ export class ObjectStore<T extends Stored> {
     return this.details.put(this.kind.box, object.markerId, this.kind.toRecord(object))
   }
 
+  async #madeBy(attempts: readonly T[]): Promise<T | undefined> {
+    if (attempts.length === 0) return undefined
+    return (await this.#listed()).find(listed => attempts.some(attempt => this.kind.isSame(listed, attempt)))
+  }
+
   /** For a change whose answer got lost. */
   async #find(isIt: IsIt<T>): Promise<T> {
-    const found = this.kind.listOf(await this.cloud.send(filterMapObjects(allObjects))).find(isIt)
+    const listed = await this.#listed().catch(cause => {
+      throw new AppFailure('unclear', 'A map object was saved, and nobody tells its id', { cause })
+    })
+    const found = listed.find(isIt)
     if (!found) throw new AppFailure('unclear', 'A map object was saved, and isn’t listed')
     return found
+  }
+
+  async #listed(): Promise<readonly T[]> {
+    return this.kind.listOf(await this.cloud.send(filterMapObjects(allObjects)))
   }
 }

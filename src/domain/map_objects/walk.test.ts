@@ -1,5 +1,8 @@
-import { expect, it } from 'vitest'
+import { BehaviorSubject, NEVER, Subject } from 'rxjs'
+import { expect, it, vi } from 'vitest'
 import { Stillness } from '../../platform/motion_sensor'
+import type { PhonePosition } from '../../platform/position_sensor'
+import { WalkRecorder } from './walk_recorder'
 import { metresBetween, newWalk, paused, resumed, type Walk, withPosition, withStillness } from './walk_rules'
 
 const start = { lat: 45, lon: -93 }
@@ -40,4 +43,22 @@ it('feels that a phone lies still from five samples on', () => {
     true,
   ])
   expect(phone.add(2, 0, 0)).toBe(false)
+})
+
+it('says that it waits when the phone may no longer tell where it is', async () => {
+  vi.stubGlobal('navigator', {})
+  const positions = new Subject<PhonePosition>()
+  const recorder = new WalkRecorder(
+    { getCurrentLocation: async () => ({ lat: 46, lon: -89 }) } as never,
+    { watch: () => positions },
+    { isStill: NEVER, requestPermission: async () => {} } as never,
+    { state: new BehaviorSubject('resumed') } as never,
+    { getAll: async () => [], put: async () => true, clearBox: async () => {} } as never,
+  )
+  await recorder.start()
+  expect(recorder.state.value.status).toBe('recording')
+  positions.complete()
+  expect(recorder.state.value).toMatchObject({ status: 'paused', isBlocked: true, points: [{ lat: 46, lon: -89 }] })
+  recorder.dispose()
+  vi.unstubAllGlobals()
 })

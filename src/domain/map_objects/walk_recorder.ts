@@ -14,6 +14,8 @@ import { newWalk, paused, resumed, type Walk, withPosition, withStillness } from
 export interface WalkState {
   readonly status: 'none' | 'starting' | 'recording' | 'paused'
   readonly points: readonly LocationCoordinates[]
+  /** It waits because the phone no longer tells where it is. */
+  readonly isBlocked?: boolean
 }
 
 const box = 'WalkDB'
@@ -41,6 +43,7 @@ export class WalkRecorder {
   readonly state: Value<WalkState> = this.#state
   /** Ends when a walk of an earlier run is there again. */
   readonly restored: Promise<void>
+  #isBlocked = false
   #sensors = new Disposables()
   #writing: Promise<unknown> = Promise.resolve()
 
@@ -107,7 +110,14 @@ export class WalkRecorder {
   #listen(): void {
     this.#silence()
     const sensors = this.#sensors
-    sensors.add(this.positions.watch({ isExact: true }).subscribe(at => this.#change(withPosition(this.#walk, at))))
+    this.#isBlocked = false
+    // Positions end when the phone may no longer tell them: then nothing is recorded, and the user has to know.
+    const block = () => {
+      this.#isBlocked = true
+      this.pause()
+    }
+    const positions = this.positions.watch({ isExact: true })
+    sensors.add(positions.subscribe({ next: at => this.#change(withPosition(this.#walk, at)), complete: block }))
     sensors.add(this.motion.isStill.subscribe(isStill => this.#change(withStillness(this.#walk, isStill))))
     // Browsers let go of the screen when another app comes to the front.
     let sleep = keepAwake()
@@ -133,7 +143,7 @@ export class WalkRecorder {
 
   #publish(): void {
     const { points, isPaused } = this.#walk
-    this.#state.next({ status: isPaused ? 'paused' : 'recording', points })
+    this.#state.next({ status: isPaused ? 'paused' : 'recording', points, isBlocked: this.#isBlocked })
     const record = Math.floor((points.length - 1) / pointsInRecord)
     // A gap that was filled reaches over several records.
     for (let at = Math.max(0, record - 2); at <= record; at++) {

@@ -2,13 +2,19 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { uploadSharedMarkerImages } from '../../../cloud/operations/map_objects'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
+import type { ObjectStore } from '../../../domain/map_objects/object_store'
+import { AppFailure } from '../../../kernel/failure'
 import { inHome } from '../../../kernel/scope'
-import { kindOfTool } from '../../../models/map_objects/map_tool_model'
+import { kindOfTool, type MapToolModel } from '../../../models/map_objects/map_tool_model'
+import type { MarkerModel } from '../../../models/map_objects/marker_model'
 import type { SharedObject } from './map_work_bloc'
 
 /** Saves another user's marker, line or area among one's own. */
 export class CopySharedUseCase {
   static readonly provided = inHome(get => new CopySharedUseCase(get(CloudProvider), get(MapObjectsUseCase)))
+
+  /** Nobody knows whether the last copy was saved. */
+  #isUnclear = false
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -19,12 +25,16 @@ export class CopySharedUseCase {
   async copy({ ownerId, marker, tool }: SharedObject): Promise<'copied' | 'copiedWithoutPhotos'> {
     if (tool) {
       const isPlainArea = kindOfTool(tool) === 'area' && tool.mapToolCategory !== 'soil'
-      await this.objects.tools.create({ ...tool, markerId: '', ...(isPlainArea && { soilsList: undefined }) })
+      await this.#create(this.objects.tools, {
+        ...tool,
+        markerId: '',
+        ...(isPlainArea && { soilsList: undefined }),
+      })
       return 'copied'
     }
     const images = marker.advancedInfo?.imageInfo ?? []
     const advancedInfo = marker.advancedInfo && { ...marker.advancedInfo, imageInfo: [] }
-    const created = await this.objects.markers.create({ ...marker, markerId: '', advancedInfo })
+    const created = await this.#create(this.objects.markers, { ...marker, markerId: '', advancedInfo })
     if (images.length === 0) return 'copied'
     try {
       const imageIds = images.map(({ imageId }) => imageId)
@@ -39,6 +49,17 @@ export class CopySharedUseCase {
     } catch (error) {
       AppLogger.d(`Failed to copy the photos of a shared marker: ${error}`)
       return 'copiedWithoutPhotos'
+    }
+  }
+
+  async #create<T extends MarkerModel | MapToolModel>(store: Pick<ObjectStore<T>, 'create'>, copy: T): Promise<T> {
+    try {
+      const created = await store.create(copy, this.#isUnclear ? [copy] : [])
+      this.#isUnclear = false
+      return created
+    } catch (error) {
+      this.#isUnclear ||= AppFailure.from(error).kind === 'unclear'
+      throw error
     }
   }
 }

@@ -48,12 +48,14 @@ export function Drawing({ map, drawing }: DrawingProps) {
     const look = isMeasuring(drawing) ? measured : drawn
     const started = isArea(drawing) ? factory.startDrawing('polygon', look) : factory.startDrawing('polyline', look)
     for (const point of work.drawnPoints) started.addPoint(point)
+    if (work.isDrawnClosed) started.close()
     const following = map.view.cameraState.subscribe(({ center }) => started.previewTo(center))
     setManager(started)
     return () => {
       following.unsubscribe()
       // The page closes whenever another tab shows.
       work.drawnPoints = started.state.value.points
+      work.isDrawnClosed = started.state.value.isClosed
       started.cancel()
     }
   }, [map, work, drawing])

@@ -90,10 +90,11 @@ export class MapWorkBloc {
   readonly #opened = new Disposables()
   /** What is drawn already, for when the map opens anew. */
   drawnPoints: readonly LocationCoordinates[] = []
+  isDrawnClosed = false
 
   constructor(
     private readonly map: CameraMapBloc,
-    private readonly objects: Pick<MapObjectsUseCase, 'markers' | 'tools'>,
+    private readonly objects: Pick<MapObjectsUseCase, 'markers' | 'tools' | 'reload'>,
     readonly walk: WalkRecorder,
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly weather: Pick<WeatherUseCase, 'getConditions'>,
@@ -171,6 +172,7 @@ export class MapWorkBloc {
 
   draw(drawing: DrawingKind): void {
     this.drawnPoints = []
+    this.isDrawnClosed = false
     this.#set({ kind: 'drawing', drawing })
   }
 
@@ -195,12 +197,12 @@ export class MapWorkBloc {
   openShared(shared: SharedObject): void {
     const { ownerId, marker, tool } = shared
     if (marker) {
-      const isDouble = this.objects.markers.list.records.value?.some(own => isAtSamePlace(own, marker)) ?? false
+      const isDouble = this.objects.markers.all.records.value?.some(own => isAtSamePlace(own, marker)) ?? false
       this.openMarker(marker, { ownerId, isDouble })
     } else {
       const written = JSON.stringify([tool.category, tool.shape])
       const isSame = (own: MapToolModel) => JSON.stringify([own.category, own.shape]) === written
-      const isDouble = this.objects.tools.list.records.value?.some(isSame) ?? false
+      const isDouble = this.objects.tools.all.records.value?.some(isSame) ?? false
       this.openTool(tool, { ownerId, isDouble })
     }
   }
@@ -252,7 +254,10 @@ export class MapWorkBloc {
       show(() => ready(details))
     } catch (error) {
       AppLogger.d(`MapMarkerBloc: error fetching ${kind} details: ${error}`)
-      show(former => failed(AppFailure.from(error), former))
+      const failure = AppFailure.from(error)
+      show(former => failed(failure, former))
+      // Another phone has changed or deleted it: what the map shows is old.
+      if (failure.code === 'MarkerNotFound') this.objects.reload()
     }
   }
 }

@@ -163,13 +163,16 @@ const toWhole = (typed: string): number | undefined => (/^\d+$/.test(typed.trim(
 /** What is left empty gets its kind's name, or keeps the one it had. */
 export function toMarker(draft: MarkerDraft, place: LocationCoordinates, former?: MarkerModel): MarkerModel {
   const { type, subtype, rain } = draft
+  const known = former && readCategory(former.category)
+  const isSameKind = known?.type === type && known.subtype === subtype
   return {
     markerId: former?.markerId ?? '',
     name: draft.name.trim() || former?.name || subtypeName(subtype),
     color: draft.color,
     fillColor: draft.fillColor,
     fillOpacity: draft.fillOpacity,
-    category: writeCategory(type, subtype),
+    // The cloud may have kinds that this app doesn't know.
+    category: former && isSameKind ? former.category : writeCategory(type, subtype),
     latitude: place.lat,
     longitude: place.lon,
     weatherInfo: draft.weather,

@@ -42,12 +42,14 @@ const known: MarkerModel = {
 let sent: MarkerModel[]
 let uploads: string[]
 let failing: (name: string) => boolean
+let meanwhile: () => void
 let weather: () => Promise<WeatherCurrentModel>
 
 const make = (former?: MarkerModel) => {
   let change = 1
   const save = async (marker: MarkerModel) => {
     sent.push(marker)
+    meanwhile()
     return { ...marker, markerId: `Harvests_${++change}` }
   }
   const send = async <T>({ body }: Operation<T>) => {
@@ -73,6 +75,7 @@ beforeEach(() => {
   sent = []
   uploads = []
   failing = () => false
+  meanwhile = () => {}
   weather = async () => ({ tempF: 41 }) as WeatherCurrentModel
   let made = 0
   vi.stubGlobal('URL', Object.assign(URL, { createObjectURL: () => `blob:${++made}`, revokeObjectURL: () => {} }))
@@ -112,6 +115,16 @@ describe('a marker’s form', () => {
     await form.save()
     expect(uploads).toEqual(['one', 'two', 'two'])
     expect(sent[0]).toMatchObject({ name: 'Buck', category: 'Harvests_BigGame_Buck', weatherInfo: { temperature: 41 } })
+  })
+
+  it('is sent once for two taps, and stays for what is typed meanwhile', async () => {
+    const form = make({ ...known, category: 'Harvests_BigGame_Caribou' })
+    form.change({ story: 'At first light, from the creek.' })
+    meanwhile = () => form.change({ name: 'Eleven-pointer' })
+    const [saved] = await Promise.all([form.save(), form.save()])
+    expect([saved.isAll, form.draft.name, form.hasChanges]).toEqual([false, 'Eleven-pointer', true])
+    // A kind that the app doesn't know stays what it is.
+    expect(sent.map(({ category }) => category)).toEqual(['Harvests_BigGame_Caribou'])
   })
 
   it('saves without the weather when nobody knows it', async () => {

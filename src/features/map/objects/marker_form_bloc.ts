@@ -38,6 +38,8 @@ export interface SavedMarker {
   readonly marker: MarkerModel
   readonly newPhotos: number
   readonly failedPhotos: number
+  /** Nothing was changed while it was on its way. */
+  readonly isAll: boolean
 }
 
 export interface MarkerFormTools {
@@ -55,7 +57,11 @@ export class MarkerFormBloc {
   readonly #state: BehaviorSubject<MarkerFormState>
   readonly state: Value<MarkerFormState>
   readonly #opened = new Disposables()
-  readonly #opening: MarkerDraft
+  /** As it was opened, or saved last. */
+  #opening: MarkerDraft
+  #saving: Promise<SavedMarker> | undefined
+  /** What was sent without anybody knowing whether it was saved. */
+  #attempts: readonly MarkerModel[] = []
   /** The place and time that the draft's weather is of. */
   #weatherIsOf: string | undefined
   #asked = 0
@@ -88,7 +94,7 @@ export class MarkerFormBloc {
   /** Whether the user would lose something. */
   get hasChanges(): boolean {
     const { draft, former } = this.#state.value
-    if (former) return !isSameDraft(draft, draftOf(former))
+    if (former) return !isSameDraft(draft, this.#opening)
     // A new marker's place costs a tap, and its time is that of the opening.
     const { lat, lon, observedAt } = this.#opening
     return !isSameDraft({ ...draft, lat, lon, observedAt }, this.#opening)
@@ -133,9 +139,17 @@ export class MarkerFormBloc {
 
   /**
    * Photos go first. Without them a new marker isn't saved; an old one is, and keeps those that didn't go through in the
-   * form. Fails when the cloud hasn't taken it: then all is as it was, and photos that were sent aren't sent again.
+   * form. Fails when the cloud hasn't taken it: then all is as it was, and photos that were sent aren't sent again. Who
+   * asks while it's on its way waits for the same.
    */
-  async save(): Promise<SavedMarker> {
+  save(): Promise<SavedMarker> {
+    this.#saving ??= this.#save().finally(() => {
+      this.#saving = undefined
+    })
+    return this.#saving
+  }
+
+  async #save(): Promise<SavedMarker> {
     const { former } = this.#state.value
     const wanted = this.draft.photos.filter(({ image }) => !image)
     let failure: unknown
@@ -158,16 +172,26 @@ export class MarkerFormBloc {
     const place = placeOfDraft(sent)
     if (!place) throw new AppFailure('unexpected', 'A marker without a place')
     const marker = toMarker(sent, place, former)
-    const saved = await (former ? this.tools.markers.update(marker) : this.tools.markers.create(marker))
+    const { markers } = this.tools
+    const sending = former ? markers.update(marker, this.#attempts) : markers.create(marker, this.#attempts)
+    const saved = await sending.catch(error => {
+      if (AppFailure.from(error).kind === 'unclear') this.#attempts = [...this.#attempts, marker]
+      throw error
+    })
+    this.#attempts = []
     this.#weatherIsOf = momentOf(sent)
+    const { draft } = this
+    const isAll = isSameDraft({ ...draft, weather: sent.weather }, sent)
+    const stored = { ...marker, markerId: saved.markerId }
+    this.#opening = draftOf(stored)
     const failedPhotos = this.draft.photos.filter(({ image }) => !image).length
-    this.#set({ former: { ...marker, markerId: saved.markerId }, draft: { ...this.draft, name: marker.name } })
-    return { marker: saved, newPhotos: wanted.length, failedPhotos }
+    this.#set({ former: stored, draft: { ...draft, name: draft.name === sent.name ? marker.name : draft.name } })
+    return { marker: saved, newPhotos: wanted.length, failedPhotos, isAll }
   }
 
   async delete(): Promise<void> {
     const { former } = this.#state.value
-    if (former) await this.tools.markers.delete(former.markerId)
+    if (former) await this.tools.markers.delete(former.markerId, this.#attempts)
   }
 
   dispose(): void {

@@ -28,6 +28,7 @@ import {
   fieldsOf,
   lastRainDay,
   type MarkerPhoto,
+  mostPhotos,
   placeOfDraft,
   withRainStart,
 } from './marker_draft'
@@ -41,6 +42,7 @@ import styles from './object_sheet.module.css'
 import { subtypeName, objectsTexts as texts } from './objects_texts'
 import { coordinatesText, useCopyCoordinates } from './use_copy_coordinates'
 import { useLeaving } from './use_leaving'
+import { useTellUnsaved } from './use_tell_unsaved'
 
 const ColorSheet = loadLater(() => import('./color_sheet'))
 
@@ -55,6 +57,7 @@ export default function MarkerFormSheet({ form }: FormProps) {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const choices = useInstance(Choices)
+  const tellUnsaved = useTellUnsaved()
   const [isSaving, setSaving] = useState(false)
   const close = () => {
     const now = work.work.value
@@ -71,16 +74,16 @@ export default function MarkerFormSheet({ form }: FormProps) {
   const save = async () => {
     setSaving(true)
     try {
-      const { newPhotos, failedPhotos } = await form.save()
+      const { newPhotos, failedPhotos, isAll } = await form.save()
       trackForm(analytics, form, 'saved')
       const { type, subtype } = form.draft
       if (!former) rememberSubtype(choices, type, subtype)
       if (failedPhotos > 0)
         feedback.showMessage(texts.photosMissing(failedPhotos, newPhotos), { type: 'error', force: true })
-      else close()
+      else if (isAll) close()
     } catch (error) {
       if (error instanceof PhotosNotSent) feedback.showFailure(error.cause, texts.photosNotSent)
-      else feedback.showFailure(error, texts.markerNotSaved)
+      else tellUnsaved(error, texts.markerNotSaved)
     } finally {
       setSaving(false)
     }
@@ -258,6 +261,9 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
             photos={draft.photos}
             onRemove={photo => void removePhoto(photo)}
             onAdd={files => {
+              if (draft.photos.length + files.length > mostPhotos) {
+                feedback.showMessage(texts.tooManyPhotos(mostPhotos), { type: 'error', force: true })
+              }
               form.addPhotos(files)
               trackForm(analytics, form, 'photosAdded')
             }}

@@ -125,7 +125,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
                     photos={photos}
                     onOpen={index => {
                       track('Map Marker_View_Photos_Full View')
-                      void router.push(markerPhotosRoute, { images: info?.imageInfo ?? [], index })
+                      void router.push(markerPhotosRoute, { images: photos.flatMap(({ image }) => image ?? []), index })
                     }}
                   />
                 </section>

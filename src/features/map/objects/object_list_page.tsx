@@ -42,7 +42,10 @@ export default function ObjectListPage({ argument: { filter }, close }: PageProp
   const objects = useInstance(MapObjectsUseCase)
   const gatekeeper = useInstance(Gatekeeper)
   const track = useTrackFilter()
-  const [answer, setAnswer] = useState<Loadable<MapObjects>>(loading())
+  const [answer, setAnswer] = useState<Loadable<MapObjects>>(() => {
+    const kept = objects.keptFor(filter)
+    return kept ? ready(kept) : loading()
+  })
   const load = useCallback(() => {
     const asking = new AbortController()
     setAnswer(loading)

@@ -9,13 +9,15 @@ import { useStable } from './use_stable'
 interface ObjectSheetProps {
   readonly label: string
   readonly footer: ReactNode
+  /** Nothing can be changed meanwhile. */
+  readonly isBusy?: boolean
   /** Pulled down, or gone back from. */
   readonly onClose: (how: 'pulled' | 'back') => void
   readonly children: (isFullScreen: boolean) => ReactNode
 }
 
 /** Tells of something on the map, which stays in sight above it, or asks for it. */
-export function ObjectSheet({ label, footer, onClose, children }: ObjectSheetProps) {
+export function ObjectSheet({ label, footer, isBusy, onClose, children }: ObjectSheetProps) {
   useBackHandler(
     true,
     useStable(() => onClose('back')),
@@ -24,7 +26,15 @@ export function ObjectSheet({ label, footer, onClose, children }: ObjectSheetPro
     <FlexibleBottomSheet
       label={label}
       header={isFullScreen => <SheetHeader isFullScreen={isFullScreen} />}
-      pages={[{ content: isFullScreen => <div className={styles.content}>{children(isFullScreen)}</div> }]}
+      pages={[
+        {
+          content: isFullScreen => (
+            <div className={styles.content} inert={isBusy}>
+              {children(isFullScreen)}
+            </div>
+          ),
+        },
+      ]}
       footer={() => <div className={styles.footer}>{footer}</div>}
       onClosed={() => onClose('pulled')}
     />

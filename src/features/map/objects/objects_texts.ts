@@ -43,6 +43,7 @@ export const objectsTexts = defineTexts({
   story: 'Story',
   photos: (count: number) => (count > 0 ? `Photos (${count})` : 'Photos'),
   addPhotos: 'Add photos',
+  tooManyPhotos: (most: number) => `A marker holds ${most} photos. The others weren’t added.`,
   removePhoto: (number: number) => `Delete photo ${number}`,
   openPhoto: (number: number) => `Open photo ${number}`,
   removePhotoTitle: 'Delete this photo?',
@@ -86,6 +87,7 @@ export const objectsTexts = defineTexts({
   directions: 'Directions',
   delete: 'Delete',
   markerNotSaved: 'The marker wasn’t saved. Try again.',
+  changedElsewhere: 'It was changed or deleted on another phone. Close this, and open it again.',
   photosNotSent: 'The photos weren’t sent, so the marker isn’t saved yet. Try again.',
   photosMissing: (failed: number, all: number) =>
     `The marker is saved, but ${failed} of ${plural(all, 'new photo', 'new photos')} didn’t go through. Save again to send the rest.`,

@@ -17,6 +17,7 @@ import { MapWorkBloc } from './map_work_bloc'
 import { type DayRange, draftOf, lastRainDay, withRainStart } from './marker_draft'
 import styles from './object_sheet.module.css'
 import { objectsTexts as texts } from './objects_texts'
+import { useTellUnsaved } from './use_tell_unsaved'
 
 interface StationProps {
   readonly marker: MarkerModel
@@ -81,6 +82,7 @@ function useChangeRange(marker: MarkerModel): (range: DayRange) => Promise<void>
   const { markers } = useInstance(MapObjectsUseCase)
   const work = useInstance(MapWorkBloc)
   const feedback = useInstance(Feedback)
+  const tellUnsaved = useTellUnsaved()
   return async ({ start, end }) => {
     const rainStationInfo = { startDate: `${start}T00:00:00`, endDate: `${end}T00:00:00` }
     try {
@@ -88,7 +90,7 @@ function useChangeRange(marker: MarkerModel): (range: DayRange) => Promise<void>
       const { value } = work.work
       if (value.kind === 'marker' && value.object.markerId === marker.markerId) work.openMarker(saved)
     } catch (error) {
-      feedback.showFailure(error, texts.markerNotSaved)
+      tellUnsaved(error, texts.markerNotSaved)
     }
   }
 }

@@ -1,5 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import type { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
+import { AppFailure } from '../../../kernel/failure'
 import type { Value } from '../../../kernel/state'
 import {
   colorsOfSubtype,
@@ -45,6 +46,9 @@ export class ToolFormBloc {
   readonly #draft: BehaviorSubject<ToolDraft>
   readonly draft: Value<ToolDraft>
   readonly #opening: ToolDraft
+  #saving: Promise<MapToolModel> | undefined
+  /** What was sent without anybody knowing whether it was saved. */
+  #attempts: readonly MapToolModel[] = []
 
   constructor(
     private readonly tools: Pick<MapObjectsUseCase['tools'], 'create' | 'update' | 'delete'>,
@@ -103,7 +107,11 @@ export class ToolFormBloc {
       color: colors.color,
       fillColor: colors.fillColor,
       fillOpacity: colors.fillOpacity,
-      category: writeToolCategory(this.kind, draft.subtype),
+      // The cloud may have kinds that this app doesn't know.
+      category:
+        this.former && draft.subtype === this.#opening.subtype
+          ? this.former.category
+          : writeToolCategory(this.kind, draft.subtype),
       shape: this.shape,
       size: this.former?.size ?? 1,
       mapToolCategory: this.category,
@@ -121,12 +129,26 @@ export class ToolFormBloc {
     }
   }
 
+  /** Who asks while it's on its way waits for the same. */
   save(): Promise<MapToolModel> {
-    return this.former ? this.tools.update(this.tool) : this.tools.create(this.tool)
+    this.#saving ??= this.#save().finally(() => {
+      this.#saving = undefined
+    })
+    return this.#saving
+  }
+
+  async #save(): Promise<MapToolModel> {
+    const { tool } = this
+    try {
+      return await (this.former ? this.tools.update(tool, this.#attempts) : this.tools.create(tool, this.#attempts))
+    } catch (error) {
+      if (AppFailure.from(error).kind === 'unclear') this.#attempts = [...this.#attempts, tool]
+      throw error
+    }
   }
 
   async delete(): Promise<void> {
-    if (this.former) await this.tools.delete(this.former.markerId)
+    if (this.former) await this.tools.delete(this.former.markerId, this.#attempts)
   }
 
   dispose(): void {

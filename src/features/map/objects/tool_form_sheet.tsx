@@ -27,6 +27,7 @@ import type { ToolFormBloc } from './tool_form_bloc'
 import { sizeText } from './tool_sizes'
 import { toolTexts as texts } from './tool_texts'
 import { useLeaving } from './use_leaving'
+import { useTellUnsaved } from './use_tell_unsaved'
 import { useTrackTool } from './use_track_tool'
 
 const ColorSheet = loadLater(() => import('./color_sheet'))
@@ -42,6 +43,7 @@ export default function ToolFormSheet({ form }: FormProps) {
   const work = useInstance(MapWorkBloc)
   const feedback = useInstance(Feedback)
   const trackTool = useTrackTool()
+  const tellUnsaved = useTellUnsaved()
   const [system] = useChoice(measurementUnit)
   const [isSaving, setSaving] = useState(false)
   const [isNameTouched, setNameTouched] = useState(false)
@@ -76,9 +78,11 @@ export default function ToolFormSheet({ form }: FormProps) {
     setSaving(true)
     try {
       await form.save()
+      // Also when something else has taken the place of this sheet: or the walk would wait to be saved again.
+      if (isNewWalk) await work.walk.forget()
       close()
     } catch (error) {
-      feedback.showFailure(error, texts.notSaved)
+      tellUnsaved(error, texts.notSaved)
     } finally {
       setSaving(false)
     }
@@ -102,6 +106,7 @@ export default function ToolFormSheet({ form }: FormProps) {
     <ObjectSheet
       key={risen}
       label={title}
+      isBusy={isSaving}
       onClose={leave}
       footer={
         <>

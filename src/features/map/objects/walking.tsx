@@ -24,7 +24,7 @@ export function Walking() {
   const [isLooking, setLooking] = useState(false)
   const [system] = useChoice(measurementUnit)
   const { walk } = work
-  const { status, points } = useValue(walk.state)
+  const { status, points, isBlocked = false } = useValue(walk.state)
   const isUnderWay = status === 'recording' || status === 'paused'
 
   const start = async () => {
@@ -32,6 +32,9 @@ export function Walking() {
     // Where the phone doesn't tell its place, the user hears why, and may have changed it.
     if (!(await walk.start()) && (await findUser())) await walk.start()
     setLooking(false)
+  }
+  const goOn = async () => {
+    if (!isBlocked || (await findUser())) walk.resume()
   }
   const finish = () => {
     if (points.length < 2) {
@@ -59,7 +62,7 @@ export function Walking() {
     >
       {isUnderWay ? (
         <>
-          <Button onClick={() => (status === 'paused' ? walk.resume() : walk.pause())} {...marked('walk_pause')}>
+          <Button onClick={() => (status === 'paused' ? void goOn() : walk.pause())} {...marked('walk_pause')}>
             {status === 'paused' ? texts.resume : texts.pause}
           </Button>
           <Button look="filled" onClick={finish} {...marked('walk_finish')}>
