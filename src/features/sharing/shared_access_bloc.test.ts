@@ -52,6 +52,9 @@ it('shares in two requests at most, and leaves out what is so already', async ()
   ])
   await bloc.shareWithUsers([c1], new Map([['a@x.com', 'viewOnly']]))
   expect(sharing.setAccessRights).toHaveBeenCalledTimes(2)
+  // They have given it up since the cloud was asked.
+  await bloc.shareWithUsers([camera('C1', 1)], new Map([['a@x.com', 'viewOnly']]))
+  expect(sent().at(-1)).toEqual([['a@x.com'], [['C1', 'viewOnly']]])
 })
 
 it('saves the rights of each device, and says when one was refused', async () => {

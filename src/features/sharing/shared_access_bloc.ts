@@ -125,7 +125,9 @@ export class SharedAccessBloc {
         for (const [email, chosen] of choice) {
           for (const camera of chosen === rights ? cameras : []) {
             const known = peopleOf(camera, this.states.value).find(person => person.email === email)
-            if (known?.isAccepted !== undefined && known.accessRights === rights) continue
+            // The device's own record is newer: somebody may have given it up since the cloud was asked for its people.
+            const isStillShared = camera.sharedWith.includes(email)
+            if (isStillShared && known?.isAccepted !== undefined && known.accessRights === rights) continue
             emails.add(email)
             devices.set(camera.id, rights)
           }
