@@ -28,7 +28,7 @@ async function addProgram(page: Page, name: string): Promise<void> {
 async function feedNow(page: Page, name: string): Promise<void> {
   await page.getByTestId(`deviceList_feed_now|${name}`).tap()
   await expect(page.getByRole('heading', { name: 'Feed now' })).toBeVisible()
-  await press(page, 'Feed now')
+  await page.getByRole('button', { name: 'Feed now', exact: true }).last().tap()
 }
 
 const feedings = async () => (await cloud.requests()).filter(request => request.includes('feeder/feed')).length

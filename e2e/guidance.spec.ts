@@ -59,5 +59,5 @@ test('the open gallery tells once how to get to new photos, also in large letter
   await expectBeside(hint, tab)
   await tab.tap()
   await expect(hint).toHaveCount(0)
-  await expect(page.getByText('Today').first()).toBeVisible()
+  await expect.poll(() => page.getByTestId('gallery_scroller').evaluate(({ scrollTop }) => scrollTop)).toBe(0)
 })

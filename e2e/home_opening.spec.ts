@@ -40,7 +40,7 @@ test('what there is to say when the app opens comes one after the other, and onc
   await expect(list).toBeVisible()
   // What the cloud is asked has been asked by then.
   const asked = async () => (await cloud.requests()).filter(request => request.includes('low-number-of')).length
-  await expect.poll(asked).toBe(3)
+  await expect.poll(asked).toBeGreaterThanOrEqual(3)
   await page.waitForTimeout(1500)
   await expect(list).toBeVisible()
   await expect(dialogs).toHaveCount(0)

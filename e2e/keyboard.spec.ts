@@ -39,7 +39,7 @@ test('by keys alone: a mistyped password, a photo asked for, a video paused, a d
     .waitFor()
   await expect(heading(page, 'Quarrow Cam')).toBeFocused()
   await press(page, page.getByRole('button', { name: 'Skip the list' }))
-  await expect(page.getByTestId('home_tab')).toBeFocused()
+  await expect(page.getByTestId('deviceList_support_chat')).toBeFocused()
   await press(page, page.getByTestId('deviceList_expand|Cabin Trail'), 'Shift+Tab')
   const ask = page.getByTestId('deviceList_onDemand|Cabin Trail')
   await press(page, ask)

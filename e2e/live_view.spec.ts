@@ -57,7 +57,7 @@ test('a notification leads to a camera’s live view, and the next one to anothe
     // Told twice, it is shown once.
     for (let times = 0; times < 2; times++) await follow(page, `quarrowcam://liveView/${deviceId}`)
     await expect(page.getByRole('heading', { name: camera })).toBeVisible()
-    await expect(picture(page)).toBeVisible()
+    await expect(page.getByLabel(`Live picture from ${camera}`)).toHaveAttribute('data-shown', 'true')
   }
   await expect.poll(async () => (await stops()).length).toBe(1)
   await page.goBack()
