@@ -139,7 +139,10 @@ export class AuthUseCase {
 
   /** A sign-out or a demo that the app was closed in leaves things that are nobody's. */
   async finishClearing(): Promise<void> {
-    if (!this.services.clearCache.isDue) return
+    const { clearCache, tokens } = this.services
+    if (!clearCache.isDue) return
+    // Who has only looked around while their app was locked still finds their session.
+    if (clearCache.isDueToDemo && (await tokens.isLocked())) return clearCache.clearAll()
     await this.#forgetLastUser()
     if (this.#isDeletionOpen) await this.#forgetForGood()
   }
