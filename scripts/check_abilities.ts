@@ -6,7 +6,7 @@ import type { CompatData, CompatStatement, Identifier, SupportStatement } from '
 import { broughtAbilities, oldestBrowsers } from './older_phones.ts'
 
 /** Where these are used, the code asks first whether they are there, or goes on without. */
-const unneeded = ['CSS.registerProperty', 'DecompressionStream', 'OffscreenCanvas', 'VideoFrame']
+const unneeded = ['CompressionStream', 'CSS.registerProperty', 'DecompressionStream', 'OffscreenCanvas', 'VideoFrame']
 /** As those do that write videos. */
 const ofVideos = /^(Encoded)?(Audio|Video)(Data|Decoder|Encoder|Chunk)\b/
 
@@ -55,6 +55,9 @@ const uses = /(?<![\w$.])new ([A-Z]\w{3,})\b|(?<![\w$.])([A-Z]\w+\.\w+)\b|(?<=[\
 const others =
   /\.(?:values|keys|entries)\(\)\.(?:map|filter|take|drop|toArray|some|every|find|forEach|reduce)\(|\(\?<[=!]/g
 
+/** Texts are made into expressions only after a trial, as the reader of Markdown does. */
+const triesLookingBack = /RegExp\(.\(\?<=1\)\(\?<!1\)/
+
 const folder = join(process.argv[2] ?? 'dist', 'assets')
 const faults = new Set<string>()
 for (const file of readdirSync(folder).filter(name => name.endsWith('.js'))) {
@@ -63,7 +66,9 @@ for (const file of readdirSync(folder).filter(name => name.endsWith('.js'))) {
     const name = missing.get(made ?? member ?? method ?? '')
     if (name && !known.has(name) && !ofVideos.test(name)) faults.add(`${file}: ${name}`)
   }
-  for (const [text] of code.matchAll(others)) faults.add(`${file}: ${text}`)
+  for (const [text] of code.matchAll(others)) {
+    if (!(text.startsWith('(?<') && triesLookingBack.test(code))) faults.add(`${file}: ${text}`)
+  }
 }
 if (faults.size > 0) {
   console.error(`${[...faults].join('\n')}\n${oldestBrowsers.join(' and ')} lack this. See scripts/older_phones.ts.`)

@@ -73,9 +73,11 @@ export const sockets: Sockets = {
     const { listeners, conversations, of } = support(call)
     const token = namedIn(call, 'bearer') ?? bearerOf(call)
     return socket => {
+      let greeted = Promise.resolve()
       const listener = new Listener(token, socket, text => {
         const { session_id, message } = z.parse(Question, JSON.parse(text))
-        of(session_id).hear(message, listener)
+        // One answer is written at a time.
+        void greeted.then(() => of(session_id).hear(message, listener))
       })
       listeners.add(listener)
       for (const conversation of conversations.values()) conversation.moveTo(listener)
@@ -83,7 +85,7 @@ export const sockets: Sockets = {
       listener.tell({ type: 'auth', user_id: '1', auth_method: 'jwt' })
       if (call.query.get('restore') === 'true') return
       listener.tell({ type: 'greeting', content: greeting })
-      void new Conversation(call.cloud, '').write(offer, listener, commonQuestions.map(quickReply))
+      greeted = new Conversation(call.cloud, '').write(offer, listener, commonQuestions.map(quickReply))
     }
   },
 }

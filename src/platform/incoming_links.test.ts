@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { incomingLinks } from './incoming_links'
+import { followLink, incomingLinks } from './incoming_links'
 
 it('hears how an open app is opened once more, but not what its own address has told already', () => {
   vi.useFakeTimers({ toFake: ['performance'] })
@@ -12,7 +12,8 @@ it('hears how an open app is opened once more, but not what its own address has 
   vi.advanceTimersByTime(5000)
   for (const targetURL of ['https://app/', 'https://app/open-app?id=2']) launch({ targetURL })
   launch({})
-  expect(links).toEqual(['https://app/open-app?id=2'])
+  followLink('quarrowcam://gallery/7')
+  expect(links).toEqual(['https://app/open-app?id=2', 'quarrowcam://gallery/7'])
   hearing.unsubscribe()
   vi.useRealTimers()
 })

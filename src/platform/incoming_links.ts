@@ -1,4 +1,4 @@
-import { Observable } from 'rxjs'
+import { Observable, Subject } from 'rxjs'
 
 interface LaunchQueue {
   setConsumer(consumer: (launch: { readonly targetURL?: string }) => void): void
@@ -7,11 +7,20 @@ interface LaunchQueue {
 /** What the app was opened with comes at once, and once more after a reload. Its address has told that already. */
 const openingMs = 1000
 
-/** Links that come to an open app: by a notification that was tapped, or by the phone when the app is installed. */
+const tapped = new Subject<string>()
+
+/** For a link into the app that the user has tapped within it, as in a message. */
+export const followLink = (link: string): void => tapped.next(link)
+
+/**
+ * Links that come to an open app: by a notification that was tapped, by the phone when the app is installed, or from the
+ * app itself.
+ */
 export const incomingLinks = new Observable<string>(links => {
   const hear = ({ data }: MessageEvent<{ readonly link?: string } | undefined>) => {
     if (typeof data?.link === 'string') links.next(data.link)
   }
+  const within = tapped.subscribe(link => links.next(link))
   const { serviceWorker } = navigator
   serviceWorker?.addEventListener('message', hear)
   serviceWorker?.startMessages()
@@ -22,5 +31,8 @@ export const incomingLinks = new Observable<string>(links => {
     const isLink = targetURL !== undefined && new URL(targetURL).pathname !== '/'
     if (isLink && performance.now() - since > openingMs) links.next(targetURL)
   })
-  return () => serviceWorker?.removeEventListener('message', hear)
+  return () => {
+    within.unsubscribe()
+    serviceWorker?.removeEventListener('message', hear)
+  }
 })

@@ -81,7 +81,7 @@ const kinds: Readonly<Record<string, readonly string[]>> = {
 
 const entry = (category: string, parentCategory: string | null) => {
   const last = category.split('_').at(-1) ?? category
-  return { category, parentCategory, displayName: last.replace(/(?<=[a-z])(?=[A-Z])/g, ' ') }
+  return { category, parentCategory, displayName: last.replace(/([a-z])(?=[A-Z])/g, '$1 ') }
 }
 
 const inGroups: Readonly<Record<string, string>> = { Harvests: 'BigGame_', Sightings: 'BigGame_' }

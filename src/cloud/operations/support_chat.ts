@@ -29,16 +29,16 @@ export const instant = z.pipe(
 /** Who answers: the assistant, or a person. */
 export type ChatHandoverState = 'aiActive' | 'handoverPending' | 'agentConnecting' | 'agentActive' | 'completed'
 
-const statesByWord: Readonly<Record<string, ChatHandoverState>> = {
-  handover_pending: 'handoverPending',
-  agent_connecting: 'agentConnecting',
-  agent_active: 'agentActive',
-}
+const statesByWord = new Map<string, ChatHandoverState>([
+  ['handover_pending', 'handoverPending'],
+  ['agent_connecting', 'agentConnecting'],
+  ['agent_active', 'agentActive'],
+])
 
 /** Once a ticket is made, or nobody came in time, the assistant answers again. */
 const handoverState = z.pipe(
   z.string(),
-  z.transform(text => statesByWord[text.toLowerCase().replace(' ', '_')] ?? 'aiActive'),
+  z.transform(text => statesByWord.get(text.toLowerCase().replace(' ', '_')) ?? 'aiActive'),
 )
 
 export const ConversationSenderType = wireEnum({

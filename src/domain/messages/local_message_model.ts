@@ -12,7 +12,11 @@ export interface LocalMessageModel {
   readonly preview: string | undefined
 }
 
-const types: Readonly<Record<string, MessageType>> = { Account: 'account', System: 'system', Camera: 'camera' }
+const types = new Map<string, MessageType>([
+  ['Account', 'account'],
+  ['System', 'system'],
+  ['Camera', 'camera'],
+])
 
 /** Undefined when the message is for somebody else who uses this phone. */
 export function toLocalMessage(message: InboxMessage, userId: number | undefined): LocalMessageModel | undefined {
@@ -25,7 +29,7 @@ export function toLocalMessage(message: InboxMessage, userId: number | undefined
     title,
     sentAtMs,
     isRead,
-    type: typeof type === 'string' ? (types[type] ?? 'marketing') : undefined,
+    type: typeof type === 'string' ? (types.get(type) ?? 'marketing') : undefined,
     preview: typeof preview === 'string' ? preview : undefined,
   }
 }

@@ -37,6 +37,7 @@ describe('a message', () => {
   it.each([
     ['Camera', 'camera'],
     ['account', 'marketing'],
+    ['constructor', 'marketing'],
     [undefined, undefined],
   ])('of type %s is %s', (MessageType, type) => {
     expect(toLocalMessage(message('a', { extras: { MessageType } }), 7)?.type).toBe(type)

@@ -31,6 +31,8 @@ const answerLimitMs = 30_000
 const owedLimitMs = 120_000
 /** What has just been sent may still be on its way to the service. */
 const underWayMs = 4000
+/** What a greeting offers comes right behind it. Anything later answers a question. */
+const greetingMs = 500
 
 const isAnswer = ({ sender, isStreaming }: ChatMessageModel) => sender === 'support' && !isStreaming
 
@@ -43,6 +45,7 @@ export class ChatDelivery {
   readonly #sentAtMs = new Map<string, number>()
   /** Asked over a line that has broken since: their answers don't come in over the new one. */
   #owed: readonly string[] = []
+  #greetedAtMs = 0
   #isGreeting = false
   #frames = 0
   #checks = 0
@@ -81,9 +84,13 @@ export class ChatDelivery {
 
   onEvent({ type }: WsChatEventModel): void {
     this.#frames++
-    if (type === 'greeting') this.#isGreeting = true
+    if (type === 'greeting') this.#greetedAtMs = Date.now()
+    if (type === 'start') {
+      this.#isGreeting = Date.now() - this.#greetedAtMs < greetingMs
+      this.#greetedAtMs = 0
+    }
     if (type === 'end' || type === 'error') {
-      // A greeting may offer something: that answers nobody.
+      // That answers nobody.
       if (!this.#isGreeting) this.#noteAnswer()
       this.#isGreeting = false
     }

@@ -1,3 +1,4 @@
+import { AppLogger } from '../../diagnostics/app_logger'
 import type { Value } from '../../kernel/state'
 import type { TokenStorageUseCase } from '../session/token_storage_use_case'
 import { type ChatMessageModel, newId } from './chat_message'
@@ -48,7 +49,7 @@ export class CurrentSession {
       next.lastActivityAtMs === this.#session.lastActivityAtMs && next.handoverId === this.#session.handoverId
     if (isSame) return
     this.#session = next
-    void this.parts.sessions.save(next)
+    void this.parts.sessions.save(next).catch(noteUnkept)
   }
 
   async forget(): Promise<void> {
@@ -88,10 +89,15 @@ export class CurrentSession {
       sessions.save(session),
       messages.deleteAll(gone.map(({ id }) => id)),
       ...expired.map(({ id }) => sessions.delete(id)),
-    ])
+    ]).catch(noteUnkept)
   }
 
   #isExpired({ lastActivityAtMs }: ChatSessionModel): boolean {
     return Date.now() - lastActivityAtMs > this.parts.lifetimeMs.value
   }
+}
+
+/** A phone without any room left can still ask for help. */
+function noteUnkept(error: unknown): void {
+  AppLogger.w(`The chat’s session isn’t kept: ${error}`)
 }

@@ -37,11 +37,12 @@ function openChat({ phone = newPhone(), userId = 57, isOnline = true } = {}) {
   const lines: Line[] = []
   const online = new BehaviorSubject(isOnline)
   const choices = new Choices(phone.preferences, new ClearCacheUseCase(phone.preferences))
-  const service = { isHeard: true, messages: [] as object[] }
+  const service = { isHeard: true, messages: [] as object[], pauseMs: 0 }
   const ask = async ({ method, path }: Operation<unknown>) => {
     if (!service.isHeard) throw new AppFailure('timedOut', 'nothing came')
     if (path.endsWith('initiate')) return 'handover-1'
     if (method !== 'GET') return undefined
+    if (service.pauseMs > 0) await new Promise(resolve => setTimeout(resolve, service.pauseMs))
     if (service.messages.length === 0) throw new AppFailure('refused', 'nothing yet', { status: 404 })
     return { summary: { current_state: 'aiActive' }, messages: service.messages, events: [] }
   }
@@ -257,6 +258,44 @@ it('hands over to a person and back', async () => {
   expect(chat.messages.value.at(-1)).toMatchObject({ sender: 'agent', agentName: 'Dana' })
   tell({ type: 'handover_complete' })
   expect(chat.handoverState.value).toBe('aiActive')
+})
+
+it('stays with the person who was asked for while an older word of the service comes in', async () => {
+  const { chat, connect, pass, service, serviceHas } = openChat()
+  await connect()
+  serviceHas('user', 'hello')
+  service.pauseMs = 1000
+  void chat.loadHistory()
+  await chat.requestHandover()
+  await pass(1100)
+  expect([chat.handoverState.value, chat.currentSession?.handoverId]).toEqual(['handoverPending', 'handover-1'])
+})
+
+it('takes what a greeting offers for no answer, and the answer after a mere greeting for one', async () => {
+  const { chat, connect, tell, answer, pass } = openChat()
+  await connect()
+  await chat.sendMessage('first')
+  tell({ type: 'greeting', content: 'Hello' })
+  answer('offer', 'What is it about?')
+  expect(chat.awaited.value).toHaveLength(1)
+  answer('a1', 'one')
+  expect(chat.awaited.value).toEqual([])
+  tell({ type: 'greeting', content: 'Hello' })
+  await pass(1000)
+  await chat.sendMessage('second')
+  answer('a2', 'two')
+  expect(chat.awaited.value).toEqual([])
+})
+
+it('works on a phone that has no room left', async () => {
+  const phone = newPhone()
+  phone.sessions.set = () => {
+    throw new Error('no room')
+  }
+  const { chat, connect, line } = openChat({ phone })
+  await connect()
+  await chat.sendMessage('hello')
+  expect([chat.error.value, line().sent]).toEqual([undefined, ['hello']])
 })
 
 it('forgets a conversation after a day, and never shows it to another user', async () => {

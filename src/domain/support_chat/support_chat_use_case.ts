@@ -352,9 +352,11 @@ export class SupportChatUseCase {
     const session = this.#session.value
     if (!session) return undefined
     const { id: sessionId, userId } = session
+    const { value: formerState } = this.#handover.state
     try {
       const history = await this.parts.ask(getConversationHistory(sessionId, historySilenceMs))
-      this.#handover.follow(history.summary.current_state)
+      // What has come over the line meanwhile is newer.
+      if (this.#handover.state.value === formerState) this.#handover.follow(history.summary.current_state)
       return toMessages(history, { sessionId, userId })
     } catch (error) {
       const { kind, status } = AppFailure.from(error)

@@ -7,6 +7,8 @@ interface MessageBodyProps {
   readonly onLink: (address: string) => void
 }
 
+const lookEveryMs = 100
+
 /** Pictures are all that a message may fetch, whatever it holds. */
 const policy =
   "default-src 'none'; img-src https: http: data:; style-src 'unsafe-inline'; form-action 'none'; base-uri 'none'"
@@ -36,15 +38,27 @@ export function MessageBody({ html, title, onLink }: MessageBodyProps) {
     const element = frame.current
     if (!element) return
     let stopWatching = () => {}
+    let watched: Document | undefined
     const begin = () => {
-      stopWatching()
       const page = element.contentDocument
-      if (page) stopWatching = watch(page, setHeightPx, address => latest.current(address))
+      if (!page || page === watched) return
+      stopWatching()
+      watched = page
+      stopWatching = watch(page, setHeightPx, address => latest.current(address))
     }
-    element.addEventListener('load', begin)
+    const isArriving = () => element.contentDocument?.URL === 'about:srcdoc' && element.contentDocument.body !== null
+    // Its words are there long before the last picture, for which the frame's own event waits.
+    const looking = setInterval(() => isArriving() && begin(), lookEveryMs)
+    const loaded = () => {
+      // Some browsers tell it of the empty frame, too.
+      if (isArriving()) clearInterval(looking)
+      begin()
+    }
+    element.addEventListener('load', loaded)
     element.srcdoc = frameOf(html)
     return () => {
-      element.removeEventListener('load', begin)
+      clearInterval(looking)
+      element.removeEventListener('load', loaded)
       stopWatching()
     }
   }, [html])
@@ -69,6 +83,10 @@ function watch(page: Document, onHeight: (px: number) => void, onLink: (address:
     const address = link.getAttribute('href')
     if (address) onLink(address)
   }
-  for (const type of ['click', 'auxclick']) page.addEventListener(type, follow)
-  return () => size.disconnect()
+  const taps = ['click', 'auxclick']
+  for (const type of taps) page.addEventListener(type, follow)
+  return () => {
+    size.disconnect()
+    for (const type of taps) page.removeEventListener(type, follow)
+  }
 }

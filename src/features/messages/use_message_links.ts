@@ -3,25 +3,36 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { findLinkedCamera } from '../../domain/devices/linked_camera'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
+import { isOpenAppLink, messageScheme } from '../../domain/home/app_link'
 import { type MessageLink, readMessageLink } from '../../domain/messages/local_message_model'
 import { Feedback } from '../../kernel/feedback'
 import { ScopeContext } from '../../kernel/page_context'
 import { Router } from '../../kernel/router'
 import type { Get } from '../../kernel/scope'
+import { followLink } from '../../platform/incoming_links'
 import { openLink } from '../../platform/links'
 import { linkedMediaRoute } from '../media_details/media_details_routes'
 import { settingsRoute } from '../settings/settings_routes'
 import { messagesTexts as texts } from './messages_texts'
 
-/** Does in one tap what a link in a message says: a photo, a camera's settings, or a page outside the app. */
+/**
+ * Does in one tap what a link in a message says: a photo, a camera's settings, another place in the app, or a page outside
+ * it.
+ */
 export function useMessageLinks(): (address: string) => void {
   const scope = useContext(ScopeContext)
   return address => {
     if (!scope) return
     const link = readMessageLink(address, scope.get(Gatekeeper).isOn('oldFileManagerApi'))
     if (link) open(scope.get, link).catch(error => scope.get(Feedback).showFailure(error, texts.linkFailed))
+    else if (leadsIntoApp(address)) followLink(address)
     else if (address.startsWith('https://')) openLink(address)
   }
+}
+
+function leadsIntoApp(address: string): boolean {
+  const url = URL.canParse(address) ? new URL(address) : undefined
+  return url !== undefined && (url.protocol === messageScheme || isOpenAppLink(url))
 }
 
 async function open(get: Get, link: MessageLink): Promise<void> {

@@ -45,7 +45,7 @@ export function binds(scope: Scope, argument: TrackerArgument | undefined): void
   scope.bind(TrackerBloc, TrackerBloc.make)
   const analytics = scope.get(AnalyticsUseCase)
   if (!argument) analytics.track(trackerView)
-  void analytics.trackForPush('tarvel_event_tracker')
+  void analytics.trackForPush('event_tracker')
 }
 
 /** When, where to and in which weather the cameras took how many photos. */
