@@ -42,6 +42,7 @@ const groups = accountPlaces.map(places => places.flatMap(place => entries.filte
 /** The way to everything that concerns the user rather than the cameras. */
 export default function AccountPage() {
   const auth = useInstance(AuthUseCase)
+  const cloud = useInstance(CloudProvider)
   const settingsChanges = useInstance(SettingsChanges)
   const choices = useInstance(Choices)
   const feedback = useInstance(Feedback)
@@ -58,10 +59,11 @@ export default function AccountPage() {
   const logOut = async () => {
     // What hasn't been sent is only on this phone, and goes with all that is the user's.
     const isUnsent = settingsChanges.waiting.value.length > 0 || choices.of(hasUnsentMessages).value
+    const message = isUnsent ? texts.accountLogOutUnsent : texts.accountLogOutDialog
     analytics.track('Logout')
     const isSure = await feedback.dialog(QuestionDialog, {
       title: texts.accountLogOutQuestion,
-      message: isUnsent ? texts.accountLogOutUnsent : texts.accountLogOutDialog,
+      message: cloud.isDemoMode ? texts.accountLeaveDemo : message,
       action: texts.accountLogOut,
     })
     analytics.track(isSure ? 'Logout_Confirm' : 'Logout_Cancel')
