@@ -91,6 +91,10 @@ function dayFrom(start: number, end: number, place: Place, peak: string) {
     high: { fahrenheit: sky.highest },
     low: { fahrenheit: sky.lowest },
     avehigh: { fahrenheit: Math.round(sky.highest - 4) },
+    avewind: {
+      mph: Math.round(hours.reduce((sum, { wspd }) => sum + wspd.english, 0) / hours.length),
+      dir: compassPoint(sky.windDirection),
+    },
     icon: sky.chance > 60 ? 'rain' : sky.cloud > 65 ? 'mostlycloudy' : sky.cloud > 35 ? 'partlycloudy' : 'sunny',
     pop: sky.chance,
     avgMslp: sky.pressure,

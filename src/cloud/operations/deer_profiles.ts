@@ -28,6 +28,7 @@ export const updateDeerProfile = (id: number, data: DeerProfileModificationData)
 
 export const deleteDeerProfile = (id: number) =>
   operation('DELETE', path`/api/v1/deer-profiles/${id}`, {
+    doneAlready: ['DeerProfileNotFound'],
     ifUnclear: async ask => !(await ask(getDeerProfiles())).some(({ deerProfileId }) => deerProfileId === id),
   })
 

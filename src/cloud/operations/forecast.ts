@@ -55,6 +55,7 @@ const DailyForecast = z.object({
   high: numberIn('fahrenheit'),
   low: numberIn('fahrenheit'),
   avehigh: numberIn('fahrenheit'),
+  avewind: optional(z.object({ mph: optional(z.number()), dir: optional(z.string()) })),
   icon: optional(z.string()),
   pop: optional(whole),
   avgMslp: optional(z.number()),

@@ -5,7 +5,7 @@ import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { failed, type Loadable, loading, ready } from '../../kernel/state'
+import { failed, type Loadable, loading, ready, useValue } from '../../kernel/state'
 import type { DeerDetailedProfile } from '../../models/deer/deer_profile'
 import text from '../../theme/text.module.css'
 import { Menu, MenuItem } from '../../widgets/frames/menu'
@@ -35,9 +35,7 @@ export default function DeerProfilePage({ argument: { id, name }, close }: PageP
   const shownName = profile.data?.name ?? name
   const about = { 'Deer name': shownName, 'Deer ID': id }
 
-  const edit = async (shown: DeerDetailedProfile) => {
-    if ((await router.push(editDeerProfileRoute, { profile: shown })) !== undefined) load()
-  }
+  const edit = (shown: DeerDetailedProfile) => void router.push(editDeerProfileRoute, { profile: shown })
   const remove = async () => {
     const title = texts.removeQuestion(shownName)
     const question = { title, message: texts.removeMessage, action: texts.remove, tone: 'danger' } as const
@@ -60,7 +58,7 @@ export default function DeerProfilePage({ argument: { id, name }, close }: PageP
       actions={
         data && (
           <Menu button={<IconButton icon={EllipsisVertical} aria-label={texts.menu} />}>
-            <MenuItem label={texts.edit} onChoose={() => void edit(data)} />
+            <MenuItem label={texts.edit} onChoose={() => edit(data)} />
             <MenuItem label={texts.remove} onChoose={() => void remove()} />
           </Menu>
         )
@@ -101,10 +99,14 @@ function useProfile(id: number): readonly [Loadable<DeerDetailedProfile>, () => 
       if (!signal.aborted) setProfile(former => failed(AppFailure.from(error), former))
     }
   }, [useCase, analytics, id])
+  const saves = useValue(useCase.saves)
+  const seenSaves = useRef<number>(undefined)
   useEffect(() => {
     // The page also wakes when one above it has closed.
-    if (!asked.current) void load()
-  }, [load])
+    if (seenSaves.current === saves) return
+    seenSaves.current = saves
+    void load()
+  }, [load, saves])
   return [profile, load]
 }
 

@@ -18,7 +18,13 @@ import { failed, type Loadable, loading, ready, type Value } from '../../kernel/
 import { cacheKey } from '../../media/media_address'
 import { NetworkImageLoader } from '../../media/network_image_loader'
 import { ObjectUrls } from '../../media/object_urls'
-import type { DeerDetailedProfile, DeerProfile, DeerProfileModificationData } from '../../models/deer/deer_profile'
+import {
+  type DeerDetailedProfile,
+  type DeerProfile,
+  type DeerProfileModificationData,
+  modificationOf,
+} from '../../models/deer/deer_profile'
+import { sightingNow } from '../../models/deer/sighting_time'
 
 /** What becomes of a profile's picture when it is saved. */
 export type AvatarChange = 'keep' | 'remove' | DeerAvatar
@@ -37,6 +43,10 @@ export class ProfileDraft {
   ) {}
   /** The profiles that there were before, and the name that was sent. */
   tried: { readonly known: ReadonlySet<number>; readonly name: string } | undefined
+  /** What the user has changed in any try. */
+  readonly changed = new Set<string>()
+  /** Ends with the latest try, well or not. */
+  ended: Promise<unknown> = Promise.resolve()
 }
 
 /** The user's deer: the list of all, and everything that changes it. */
@@ -47,6 +57,9 @@ export class DeerProfileUseCase {
 
   readonly #profiles = new BehaviorSubject<Loadable<readonly DeerProfile[]>>(loading())
   readonly #load = new FreshLoad(signal => this.#ask(signal))
+  readonly #saves = new BehaviorSubject(0)
+  /** Grows with each profile that the cloud has taken, also when nobody waited for it any more. */
+  readonly saves: Value<number> = this.#saves
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -72,11 +85,19 @@ export class DeerProfileUseCase {
     void this.refresh('after')
   }
 
-  async save(draft: ProfileDraft, data: DeerProfileModificationData, avatar: AvatarChange): Promise<SavedProfile> {
+  /** Who has stopped waiting for a slow try can save again: the next one begins when it is over. */
+  save(draft: ProfileDraft, data: DeerProfileModificationData, avatar: AvatarChange): Promise<SavedProfile> {
+    const saved = draft.ended.then(() => this.#save(draft, data, avatar))
+    draft.ended = saved.catch(() => {})
+    return saved
+  }
+
+  async #save(draft: ProfileDraft, data: DeerProfileModificationData, avatar: AvatarChange): Promise<SavedProfile> {
     if (draft.id === undefined) draft.id = await this.#create(draft, data)
-    else await this.cloud.send(updateDeerProfile(draft.id, data))
+    else await this.cloud.send(updateDeerProfile(draft.id, await this.#withNews(draft, data)))
     const { id, former } = draft
     const saved = { id, avatar: await this.#changeAvatar(id, avatar, former?.avatarUrl) }
+    this.#saves.next(this.#saves.value + 1)
     void this.refresh('after')
     return saved
   }
@@ -84,6 +105,18 @@ export class DeerProfileUseCase {
   dispose(): void {
     this.#load.dispose()
     this.#profiles.complete()
+    this.#saves.complete()
+  }
+
+  /** The cloud takes a profile as a whole: what the user hasn't touched stays as another phone has left it. */
+  async #withNews({ former, changed }: ProfileDraft, data: DeerProfileModificationData) {
+    if (!former) return data
+    const shown = new Map<string, unknown>(Object.entries(modificationOf(former, sightingNow())))
+    for (const [key, value] of Object.entries(data)) if (value !== shown.get(key)) changed.add(key)
+    // On a bad line it is asked for as patiently as the change is sent.
+    const question = { ...getDeerProfile(former.deerProfileId), ifUnclear: 'repeat' } as const
+    const present = modificationOf(await this.cloud.send(question), sightingNow())
+    return { ...present, ...Object.fromEntries(Object.entries(data).filter(([key]) => changed.has(key))) }
   }
 
   async #create(draft: ProfileDraft, data: DeerProfileModificationData): Promise<number> {

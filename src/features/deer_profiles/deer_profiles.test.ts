@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import type { CloudProvider } from '../../cloud/cloud_provider'
 import { HttpClient } from '../../cloud/http_client'
 import { DeerDetailedProfile, DeerProfile, modificationOf, modificationToJson } from '../../models/deer/deer_profile'
 import { readRecord } from '../../models/json'
@@ -64,5 +65,39 @@ it('makes one deer of a try whose answer got lost, and of the next one', async (
   expect(herd).toHaveLength(2)
   expect(sent).toContain('PUT deer-profiles/2')
   vi.unstubAllGlobals()
+  useCase.dispose()
+})
+
+/** A cloud that has one deer, which another phone has just written to. */
+function setUpShared() {
+  const crow = read({ summary: 'By the creek', estimatedAge: 3 })
+  const present = read({ summary: 'Crosses the creek at dawn', estimatedAge: 3 })
+  const herd = [present]
+  const bodies: unknown[] = []
+  const send = async ({ method, path, body }: { method: string; path: string; body?: unknown }) => {
+    await new Promise(resolve => setTimeout(resolve))
+    if (method === 'GET') return path.endsWith('/7') ? present : [...herd]
+    bodies.push(body)
+    if (method === 'POST') return herd.push(read({ deerProfileId: 8, name: 'Tines' })) && 8
+  }
+  const pictures = { forget: vi.fn() }
+  const cloud = { send: send as unknown as CloudProvider['send'] }
+  return { crow, herd, bodies, useCase: new DeerProfileUseCase(cloud, pictures, pictures) }
+}
+
+it('keeps what another phone has noted of a deer meanwhile', async () => {
+  const { crow, bodies, useCase } = setUpShared()
+  await useCase.save(new ProfileDraft(crow), { ...modificationOf(crow, now), estimatedAge: 4 }, 'keep')
+  expect(bodies).toMatchObject([{ summary: 'Crosses the creek at dawn', estimatedAge: 4 }])
+  useCase.dispose()
+})
+
+it('makes one deer when it is saved again while the first try is on its way', async () => {
+  const { herd, useCase } = setUpShared()
+  const draft = new ProfileDraft()
+  const data = { ...modificationOf(undefined, now), name: 'Tines' }
+  const saved = await Promise.all([useCase.save(draft, data, 'keep'), useCase.save(draft, data, 'keep')])
+  expect(saved.map(({ id }) => id)).toEqual([8, 8])
+  expect(herd).toHaveLength(2)
   useCase.dispose()
 })

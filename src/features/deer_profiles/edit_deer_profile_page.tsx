@@ -17,7 +17,7 @@ import { showCustomDatePicker } from '../../widgets/pickers/custom_date_picker_d
 import { Button } from '../../widgets/touch/button'
 import { AvatarPicker } from './avatar_picker'
 import { formatDeerProfileDate } from './deer_dates'
-import { type AvatarChange, DeerProfileUseCase, ProfileDraft } from './deer_profile_use_case'
+import { type AvatarChange, DeerProfileUseCase, ProfileDraft, type SavedProfile } from './deer_profile_use_case'
 import { deerProfilesTexts as texts } from './deer_profiles_texts'
 import styles from './edit_deer_profile_page.module.css'
 import { isNumberText, numberOf, numberText } from './number_texts'
@@ -61,17 +61,23 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
 
   const save = async () => {
     const whole = { ...data, estimatedAge: numberOf(age), estimatedScore: numberOf(score) }
-    try {
-      const words = { done: texts.saved(data.name), failed: texts.saveFailed }
-      const saved = await feedback.whileLoading(useCase.save(draft, whole, avatar), undefined, words)
-      const about = { 'Deer name': data.name, 'Deer ID': saved.id }
-      analytics.track(profile ? 'deer_profiles_edit' : 'deer_profiles_create', about)
+    const saving = useCase.save(draft, whole, avatar)
+    const tellOfPicture = (saved: SavedProfile) => {
       const word = pictureWords[saved.avatar]
       if (word) feedback.showMessage(word, { type: 'error' })
-      else if (typeof avatar === 'object') analytics.track('Deer_profiles Add avatar', about)
+    }
+    try {
+      const words = { done: texts.saved(data.name), failed: texts.saveFailed }
+      const saved = await feedback.whileLoading(saving, undefined, words)
+      const about = { 'Deer name': data.name, 'Deer ID': saved.id }
+      analytics.track(profile ? 'deer_profiles_edit' : 'deer_profiles_create', about)
+      tellOfPicture(saved)
+      if (saved.avatar === 'done' && typeof avatar === 'object') analytics.track('Deer_profiles Add avatar', about)
       close(saved.id)
     } catch (error) {
       feedback.showFailure(error, texts.saveFailed)
+      // Also when the user has stopped waiting.
+      saving.then(tellOfPicture, () => {})
     }
   }
 

@@ -3,8 +3,6 @@ import { clockOf } from '../../domain/feeders/feeder_clock'
 import { AppConfig } from '../../kernel/app_config'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { weatherTexts } from '../../models/gallery/weather_texts'
-import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
-import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
@@ -20,7 +18,7 @@ import { percentText, temperatureText, written } from '../../widgets/weather/wea
 import { weatherIconOf } from '../../widgets/weather/weather_icons'
 import styles from './daily_forecast.module.css'
 import { useTrackForecast } from './forecast_events'
-import { comingHour, type ForecastDay, type ForecastTime } from './forecast_model'
+import { type ForecastDay, type ForecastHour, type ForecastTime, hourFor, windFor } from './forecast_model'
 import { forecastTexts as texts } from './forecast_texts'
 import { RatingPill } from './rating_pill'
 
@@ -48,7 +46,7 @@ export function DailyForecast({ days, camera }: DailyForecastProps) {
       onScroll={({ currentTarget }) => noteTurn(currentTarget)}
     >
       {days.map(day => (
-        <Day key={day.date.toString()} day={day} today={today} />
+        <Day key={day.date.toString()} day={day} today={today} coming={hourFor(day, days, today)} />
       ))}
     </section>
   )
@@ -88,12 +86,17 @@ function skyOf({ icon }: ForecastDay): { readonly drawing: IconShape; readonly w
   return { drawing: weatherIconOf(drawings[known] ?? known) ?? Na, words: texts.skies[known] }
 }
 
-function Day({ day, today }: { readonly day: ForecastDay; readonly today: Temporal.PlainDate }) {
+interface DayProps {
+  readonly day: ForecastDay
+  readonly today: Temporal.PlainDate
+  readonly coming: ForecastHour | undefined
+}
+
+function Day({ day, today, coming }: DayProps) {
   const [unit] = useChoice(measurementUnit)
   const { date, phase, moonPhase, highF, lowF, chanceOfRain, rainIn, pressureIn } = day
   const sky = skyOf(day)
-  const coming = day.hours[comingHour(day.hours)]
-  const from = coming?.windDegrees
+  const wind = windFor(day, coming, today)
   const rain = [percentText(chanceOfRain), written(new DistanceInchAndMmFormatter(unit), rainIn)]
   return (
     <article className={styles.day}>
@@ -134,8 +137,7 @@ function Day({ day, today }: { readonly day: ForecastDay; readonly today: Tempor
       </div>
       <dl className={styles.facts}>
         <Fact icon={Wind} name={texts.wind}>
-          {written(new WindFormatter(unit), coming?.windMph)}{' '}
-          {from !== undefined && compassTexts[windDirectionFromDegrees(from)].short}
+          {written(new WindFormatter(unit), wind.mph)} {wind.dir}
         </Fact>
         <Fact icon={Pressure} name={texts.pressure}>
           {written(new PressureFormatter(unit, 2), pressureIn)}

@@ -2,7 +2,16 @@ import { expect, it } from 'vitest'
 import { getDeerForecast } from '../../cloud/operations/forecast'
 import { readRecord } from '../../models/json'
 import { chartHeight, lineOf, scaleOf } from './chart_lines'
-import { comingHour, currentRating, normalizedRating, toForecast } from './forecast_model'
+import {
+  comingDay,
+  comingHour,
+  currentRating,
+  daysFrom,
+  hourFor,
+  normalizedRating,
+  toForecast,
+  windFor,
+} from './forecast_model'
 
 const zone = 'America/Chicago'
 const { answer } = getDeerForecast({ lat: 1, lon: 1, estrousDate: undefined })
@@ -76,6 +85,38 @@ it('begins with the hour to come, or with the first when all are over', () => {
   const hours = day?.hours ?? []
   expect(comingHour(hours, Date.parse('2026-11-05T07:30:00-06:00'))).toBe(8)
   expect(comingHour(hours, Date.parse('2026-11-07T00:00:00-06:00'))).toBe(0)
+})
+
+it('doesn’t take yesterday’s forecast for today’s, nor last midnight for the coming hour', () => {
+  const dates = ['2026-11-04', '2026-11-05', '2026-11-06']
+  const days = toForecast(read({ dailyForecast: dates.map(date => dayOf(date)) }) ?? [], zone).map((day, at) => ({
+    ...day,
+    morning: (['great', 'poor', 'good'] as const)[at],
+  }))
+  const today = Temporal.PlainDate.from('2026-11-05')
+  expect(currentRating(days, today.toPlainDateTime('06:00'))).toBe('poor')
+  expect(currentRating(days, today.add({ days: 3 }).toPlainDateTime('06:00'))).toBeUndefined()
+  expect(daysFrom(today, days).map(({ date }) => date.day)).toEqual([5, 6])
+  expect(daysFrom(today.add({ days: 3 }), days)).toBe(days)
+
+  const late = Date.parse('2026-11-05T23:30:00-06:00')
+  expect(comingDay(days, late)).toBe(2)
+  const hours = days.map(day => hourFor(day, days, today, late)?.time.wall.toString())
+  expect(hours).toEqual(['2026-11-04T00:00:00', '2026-11-06T00:00:00', '2026-11-06T00:00:00'])
+})
+
+it('tells the wind of the coming hour today, and that of the whole day for another', () => {
+  const avewind = { mph: 12, dir: 'NW' }
+  const [day, bare] = toForecast(
+    read({ dailyForecast: [dayOf('2026-11-05', { avewind }), dayOf('2026-11-06')] }) ?? [],
+    zone,
+  )
+  const coming = day?.hours[0] && { ...day.hours[0], windMph: 3, windDegrees: 180 }
+  const today = Temporal.PlainDate.from('2026-11-05')
+  const hourly = { mph: 3, dir: 'S' }
+  expect(day && windFor(day, coming, today)).toEqual(hourly)
+  expect(day && windFor(day, coming, today.subtract({ days: 1 }))).toEqual(avewind)
+  expect(bare && windFor(bare, coming, today)).toEqual(hourly)
 })
 
 it('leaves a gap where a value is missing, and doesn’t let it press the others together', () => {

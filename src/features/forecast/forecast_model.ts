@@ -1,5 +1,8 @@
 import type { DailyForecast, PredictionRating } from '../../cloud/operations/forecast'
 import type { MoonPhase } from '../../models/gallery/gallery_item_model'
+import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
+import { compassTexts } from '../../models/gallery/wind_direction_texts'
+import { isAfter } from '../../utils/periods'
 
 // A forecast as the camera's own clock has it, wherever the phone is. All values but the times may be missing.
 
@@ -26,6 +29,11 @@ export interface ForecastHour {
   readonly averageHighF: number | undefined
 }
 
+interface Wind {
+  readonly mph?: number | undefined
+  readonly dir?: string | undefined
+}
+
 export interface ForecastDay {
   readonly date: Temporal.PlainDate
   /** How much the deer move at the usual time of the morning, and of the evening. */
@@ -39,6 +47,8 @@ export interface ForecastDay {
   readonly chanceOfRain: number | undefined
   readonly rainIn: number | undefined
   readonly pressureIn: number | undefined
+  /** Usual for the day, and where it comes from: "NW". */
+  readonly averageWind: Wind | undefined
   readonly moonPhase: MoonPhase | undefined
   /** Some days have no moonrise or no moonset. */
   readonly sunrise: ForecastTime | undefined
@@ -80,6 +90,7 @@ function toDay(day: DailyForecast, zone: string): ForecastDay | undefined {
     chanceOfRain: day.pop,
     rainIn: day.qpf24hr,
     pressureIn: day.avgMslp,
+    averageWind: day.avewind,
     moonPhase: moonPhases[day.moonPhase?.phaseCode ?? ''],
     sunrise: timeOf(day.sunrise),
     sunset: timeOf(day.sunset),
@@ -141,7 +152,44 @@ export function comingHour(hours: readonly ForecastHour[], nowMs = Date.now()): 
   )
 }
 
-/** What there is to expect of the rest of today. */
+/** What there is to expect of the rest of today. An old forecast may not reach so far. */
 export function currentRating(days: readonly ForecastDay[], now: Temporal.PlainDateTime): PredictionRating | undefined {
-  return now.hour >= 12 ? days[0]?.evening : days[0]?.morning
+  const today = days.find(({ date }) => date.equals(now.toPlainDate()))
+  return now.hour >= 12 ? today?.evening : today?.morning
+}
+
+/** Without the days that are over since the forecast was made, unless all of them are. */
+export function daysFrom(today: Temporal.PlainDate, days: readonly ForecastDay[]): readonly ForecastDay[] {
+  const left = days.filter(({ date }) => !isAfter(today, date))
+  return left.length > 0 ? left : days
+}
+
+/** The place of the first day that has an hour left. Late at night that is tomorrow. */
+export function comingDay(days: readonly ForecastDay[], nowMs = Date.now()): number {
+  return Math.max(
+    0,
+    days.findIndex(({ hours }) => hours.some(({ time }) => time.epochMs > nowMs)),
+  )
+}
+
+/** Of the present day the wind of the coming hour. Of another one that hour would be midnight, which says little. */
+export function windFor(day: ForecastDay, coming: ForecastHour | undefined, today: Temporal.PlainDate): Wind {
+  const { averageWind, date } = day
+  if (averageWind?.mph !== undefined && !date.equals(today)) return averageWind
+  const from = coming?.windDegrees
+  return {
+    mph: coming?.windMph,
+    dir: from === undefined ? undefined : compassTexts[windDirectionFromDegrees(from)].short,
+  }
+}
+
+/** The hour whose weather stands for a day: of the present one the coming hour, which late at night is tomorrow's. */
+export function hourFor(
+  day: ForecastDay,
+  days: readonly ForecastDay[],
+  today: Temporal.PlainDate,
+  nowMs = Date.now(),
+): ForecastHour | undefined {
+  const coming = day.date.equals(today) && days.flatMap(({ hours }) => hours).find(({ time }) => time.epochMs > nowMs)
+  return coming || day.hours[comingHour(day.hours, nowMs)]
 }

@@ -30,7 +30,7 @@ import { DailyForecast } from './daily_forecast'
 import { EstrusDateDialog } from './estrus_date_dialog'
 import { estrusDateOf, ForecastBloc } from './forecast_bloc'
 import { useTrackForecast } from './forecast_events'
-import { currentRating, type ForecastDay } from './forecast_model'
+import { currentRating, daysFrom, type ForecastDay } from './forecast_model'
 import styles from './forecast_page.module.css'
 import { forecastTexts as texts } from './forecast_texts'
 import { HourlyForecast } from './hourly_forecast'
@@ -148,18 +148,23 @@ function DeerEntry() {
 function NothingToForecast() {
   const { offered } = useValue(useInstance(ForecastBloc).cameras)
   const place = usePlacing()
+  const track = useTrackForecast()
   if (!offered) return <RowsSkeleton />
   if (offered.length === 0) {
     return (
       <PlaceholderWidget image={VovaririLogo} title={texts.noCamera} message={texts.noCameraHint} ignoreConnectivity />
     )
   }
+  const start = () => {
+    track('Get Started_Set Camera Location')
+    void place()
+  }
   return (
     <PlaceholderWidget
       image={MapPin}
       title={texts.noPlace}
       message={texts.noPlaceHint}
-      action={{ label: texts.place, onTap: () => void place() }}
+      action={{ label: texts.place, onTap: start }}
       ignoreConnectivity
     />
   )
@@ -172,6 +177,7 @@ function Forecast({ camera }: { readonly camera: AppCameraModel }) {
   const forecast = useValue(bloc.forecast)
   const track = useTrackForecast()
   const [shown, setShown] = useState<Span>('daily')
+  const today = clockOf(camera).toPlainDate()
   const choose = (span: Span) => {
     setShown(span)
     track(span === 'daily' ? 'Daily' : 'Hourly')
@@ -184,7 +190,7 @@ function Forecast({ camera }: { readonly camera: AppCameraModel }) {
         failed={texts.failed}
         onRetry={() => void bloc.reload()}
       >
-        {content}
+        {days => content(daysFrom(today, days))}
       </LoadableView>
     </Tabs.Panel>
   )
@@ -207,7 +213,8 @@ function Forecast({ camera }: { readonly camera: AppCameraModel }) {
           <DailyForecast days={days} camera={camera} />
         ))}
         {panel('hourly', days => (
-          <HourlyForecast key={camera.id} days={days} />
+          // On a new day they begin anew with the coming hour.
+          <HourlyForecast key={`${camera.id} ${days[0]?.date}`} days={days} today={today} />
         ))}
       </Tabs.Root>
       <Button className={styles.provider} onClick={openProvider}>

@@ -11,7 +11,7 @@ import { WindFormatter } from '../../utils/units'
 import { HourStrip, type StripHour } from '../../widgets/weather/hour_strip'
 import { dayText, hourText, temperatureText, written } from '../../widgets/weather/weather_formats'
 import { useTrackForecast } from './forecast_events'
-import { comingHour, type ForecastDay, type ForecastHour } from './forecast_model'
+import { comingDay, comingHour, type ForecastDay, type ForecastHour } from './forecast_model'
 import page from './forecast_page.module.css'
 import { forecastTexts as texts } from './forecast_texts'
 import { HourCharts } from './hour_charts'
@@ -20,10 +20,17 @@ import { RatingPill } from './rating_pill'
 
 type Span = 1 | 3
 
+interface HourlyForecastProps {
+  readonly days: readonly ForecastDay[]
+  /** Where the camera stands. */
+  readonly today: Temporal.PlainDate
+}
+
 /** The hours of the present day, or of all three, from the coming one on. */
-export function HourlyForecast({ days }: { readonly days: readonly ForecastDay[] }) {
+export function HourlyForecast({ days, today }: HourlyForecastProps) {
   const track = useTrackForecast()
   const [span, setSpan] = useState<Span>(1)
+  const [first] = useState(() => comingDay(days))
   const choose = (chosen: Span) => {
     setSpan(chosen)
     track(chosen === 1 ? 'Hourly_One Day' : 'Hourly_Three Days')
@@ -41,7 +48,8 @@ export function HourlyForecast({ days }: { readonly days: readonly ForecastDay[]
       {([1, 3] as const).map(each => (
         <Tabs.Panel key={each} value={each}>
           <Hours
-            days={days.slice(0, each)}
+            days={each === 1 ? days.slice(first, first + 1) : days}
+            today={today}
             onTap={() => track(`Hourly_${each === 1 ? 'One Day' : 'Three Days'}_Tap on graph`)}
           />
         </Tabs.Panel>
@@ -50,17 +58,16 @@ export function HourlyForecast({ days }: { readonly days: readonly ForecastDay[]
   )
 }
 
-interface HoursProps {
-  readonly days: readonly ForecastDay[]
+interface HoursProps extends HourlyForecastProps {
   readonly onTap: () => void
 }
 
-function Hours({ days, onTap }: HoursProps) {
+function Hours({ days, today, onTap }: HoursProps) {
   const [unit] = useChoice(measurementUnit)
   const hours = useMemo(() => days.flatMap(day => day.hours), [days])
   const [selected, setSelected] = useState(() => comingHour(hours))
   const mover = useRef<(index: number) => void>(null)
-  const strip = useMemo(() => hours.map(hour => toStripHour(hour, unit)), [hours, unit])
+  const strip = useMemo(() => hours.map(hour => toStripHour(hour, today, unit)), [hours, today, unit])
   const select = (index: number) => {
     tick()
     setSelected(index)
@@ -73,7 +80,7 @@ function Hours({ days, onTap }: HoursProps) {
   return (
     <div className={styles.hours}>
       <p className={`${styles.day} ${text.titleMedium}`}>
-        {dayText(hour.time.wall.toPlainDate())}
+        {dayText(hour.time.wall.toPlainDate(), today)}
         {phase !== undefined && <span className={text.bodyMedium}>{texts.phase(phase)}</span>}
       </p>
       <HourStrip label={texts.hours} hours={strip} selected={at} onSelect={select} mover={mover} />
@@ -82,7 +89,7 @@ function Hours({ days, onTap }: HoursProps) {
   )
 }
 
-function toStripHour(hour: ForecastHour, unit: MeasurementUnit): StripHour {
+function toStripHour(hour: ForecastHour, today: Temporal.PlainDate, unit: MeasurementUnit): StripHour {
   const { time, rating, tempF, windMph, windDegrees } = hour
   const date = time.wall.toPlainDate()
   const clock = hourText(time.wall)
@@ -92,7 +99,7 @@ function toStripHour(hour: ForecastHour, unit: MeasurementUnit): StripHour {
     key: time.epochMs,
     date,
     label: [
-      `${dayText(date)} ${clock}`,
+      `${dayText(date, today)} ${clock}`,
       rating ? texts.ratings[rating] : texts.unrated,
       temperatureText(tempF, unit),
       wind,

@@ -28,6 +28,13 @@ type Step =
 const event = 'Vovariri_Get Started'
 const aligned = `${event}_Set Camera Location_Select Camera_Align Camera`
 
+const backEvents = {
+  welcome: 'Vovariri_Welcome Screen_Back',
+  list: `${event}_Set Camera Location_Camera Selection_Back`,
+  front: `${aligned}_Back`,
+  back: undefined,
+} as const
+
 /**
  * From a camera in the woods to its place on the map. The phone's compass tells where the camera looks; who has none, or
  * doesn't want to lend the phone's eye, turns the dial over the map instead.
@@ -45,10 +52,15 @@ export default function PlacingPage({ argument, close }: PageProps<PlacingArgume
 
   useLeaveGuard(
     useCallback(() => {
+      const left = steps.at(-1)
+      const reported = left && backEvents[left.kind]
+      if (reported) {
+        analytics.track(reported, 'camera' in left ? { 'Camera Model': left.camera.modelName ?? '' } : {})
+      }
       if (steps.length === 1) return true
       setSteps(steps.slice(0, -1))
       return false
-    }, [steps]),
+    }, [steps, analytics]),
   )
 
   /** The app's own editor, with the measured direction on its dial. */
@@ -63,7 +75,11 @@ export default function PlacingPage({ argument, close }: PageProps<PlacingArgume
     })
     // Also when the user has left the dial alone: the place is saved before.
     const now = local.cameras.find(id)
-    if (now && hasValidLocation(now)) close(now)
+    if (!now || !hasValidLocation(now)) return
+    if (rotateAngle !== undefined) {
+      analytics.track(`${aligned}_Set Location_Map_Confirm Location`, { 'Camera Model': camera.modelName ?? '' })
+    }
+    close(now)
   }
   const choose = async (camera: AppCameraModel) => {
     analytics.track(`${event}_Set Camera Location_Camera Selection_Select Camera`, {

@@ -100,3 +100,12 @@ it('adds up what comes in several parts, and knows directions by name and by deg
   expect([windDirection.peak, windDirection.shortPeak]).toEqual(['Southeast', 'SE'])
   expect(count('sunPhase', [{ value: 'Dusk', count: 0 }]).sunPhase.peak).toBeUndefined()
 })
+
+it('leaves out a photo whose time can’t be read, and counts the others', () => {
+  const { perDay } = count('perDay', [
+    { startDate: 'noon', count: 9 },
+    { count: 5 },
+    { startDate: '2024-04-01T06:00:00-05:00', count: 2 },
+  ])
+  expect(perDay.counts.reduce((sum, each) => sum + each, 0)).toBe(2)
+})

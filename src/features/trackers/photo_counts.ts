@@ -6,7 +6,7 @@ import { type WindDirection, windDirectionFromDegrees, windDirectionValues } fro
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import { wireEnum } from '../../models/json'
 import type { MeasurementUnit } from '../../models/view_choices'
-import { parseCameraLocal } from '../../utils/camera_time'
+import { parseCameraLocal, type WallClock } from '../../utils/camera_time'
 import { formatTimeOfDay } from '../../utils/date_formats'
 import { indexOfMoment, splitIntoPeriods } from '../../utils/intervals'
 import { periodLabel, pointLabel } from '../../utils/period_labels'
@@ -94,8 +94,10 @@ function busiest(counts: readonly number[]): number {
 function byTime(infos: Infos, type: TrackerType, start: Temporal.PlainDate): CountedKind {
   const [fine, coarse] = [false, true].map(coarse => {
     const intervals = splitIntoPeriods(type, start, 'camera', { coarse })
-    const placeOf = ({ startDate }: TrackerGroupInfoModel) =>
-      startDate ? indexOfMoment(intervals, parseCameraLocal(startDate)) : -1
+    const placeOf = (info: TrackerGroupInfoModel) => {
+      const start = startOf(info)
+      return start ? indexOfMoment(intervals, start) : -1
+    }
     return { intervals, counts: countsAt(infos, intervals.length, placeOf) }
   }) as [Split, Split]
   return {
@@ -109,6 +111,15 @@ function byTime(infos: Infos, type: TrackerType, start: Temporal.PlainDate): Cou
   }
 }
 
+/** One odd time among hundreds must not cost the user all the others. */
+function startOf({ startDate }: TrackerGroupInfoModel): WallClock | undefined {
+  try {
+    return parseCameraLocal(startDate)
+  } catch {
+    return undefined
+  }
+}
+
 interface Split {
   readonly intervals: ReturnType<typeof splitIntoPeriods>
   readonly counts: readonly number[]
@@ -117,10 +128,11 @@ interface Split {
 /** The hour or the day itself, also where the chart has several in one bar. Of several the first. */
 function busiestTime(infos: Infos, type: TrackerType): string | undefined {
   const counts = new Map<string, number>()
-  for (const { startDate, count } of infos) {
-    if (!startDate) continue
-    const time = Temporal.PlainDateTime.from(parseCameraLocal(startDate)).toString()
-    counts.set(time, (counts.get(time) ?? 0) + count)
+  for (const info of infos) {
+    const start = startOf(info)
+    if (!start) continue
+    const time = Temporal.PlainDateTime.from(start).toString()
+    counts.set(time, (counts.get(time) ?? 0) + info.count)
   }
   const [time, most] = [...counts].reduce((best, each) => (each[1] > best[1] ? each : best), ['', 0])
   if (most === 0) return undefined
