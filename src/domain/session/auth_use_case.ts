@@ -239,8 +239,9 @@ export class AuthUseCase {
 
   /** What others find again when they come back goes as well. */
   async #forgetForGood(): Promise<void> {
-    const { tokens, choices, configuration, marks } = this.services
+    const { tokens, choices, configuration, marks, biometry } = this.services
     await tokens.write({ email: undefined })
+    await biometry.forgetAsking()
     await configuration.forget()
     choices.giveLastingTo(undefined)
     marks.set(deletionKey, undefined)
@@ -265,9 +266,10 @@ export class AuthUseCase {
   }
 
   async #forgetLastUser(): Promise<void> {
-    const { clearCache, session } = this.services
+    const { clearCache, session, biometry } = this.services
     clearCache.markDue()
     await session.clear()
+    await biometry.forgetAsking()
     await clearCache.clearAll()
   }
 

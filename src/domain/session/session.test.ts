@@ -237,10 +237,13 @@ describe('signing in', () => {
   it('as someone else clears what the app knew of the last user; letter case is no difference', async () => {
     await auth.login('jo@x.com', 'secret', true)
     clearUserData.mockClear()
+    store.texts.set('biometryRequestedKey', new Date().toISOString())
     await auth.login('JO@x.com', 'secret', true)
     expect(clearUserData).not.toHaveBeenCalled()
+    expect(stored()).toContain('biometryRequestedKey')
     await auth.login('ann@x.com', 'secret', true)
     expect(clearUserData).toHaveBeenCalledOnce()
+    expect(stored()).not.toContain('biometryRequestedKey')
   })
 })
 
