@@ -30,9 +30,14 @@ export class ClearCacheUseCase {
     return this.marks.get(dueKey) !== undefined
   }
 
+  /** The app was closed in the demo: what lies here is the demo's, and no user has left. */
+  get isDueToDemo(): boolean {
+    return this.marks.get(dueKey) === 'demo'
+  }
+
   /** From now on all that is stored has to go, if not now then at the next start. */
-  markDue(): void {
-    this.marks.set(dueKey, 'true')
+  markDue(why: 'user' | 'demo' = 'user'): void {
+    this.marks.set(dueKey, why)
   }
 
   /** Ends when nothing of the last user is left, or when what could be cleared is. */

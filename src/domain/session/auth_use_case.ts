@@ -139,7 +139,10 @@ export class AuthUseCase {
 
   /** A sign-out or a demo that the app was closed in leaves things that are nobody's. */
   async finishClearing(): Promise<void> {
-    if (!this.services.clearCache.isDue) return
+    const { clearCache, tokens } = this.services
+    if (!clearCache.isDue) return
+    // Who has only looked around while their app was locked still finds their session.
+    if (clearCache.isDueToDemo && (await tokens.isLocked())) return clearCache.clearAll()
     await this.#forgetLastUser()
     if (this.#isDeletionOpen) await this.#forgetForGood()
   }
@@ -236,8 +239,9 @@ export class AuthUseCase {
 
   /** What others find again when they come back goes as well. */
   async #forgetForGood(): Promise<void> {
-    const { tokens, choices, configuration, marks } = this.services
+    const { tokens, choices, configuration, marks, biometry } = this.services
     await tokens.write({ email: undefined })
+    await biometry.forgetAsking()
     await configuration.forget()
     choices.giveLastingTo(undefined)
     marks.set(deletionKey, undefined)
@@ -262,9 +266,10 @@ export class AuthUseCase {
   }
 
   async #forgetLastUser(): Promise<void> {
-    const { clearCache, session } = this.services
+    const { clearCache, session, biometry } = this.services
     clearCache.markDue()
     await session.clear()
+    await biometry.forgetAsking()
     await clearCache.clearAll()
   }
 

@@ -120,4 +120,9 @@ export class BiometryUseCase {
   async markAsAsked(): Promise<void> {
     await this.store.write(askedName, new Date().toISOString())
   }
+
+  /** Whoever comes next hasn't been asked. */
+  async forgetAsking(): Promise<void> {
+    await this.store.write(askedName, undefined)
+  }
 }

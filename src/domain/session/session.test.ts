@@ -14,6 +14,7 @@ import { MemoryStore } from '../../platform/memory_store'
 import { Network } from '../../platform/network'
 import { MemoryPreferences, Preferences } from '../../platform/preferences'
 import { PushService, RecordingPushService } from '../../platform/push_service'
+import { keyFrom } from '../../platform/sealed_text'
 import { SecureStore } from '../../platform/secure_store'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { AuthUseCase } from './auth_use_case'
@@ -21,6 +22,7 @@ import { OtherWindows } from './other_windows'
 import { SessionEvents } from './session_events'
 import { SessionRenewal } from './session_renewal'
 import { SpecialModeUseCase } from './special_mode_use_case'
+import { TokenStorageUseCase } from './token_storage_use_case'
 
 /** A cloud that knows one user, whose access token is the last one it gave out. */
 class FakeCloud {
@@ -235,10 +237,13 @@ describe('signing in', () => {
   it('as someone else clears what the app knew of the last user; letter case is no difference', async () => {
     await auth.login('jo@x.com', 'secret', true)
     clearUserData.mockClear()
+    store.texts.set('biometryRequestedKey', new Date().toISOString())
     await auth.login('JO@x.com', 'secret', true)
     expect(clearUserData).not.toHaveBeenCalled()
+    expect(stored()).toContain('biometryRequestedKey')
     await auth.login('ann@x.com', 'secret', true)
     expect(clearUserData).toHaveBeenCalledOnce()
+    expect(stored()).not.toContain('biometryRequestedKey')
   })
 })
 
@@ -313,6 +318,17 @@ describe('starting again', () => {
     expect([clearUserData.mock.calls.length, stored()]).toEqual([2, ['email']])
     await auth.finishClearing()
     expect(clearUserData).toHaveBeenCalledTimes(2)
+  })
+
+  it('keeps a locked session when the app was closed in the demo', async () => {
+    await new TokenStorageUseCase(store).guardWith(await keyFrom(new TextEncoder().encode('secret')))
+    startApp()
+    await specialMode.enterDemoMode()
+    startApp()
+    clearUserData.mockClear()
+    await auth.finishClearing()
+    expect(clearUserData).toHaveBeenCalledOnce()
+    expect(await new TokenStorageUseCase(store).isLocked()).toBe(true)
   })
 
   it('asks no cloud when it is unknown which one the session belongs to', async () => {

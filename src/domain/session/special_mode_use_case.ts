@@ -30,7 +30,7 @@ export class SpecialModeUseCase {
     await this.clearCache.clearAll()
     await this.cloud.setDemoMode(true)
     // An app that is closed in the demo leaves its cameras behind, which the next start must not take for the user's.
-    this.clearCache.markDue()
+    this.clearCache.markDue('demo')
     this.#mode.next('demo')
   }
 

@@ -20,6 +20,8 @@ export class UserSettingsUseCase {
   )
 
   readonly #settings = new BehaviorSubject<UserSettingsModel | undefined>(undefined)
+  /** Counts the user's changes: what was asked for before the last one is old. */
+  #changes = 0
 
   constructor(
     private readonly cloud: CloudProvider,
@@ -35,6 +37,7 @@ export class UserSettingsUseCase {
 
   /** Never fails: without the cloud the former settings stay, at a start those of the last time. */
   async load({ restoreFromLocal = false } = {}): Promise<void> {
+    const changes = this.#changes
     const settings = await this.cloud.send(getUserSettings()).catch(error => {
       // The user has left; what is stored of them is being cleared.
       if (AppFailure.from(error).kind === 'cancelled') return 'left'
@@ -43,15 +46,20 @@ export class UserSettingsUseCase {
     })
     if (settings === 'left') return
     if (!settings) return restoreFromLocal ? this.#restore() : undefined
-    this.#publish(settings)
-    // A phone without room for them shows them all the same.
-    await this.store.put(box, key, settings).catch(error => AppLogger.e('Can not keep user settings', error))
+    if (changes === this.#changes) await this.#keep(settings)
   }
 
   /** Whether anything at all reaches the user's phones. */
   async setPushNotifications(isPushNotificationEnabled: boolean): Promise<void> {
     await this.cloud.send(setUserNotificationSettings(isPushNotificationEnabled))
-    if (this.#settings.value) this.#publish({ ...this.#settings.value, isPushNotificationEnabled })
+    this.#changes++
+    if (this.#settings.value) await this.#keep({ ...this.#settings.value, isPushNotificationEnabled })
+  }
+
+  async #keep(settings: UserSettingsModel): Promise<void> {
+    this.#publish(settings)
+    // A phone without room for them shows them all the same.
+    await this.store.put(box, key, settings).catch(error => AppLogger.e('Can not keep user settings', error))
   }
 
   async #restore(): Promise<void> {

@@ -4,14 +4,17 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
 import { AuthUseCase } from '../../domain/session/auth_use_case'
 import { ProfileUseCase } from '../../domain/session/profile_use_case'
+import { hasUnsentMessages } from '../../domain/support_chat/left_over_messages'
 import { AppConfig } from '../../kernel/app_config'
 import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { ScopeContext, useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { Choices } from '../../storage/choices'
 import text from '../../theme/text.module.css'
 import { type AccountEntry, accountPlaces } from '../../widgets/frames/account_entry'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
@@ -39,6 +42,9 @@ const groups = accountPlaces.map(places => places.flatMap(place => entries.filte
 /** The way to everything that concerns the user rather than the cameras. */
 export default function AccountPage() {
   const auth = useInstance(AuthUseCase)
+  const cloud = useInstance(CloudProvider)
+  const settingsChanges = useInstance(SettingsChanges)
+  const choices = useInstance(Choices)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const router = useRouter()
@@ -51,10 +57,13 @@ export default function AccountPage() {
     if (await feedback.dialog(AboutDialog, undefined)) void router.push(softwareLicensesRoute)
   }
   const logOut = async () => {
+    // What hasn't been sent is only on this phone, and goes with all that is the user's.
+    const isUnsent = settingsChanges.waiting.value.length > 0 || choices.of(hasUnsentMessages).value
+    const message = isUnsent ? texts.accountLogOutUnsent : texts.accountLogOutDialog
     analytics.track('Logout')
     const isSure = await feedback.dialog(QuestionDialog, {
       title: texts.accountLogOutQuestion,
-      message: texts.accountLogOutDialog,
+      message: cloud.isDemoMode ? texts.accountLeaveDemo : message,
       action: texts.accountLogOut,
     })
     analytics.track(isSure ? 'Logout_Confirm' : 'Logout_Cancel')

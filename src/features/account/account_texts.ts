@@ -7,6 +7,8 @@ export const accountTexts = defineTexts({
   accountLogOut: 'Log out',
   accountLogOutQuestion: 'Log out?',
   accountLogOutDialog: 'Your cameras keep working, and your photos stay in your account.',
+  accountLeaveDemo: 'You leave the demo.',
+  accountLogOutUnsent: 'Something that you changed or wrote hasn’t been sent yet. If you log out now, it is lost.',
   about: 'About',
   aboutLicenses: 'View licenses',
   aboutAppName: 'Quarrow Cam',

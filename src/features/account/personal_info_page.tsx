@@ -11,7 +11,7 @@ import type { PageProps } from '../../kernel/route'
 import { failed, type Loadable, loading, ready, useValue } from '../../kernel/state'
 import type { ProfileModel } from '../../models/account'
 import { validateAll } from '../../utils/text_field_validator'
-import { CheckedField, useMissing } from '../../widgets/fields/checked_field'
+import { CheckedField, leadOn, useMissing } from '../../widgets/fields/checked_field'
 import { PhoneField } from '../../widgets/fields/phone_field'
 import type { PhoneProblem } from '../../widgets/fields/phone_number'
 import { TextField } from '../../widgets/fields/text_field'
@@ -44,6 +44,8 @@ export default function PersonalInfoPage({ close }: PageProps) {
   const { data } = profile
   const [typed, setTyped] = useState<Typed>({})
   const [phoneProblem, setPhoneProblem] = useState<PhoneProblem>()
+  /** The number that its field has started with. It stays the same field while the user types: a new one has no focus. */
+  const [firstPhone, setFirstPhone] = useState<string>()
   const form = useRef<HTMLFormElement>(null)
   const { isAsked, ask } = useMissing(form)
 
@@ -118,14 +120,16 @@ export default function PersonalInfoPage({ close }: PageProps) {
       >
         {({ email }) => (
           <>
-            <form ref={form} className={styles.fields} onSubmit={submit} noValidate>
+            <form ref={form} className={styles.fields} onSubmit={submit} onKeyDown={leadOn} noValidate>
               {nameField('name', texts.firstName, 'given-name')}
               {nameField('lastName', texts.lastName, 'family-name')}
               <PhoneField
-                key={typed.mobilePhone === undefined ? known.mobilePhone : 'typed'}
+                key={firstPhone ?? known.mobilePhone}
                 initialNumber={shown.mobilePhone}
                 isOptional
+                isAsked={isAsked}
                 onNumber={(mobilePhone, problem) => {
+                  setFirstPhone(firstPhone ?? known.mobilePhone)
                   setTyped({ ...typed, mobilePhone })
                   setPhoneProblem(problem)
                 }}

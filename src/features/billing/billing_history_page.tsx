@@ -34,7 +34,7 @@ import { PlaceholderWidget } from '../../widgets/states/state_views'
 import { IconButton } from '../../widgets/touch/button'
 import styles from './billing.module.css'
 import { billingTexts as texts } from './billing_texts'
-import { amountOf, amountOwed, inOrder, lineAmount, wordsOf } from './bills'
+import { amountOf, amountOwed, dayOf, inOrder, lineAmount, wordsOf } from './bills'
 
 /** All that was paid, and what for. */
 export default function BillingHistoryPage() {
@@ -83,9 +83,7 @@ export default function BillingHistoryPage() {
         {told => (
           <>
             <p className={`${styles.balance} ${text.titleMedium}`} {...marked('billingHistory_balance')}>
-              {amountOwed(told) === 0
-                ? texts.nothingOwed
-                : texts.billingHistoryCurrentBalance(formatMoney(amountOwed(told)))}
+              {balanceWords(amountOwed(told))}
             </p>
             {told.billingData.length === 0 ? (
               <PlaceholderWidget
@@ -105,12 +103,17 @@ export default function BillingHistoryPage() {
   )
 }
 
+function balanceWords(owed: number): string {
+  if (owed === 0) return texts.nothingOwed
+  return owed > 0 ? texts.billingHistoryCurrentBalance(formatMoney(owed)) : texts.credit(formatMoney(-owed))
+}
+
 function BillRow({ bill }: { readonly bill: BillingDataModel }) {
   const [isOpen, setIsOpen] = useState(false)
-  const { billingDate, billingDataDetails: lines, vatBalanceInfo, paymentCard } = bill
+  const { billingDataDetails: lines, vatBalanceInfo, paymentCard } = bill
   const state = lines[0]?.paymentState ?? 'unknown'
-  // Charges are made for a day, not at a moment.
-  const date = billingDate ? formatDate(Temporal.PlainDate.from(billingDate.slice(0, 10))) : texts.withoutDate
+  const day = dayOf(bill)
+  const date = day ? formatDate(day) : texts.withoutDate
   return (
     <details onToggle={event => setIsOpen(event.currentTarget.open)}>
       <summary className={styles.bill} {...marked('billingHistory_transactionRow')}>

@@ -5,6 +5,7 @@ import { notifyPaymentProfileEdited } from '../../cloud/operations/account'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { CardsUseCase, defaultCard } from '../../domain/plans/cards_use_case'
+import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
@@ -43,6 +44,8 @@ export default function BillingInfoPage() {
 
   const openCardPage = async (cardId?: string) => {
     if (cardId === undefined) analytics.track('Billing Info_Add Card')
+    // The form is the real one: nobody should type a card's number into it who only looks around.
+    if (cloud.isDemoMode) return feedback.showMessage(commonTexts.notSupportedInDemoModeError)
     if ((await router.push(addCardRoute, { cardId })) !== 'success') return
     load()
     if (cardId === undefined) {

@@ -17,6 +17,7 @@ export const billingTexts = defineTexts({
   billingHistoryEmptyHint: 'What you pay for shows up here.',
   billingHistoryCurrentBalance: (amount: string) => `You owe ${amount}`,
   nothingOwed: 'Nothing to pay',
+  credit: (amount: string) => `You have ${amount} left`,
   billingHistoryPaymentStatus: { paid: 'Paid', processing: 'On its way', failed: 'Not paid', unknown: '' },
   billingHistoryBillingType: { bill: 'Bill', refund: 'Refund', promotion: 'Promotion', credit: 'Credit', unknown: '' },
   withoutDate: 'No date',

@@ -1,7 +1,6 @@
 import { CameraOff, ChevronDown, X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_case'
 import { openAppPath } from '../../domain/home/app_link'
 import { AppConfig } from '../../kernel/app_config'
 import { Feedback } from '../../kernel/feedback'
@@ -119,7 +118,6 @@ interface PersonProps extends Pick<SharedAccessArgs, 'source'> {
 
 function Person({ camera, person: { email, isAccepted, accessRights }, source, onRights }: PersonProps) {
   const bloc = useInstance(SharedAccessBloc)
-  const sharing = useInstance(CameraSharingUseCase)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const remove = async () => {
@@ -135,11 +133,7 @@ function Person({ camera, person: { email, isAccepted, accessRights }, source, o
     analytics.track(`${event}_${confirmed(source)}`, { 'User Email Id': email })
     const words = { done: texts.removed, failed: texts.notRemoved }
     try {
-      await feedback.whileLoading(
-        sharing.unshareDevices([email], [camera.id]).then(() => bloc.load()),
-        undefined,
-        words,
-      )
+      await feedback.whileLoading(bloc.unshare(camera, email), undefined, words)
       feedback.showMessage(words.done, { type: 'successful' })
     } catch (error) {
       feedback.showFailure(error, words.failed)

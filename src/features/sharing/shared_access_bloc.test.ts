@@ -5,7 +5,7 @@ import { SharingStateModel } from '../../models/camera/sharing_state_model'
 import { MemoryPreferences } from '../../platform/preferences'
 import { Choices } from '../../storage/choices'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
-import { type PendingRights, peopleOf, SharedAccessBloc, withPending } from './shared_access_bloc'
+import { type PendingRights, peopleOf, SharedAccessBloc, stillPending, withPending } from './shared_access_bloc'
 
 const camera = (id: string, cloudId: number, ...sharedWith: string[]) => ({ id, cloudId, sharedWith })
 const [c1, c2] = [camera('C1', 1, 'a@x.com'), camera('C2', 2)]
@@ -19,11 +19,12 @@ const states = [
 
 const rightsOf = (email: string, rights: AccessRightsType) => new Map([[email, rights]])
 
-async function open() {
+async function open(told = states) {
   const preferences = new MemoryPreferences()
   const sharing = {
-    getSharingStates: vi.fn(async () => states),
+    getSharingStates: vi.fn(async () => told),
     setAccessRights: vi.fn(async (_: ReadonlyMap<string, AccessRightsType>, __: readonly string[]) => {}),
+    unshareDevices: vi.fn(async () => {}),
   }
   const bloc = new SharedAccessBloc(sharing, new Choices(preferences, new ClearCacheUseCase(preferences)))
   await bloc.load()
@@ -51,10 +52,18 @@ it('shares in two requests at most, and leaves out what is so already', async ()
   ])
   await bloc.shareWithUsers([c1], new Map([['a@x.com', 'viewOnly']]))
   expect(sharing.setAccessRights).toHaveBeenCalledTimes(2)
+  // They have given it up since the cloud was asked.
+  await bloc.shareWithUsers([camera('C1', 1)], new Map([['a@x.com', 'viewOnly']]))
+  expect(sent().at(-1)).toEqual([['a@x.com'], [['C1', 'viewOnly']]])
 })
 
 it('saves the rights of each device, and says when one was refused', async () => {
-  const { bloc, sharing } = await open()
+  const ofC2 = {
+    physicalDeviceId: 'C2',
+    deviceName: 'Two',
+    userSharedDevices: [{ email: 'b@x.com', isAccepted: true, accessRights: 'fullRights' as const }],
+  }
+  const { bloc, sharing } = await open([...states, ofC2])
   sharing.setAccessRights.mockRejectedValueOnce(new AppFailure('refused', 'on purpose'))
   const pending: PendingRights = new Map([
     ['C1', rightsOf('a@x.com', 'fullRights')],
@@ -62,6 +71,18 @@ it('saves the rights of each device, and says when one was refused', async () =>
   ])
   expect(await bloc.saveAccessRights(pending, [c1, c2])).toBe(false)
   expect(sharing.setAccessRights).toHaveBeenCalledTimes(2)
+})
+
+it('doesn’t invite anew who has lost the device before their rights were saved', async () => {
+  const { bloc, sharing } = await open()
+  const pending: PendingRights = new Map([['C1', rightsOf('a@x.com', 'fullRights')]])
+  expect(stillPending(pending, [c1, c2], bloc.states.value)).toEqual(pending)
+  // The cloud's own word doesn't come.
+  sharing.getSharingStates.mockRejectedValue(new AppFailure('unreachable', 'on purpose'))
+  await bloc.unshare(c1, 'a@x.com')
+  expect(stillPending(pending, [c1, c2], bloc.states.value).size).toBe(0)
+  expect(await bloc.saveAccessRights(pending, [c1, c2])).toBe(true)
+  expect(sharing.setAccessRights).not.toHaveBeenCalled()
 })
 
 it('forgets a change that was taken back', () => {

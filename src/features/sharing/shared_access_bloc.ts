@@ -34,10 +34,11 @@ export function peopleOf(
   states: readonly SharingStateModel[] | undefined,
 ): readonly SharedCameraEmailModel[] {
   if (!states) return sharedWith.map(email => ({ email, isAccepted: undefined, accessRights: 'viewOnly' }))
-  const isOf = ({ physicalDeviceId }: SharingStateModel) =>
-    physicalDeviceId === id || physicalDeviceId === String(cloudId)
-  return states.find(isOf)?.userSharedDevices ?? []
+  return states.find(state => isOf(state, { id, cloudId }))?.userSharedDevices ?? []
 }
+
+const isOf = ({ physicalDeviceId }: SharingStateModel, { id, cloudId }: Pick<Camera, 'id' | 'cloudId'>): boolean =>
+  physicalDeviceId === id || physicalDeviceId === String(cloudId)
 
 /** A choice that is what the user may do already is no change. */
 export function withPending(
@@ -55,6 +56,26 @@ export function withPending(
   return changed as PendingRights
 }
 
+/**
+ * What is left to save. Somebody may have lost the device since, or given it up: to save their rights would invite them
+ * anew. Others have by now what was chosen for them.
+ */
+export function stillPending(
+  pending: PendingRights,
+  cameras: readonly Camera[],
+  states: readonly SharingStateModel[] | undefined,
+): PendingRights {
+  const left = new Map<string, RightsByEmail>()
+  for (const camera of cameras) {
+    const people = peopleOf(camera, states)
+    const rights = [...(pending.get(camera.id) ?? [])].filter(([email, chosen]) =>
+      people.some(person => person.email === email && person.accessRights !== chosen),
+    )
+    if (rights.length > 0) left.set(camera.id, new Map(rights))
+  }
+  return left
+}
+
 /** Who may see the user's devices, and what they may do. */
 export class SharedAccessBloc {
   static readonly provided = inHome(get => new SharedAccessBloc(get(CameraSharingUseCase), get(Choices)))
@@ -63,7 +84,7 @@ export class SharedAccessBloc {
   #asked = 0
 
   constructor(
-    private readonly sharing: Pick<CameraSharingUseCase, 'getSharingStates' | 'setAccessRights'>,
+    private readonly sharing: Pick<CameraSharingUseCase, 'getSharingStates' | 'setAccessRights' | 'unshareDevices'>,
     private readonly choices: Choices,
   ) {}
 
@@ -104,7 +125,9 @@ export class SharedAccessBloc {
         for (const [email, chosen] of choice) {
           for (const camera of chosen === rights ? cameras : []) {
             const known = peopleOf(camera, this.states.value).find(person => person.email === email)
-            if (known?.isAccepted !== undefined && known.accessRights === rights) continue
+            // The device's own record is newer: somebody may have given it up since the cloud was asked for its people.
+            const isStillShared = camera.sharedWith.includes(email)
+            if (isStillShared && known?.isAccepted !== undefined && known.accessRights === rights) continue
             emails.add(email)
             devices.set(camera.id, rights)
           }
@@ -116,10 +139,23 @@ export class SharedAccessBloc {
     }
   }
 
+  /** Takes a device away from somebody. They are gone from here at once, however long the cloud's own word takes. */
+  async unshare(camera: Camera, email: string): Promise<void> {
+    await this.sharing.unshareDevices([email], [camera.id])
+    this.choices.change(sharingStates, states =>
+      states?.map(state =>
+        isOf(state, camera)
+          ? { ...state, userSharedDevices: state.userSharedDevices.filter(person => person.email !== email) }
+          : state,
+      ),
+    )
+    void this.load()
+  }
+
   /** Goes on with the others when one device is refused. Says whether all went well. */
   async saveAccessRights(pending: PendingRights, cameras: readonly Camera[]): Promise<boolean> {
     let isDone = true
-    for (const [id, rights] of pending) {
+    for (const [id, rights] of stillPending(pending, cameras, this.states.value)) {
       try {
         await this.shareWithUsers(
           cameras.filter(camera => camera.id === id),

@@ -17,7 +17,7 @@ import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
 import { Button } from '../../widgets/touch/button'
 import { ForeignCamerasTab } from './foreign_cameras_tab'
 import { OwnCamerasTab } from './own_cameras_tab'
-import { type PendingRights, SharedAccessBloc } from './shared_access_bloc'
+import { type PendingRights, SharedAccessBloc, stillPending } from './shared_access_bloc'
 import { sharingEvent } from './sharing_events'
 import type { SharedAccessArgs } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
@@ -36,7 +36,8 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
   const container = useValue(cameras.container)
   const failure = useValue(bloc.failure)
   const [tab, setTab] = useState<'own' | 'foreign'>(camera?.isForeign ? 'foreign' : 'own')
-  const [pending, setPending] = useState<PendingRights>(new Map())
+  const [chosen, setChosen] = useState<PendingRights>(new Map())
+  const pending = stillPending(chosen, container.data?.cameras ?? [], useValue(bloc.states))
   useEffect(() => {
     void bloc.load()
     return news.watch(newsEveryMs, () => bloc.load())
@@ -47,8 +48,9 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
     const isDone = await feedback.whileLoading(bloc.saveAccessRights(pending, all)).catch(() => undefined)
     // Who has stopped waiting stays here, and sees how it ends.
     if (isDone === undefined) return
-    if (isDone) feedback.showMessage(texts.saved, { type: 'successful' })
-    else feedback.showMessage(texts.notSaved, { type: 'error' })
+    // What wasn't saved stays chosen, for another try.
+    if (!isDone) return feedback.showMessage(texts.notSaved, { type: 'error' })
+    feedback.showMessage(texts.saved, { type: 'successful' })
     close()
   }
   const ask = async () => {
@@ -111,7 +113,7 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
                     {...argument}
                     cameras={all.filter(each => !each.isForeign && each.hasSubscription)}
                     pending={pending}
-                    onPending={setPending}
+                    onPending={setChosen}
                   />
                 ),
               },

@@ -108,7 +108,7 @@ export default function AccountCreationPage({ argument: from }: PageProps<Accoun
       track(choice === 'enabled' ? 'Sign Up_enable biometry' : 'Sign Up_biometry skip')
       setStep('welcome')
     }
-    return <BiometryOffer title={texts.actionSignUp} signedIn={signingIn.current} onDone={choose} />
+    return <BiometryOffer title={texts.actionSignUp} signIn={() => signingIn.current ?? signIn()} onDone={choose} />
   }
   if (step === 'welcome') {
     return (

@@ -12,19 +12,19 @@ import { signInTexts as texts } from './sign_in_texts'
 
 interface BiometryOfferProps {
   readonly title: string
-  /** For somebody who is just being signed in. */
-  readonly signedIn?: Promise<unknown> | undefined
+  /** For somebody who is just being signed in: without a session there is nothing to guard. */
+  readonly signIn?: () => Promise<unknown>
   readonly onDone: (choice: 'enabled' | 'skipped') => void
 }
 
 /** Offers to guard the app with the phone's lock. The phone is asked at the tap. */
-export function BiometryOffer({ title, signedIn, onDone }: BiometryOfferProps) {
+export function BiometryOffer({ title, signIn, onDone }: BiometryOfferProps) {
   const biometry = useInstance(BiometryUseCase)
   const feedback = useInstance(Feedback)
   const [isAsking, setIsAsking] = useState(false)
   const enable = async () => {
     setIsAsking(true)
-    const end = await biometry.turnOn(signedIn).catch(() => 'refused' as const)
+    const end = await biometry.turnOn(signIn?.()).catch(() => 'refused' as const)
     setIsAsking(false)
     if (end === 'refused') return feedback.showMessage(texts.biometryNotEnabled, { type: 'error', staticText: true })
     if (end === 'missing') feedback.showMessage(texts.biometryMissing, { staticText: true })

@@ -1,10 +1,13 @@
 import { BehaviorSubject } from 'rxjs'
+import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { CardsUseCase } from '../../../domain/plans/cards_use_case'
 import { SessionUseCase } from '../../../domain/session/session_use_case'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
 import { AppConfig } from '../../../kernel/app_config'
+import { commonTexts } from '../../../kernel/common_texts'
+import { Feedback } from '../../../kernel/feedback'
 import type { Get } from '../../../kernel/scope'
 import type { Value } from '../../../kernel/state'
 import { ChannelProvider } from '../../../platform/channel_provider'
@@ -66,6 +69,12 @@ export class AddCardBloc {
   async open(): Promise<void> {
     this.#state.next('loading')
     this.#userId = (await this.get(TokenStorageUseCase).read('userId')) ?? ''
+    if (this.#closed.signal.aborted) return
+    // The form is the real one: nobody should type their card's number into it who only looks around.
+    if (this.get(CloudProvider).isDemoMode) {
+      this.get(Feedback).showMessage(commonTexts.notSupportedInDemoModeError)
+      return this.#end('Cancel', 'cancel')
+    }
     const outcome = await this.get(ChannelProvider).openCardForm(this.url, this.entries())
     if (this.#closed.signal.aborted) return
     if (outcome === undefined) this.#state.next('form')
