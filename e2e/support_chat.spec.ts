@@ -35,7 +35,7 @@ test('a question takes one tap, and the conversation is there again after the ap
   await openChat(page)
   await expect(lastWords).toBeVisible()
   await ask(page, 'buttons')
-  await expect(messages(page).getByText('Waiting to be sent')).toBeVisible()
+  await expect(messages(page).getByText('Waiting to be sent').last()).toBeVisible()
   await page.getByRole('button', { name: 'Back' }).tap()
   await cloud.mend()
   await openChat(page)
@@ -64,7 +64,7 @@ test('what is written reaches the support whatever the line does, also after the
 
   await page.context().setOffline(true)
   await ask(page, 'I am at the creek')
-  await expect(messages(page).getByText('Waiting to be sent')).toBeVisible()
+  await expect(messages(page).getByText('Waiting to be sent').last()).toBeVisible()
   await page.context().setOffline(false)
   await page.reload()
   // It goes out without the chat.
