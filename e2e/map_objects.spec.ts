@@ -10,7 +10,7 @@ test.use({
   permissions: ['geolocation', 'clipboard-read', 'clipboard-write'],
 })
 const expect = usualExpect.configure({ timeout: 60_000 })
-test.setTimeout(300_000)
+test.setTimeout(120_000)
 
 async function openMap(page: Page): Promise<void> {
   await page.getByTestId('camera_map_tab').tap()
