@@ -98,6 +98,16 @@ export const newPhone = { cookies: [], origins: [] }
 
 const lookMs = 300
 
+/** Whatever lies in a sheet that still rises is in another place when the finger comes down. */
+async function hasArrived(element: Element): Promise<void> {
+  const moving = document.getAnimations().filter(({ effect }) => {
+    const isOver = effect instanceof KeyframeEffect && effect.target?.contains(element)
+    return isOver && effect.getComputedTiming().iterations !== Number.POSITIVE_INFINITY
+  })
+  const arrived = Promise.allSettled(moving.map(({ finished }) => finished))
+  await Promise.race([arrived, new Promise(resolve => setTimeout(resolve, 2000))])
+}
+
 /** A person looks at what a tap has done before the next one. To the app, two at once are a slip of the finger. */
 function tapLikeAPerson(page: Page): void {
   const locators = Object.getPrototypeOf(page.locator('html')) as Locator & { isPatient?: true }
@@ -108,6 +118,7 @@ function tapLikeAPerson(page: Page): void {
   locators.tap = async function (this: Locator, options) {
     const early = last + lookMs - Date.now()
     if (early > 0) await this.page().waitForTimeout(early)
+    await this.evaluate(hasArrived)
     await tap.call(this, options)
     last = Date.now()
   }

@@ -95,7 +95,7 @@ test('a heat map that isn’t ready says so and leaves the devices; later it cou
   await expect(heatMap).toHaveAttribute('aria-pressed', 'true')
 
   const photos = page.getByRole('dialog').getByRole('button', { name: /^Photos from/ })
-  await tapUntil(page, photos)
+  await page.getByRole('button', { name: /^Cabin Trail: \d+ photo/ }).press('Enter')
   await photos.click()
   // They are those that were counted.
   await expect(page.getByRole('group', { name: 'Filters' }).getByRole('button')).toHaveCount(1)
