@@ -118,7 +118,7 @@ function tapLikeAPerson(page: Page): void {
   locators.tap = async function (this: Locator, options) {
     const early = last + lookMs - Date.now()
     if (early > 0) await this.page().waitForTimeout(early)
-    await this.evaluate(hasArrived)
+    await this.evaluate(hasArrived, undefined, { timeout: options?.timeout ?? 0 })
     await tap.call(this, options)
     last = Date.now()
   }
