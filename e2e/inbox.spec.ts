@@ -17,7 +17,7 @@ test('messages are read with a tap, do what their links say, and go when they ar
   const rows = page.getByRole('listitem')
   await expect(rows).toHaveCount(3)
   await rows.first().getByRole('button').tap()
-  await page.frameLocator('iframe').getByRole('link', { name: 'Open its settings' }).tap()
+  await page.frameLocator('iframe').getByRole('link', { name: 'Open its settings' }).click()
   await expect(page.getByRole('heading', { name: 'Settings' })).toBeVisible()
   await page.goBack()
   await page.getByRole('button', { name: 'Delete' }).tap()
