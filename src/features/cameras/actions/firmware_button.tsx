@@ -35,8 +35,8 @@ export function FirmwareButton({ camera }: { readonly camera: AppCameraModel }) 
     try {
       await firmware.update(id)
       feedback.showMessage(texts.updateAsked(name), { type: 'successful' })
-    } catch {
-      feedback.showMessage(texts.updateFailed(name), { type: 'error' })
+    } catch (error) {
+      feedback.showFailure(error, texts.updateFailed(name))
     } finally {
       setIsWorking(false)
     }
