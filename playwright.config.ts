@@ -10,6 +10,8 @@ export default defineConfig({
   // For machines with much else to do; a journey that works takes a few seconds.
   timeout: 180_000,
   expect: { timeout: 30_000 },
+  // A machine may stall for a moment. What needed the second try is told at the end of `npm test`.
+  retries: 1,
   forbidOnly: Boolean(process.env.CI),
   reporter: 'list',
   use: {

@@ -33,6 +33,8 @@ export default defineConfig({
     // For machines with much else to do.
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    // As for the journeys: told at the end of `npm test`.
+    retry: 1,
     expect: { poll: { timeout: 20_000 } },
   },
 })

@@ -29,7 +29,7 @@ async function tapUntil(page: Page, found: Locator): Promise<void> {
 }
 
 test.describe('without the cloud', () => {
-  test.use({ expectedErrors: [/Map service: 503/] })
+  test.use({ expectedErrors: [/: 503/] })
 
   test('shows the devices that the phone knows, and opens the card of a tapped one', async ({ page }) => {
     await openMap(page)

@@ -1,6 +1,7 @@
 // Everything that must hold before a change lands. What fails is shown, and the rest goes on: one run tells all.
 import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { resolve } from 'node:path'
+import { relative, resolve } from 'node:path'
+import { stripVTControlCharacters } from 'node:util'
 import { endOnSignals, installChromium, installPackages, start } from './tools.mjs'
 
 installPackages()
@@ -54,23 +55,51 @@ if (!failed.some(name => name.startsWith('build'))) {
 }
 
 /** Of a step that fell over before it could say anything, or for another reason than its tests, one thing has failed. */
-function count(name, path, read) {
-  const hasFailed = failed.includes(name)
+function readTests(step, path, read) {
+  let tests = []
   try {
-    const { passed, failed } = read(JSON.parse(readFileSync(path, 'utf8')))
-    return { passed, failed: Math.max(failed, hasFailed ? 1 : 0) }
-  } catch {
-    return { passed: 0, failed: hasFailed ? 1 : 0 }
-  }
+    tests = read(JSON.parse(readFileSync(path, 'utf8')))
+  } catch {}
+  const failures = tests.filter(({ result }) => result === 'failed')
+  return { tests, passed: tests.length - failures.length, failed: failures.length || (failed.includes(step) ? 1 : 0) }
 }
-const unit = count('unit tests', unitResults, results => ({
-  passed: results.numPassedTests,
-  failed: results.numFailedTests,
-}))
-const journeys = count('journeys', journeyResults, ({ stats }) => ({
-  passed: stats.expected + stats.flaky,
-  failed: stats.unexpected,
-}))
+
+const resultOfUnit = ({ status, failureMessages }) =>
+  status === 'failed' ? 'failed' : failureMessages.length > 0 ? 'second try' : 'passed'
+const unit = readTests('unit tests', unitResults, ({ testResults }) =>
+  testResults.flatMap(({ name, assertionResults }) =>
+    assertionResults
+      .filter(({ status }) => status === 'passed' || status === 'failed')
+      .map(each => ({
+        name: `${relative('.', name)} › ${each.fullName}`,
+        result: resultOfUnit(each),
+        error: each.failureMessages[0],
+      })),
+  ),
+)
+
+const resultsOfJourneys = { expected: 'passed', unexpected: 'failed', flaky: 'second try' }
+const specsOf = ({ suites = [], specs = [] }) => [...specs, ...suites.flatMap(specsOf)]
+const journeys = readTests('journeys', journeyResults, report =>
+  specsOf(report).flatMap(({ file, title, tests }) =>
+    tests
+      .filter(({ status }) => status in resultsOfJourneys)
+      .map(({ status, results }) => ({
+        name: `e2e/${file} › ${title}`,
+        result: resultsOfJourneys[status],
+        error: results[0]?.error?.message,
+      })),
+  ),
+)
+
+// Last of all, where it is still read when the rest has been cut off.
+for (const { name, result, error = '' } of [...unit.tests, ...journeys.tests]) {
+  if (result === 'passed') continue
+  const lines = stripVTControlCharacters(error).trim().split('\n').slice(0, 12)
+  console.log(
+    `\n${result === 'failed' ? '✘' : 'Passed only with the second try:'} ${name}\n    ${lines.join('\n    ')}`,
+  )
+}
 const others = failed.filter(name => name !== 'unit tests' && name !== 'journeys')
 if (failed.length > 0) {
   console.log(`\nFailed: ${failed.join(', ')}. Pictures of failed journeys are in ${folder}/journeys.`)

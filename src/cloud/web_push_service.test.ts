@@ -1,5 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { settled } from '../kernel/settled'
 import type { LifeCycleState } from '../platform/life_cycle'
 import { MemoryStore } from '../platform/memory_store'
 import { MemoryPreferences } from '../platform/preferences'
@@ -89,7 +90,7 @@ it('tells the service only what it doesn’t know yet', async () => {
     const push = start()
     push.setNamedUser('us_7')
     push.setNotificationsEnabled(true)
-    await new Promise(resolve => setTimeout(resolve, 20))
+    await settled()
     expect(sent).toHaveLength(2)
   }
 })

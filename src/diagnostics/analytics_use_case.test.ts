@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppConfig } from '../kernel/app_config'
+import { settled } from '../kernel/settled'
 import { RecordingPushService } from '../platform/push_service'
 import { AnalyticsUseCase } from './analytics_use_case'
 import { BasicAnalyticsUseCase } from './basic_analytics_use_case'
@@ -25,20 +26,19 @@ afterEach(() => {
   AppConfig.userRegion = 'us'
 })
 
-const settle = () => new Promise(resolve => setTimeout(resolve))
 const sent = () => service.calls.filter(({ call }) => call === 'track')
 
 it('puts what is known of the user on every event, and asks again after five minutes', async () => {
   analytics.track('First', { 'Email Address': 'x', Status: 'Allow' })
-  await settle()
+  await settled()
   expect(sent()[0]?.properties).toMatchObject({ 'Email Address': 'jo@x.com', Status: 'Allow', 'First Name': 'Jo' })
   vi.advanceTimersByTime(299_000)
   analytics.track('Second')
-  await settle()
+  await settled()
   expect(readUser).toHaveBeenCalledOnce()
   vi.advanceTimersByTime(1000)
   analytics.track('Third')
-  await settle()
+  await settled()
   expect(readUser).toHaveBeenCalledTimes(2)
 })
 
@@ -47,7 +47,7 @@ it('tells nothing of EU users but their name at the push service', async () => {
   analytics.track('First')
   analytics.identify('123')
   void analytics.trackForPush('event_camera_suspend')
-  await settle()
+  await settled()
   expect([service.calls, readUser.mock.calls]).toEqual([[], []])
   expect(push.namedUser).toBe('eu_123')
   expect(push.events).toMatchObject([{ name: 'varnel_event_camera_suspend', properties: { named_user_id: 'eu_123' } }])
@@ -59,17 +59,17 @@ it('forgets who has signed out, also when their profile arrives only then', asyn
   analytics.track('First')
   analytics.reset()
   answer(user)
-  await settle()
+  await settled()
   readUser.mockResolvedValue({ ...user, firstName: 'Ann' })
   analytics.track('Second')
-  await settle()
+  await settled()
   expect(sent().at(-1)?.properties).toMatchObject({ 'First Name': 'Ann' })
 })
 
 it('keeps an event unsent when the user can’t be read, without a word to the caller', async () => {
   readUser.mockRejectedValue(new Error('offline'))
   analytics.track('First')
-  await settle()
+  await settled()
   expect(sent()).toEqual([])
 })
 
@@ -80,7 +80,7 @@ it.each([
   const device = new BasicAnalyticsUseCase(analytics, readUser)
   device.setDevice({ imei: '860', model })
   await device.trackEvent('Added', {}, { isReplacementFlow })
-  await settle()
+  await settled()
   expect(sent()[0]?.properties).toMatchObject(expected)
   expect('IMEI Number' in (sent()[0]?.properties ?? {})).toBe(!isReplacementFlow)
 })

@@ -1,6 +1,7 @@
 // @ts-expect-error: it comes without types
 import forceCloseDatabase from 'fake-indexeddb/lib/forceCloseDatabase'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { settled } from '../kernel/settled'
 import { type JsonRecord, KeyValueStore } from './key_value_store'
 
 let store: KeyValueStore
@@ -85,7 +86,7 @@ it('opens the database again when the browser has dropped it', async () => {
   const own = new KeyValueStore()
   await own.put('a', 'x', { n: 1 })
   forceCloseDatabase(open.mock.results[0]?.value.result)
-  await new Promise(resolve => setTimeout(resolve))
+  await settled()
   expect(await own.get('a', 'x')).toEqual({ n: 1 })
   expect(open).toHaveBeenCalledTimes(2)
   open.mockRestore()

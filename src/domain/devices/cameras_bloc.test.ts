@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../kernel/failure'
+import { settled } from '../../kernel/settled'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { KeyValueStore } from '../../storage/key_value_store'
@@ -12,7 +13,6 @@ const camera = (id: string, more = {}) =>
   AppCameraModel.parse({ id, cloudId: 1, imei: id, name: id, email: '', ...more })
 const creek: CameraGroupModel = { id: 4, name: 'Creek', devices: ['a'] }
 const down = new AppFailure('unreachable', 'on purpose')
-const settled = () => new Promise(resolve => setTimeout(resolve, 20))
 
 const boxes = new KeyValueStore()
 let local: LocalCamerasUseCase

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Operation } from '../../cloud/operation'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { AppFailure } from '../../kernel/failure'
+import { settled } from '../../kernel/settled'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { CamerasDbProvider } from './cameras_db_provider'
@@ -37,7 +38,6 @@ const device = (deviceId: number, more = {}) => ({
 })
 const refused = new AppFailure('refused', 'on purpose', { status: 500 })
 const askedFor = (path: string) => asked.filter(each => each.path.includes(path))
-const settled = () => new Promise(resolve => setTimeout(resolve, 20))
 const shown = () => local.cameras.records.value
 
 /** As the phone has kept it. */

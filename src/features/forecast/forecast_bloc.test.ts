@@ -2,6 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import { expect, it, vi } from 'vitest'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { settled } from '../../kernel/settled'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { Choices } from '../../storage/choices'
 import { estrusDateOf, ForecastBloc } from './forecast_bloc'
@@ -17,8 +18,6 @@ const camera = (id: string, fields: Partial<AppCameraModel> = {}) =>
     timezone: 'America/Chicago',
     ...fields,
   }) as AppCameraModel
-
-const settled = () => new Promise(resolve => setTimeout(resolve))
 
 function setUp(devices: readonly AppCameraModel[]) {
   const records = new BehaviorSubject(devices)

@@ -5,6 +5,7 @@ import type { HeatMapAggregationModel } from '../../cloud/operations/heat_map'
 import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { type AppliedFilter, FilterBloc } from '../../domain/gallery/filter_bloc'
 import { AppFailure } from '../../kernel/failure'
+import { settled } from '../../kernel/settled'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { initialForToday } from '../../models/gallery/filter_kinds'
 import { initialFilter } from '../../models/gallery/filter_model'
@@ -62,7 +63,6 @@ function heatMap() {
   )
   return { bloc, answers, send, appliedFilter, showMessage }
 }
-const soon = () => new Promise(resolve => setTimeout(resolve))
 
 test('of two filters answered in the wrong order the second one counts', async () => {
   const { bloc, answers, appliedFilter, send } = heatMap()
@@ -70,9 +70,9 @@ test('of two filters answered in the wrong order the second one counts', async (
   bloc.toggle()
   appliedFilter.next({ filter: { ...initialFilter, onlyFavorites: true } })
   answers[1]?.resolve(counted(2))
-  await soon()
+  await settled()
   answers[0]?.resolve(counted(1))
-  await soon()
+  await settled()
   expect(bloc.state.value.data?.map(({ cones }) => cones[0]?.value)).toEqual([2])
   bloc.toggle()
   expect(bloc.state.value).toEqual({ isOn: false, isLoading: false, data: undefined })
@@ -82,12 +82,12 @@ test('cameras and groups together mean what is in both; the map goes there once,
   const { bloc, answers, appliedFilter, send } = heatMap()
   bloc.toggle()
   answers[0]?.resolve(counted(1))
-  await soon()
+  await settled()
   expect(bloc.takeNewPlaces()).toEqual([])
   const group = { id: 4, name: 'Plots', devices: [creek.id] }
   appliedFilter.next({ filter: { ...initialFilter, groups: [group] } })
   answers[1]?.resolve(counted(2))
-  await soon()
+  await settled()
   expect([bloc.takeNewPlaces(), bloc.takeNewPlaces()].map(({ length }) => length)).toEqual([1, 0])
   appliedFilter.next({ filter: { ...initialFilter, groups: [group], cameras: [{ ...creek, id: '608_2' }] } })
   expect(bloc.state.value.data).toEqual([])
@@ -101,12 +101,12 @@ test('one that isn’t ready switches itself off, says so, and can be asked for 
   const { bloc, answers, showMessage } = heatMap()
   bloc.toggle()
   answers[0]?.reject(new AppFailure('refused', 'not ready', { code: 'HeatMapUserCacheIsNotReady' }))
-  await soon()
+  await settled()
   expect(bloc.state.value.isOn).toBe(false)
   expect(showMessage).toHaveBeenCalledExactlyOnceWith(mapTexts.mapHeatMapIsPreparingMessage, { type: 'error' })
   bloc.toggle()
   answers[1]?.resolve(counted(3))
-  await soon()
+  await settled()
   expect(bloc.state.value.data).toHaveLength(1)
 })
 
@@ -117,7 +117,7 @@ test.each([
   const { bloc, answers, appliedFilter, showMessage } = heatMap()
   bloc.toggle()
   answers[0]?.resolve(counted(3))
-  await soon()
+  await settled()
   appliedFilter.next({ filter: { ...initialFilter, ...changes } })
   expect(showMessage).toHaveBeenCalledExactlyOnceWith(mapTexts.mapHeatMapFilterNotDataMessage)
   expect(bloc.state.value).toEqual({ isOn: true, isLoading: false, data: [] })

@@ -1,6 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { expect, it, vi } from 'vitest'
 import type { EventsByDevice } from '../../../domain/devices/bread_crumb_provider'
+import { settled } from '../../../kernel/settled'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
 import { CameraSdIssueController } from './camera_sd_issue_controller'
 import type { SdIssue } from './sd_issue_dialogs'
@@ -63,7 +64,7 @@ it('tells of one camera after the other, and again only when the cloud reports i
   end()
   events.next(report({ c: ['sdCardNotWritable'] }))
   closes[2]?.()
-  await new Promise(resolve => setTimeout(resolve, 20))
+  await settled()
   expect(told()).toHaveLength(3)
 })
 
