@@ -62,8 +62,7 @@ export default function AccountPage() {
   }
   const logOut = async () => {
     if (settingsChanges.waiting.value.length > 0) {
-      const tried = withPatience(settingsChanges.hurry(), patienceMs)
-      await feedback.whileLoading(tried, texts.sendingChanges).catch(error => AppLogger.d(`Not waited for: ${error}`))
+      await feedback.whileLoading(withPatience(settingsChanges.hurry(), patienceMs)).catch(() => {})
     }
     // What hasn't been sent is only on this phone, and goes with all that is the user's.
     const isUnsent = settingsChanges.waiting.value.length > 0 || choices.of(hasUnsentMessages).value

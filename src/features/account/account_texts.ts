@@ -8,7 +8,6 @@ export const accountTexts = defineTexts({
   accountLogOutQuestion: 'Log out?',
   accountLogOutDialog: 'Your cameras keep working, and your photos stay in your account.',
   accountLeaveDemo: 'You leave the demo.',
-  sendingChanges: 'Sending your last changes',
   accountLogOutUnsent: 'Something that you changed or wrote hasn’t been sent yet. If you log out now, it is lost.',
   about: 'About',
   aboutLicenses: 'View licenses',
