@@ -73,7 +73,7 @@ export class DeviceRecordUseCase {
     return refused
   }
 
-  /** The same, but what somebody else has changed since isn't undone. */
+  /** The same, but what somebody else has changed since isn't undone. Of a device that has gone nothing is left to say. */
   async saveLate({ ids, change, madeAtMs, seen }: LateRecordChange): Promise<readonly string[]> {
     const told = new Map(
       (await this.cloud.send(getSomeCameras(ids))).map(each => [each.physicalDeviceIdentifier, each]),
@@ -91,7 +91,7 @@ export class DeviceRecordUseCase {
       }
     }
     const refused = untouched.length > 0 ? await this.saveAll(untouched, change, madeAtMs) : []
-    return [...ids.filter(id => !untouched.includes(id)), ...refused]
+    return [...refused, ...ids.filter(id => told.has(id) && !untouched.includes(id))]
   }
 
   /** As the app shows it. */

@@ -24,6 +24,7 @@ import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
 import { CompassWidget, wholeDegrees } from '../../widgets/drawn/compass_widget'
 import { PageFrame } from '../../widgets/frames/page_frame'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { CameraInCircle, WeatherStationInCircle } from '../../widgets/icons/assets/common'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { DevicePin } from './device_pin'
@@ -54,9 +55,9 @@ export default function EditLocationPage({
   const { deviceModel, mode } = argument
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
-  const [reports] = useState(() => new EditLocationReports(analytics, argument))
   const save = useSave(argument)
   const bloc = useOwn(() => new EditLocationBloc(argument, { save, bearings: compassSensor.bearings, tick }))
+  const [reports] = useState(() => new EditLocationReports(analytics, argument, () => bloc.step.value))
   const styleBloc = useOwn(get => new MapStyleBloc(get(Choices), get(LocalCamerasUseCase), 'hybrid'))
   const step = useValue(bloc.step)
   const [map, setMap] = useState<MapController>()
@@ -102,11 +103,17 @@ export default function EditLocationPage({
     await feedback.sheet(CameraMapDrawer, { bloc: styleBloc, hasOverlays: false, onStyleChosen })
     reports.step('closeLayers')
   }
-  const closeWithoutDirection = () => close({ coordinates: map?.view.cameraState.value.center })
+  const skipDirection = async () => {
+    const question =
+      type === 'weatherStation' ? texts.skipStationDirection : bloc.hasTurned ? texts.discardDirection : undefined
+    if (question && !(await feedback.dialog(QuestionDialog, question))) return reports.step('keepDirection')
+    reports.step(question ? 'discardDirection' : 'skipDirection')
+    close({ coordinates: map?.view.cameraState.value.center })
+  }
 
   return (
     <PageFrame
-      title={isPlacing ? texts.mapEditLocationTitle : texts.mapEditDirectionTitle}
+      title={isPlacing ? texts.mapEditLocationTitle : texts.mapEditDirectionTitle[type]}
       content="fills"
       bottom={
         <>
@@ -122,7 +129,7 @@ export default function EditLocationPage({
           {mode === 'editLocation' || mode === 'editDirection' ? (
             <Button onClick={() => close()}>{commonTexts.actionCancel}</Button>
           ) : (
-            !isPlacing && <Button onClick={closeWithoutDirection}>{texts.mapConfirmWithoutAngle}</Button>
+            !isPlacing && <Button onClick={() => void skipDirection()}>{texts.mapConfirmWithoutAngle}</Button>
           )}
         </>
       }
@@ -132,7 +139,12 @@ export default function EditLocationPage({
         {isPlacing ? (
           <DevicePin type={type} />
         ) : (
-          <Dial bloc={bloc} map={map} icon={type === 'weatherStation' ? WeatherStationInCircle : CameraInCircle} />
+          <Dial
+            bloc={bloc}
+            map={map}
+            icon={type === 'weatherStation' ? WeatherStationInCircle : CameraInCircle}
+            onToggle={isLive => reports.step(isLive ? 'useCompass' : 'useDial')}
+          />
         )}
         {isPlacing && map && <PlaceSearch map={map} />}
         {isPlacing && map && (
@@ -145,8 +157,8 @@ export default function EditLocationPage({
           {isPlacing
             ? texts.mapEditLocationHint
             : step === 'editDirectionManual'
-              ? texts.mapEditAngleHint
-              : texts.editDirectionMagnetometerHint}
+              ? texts.mapEditAngleHint[type]
+              : texts.editDirectionMagnetometerHint[type]}
         </p>
       </div>
     </PageFrame>
@@ -225,10 +237,12 @@ interface DialProps {
   readonly bloc: EditLocationBloc
   readonly map: MapController | undefined
   readonly icon: typeof CameraInCircle
+  /** The phone's compass is wanted, or no longer. */
+  readonly onToggle: (isLive: boolean) => void
 }
 
 /** Lies over the whole map, which keeps still under it, or turns with the phone. */
-function Dial({ bloc, map, icon }: DialProps) {
+function Dial({ bloc, map, icon, onToggle }: DialProps) {
   const feedback = useInstance(Feedback)
   const heading = useValue(bloc.heading)
   const isLive = useValue(bloc.step) === 'editDirectionMagnetometer'
@@ -236,6 +250,7 @@ function Dial({ bloc, map, icon }: DialProps) {
   useEffect(() => () => map?.view.moveCamera({ bearing: 0 }), [map])
 
   const toggle = async () => {
+    onToggle(!isLive)
     if (isLive || (await hasCompass())) bloc.turnByPhone(!isLive)
     else feedback.showMessage(texts.editDirectionCompassUnavailableMessage, { type: 'error', staticText: true })
   }

@@ -52,9 +52,10 @@ export class DeviceOnboardingAnalyticsUseCase {
     return resumeModes[this.#device?.activationMode as ResumeMode]
   }
 
-  #nameOf({ now, before, resumed = before }: EventNames): string | undefined {
-    if (this.gatekeeper.isOn('newOnboardingFlow')) return now
+  #nameOf({ now, always, before, resumed = before }: EventNames): string | undefined {
+    if (this.gatekeeper.isOn('newOnboardingFlow')) return now ?? always
     if (this.#resumes) return resumed && `${this.#resumes}_${resumed}`
+    if (always) return always
     return before && `${this.#device?.isManualEntry ? 'Manual' : 'Scan QR'} Device Onboarding - ${before}`
   }
 

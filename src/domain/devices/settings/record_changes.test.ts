@@ -118,6 +118,7 @@ it('doesn’t undo what somebody else has written since, and says so', async () 
   fails = cut
   await before.changes.saveRecord(before.device('gate'), { name: 'CREEK' })
   await before.changes.saveRecord(before.device('barn'), { name: 'SHED' })
+  await before.changes.saveRecord({ id: 'sold', name: 'SOLD', model: 527, firmware: undefined }, { name: 'MINE' })
   before.close()
   fails = undefined
   Object.assign(told.gate ?? {}, { name: 'HERS', timezone: 'America/Denver' })
