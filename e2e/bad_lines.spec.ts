@@ -1,5 +1,5 @@
 import type { Page, Route } from '@playwright/test'
-import { accounts, expect, signIn, test } from './app'
+import { accounts, cloud, expect, signIn, test } from './app'
 import { drag } from './fingers'
 import { waitUntilKept } from './stores'
 
@@ -40,6 +40,20 @@ for (const [name, answer] of Object.entries(answers)) {
     await expect(cards(page)).toHaveCount(3)
   })
 }
+
+test('a line that is back counts, however weak it is', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  await expect(cards(page)).toHaveCount(3)
+  await waitUntilKept(page, 'CamerasDB')
+  await cloud.break({ match: 'GET /ping', delayMs: 2500 })
+  const devices = /device-management\/devices$/
+  await page.route(devices, route => route.abort('connectionreset'))
+  await page.reload()
+  const notice = page.getByRole('status').getByText('couldn’t be updated')
+  await expect(notice).toBeVisible()
+  await page.unroute(devices)
+  await expect(notice).toBeHidden()
+})
 
 test('one record that makes no sense costs no other, and a field no record', async ({ page }) => {
   await page.route(/device-management\/devices$/, async route => {

@@ -8,10 +8,9 @@ import type { Value } from '../kernel/state'
 export abstract class Network {
   /** True as soon as there is any network, also one that leads nowhere. */
   abstract readonly isUp: Value<boolean>
+  /** However long the answer takes: whoever asks decides when it's too late. */
   abstract ping(signal: AbortSignal): Promise<boolean>
 }
-
-const pingLimitMs = 1000
 
 export class BrowserNetwork extends Network {
   readonly #isUp = new BehaviorSubject(navigator.onLine)
@@ -28,8 +27,7 @@ export class BrowserNetwork extends Network {
 
   /** Any answer will do, so the request asks for no permission to read it. */
   async ping(signal: AbortSignal): Promise<boolean> {
-    const limit = AbortSignal.any([signal, AbortSignal.timeout(pingLimitMs)])
-    await fetch(this.pingUrl, { mode: 'no-cors', cache: 'no-store', signal: limit })
+    await fetch(this.pingUrl, { mode: 'no-cors', cache: 'no-store', signal })
     return true
   }
 }
