@@ -52,11 +52,6 @@ export class EditLocationBloc {
     return mode === 'onBoard' ? type !== 'feeder' : mode === 'editLocationAndDirection' && type === 'camera'
   }
 
-  /** Whether the user has turned it here. */
-  get hasTurned(): boolean {
-    return wholeDegrees(this.#heading.value) !== wholeDegrees(this.argument.rotateAngle ?? 0)
-  }
-
   /** The cloud has a new place while the direction is still to come. */
   get hasMoved(): boolean {
     return this.#hasMoved

@@ -24,7 +24,6 @@ import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
 import { CompassWidget, wholeDegrees } from '../../widgets/drawn/compass_widget'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { CameraInCircle, WeatherStationInCircle } from '../../widgets/icons/assets/common'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { DevicePin } from './device_pin'
@@ -55,9 +54,9 @@ export default function EditLocationPage({
   const { deviceModel, mode } = argument
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
+  const [reports] = useState(() => new EditLocationReports(analytics, argument))
   const save = useSave(argument)
   const bloc = useOwn(() => new EditLocationBloc(argument, { save, bearings: compassSensor.bearings, tick }))
-  const [reports] = useState(() => new EditLocationReports(analytics, argument, () => bloc.step.value))
   const styleBloc = useOwn(get => new MapStyleBloc(get(Choices), get(LocalCamerasUseCase), 'hybrid'))
   const step = useValue(bloc.step)
   const [map, setMap] = useState<MapController>()
@@ -103,17 +102,11 @@ export default function EditLocationPage({
     await feedback.sheet(CameraMapDrawer, { bloc: styleBloc, hasOverlays: false, onStyleChosen })
     reports.step('closeLayers')
   }
-  const skipDirection = async () => {
-    const question =
-      type === 'weatherStation' ? texts.skipStationDirection : bloc.hasTurned ? texts.discardDirection : undefined
-    if (question && !(await feedback.dialog(QuestionDialog, question))) return reports.step('keepDirection')
-    reports.step(question ? 'discardDirection' : 'skipDirection')
-    close({ coordinates: map?.view.cameraState.value.center })
-  }
+  const closeWithoutDirection = () => close({ coordinates: map?.view.cameraState.value.center })
 
   return (
     <PageFrame
-      title={isPlacing ? texts.mapEditLocationTitle : texts.mapEditDirectionTitle[type]}
+      title={isPlacing ? texts.mapEditLocationTitle : texts.mapEditDirectionTitle}
       content="fills"
       bottom={
         <>
@@ -129,7 +122,7 @@ export default function EditLocationPage({
           {mode === 'editLocation' || mode === 'editDirection' ? (
             <Button onClick={() => close()}>{commonTexts.actionCancel}</Button>
           ) : (
-            !isPlacing && <Button onClick={() => void skipDirection()}>{texts.mapConfirmWithoutAngle}</Button>
+            !isPlacing && <Button onClick={closeWithoutDirection}>{texts.mapConfirmWithoutAngle}</Button>
           )}
         </>
       }
@@ -139,12 +132,7 @@ export default function EditLocationPage({
         {isPlacing ? (
           <DevicePin type={type} />
         ) : (
-          <Dial
-            bloc={bloc}
-            map={map}
-            icon={type === 'weatherStation' ? WeatherStationInCircle : CameraInCircle}
-            onToggle={isLive => reports.step(isLive ? 'useCompass' : 'useDial')}
-          />
+          <Dial bloc={bloc} map={map} icon={type === 'weatherStation' ? WeatherStationInCircle : CameraInCircle} />
         )}
         {isPlacing && map && <PlaceSearch map={map} />}
         {isPlacing && map && (
@@ -157,8 +145,8 @@ export default function EditLocationPage({
           {isPlacing
             ? texts.mapEditLocationHint
             : step === 'editDirectionManual'
-              ? texts.mapEditAngleHint[type]
-              : texts.editDirectionMagnetometerHint[type]}
+              ? texts.mapEditAngleHint
+              : texts.editDirectionMagnetometerHint}
         </p>
       </div>
     </PageFrame>
@@ -237,12 +225,10 @@ interface DialProps {
   readonly bloc: EditLocationBloc
   readonly map: MapController | undefined
   readonly icon: typeof CameraInCircle
-  /** The phone's compass is wanted, or no longer. */
-  readonly onToggle: (isLive: boolean) => void
 }
 
 /** Lies over the whole map, which keeps still under it, or turns with the phone. */
-function Dial({ bloc, map, icon, onToggle }: DialProps) {
+function Dial({ bloc, map, icon }: DialProps) {
   const feedback = useInstance(Feedback)
   const heading = useValue(bloc.heading)
   const isLive = useValue(bloc.step) === 'editDirectionMagnetometer'
@@ -250,7 +236,6 @@ function Dial({ bloc, map, icon, onToggle }: DialProps) {
   useEffect(() => () => map?.view.moveCamera({ bearing: 0 }), [map])
 
   const toggle = async () => {
-    onToggle(!isLive)
     if (isLive || (await hasCompass())) bloc.turnByPhone(!isLive)
     else feedback.showMessage(texts.editDirectionCompassUnavailableMessage, { type: 'error', staticText: true })
   }

@@ -1,4 +1,3 @@
-import type { Properties } from '../../diagnostics/product_analytics'
 import { route } from '../../kernel/route'
 import type { Model } from '../../models/camera/camera_type'
 import type { LocationCoordinates } from '../../models/location_coordinates'
@@ -15,21 +14,6 @@ export const mapRoute = route<{ readonly cameraId: string } | undefined>('/home/
  */
 export type EditLocationMode = 'onBoard' | 'editLocation' | 'editDirection' | 'editLocationAndDirection'
 
-/** What the user does in the editor while a device is being set up. */
-export type SetupEditorStep =
-  | 'placeLeft'
-  | 'placeConfirmed'
-  | 'placeLocated'
-  | 'placeLayerChosen'
-  | 'directionLeft'
-  | 'directionConfirmed'
-  | 'directionLayerChosen'
-  | 'directionSkipped'
-  | 'directionDiscarded'
-  | 'directionKept'
-  | 'compassUsed'
-  | 'dialUsed'
-
 export interface EditLocationArgumentsModel {
   /** The device's physical identifier. */
   readonly cameraId: string
@@ -40,8 +24,6 @@ export interface EditLocationArgumentsModel {
   readonly rotateAngle?: number | undefined
   /** For reports. */
   readonly imei?: string | undefined
-  /** Setting up a device has reports of its own. */
-  readonly onStep?: (step: SetupEditorStep, more: Properties) => void
 }
 
 /** What the app's list of devices shows already. The cloud may get it later, when the line is bad. */

@@ -1,11 +1,5 @@
 import { defineTexts } from '../../kernel/texts'
 
-const turnTo = (start: string) => ({
-  camera: `${start} the camera looks.`,
-  feeder: `${start} the feeder stands.`,
-  weatherStation: `${start} the station faces.`,
-})
-
 export const mapTexts = defineTexts({
   map: 'Map',
   camerasLoadError: 'Your cameras didn’t load',
@@ -79,26 +73,16 @@ export const mapTexts = defineTexts({
   editPlace: 'Location',
   openEditor: (name: string) => `Change where ${name} stands`,
   mapEditLocationTitle: 'Device location',
-  mapEditDirectionTitle: { camera: 'Camera direction', feeder: 'Direction', weatherStation: 'Station direction' },
+  mapEditDirectionTitle: 'Camera direction',
   mapEditLocationHint: 'Move the map until the pin stands where the device is.',
-  mapEditAngleHint: turnTo('Turn the dial to where'),
-  editDirectionMagnetometerHint: turnTo('Hold the phone flat and point it where'),
+  mapEditAngleHint: 'Turn the dial to where the camera looks.',
+  editDirectionMagnetometerHint: 'Hold the phone flat and point it where the camera looks.',
   editDirectionUseActiveCompass: 'Use the phone’s compass',
   editDirectionUseManualCompass: 'Turn the dial by hand',
   editDirectionCompassUnavailableMessage: 'This phone has no compass. Turn the dial by hand.',
   savePlace: 'Save',
   next: 'Next',
   mapConfirmWithoutAngle: 'Save without direction',
-  discardDirection: {
-    title: 'Discard the direction?',
-    message: 'You’ve turned the dial. Only the place is saved.',
-    action: 'Discard',
-  },
-  skipStationDirection: {
-    title: 'Skip the direction?',
-    message: 'Without it, the station may show the wrong wind direction.',
-    action: 'Skip',
-  },
   heading: (degrees: number) => `${degrees}°`,
   placeSaved: 'New place saved',
   placeWaiting: 'The new place isn’t sent yet. The app keeps trying.',

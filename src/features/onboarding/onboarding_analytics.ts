@@ -52,10 +52,9 @@ export class DeviceOnboardingAnalyticsUseCase {
     return resumeModes[this.#device?.activationMode as ResumeMode]
   }
 
-  #nameOf({ now, always, before, resumed = before }: EventNames): string | undefined {
-    if (this.gatekeeper.isOn('newOnboardingFlow')) return now ?? always
+  #nameOf({ now, before, resumed = before }: EventNames): string | undefined {
+    if (this.gatekeeper.isOn('newOnboardingFlow')) return now
     if (this.#resumes) return resumed && `${this.#resumes}_${resumed}`
-    if (always) return always
     return before && `${this.#device?.isManualEntry ? 'Manual' : 'Scan QR'} Device Onboarding - ${before}`
   }
 

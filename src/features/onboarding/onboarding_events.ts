@@ -3,8 +3,6 @@ export interface EventNames {
   readonly now?: string
   /** Behind how the device was found: "Scan QR Device Onboarding - ". */
   readonly before?: string
-  /** As it stands, however the device was found. */
-  readonly always?: string
   /** Behind the word on the card that the user has come from, where that is another one. */
   readonly resumed?: string
 }
@@ -48,26 +46,6 @@ export const onboardingEvents = {
   cancelled: { now: 'Device Activation_Failed_Cancel', resumed: 'Device Registration Failed_Cancel' },
   alreadyActivated: { now: 'Device Already Activated' },
   location: { now: 'Set Device Location', before: 'Edit Device Location' },
-  placeConfirmed: {
-    now: 'Set Device Location_Confirm',
-    before: 'Edit Device Location_next',
-    resumed: 'Edit Device Location_Next',
-  },
-  placeLocated: { now: 'Set Device Location_GPS', before: 'Edit Device Location_GPS' },
-  placeLayerChosen: { now: 'Set Device Location_Map Layer Change', before: 'Edit Device Location_Map Layer Change' },
-  placeLeft: {
-    now: 'Set Device Location_back',
-    before: 'Edit Device Location_back',
-    resumed: 'Edit Device Location_Back',
-  },
-  directionConfirmed: { now: 'Set Direction_Confirm', before: 'Edit Device Direction_Confirm' },
-  directionLayerChosen: { before: 'Edit Device Direction_Map Layer Change' },
-  directionLeft: { now: 'Set Direction_Back', resumed: 'Edit Device Direction_Back' },
-  directionSkipped: { always: 'Set Direction_Continue without Direction' },
-  directionDiscarded: { always: 'Set Direction_Skip_Discard Changes_Discard' },
-  directionKept: { always: 'Set Direction_Skip_Discard Changes_Cancel' },
-  compassUsed: { always: 'Set Direction_Switch to Live Compass' },
-  dialUsed: { always: 'Set Direction_Switch to Manual Compass' },
   subscription: { now: 'Subscription', before: 'Subscription' },
   planChanged: {
     now: 'Subscription_Change Plan',

@@ -12,7 +12,6 @@ import type { Value } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { editLocationRoute } from '../../map/map_routes'
-import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { type SetupPageArgs, subscriptionRoute } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { isPlaced } from '../place'
@@ -59,7 +58,6 @@ export class SetupBloc {
       currentPosition: isPlaced(camera) ? { lat: camera.lat ?? 0, lon: camera.lon ?? 0 } : undefined,
       rotateAngle: camera.rotateAngle || undefined,
       imei: camera.imei,
-      onStep: (step, more) => this.get(DeviceOnboardingAnalyticsUseCase).track(step, more),
     })
     // Who leaves halfway through has placed it all the same.
     return this.#camera !== undefined && isPlaced(this.#camera)
