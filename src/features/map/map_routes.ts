@@ -39,7 +39,7 @@ export type EditLocationStep =
   | 'directionLeftOut'
   | `directionSkip${'' | 'Agreed' | 'Cancelled'}`
 
-/** What the cloud has taken, and the app's list of devices shows already. */
+/** What the app's list of devices shows already. The cloud may get it later, when the line is bad. */
 export interface EditLocationResultModel {
   readonly coordinates?: LocationCoordinates | undefined
   readonly angle?: number | undefined

@@ -62,6 +62,7 @@ export const onboardingTexts = defineTexts({
   replace: {
     title: 'Replace',
     which: 'Which camera does it replace?',
+    filterById: 'Filter by device ID',
     none: 'There is no camera that it could replace.',
     failed: 'Your cameras didn’t load',
     mismatch: 'Replace another model?',

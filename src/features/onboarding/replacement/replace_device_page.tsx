@@ -5,9 +5,11 @@ import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_cont
 import type { PageProps } from '../../../kernel/route'
 import type { CameraModel } from '../../../models/camera/camera_model'
 import text from '../../../theme/text.module.css'
+import { TextField } from '../../../widgets/fields/text_field'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
+import { DebugModeWidget } from '../../../widgets/states/debug_mode_widget'
 import { PlaceholderWidget, tryAgain } from '../../../widgets/states/state_views'
 import { activationRoute, type ReplaceableArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
@@ -71,7 +73,9 @@ export default function ReplaceDevicePage({
         <>
           <p className={`${styles.intro} ${text.bodyMedium}`}>{texts.which}</p>
           <DebugModeWidget>
-            <SearchField value={wanted} placeholder={texts.filterById} inputMode="numeric" onValue={setWanted} />
+            <div className={styles.intro}>
+              <TextField label={texts.filterById} value={wanted} inputMode="numeric" onValue={setWanted} />
+            </div>
           </DebugModeWidget>
           {shown.map(device => (
             <LinkRow

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import type { DeviceRecordUseCase } from '../../../domain/devices/device_record_use_case'
 import type { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { SettingsImport } from './settings_import'
@@ -8,8 +9,8 @@ const camera = (id: string, timezone: string) =>
 
 test('what was copied is taken back where the maker has told no defaults', async () => {
   const save = vi.fn<SettingsChanges['save']>(async () => ({ refused: [] }) as never)
-  const changeTimeZone = vi.fn(async () => {})
-  const settingsImport = new SettingsImport({ load: vi.fn(), changeTimeZone }, { save }, {} as never)
+  const saveRecord = vi.fn<DeviceRecordUseCase['save']>()
+  const settingsImport = new SettingsImport({ load: vi.fn() }, { save }, { save: saveRecord }, {} as never)
   const [target, source] = [camera('new', 'US/Central'), camera('old', 'US/Eastern')]
   expect(settingsImport.hasDefaults(target)).toBe(false)
   await expect(settingsImport.reset(target)).rejects.toThrow()
@@ -17,8 +18,8 @@ test('what was copied is taken back where the maker has told no defaults', async
   const own = { photoBurst: 1, videoLength: 10 }
   await settingsImport.bringOver({ camera: source, settings: { photoBurst: 3 } }, { camera: target, settings: own })
   expect(save.mock.lastCall?.[1]).toEqual({ photoBurst: 3 })
-  expect(changeTimeZone).toHaveBeenLastCalledWith('new', 'US/Eastern')
+  expect(saveRecord).toHaveBeenLastCalledWith('new', { timezone: 'US/Eastern' })
   await settingsImport.reset({ ...target, timezone: 'US/Eastern' })
   expect(save.mock.lastCall?.[1]).toEqual({ photoBurst: 1 })
-  expect(changeTimeZone).toHaveBeenLastCalledWith('new', 'US/Central')
+  expect(saveRecord).toHaveBeenLastCalledWith('new', { timezone: 'US/Central' })
 })

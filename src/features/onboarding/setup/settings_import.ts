@@ -1,3 +1,4 @@
+import { DeviceRecordUseCase } from '../../../domain/devices/device_record_use_case'
 import { type CameraSettingsModel, MulticamUseCase } from '../../../domain/devices/settings/multicam_use_case'
 import { defaultSettingsOf, settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
 import { canImportSetting, copyCompatibleSettings, settingDevice } from '../../../domain/devices/settings/settings'
@@ -17,15 +18,17 @@ export interface ImportChoice {
 /** Sets a camera as another one is set, as far as both can be set alike. */
 export class SettingsImport {
   static readonly provided = inHome(
-    get => new SettingsImport(get(SettingsUseCase), get(SettingsChanges), get(MulticamUseCase)),
+    get =>
+      new SettingsImport(get(SettingsUseCase), get(SettingsChanges), get(DeviceRecordUseCase), get(MulticamUseCase)),
   )
 
   /** How devices were set before they took something over, by their ids. */
   readonly #former = new Map<string, CameraSettingsModel>()
 
   constructor(
-    private readonly settings: Pick<SettingsUseCase, 'load' | 'changeTimeZone'>,
+    private readonly settings: Pick<SettingsUseCase, 'load'>,
     private readonly changes: Pick<SettingsChanges, 'save'>,
+    private readonly records: Pick<DeviceRecordUseCase, 'save'>,
     private readonly multicam: Pick<MulticamUseCase, 'getDeviceListSettings' | 'sourcesFor'>,
   ) {}
 
@@ -74,7 +77,7 @@ export class SettingsImport {
 
   async #changeTimeZone(camera: AppCameraModel, timezone: string | undefined): Promise<void> {
     const isOther = timezone !== undefined && timezone !== camera.timezone
-    if (isOther) await this.settings.changeTimeZone(camera.id, timezone)
+    if (isOther) await this.records.save(camera.id, { timezone })
   }
 
   async #save(camera: AppCameraModel, change: SettingsModel): Promise<void> {
