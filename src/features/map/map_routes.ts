@@ -1,3 +1,4 @@
+import type { Properties } from '../../diagnostics/product_analytics'
 import { route } from '../../kernel/route'
 import type { Model } from '../../models/camera/camera_type'
 import type { LocationCoordinates } from '../../models/location_coordinates'
@@ -24,7 +25,19 @@ export interface EditLocationArgumentsModel {
   readonly rotateAngle?: number | undefined
   /** For reports. */
   readonly imei?: string | undefined
+  /** For who reports by words of their own what is done here. */
+  readonly onStep?: ((step: EditLocationStep, more?: Properties) => void) | undefined
 }
+
+export type EditLocationStep =
+  | 'locationConfirmed'
+  | 'locationBack'
+  | 'locate'
+  | 'layerChosen'
+  | 'directionConfirmed'
+  | 'directionBack'
+  | 'directionLeftOut'
+  | `directionSkip${'' | 'Agreed' | 'Cancelled'}`
 
 /** What the app's list of devices shows already. The cloud may get it later, when the line is bad. */
 export interface EditLocationResultModel {
