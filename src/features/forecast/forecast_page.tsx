@@ -100,7 +100,8 @@ function CameraChoice() {
   const now = clockOf(selected ?? { timezone: undefined }).toPlainDateTime()
   const rating = selected && data && currentRating(data, now)
   const choose = (camera: AppCameraModel) => {
-    if (!hasValidLocation(camera)) return void place(camera)
+    if (camera.id === selected?.id) return
+    if (!hasValidLocation(camera)) return void place('reason', camera)
     analytics.track('Vovariri_Device Selection_Change Device', { 'Camera Model': camera.modelName ?? '' })
     bloc.choose(camera)
   }
@@ -125,6 +126,7 @@ function CameraChoice() {
           <MenuItem
             key={camera.id}
             label={camera.name}
+            isChosen={camera.id === selected?.id}
             {...(!hasValidLocation(camera) && { second: texts.notPlaced })}
             onChoose={() => choose(camera)}
           />
@@ -157,7 +159,7 @@ function NothingToForecast() {
   }
   const start = () => {
     track('Get Started_Set Camera Location')
-    void place()
+    void place('list')
   }
   return (
     <PlaceholderWidget

@@ -24,6 +24,7 @@ import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
 import { CompassWidget, wholeDegrees } from '../../widgets/drawn/compass_widget'
 import { PageFrame } from '../../widgets/frames/page_frame'
+import { StepperWidget } from '../../widgets/frames/stepper_widget'
 import { CameraInCircle, WeatherStationInCircle } from '../../widgets/icons/assets/common'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { DevicePin } from './device_pin'
@@ -51,7 +52,7 @@ export default function EditLocationPage({
   argument,
   close,
 }: PageProps<EditLocationArgumentsModel, EditLocationResultModel>) {
-  const { deviceModel, mode } = argument
+  const { deviceModel, mode, way } = argument
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const [reports] = useState(() => new EditLocationReports(analytics, argument))
@@ -108,6 +109,7 @@ export default function EditLocationPage({
   return (
     <PageFrame
       title={isPlacing ? texts.mapEditLocationTitle : texts.mapEditDirectionTitle}
+      banner={way && <StepperWidget title={way.title} progress={isPlacing ? way.whenPlacing : way.whenTurning} />}
       content="fills"
       bottom={
         <>
