@@ -70,7 +70,8 @@ test('a camera without a place is led past the compass to its forecast', async (
   await page.getByTestId('placing_start').tap()
   await page.getByRole('button', { name: 'Show on a map' }).tap()
   // By the keys: its pin is drawn.
-  await page.getByRole('button', { name: 'Cabin Trail' }).press('Enter')
+  const pins = page.getByRole('list', { name: 'Cameras without a place' })
+  await pins.getByRole('button', { name: 'Cabin Trail' }).press('Enter')
   await page.getByTestId('pickCamera_choose').tap()
   await page.getByRole('button', { name: 'I can’t stand there' }).tap()
   await expect(page.getByRole('progressbar', { name: 'Placing Cabin Trail' })).toHaveAttribute('value', /^0\.33/)

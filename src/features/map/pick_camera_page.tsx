@@ -71,7 +71,7 @@ export default function PickCameraPage({
       }
     >
       <div className={styles.area}>
-        {map && <ThingsOnMap label={texts.title} things={cameras.map(toThing)} onChoose={setPickedId} />}
+        {map && <ThingsOnMap label={texts.cameras} things={cameras.map(toThing)} onChoose={setPickedId} />}
         <MapWidget configuration={configuration} onMapReady={open} />
         <p className={`${styles.hint} ${text.bodyMedium}`} role="status">
           {picked?.name ?? texts.hint}

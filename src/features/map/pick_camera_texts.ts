@@ -1,7 +1,8 @@
 import { defineTexts } from '../../kernel/texts'
 
 export const pickCameraTexts = defineTexts({
-  title: 'Cameras without a place',
+  title: 'Pick a camera',
+  cameras: 'Cameras without a place',
   hint: 'They wait here together. Tap the one that you want to place.',
   choose: 'Choose',
 })
