@@ -72,6 +72,7 @@ test('a camera without a place is led past the compass to its forecast', async (
   // By the keys: its pin is drawn.
   const pins = page.getByRole('list', { name: 'Cameras without a place' })
   await pins.getByRole('button', { name: 'Cabin Trail' }).press('Enter')
+  await expectAccessible(page)
   await page.getByTestId('pickCamera_choose').tap()
   await page.getByRole('button', { name: 'I can’t stand there' }).tap()
   await expect(page.getByRole('progressbar', { name: 'Placing Cabin Trail' })).toHaveAttribute('value', /^0\.33/)

@@ -40,11 +40,14 @@ export default function DeerProfilePage({ argument: { id, name }, close }: PageP
     const title = texts.removeQuestion(shownName)
     const question = { title, message: texts.removeMessage, action: texts.remove, tone: 'danger' } as const
     if (!(await feedback.dialog(QuestionDialog, question))) return
-    try {
-      const words = { done: texts.removed(shownName), failed: texts.removeFailed }
-      await feedback.whileLoading(useCase.remove(id), undefined, words)
+    // Also when nobody waits for it any more.
+    const removing = useCase.remove(id).then(() => {
       analytics.track('Deer_profiles Delete', about)
       close()
+    })
+    try {
+      const words = { done: texts.removed(shownName), failed: texts.removeFailed }
+      await feedback.whileLoading(removing, undefined, words)
     } catch (error) {
       feedback.showFailure(error, texts.removeFailed)
     }
