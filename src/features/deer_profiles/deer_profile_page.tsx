@@ -53,9 +53,14 @@ export default function DeerProfilePage({ argument: { id, name }, close }: PageP
     }
   }
   const { data } = profile
+  const [isNameInSight, setIsNameInSight] = useState(false)
   return (
     <PageFrame
-      title={shownName}
+      title={
+        <span className={styles.title} data-hidden={isNameInSight}>
+          {shownName}
+        </span>
+      }
       isName
       banner={<ModeBanner />}
       actions={
@@ -74,7 +79,7 @@ export default function DeerProfilePage({ argument: { id, name }, close }: PageP
         failedIcon={DeerIcon}
         onRetry={load}
       >
-        {shown => <Profile profile={shown} />}
+        {shown => <Profile profile={shown} onNameInSight={setIsNameInSight} />}
       </LoadableView>
     </PageFrame>
   )
@@ -113,14 +118,32 @@ function useProfile(id: number): readonly [Loadable<DeerDetailedProfile>, () => 
   return [profile, load]
 }
 
-function Profile({ profile }: { readonly profile: DeerDetailedProfile }) {
+interface ProfileProps {
+  readonly profile: DeerDetailedProfile
+  /** The bar needn't repeat the name then. */
+  readonly onNameInSight: (isInSight: boolean) => void
+}
+
+function Profile({ profile, onNameInSight }: ProfileProps) {
   const { avatarUrl, huntingProperty, summary, estimatedAge, estimatedScore, dateFirstSeen, dateLastSeen } = profile
+  const name = useRef<HTMLParagraphElement>(null)
+  useEffect(() => {
+    if (!name.current) return
+    const watch = new IntersectionObserver(([entry]) => onNameInSight(entry?.isIntersecting === true))
+    watch.observe(name.current)
+    return () => {
+      watch.disconnect()
+      onNameInSight(false)
+    }
+  }, [onNameInSight])
   return (
     <div className={styles.profile}>
       <div className={styles.head}>
         <DeerAvatarView url={avatarUrl} sizePx={96} />
         <div>
-          <p className={text.headlineSmall}>{profile.name}</p>
+          <p ref={name} className={text.headlineSmall}>
+            {profile.name}
+          </p>
           {huntingProperty && <p className={`${styles.second} ${text.titleSmall}`}>{huntingProperty}</p>}
           {dateLastSeen && (
             <p className={`${styles.second} ${text.bodyMedium}`}>

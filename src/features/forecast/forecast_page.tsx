@@ -34,6 +34,7 @@ import { currentRating, daysFrom, type ForecastDay } from './forecast_model'
 import styles from './forecast_page.module.css'
 import { forecastTexts as texts } from './forecast_texts'
 import { HourlyForecast } from './hourly_forecast'
+import { placingTexts } from './placing_texts'
 import { useFirstQuestions, usePlacing } from './use_placing'
 
 /** Whether it is worth going out, and when. */
@@ -164,9 +165,9 @@ function NothingToForecast() {
   return (
     <PlaceholderWidget
       image={MapPin}
-      title={texts.noPlace}
-      message={texts.noPlaceHint}
-      action={{ label: texts.place, onTap: start }}
+      title={placingTexts.reasonTitle}
+      message={placingTexts.reasonMessage}
+      action={{ label: placingTexts.place, onTap: start }}
       ignoreConnectivity
     />
   )
