@@ -52,6 +52,11 @@ export class EditLocationBloc {
     return mode === 'onBoard' ? type !== 'feeder' : mode === 'editLocationAndDirection' && type === 'camera'
   }
 
+  /** Whether it looks elsewhere than when the editor opened. */
+  get hasTurned(): boolean {
+    return wholeDegrees(this.#heading.value) !== wholeDegrees(this.argument.rotateAngle ?? 0)
+  }
+
   /** The cloud has a new place while the direction is still to come. */
   get hasMoved(): boolean {
     return this.#hasMoved

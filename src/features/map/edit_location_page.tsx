@@ -108,12 +108,14 @@ export default function EditLocationPage({
     reports.step('closeLayers')
   }
   const leaveOut = async () => {
-    if (isStation) {
-      reports.setUp('directionSkip')
-      const isSure = await feedback.dialog(QuestionDialog, texts.skipOrientation)
-      reports.setUp(isSure ? 'directionSkipAgreed' : 'directionSkipCancelled')
+    if (isStation || bloc.hasTurned) {
+      const step = isStation ? 'directionSkip' : 'directionDiscard'
+      reports.setUp(step)
+      const isSure = await feedback.dialog(QuestionDialog, isStation ? texts.skipOrientation : texts.discardDirection)
+      reports.setUp(isSure ? `${step}Agreed` : `${step}Cancelled`)
       if (!isSure) return
-    } else reports.setUp('directionLeftOut')
+    }
+    if (!isStation) reports.setUp('directionLeftOut')
     close({ coordinates: map?.view.cameraState.value.center })
   }
 

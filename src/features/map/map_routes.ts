@@ -40,7 +40,7 @@ export type EditLocationStep =
   | 'directionConfirmed'
   | 'directionBack'
   | 'directionLeftOut'
-  | `directionSkip${'' | 'Agreed' | 'Cancelled'}`
+  | `direction${'Skip' | 'Discard'}${'' | 'Agreed' | 'Cancelled'}`
 
 /** What the app's list of devices shows already. The cloud may get it later, when the line is bad. */
 export interface EditLocationResultModel {

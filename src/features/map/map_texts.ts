@@ -84,6 +84,11 @@ export const mapTexts = defineTexts({
     editDirectionManual: 'Turn the dial to where the station faces.',
     editDirectionMagnetometer: 'Hold the phone flat and point it where the station faces.',
   },
+  discardDirection: {
+    title: 'Discard the direction?',
+    message: 'You’ve turned the dial. Only the place is saved.',
+    action: 'Discard',
+  },
   skipOrientation: {
     title: 'Skip the direction?',
     message: 'The station tells where the wind comes from by it. Without it, that may be wrong.',

@@ -7,6 +7,7 @@ import { Poller } from '../../../kernel/poller'
 import { inHome } from '../../../kernel/scope'
 import type { Value } from '../../../kernel/state'
 import { Network } from '../../../platform/network'
+import { withPatience } from '../../../utils/with_patience'
 import { DeviceRecordUseCase, type RecordChange } from '../device_record_use_case'
 import { withConsequences } from './setting_choices'
 import { type SetDevice, settingDevice } from './settings'
@@ -26,6 +27,7 @@ export interface ChangeResult {
 const tryAgainEveryMs = 10_000
 /** Nobody looks at a ring for longer than that. */
 const patienceMs = 8000
+const hurryMs = 5000
 
 /**
  * The one road for settings from the phone to the cloud, for the settings page as for whatever sets up a device; and for
@@ -107,9 +109,9 @@ export class SettingsChanges {
     return Object.assign({}, ...this.#left.map(({ record }) => record?.seen[id] && record.change))
   }
 
-  /** Tries once more, for who is about to leave. */
+  /** Tries once more, for who is about to log out and won't wait for long. */
   async hurry(): Promise<void> {
-    await this.#tryLeft()
+    if (this.#waiting.value.length > 0) await withPatience(this.#tryLeft(), hurryMs)
   }
 
   /** A device's settings with what the cloud doesn't have yet, and which of them wait for a better line. */

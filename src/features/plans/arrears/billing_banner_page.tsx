@@ -2,6 +2,7 @@ import { CreditCard } from 'lucide-react'
 import { useCallback, useState } from 'react'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import { CardsUseCase, defaultCard } from '../../../domain/plans/cards_use_case'
 import { AuthUseCase } from '../../../domain/session/auth_use_case'
 import { AppFailure } from '../../../kernel/failure'
@@ -26,6 +27,7 @@ export default function BillingBannerPage({ argument: { card, amount }, close }:
   const router = useRouter()
   const feedback = useInstance(Feedback)
   const auth = useInstance(AuthUseCase)
+  const changes = useInstance(SettingsChanges)
   const analytics = useInstance(PlanAnalytics)
   const payDebts = usePayment()
   const [isPaying, setIsPaying] = useState(false)
@@ -41,7 +43,7 @@ export default function BillingBannerPage({ argument: { card, amount }, close }:
   }
   const logOut = () => {
     analytics.trackPurchase('Update Payment Method_Logout', {})
-    void feedback.whileLoading(auth.signOut())
+    void feedback.whileLoading(changes.hurry().then(() => auth.signOut()))
   }
   return (
     <main className={styles.page}>
