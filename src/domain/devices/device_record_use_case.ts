@@ -2,6 +2,7 @@ import * as z from 'zod/mini'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { getHopperSize, setHopperSize } from '../../cloud/operations/device_settings'
 import { getSomeCameras, syncDevice } from '../../cloud/operations/devices'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
 import { inHome } from '../../kernel/scope'
@@ -43,13 +44,16 @@ export interface LateRecordChange {
 
 /** Writes on the devices' records: in the cloud, and then wherever the app shows the devices. */
 export class DeviceRecordUseCase {
-  static readonly provided = inHome(get => new DeviceRecordUseCase(get(CloudProvider), get(LocalCamerasUseCase)))
+  static readonly provided = inHome(
+    get => new DeviceRecordUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(AnalyticsUseCase)),
+  )
 
   readonly #hopperSizes = new Map<string, number | undefined>()
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
+    private readonly analytics?: Pick<AnalyticsUseCase, 'track'>,
   ) {}
 
   /** Fails when the cloud hasn't taken it; then nothing has changed. */
@@ -68,7 +72,8 @@ export class DeviceRecordUseCase {
     const taken = ids.filter(id => !refused.includes(id))
     for (const id of taken) {
       if (change.hopperSize !== undefined) await this.#saveHopperSize(id, change.hopperSize)
-      this.local.cameras.change(id, () => fieldsOf(change))
+      const device = this.local.cameras.change(id, () => fieldsOf(change))
+      if (device && actions.length > 0) this.analytics?.track('camera_updated', propertiesOf(device))
     }
     return refused
   }
@@ -119,6 +124,15 @@ export class DeviceRecordUseCase {
     this.#hopperSizes.set(id, pounds)
   }
 }
+
+/** By the names that the support's reports have. What the app doesn't know is empty there. */
+const propertiesOf = ({ id, manufacturer = '', modelName = '' }: AppCameraModel) => ({
+  camera_brand: manufacturer,
+  camera_model: modelName,
+  camera_sw_version: '',
+  camera_imei: id,
+  camera_serial_number: '',
+})
 
 const members = ['name', 'timezone', 'coordinates', 'angle', 'hopperSize'] as const
 

@@ -49,6 +49,11 @@ export function useHeatMapTaps(): (map: MapController) => Closable {
       }
       const tell = async (cameras: readonly HeatMapDataModel[]) => {
         show(cameras)
+        const shown = modelsOf(cameras)
+        const isOneModel = shown.length === 1
+        analytics.track(isOneModel ? 'Heat Map_Camera_Detail' : 'Heat Map_Camera Group_Detail', {
+          'Camera Model': shown.join(', '),
+        })
         const chosen = await feedback.sheet(HeatMapSheet, { cameras, onShown: show })
         heatMap.select(undefined)
         uncover(view)
@@ -58,9 +63,7 @@ export function useHeatMapTaps(): (map: MapController) => Closable {
         const filter = forHeatMap(bloc.filters.appliedFilter.value.filter)
         if (chosen.to === 'photos') return void router.push(innerGalleryRoute, { camera, filter })
         const of = named.length > 1 ? 'group' : 'camera'
-        const models = of === 'group' && {
-          'Camera Model': [...new Set(chosen.cameras.map(({ modelName }) => modelName))].join(', '),
-        }
+        const models = of === 'group' && { 'Camera Model': modelsOf(chosen.cameras).join(', ') }
         analytics.track(
           of === 'group' ? 'Heat Map_Camera Group_Detail_Photo Tracker' : 'Heat Map_Camera_Detail_Photo Tracker',
           { ...models },
@@ -77,3 +80,5 @@ export function useHeatMapTaps(): (map: MapController) => Closable {
     [feedback, analytics, bloc, router],
   )
 }
+
+const modelsOf = (cameras: readonly HeatMapDataModel[]) => [...new Set(cameras.map(({ modelName }) => modelName))]
