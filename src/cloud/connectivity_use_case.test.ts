@@ -34,6 +34,12 @@ it('holds a silent line for dead only when nothing else answers either', async (
   // Nothing is refused and nothing comes.
   ping.mockReturnValue(new Promise(() => {}))
   connectivity.suspect()
+  await vi.advanceTimersByTimeAsync(2000)
+  // But a photo that is under way.
+  connectivity.heard()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(connectivity.isOnline).toBe(true)
+  connectivity.suspect()
   await vi.advanceTimersByTimeAsync(10_000)
   expect(connectivity.isOnline).toBe(false)
 })

@@ -72,6 +72,11 @@ export class ConnectivityUseCase implements Line {
     this.#whenAnswered(() => clearTimeout(timer))
   }
 
+  /** For whoever hears anything at all: then the line isn't dead, however slow. */
+  heard(): void {
+    if (this.isOnline) this.#stopPinging()
+  }
+
   /** Runs the action while online; a failure is told, never thrown. */
   async execute(action: () => Promise<void>, onFailure: (failure: ConnectivityFailure) => void): Promise<void> {
     if (!this.isOnline) return onFailure('noConnection')

@@ -8,6 +8,8 @@ export interface Line {
   readonly hasNetwork: boolean
   /** To be told when nothing comes: asks whether anything answers at all. */
   suspect(): void
+  /** To be told of each piece that comes: a full line answers nobody quickly, and is no dead one. */
+  heard(): void
 }
 
 /** How long a try waits for the next byte. However long a whole answer takes, it may come. */
@@ -63,7 +65,7 @@ class Ear {
 
   constructor(
     private readonly silenceMs: number,
-    line: Line | undefined,
+    private readonly line: Line | undefined,
   ) {
     this.#wait()
     this.#doubt = setTimeout(() => line?.suspect(), suspiciousMs)
@@ -100,6 +102,7 @@ class Ear {
 
   #hear(): void {
     this.#hasHeard = true
+    this.line?.heard()
     clearTimeout(this.#doubt)
     this.#wait()
   }
