@@ -25,7 +25,7 @@ export function PaymentCard({ card, missing = texts.noCard, onExpiry, testId }: 
         {card && (
           <span className={`${styles.second} ${text.bodyMedium}`} data-problem={card.isNearlyExpired}>
             {card.isNearlyExpired && !onExpiry && <Icon of={CircleAlert} size={16} />}
-            {card.isNearlyExpired ? texts.expiresSoon(expiryText(card)) : texts.expires(expiryText(card))}
+            {expiryWords(card, onExpiry !== undefined)}
           </span>
         )}
       </span>
@@ -34,4 +34,10 @@ export function PaymentCard({ card, missing = texts.noCard, onExpiry, testId }: 
       )}
     </span>
   )
+}
+
+function expiryWords(card: CardModel, isExplained: boolean): string {
+  const date = expiryText(card)
+  if (!card.isNearlyExpired) return texts.expires(date)
+  return isExplained ? texts.expiresOn(date) : texts.expiresSoon(date)
 }

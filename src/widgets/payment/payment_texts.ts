@@ -3,6 +3,7 @@ import { defineTexts } from '../../kernel/texts'
 export const paymentTexts = defineTexts({
   noCard: 'No payment card yet',
   expires: (date: string) => `Good until ${date}`,
+  expiresOn: (date: string) => `Expires ${date}`,
   expiresSoon: (date: string) => `Expires ${date}. Replace it soon.`,
   aboutExpiry: 'What happens when it expires',
   expiry: {
