@@ -1,8 +1,8 @@
 import { Compass, Hand, Layers, Locate } from 'lucide-react'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { DevicePlaceUseCase } from '../../domain/devices/device_place_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import type { Disposables } from '../../kernel/disposables'
@@ -15,7 +15,7 @@ import { useValue } from '../../kernel/state'
 import { compassSensor } from '../../map_sdk/compass_sensor'
 import type { MapController } from '../../map_sdk/map_controller'
 import { MapWidget } from '../../map_sdk/map_widget'
-import { deviceTypeOf } from '../../models/camera/device_kind'
+import { deviceKindName, deviceTypeOf } from '../../models/camera/device_kind'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import { defaultPlace, hasValidLocation, isSameAs } from '../../models/location_coordinates'
@@ -55,9 +55,8 @@ export default function EditLocationPage({
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const [reports] = useState(() => new EditLocationReports(analytics, argument))
-  const bloc = useOwn(
-    get => new EditLocationBloc(argument, { places: get(DevicePlaceUseCase), bearings: compassSensor.bearings, tick }),
-  )
+  const save = useSave(argument)
+  const bloc = useOwn(() => new EditLocationBloc(argument, { save, bearings: compassSensor.bearings, tick }))
   const styleBloc = useOwn(get => new MapStyleBloc(get(Choices), get(LocalCamerasUseCase), 'hybrid'))
   const step = useValue(bloc.step)
   const [map, setMap] = useState<MapController>()
@@ -77,7 +76,7 @@ export default function EditLocationPage({
   )
 
   /** Stays where it is when the cloud doesn't take it. */
-  const save = async (work: (at: MapController) => Promise<EditLocationResultModel | undefined>) => {
+  const finish = async (work: (at: MapController) => Promise<EditLocationResultModel | undefined>) => {
     if (!map || isSaving) return
     setIsSaving(true)
     try {
@@ -91,7 +90,7 @@ export default function EditLocationPage({
     setIsSaving(false)
   }
   const confirm = () =>
-    save(({ view }) => {
+    finish(({ view }) => {
       const { center } = view.cameraState.value
       if (!isPlacing) return bloc.confirmDirection(center)
       reports.step('next')
@@ -152,6 +151,19 @@ export default function EditLocationPage({
       </div>
     </PageFrame>
   )
+}
+
+/** What a bad line holds back goes out by itself, and the user may go on. */
+function useSave({ cameraId, deviceModel }: EditLocationArgumentsModel) {
+  const changes = useInstance(SettingsChanges)
+  const local = useInstance(LocalCamerasUseCase)
+  const feedback = useInstance(Feedback)
+  return async (place: EditLocationResultModel) => {
+    const unlisted = { id: cameraId, name: deviceKindName(deviceModel), model: deviceModel, firmware: undefined }
+    const result = await changes.saveRecord(local.cameras.find(cameraId) ?? unlisted, place)
+    if (result.isWaiting) feedback.showMessage(texts.placeWaiting, { force: true })
+    return result
+  }
 }
 
 interface EditorMapProps {

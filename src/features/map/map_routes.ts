@@ -26,7 +26,7 @@ export interface EditLocationArgumentsModel {
   readonly imei?: string | undefined
 }
 
-/** What the cloud has taken, and the app's list of devices shows already. */
+/** What the app's list of devices shows already. The cloud may get it later, when the line is bad. */
 export interface EditLocationResultModel {
   readonly coordinates?: LocationCoordinates | undefined
   readonly angle?: number | undefined

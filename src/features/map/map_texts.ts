@@ -85,6 +85,7 @@ export const mapTexts = defineTexts({
   mapConfirmWithoutAngle: 'Save without direction',
   heading: (degrees: number) => `${degrees}°`,
   placeSaved: 'New place saved',
+  placeWaiting: 'The new place isn’t sent yet. The app keeps trying.',
   placeNotSaved: 'The new place wasn’t saved. Try again.',
 
   searchPlace: 'Place or coordinates',

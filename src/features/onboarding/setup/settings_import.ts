@@ -1,3 +1,4 @@
+import { DeviceRecordUseCase } from '../../../domain/devices/device_record_use_case'
 import { type CameraSettingsModel, MulticamUseCase } from '../../../domain/devices/settings/multicam_use_case'
 import { defaultSettingsOf, settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
 import { canImportSetting, copyCompatibleSettings, settingDevice } from '../../../domain/devices/settings/settings'
@@ -17,12 +18,14 @@ export interface ImportChoice {
 /** Sets a camera as another one is set, as far as both can be set alike. */
 export class SettingsImport {
   static readonly provided = inHome(
-    get => new SettingsImport(get(SettingsUseCase), get(SettingsChanges), get(MulticamUseCase)),
+    get =>
+      new SettingsImport(get(SettingsUseCase), get(SettingsChanges), get(DeviceRecordUseCase), get(MulticamUseCase)),
   )
 
   constructor(
-    private readonly settings: Pick<SettingsUseCase, 'load' | 'changeTimeZone'>,
+    private readonly settings: Pick<SettingsUseCase, 'load'>,
     private readonly changes: Pick<SettingsChanges, 'save'>,
+    private readonly records: Pick<DeviceRecordUseCase, 'save'>,
     private readonly multicam: Pick<MulticamUseCase, 'getDeviceListSettings'>,
   ) {}
 
@@ -41,8 +44,7 @@ export class SettingsImport {
     await this.#save(target.camera, copyCompatibleSettings(from, to))
     const { timezone } = source.camera
     const isOther = timezone !== undefined && timezone !== target.camera.timezone
-    if (isOther && canImportSetting('timezone', from, to))
-      await this.settings.changeTimeZone(target.camera.id, timezone)
+    if (isOther && canImportSetting('timezone', from, to)) await this.records.save(target.camera.id, { timezone })
   }
 
   /** How the maker sets a new device of the kind; undefined where nobody has told. */

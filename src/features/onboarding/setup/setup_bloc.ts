@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
-import { DevicePlaceUseCase } from '../../../domain/devices/device_place_use_case'
+import { DeviceRecordUseCase } from '../../../domain/devices/device_record_use_case'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { LocationUseCase } from '../../../domain/location/location_use_case'
 import { Feedback } from '../../../kernel/feedback'
@@ -75,7 +75,7 @@ export class SetupBloc {
         feedback.showMessage(isDenied ? texts.positionDenied : texts.noPosition, { type: 'error', staticText: true })
         return
       }
-      await this.get(DevicePlaceUseCase).save(this.args.cameraId, {
+      await this.get(DeviceRecordUseCase).save(this.args.cameraId, {
         coordinates: { lat: coordinates.lat, lon: coordinates.lon },
       })
       feedback.showMessage(texts.placed(this.#camera?.name ?? ''), { type: 'successful' })
