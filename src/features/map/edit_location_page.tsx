@@ -24,6 +24,7 @@ import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
 import { CompassWidget, wholeDegrees } from '../../widgets/drawn/compass_widget'
 import { PageFrame } from '../../widgets/frames/page_frame'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { StepperWidget } from '../../widgets/frames/stepper_widget'
 import { CameraInCircle, WeatherStationInCircle } from '../../widgets/icons/assets/common'
 import { Button, IconButton } from '../../widgets/touch/button'
@@ -64,11 +65,13 @@ export default function EditLocationPage({
   const [isSaving, setIsSaving] = useState(false)
   const isPlacing = step === 'editLocation'
   const type = deviceTypeOf(deviceModel)
+  const isStation = type === 'weatherStation'
 
   useEffect(() => reports.opened(), [reports])
   useLeaveGuard(
     useCallback(() => {
       reports.step('back')
+      reports.setUp(bloc.step.value === 'editLocation' ? 'locationBack' : 'directionBack')
       if (bloc.back()) return false
       // Halfway through, the place is a new one already.
       if (bloc.hasMoved) feedback.showMessage(texts.placeSaved, { type: 'successful' })
@@ -93,6 +96,7 @@ export default function EditLocationPage({
   const confirm = () =>
     finish(({ view }) => {
       const { center } = view.cameraState.value
+      reports.setUp(isPlacing ? 'locationConfirmed' : 'directionConfirmed')
       if (!isPlacing) return bloc.confirmDirection(center)
       reports.step('next')
       return bloc.confirmLocation(center)
@@ -103,13 +107,21 @@ export default function EditLocationPage({
     await feedback.sheet(CameraMapDrawer, { bloc: styleBloc, hasOverlays: false, onStyleChosen })
     reports.step('closeLayers')
   }
-  const closeWithoutDirection = () => close({ coordinates: map?.view.cameraState.value.center })
+  const leaveOut = async () => {
+    if (isStation) {
+      reports.setUp('directionSkip')
+      const isSure = await feedback.dialog(QuestionDialog, texts.skipOrientation)
+      reports.setUp(isSure ? 'directionSkipAgreed' : 'directionSkipCancelled')
+      if (!isSure) return
+    } else reports.setUp('directionLeftOut')
+    close({ coordinates: map?.view.cameraState.value.center })
+  }
 
   return (
     <PageFrame
-      title={isPlacing ? texts.mapEditLocationTitle : texts.mapEditDirectionTitle}
-      banner={way && <StepperWidget title={way.title} progress={isPlacing ? way.whenPlacing : way.whenTurning} />}
+      title={isPlacing ? texts.mapEditLocationTitle : isStation ? texts.stationTitle : texts.mapEditDirectionTitle}
       content="fills"
+      banner={way && <StepperWidget title={way.title} progress={isPlacing ? way.whenPlacing : way.whenTurning} />}
       bottom={
         <>
           <Button
@@ -124,7 +136,11 @@ export default function EditLocationPage({
           {mode === 'editLocation' || mode === 'editDirection' ? (
             <Button onClick={() => close()}>{commonTexts.actionCancel}</Button>
           ) : (
-            !isPlacing && <Button onClick={closeWithoutDirection}>{texts.mapConfirmWithoutAngle}</Button>
+            !isPlacing && (
+              <Button onClick={() => void leaveOut()}>
+                {isStation ? texts.skipOrientation.action : texts.mapConfirmWithoutAngle}
+              </Button>
+            )
           )}
         </>
       }
@@ -134,7 +150,7 @@ export default function EditLocationPage({
         {isPlacing ? (
           <DevicePin type={type} />
         ) : (
-          <Dial bloc={bloc} map={map} icon={type === 'weatherStation' ? WeatherStationInCircle : CameraInCircle} />
+          <Dial bloc={bloc} map={map} icon={isStation ? WeatherStationInCircle : CameraInCircle} />
         )}
         {isPlacing && map && <PlaceSearch map={map} />}
         {isPlacing && map && (
@@ -144,11 +160,7 @@ export default function EditLocationPage({
           </div>
         )}
         <p className={`${styles.hint} ${text.bodyMedium}`} data-step={step}>
-          {isPlacing
-            ? texts.mapEditLocationHint
-            : step === 'editDirectionManual'
-              ? texts.mapEditAngleHint
-              : texts.editDirectionMagnetometerHint}
+          {isPlacing ? texts.mapEditLocationHint : (isStation ? texts.stationHints : texts.cameraHints)[step]}
         </p>
       </div>
     </PageFrame>

@@ -1,3 +1,4 @@
+import type { Properties } from '../../diagnostics/product_analytics'
 import { route } from '../../kernel/route'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { Model } from '../../models/camera/camera_type'
@@ -18,6 +19,8 @@ export type EditLocationMode = 'onBoard' | 'editLocation' | 'editDirection' | 'e
 export interface EditLocationArgumentsModel {
   /** The device's physical identifier. */
   readonly cameraId: string
+  /** Where it is the end of a longer way: what that leads to, and how much of it is done, from 0 to 1. */
+  readonly way?: { readonly title: string; readonly whenPlacing: number; readonly whenTurning: number }
   readonly deviceModel: Model
   readonly mode: EditLocationMode
   /** Where it stands now, if somebody has placed it. */
@@ -25,9 +28,19 @@ export interface EditLocationArgumentsModel {
   readonly rotateAngle?: number | undefined
   /** For reports. */
   readonly imei?: string | undefined
-  /** Where it is the end of a longer way: what that leads to, and how much of it is done, from 0 to 1. */
-  readonly way?: { readonly title: string; readonly whenPlacing: number; readonly whenTurning: number }
+  /** For who reports by words of their own what is done here. */
+  readonly onStep?: ((step: EditLocationStep, more?: Properties) => void) | undefined
 }
+
+export type EditLocationStep =
+  | 'locationConfirmed'
+  | 'locationBack'
+  | 'locate'
+  | 'layerChosen'
+  | 'directionConfirmed'
+  | 'directionBack'
+  | 'directionLeftOut'
+  | `directionSkip${'' | 'Agreed' | 'Cancelled'}`
 
 /** What the app's list of devices shows already. The cloud may get it later, when the line is bad. */
 export interface EditLocationResultModel {
