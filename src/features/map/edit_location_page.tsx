@@ -120,8 +120,8 @@ export default function EditLocationPage({
   return (
     <PageFrame
       title={isPlacing ? texts.mapEditLocationTitle : isStation ? texts.stationTitle : texts.mapEditDirectionTitle}
-      content="fills"
       banner={way && <StepperWidget title={way.title} progress={isPlacing ? way.whenPlacing : way.whenTurning} />}
+      content="fills"
       bottom={
         <>
           <Button

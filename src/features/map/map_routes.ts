@@ -19,8 +19,6 @@ export type EditLocationMode = 'onBoard' | 'editLocation' | 'editDirection' | 'e
 export interface EditLocationArgumentsModel {
   /** The device's physical identifier. */
   readonly cameraId: string
-  /** Where it is the end of a longer way: what that leads to, and how much of it is done, from 0 to 1. */
-  readonly way?: { readonly title: string; readonly whenPlacing: number; readonly whenTurning: number }
   readonly deviceModel: Model
   readonly mode: EditLocationMode
   /** Where it stands now, if somebody has placed it. */
@@ -30,6 +28,8 @@ export interface EditLocationArgumentsModel {
   readonly imei?: string | undefined
   /** For who reports by words of their own what is done here. */
   readonly onStep?: ((step: EditLocationStep, more?: Properties) => void) | undefined
+  /** Where it is the end of a longer way: what that leads to, and how much of it is done, from 0 to 1. */
+  readonly way?: { readonly title: string; readonly whenPlacing: number; readonly whenTurning: number }
 }
 
 export type EditLocationStep =
