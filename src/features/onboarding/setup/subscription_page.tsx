@@ -1,5 +1,6 @@
 import { Receipt } from 'lucide-react'
 import { useEffect } from 'react'
+import { PurchaseReports } from '../../../domain/plans/purchase_reports'
 import { marked } from '../../../kernel/labels'
 import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -14,7 +15,7 @@ import { LoadableView } from '../../../widgets/states/loadable_view'
 import { LoadingView, PlaceholderWidget } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
 import { cameraPlanActionsRoute } from '../../plans/plans_routes'
-import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
+import { DeviceOnboardingAnalyticsUseCase, planNameOf } from '../onboarding_analytics'
 import type { SetupPageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { useDevice } from '../use_device'
@@ -33,6 +34,7 @@ function Proposal({ camera, onDone }: { readonly camera: AppCameraModel; readonl
   const router = useRouter()
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
   const bloc = useOwn(get => new SubscriptionBloc(get, camera))
+  useOwn(get => get(PurchaseReports).leaveTo(analytics))
   const proposal = useValue(bloc.state)
   useEffect(() => analytics.track('subscription'), [analytics])
 
@@ -44,7 +46,7 @@ function Proposal({ camera, onDone }: { readonly camera: AppCameraModel; readonl
   const { card, is, isOnlyOne } = proposal.data ?? {}
   const choose = async (planCard?: PlanCardModel) => {
     if (is === 'present') return onDone()
-    if (planCard) analytics.track('planNext', { 'Plan Selected': `${planCard.duration} ${planCard.plan.name}` })
+    if (planCard) analytics.track('planNext', { 'Plan Selected': planNameOf(planCard) })
     else analytics.track('planChanged')
     const action = is === 'paused' ? 'reactivateSuspended' : 'subscribe'
     if ((await router.push(cameraPlanActionsRoute, { camera, action, planCard })) === 'done') onDone()
