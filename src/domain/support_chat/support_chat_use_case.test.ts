@@ -33,7 +33,7 @@ const newPhone = () => ({
   preferences: new MemoryPreferences(),
 })
 
-const newService = () => ({ isHeard: true, messages: [] as object[], pauseMs: 0 })
+const newService = () => ({ isHeard: true, isBarred: false, messages: [] as object[], pauseMs: 0 })
 
 /** A chat whose lines and service do what the test says. */
 function openChat({ phone = newPhone(), userId = 57, isOnline = true, service = newService() } = {}) {
@@ -43,6 +43,7 @@ function openChat({ phone = newPhone(), userId = 57, isOnline = true, service = 
   let isMine = false
   const ask = async ({ method, path }: Operation<unknown>) => {
     if (!service.isHeard) throw new AppFailure('timedOut', 'nothing came')
+    if (service.isBarred) throw new AppFailure('unreachable', 'the browser forbids it')
     if (path.endsWith('initiate')) return 'handover-1'
     if (method !== 'GET') return undefined
     if (service.pauseMs > 0) await new Promise(resolve => setTimeout(resolve, service.pauseMs))
@@ -152,6 +153,29 @@ it('takes a new line when the old one has died without a word', async () => {
   expect(words()).toEqual(['hello', 'Turn it off'])
   expect(chat.messages.value.some(({ isStreaming }) => isStreaming)).toBe(false)
   expect(line().sent).toEqual([])
+})
+
+it('waits for a slow answer also where the browser doesn’t let it ask for the history', async () => {
+  const service = { ...newService(), isBarred: true }
+  const { chat, connect, line, lines, pass, answer, words } = openChat({ service })
+  await connect()
+  await connect()
+  await chat.sendMessage('slow')
+  await pass(25_000)
+  expect(lines).toHaveLength(2)
+  answer('a1', 'At last')
+  expect(words()).toEqual(['slow', 'At last'])
+
+  await chat.sendMessage('and now?')
+  line().events.onClose(1006)
+  await pass(1000)
+  await connect()
+  expect(line().sent).toEqual(['and now?'])
+  await pass(31_000)
+  expect(chat.error.value).toBe('responseTimeout')
+  void chat.retry()
+  await connect()
+  expect(lines).toHaveLength(4)
 })
 
 it('keeps what is written without a signal, and sends it when the app is open again', async () => {

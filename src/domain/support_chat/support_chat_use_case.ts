@@ -211,7 +211,8 @@ export class SupportChatUseCase {
   async retry(): Promise<void> {
     this.#error.next(undefined)
     if (!(await this.#prepare())) return
-    if (this.#line.state.value === 'connected') await this.#delivery.check('after silence')
+    const canLook = this.#line.state.value === 'connected' && !this.#delivery.isBarred
+    if (canLook) await this.#delivery.check('after silence')
     else await this.#line.connectAnew()
   }
 
