@@ -85,10 +85,10 @@ export default function EditLocationPage({
     setIsSaving(true)
     try {
       const result = await work(map)
-      reports.saved(true)
+      reports.saved(true, isPlacing)
       if (result) close(result)
     } catch (error) {
-      reports.saved(false)
+      reports.saved(false, isPlacing)
       feedback.showFailure(error, texts.placeNotSaved)
     }
     setIsSaving(false)
@@ -96,8 +96,8 @@ export default function EditLocationPage({
   const confirm = () =>
     finish(({ view }) => {
       const { center } = view.cameraState.value
-      reports.setUp(isPlacing ? 'locationConfirmed' : 'directionConfirmed')
       if (!isPlacing) return bloc.confirmDirection(center)
+      reports.setUp('locationConfirmed')
       reports.step('next')
       return bloc.confirmLocation(center)
     })
