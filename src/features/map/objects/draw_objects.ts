@@ -207,12 +207,10 @@ const drawnIn =
     if (work.kind === 'marker' && work.shared) {
       return of({ ...nothingDrawn, markers: [{ ...toMapMarker(work.object), id: draftId }] })
     }
-    if (work.kind === 'tool' && work.shared)
-      return of({ ...nothingDrawn, tools: [{ ...work.object, markerId: draftId }] })
-    if (work.kind === 'tool' && work.soils) {
-      return work.soils.state.pipe(
-        toLook(({ soils }) => ({ ...nothingDrawn, tools: soilsOnMap(soils.data?.soils ?? []) })),
-      )
+    if (work.kind === 'tool') {
+      const shared = work.shared ? [{ ...work.object, markerId: draftId }] : []
+      const soils = work.soils?.state.pipe(toLook(({ soils }) => soilsOnMap(soils.data?.soils ?? []))) ?? of([])
+      return soils.pipe(toLook(soils => ({ ...nothingDrawn, tools: [...shared, ...soils] })))
     }
     if (work.kind === 'markerForm') {
       return work.form.state.pipe(

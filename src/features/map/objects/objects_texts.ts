@@ -12,6 +12,7 @@ export const objectsTexts = defineTexts({
     title: 'This needs a camera',
     message: 'Markers, lines and areas come with a camera of your own. Add one to use them.',
   },
+  nearObjects: 'Your markers, lines and areas around the middle of the map',
   objectsFailed: 'Your markers didn’t load. Try again.',
 
   addingMarkerTip: 'Tap the map where it belongs',
@@ -43,6 +44,7 @@ export const objectsTexts = defineTexts({
   story: 'Story',
   photos: (count: number) => (count > 0 ? `Photos (${count})` : 'Photos'),
   addPhotos: 'Add photos',
+  add: 'Add',
   tooManyPhotos: (most: number) => `A marker holds ${most} photos. The others weren’t added.`,
   removePhoto: (number: number) => `Delete photo ${number}`,
   openPhoto: (number: number) => `Open photo ${number}`,

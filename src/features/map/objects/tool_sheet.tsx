@@ -126,7 +126,7 @@ function About({ opened: { details, shared }, tool }: AboutProps) {
         <Line label={objectsTexts.observedDate} value={formatCaptureTime(Temporal.PlainDateTime.from(observedAt))} />
       )}
       {isSoil && soil && <SoilLines soil={soil} />}
-      {kind === 'area' && !isSoil && !shared && (
+      {kind === 'area' && !isSoil && (
         <Button look="outlined" onClick={openSoils} {...marked('map_tool_soils')}>
           {texts.soils}
         </Button>

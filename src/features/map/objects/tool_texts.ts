@@ -41,6 +41,7 @@ export const toolTexts = defineTexts({
   discardDrawingTitle: 'Throw this drawing away?',
   discardDrawingText: 'It isn’t saved yet.',
   discard: 'Throw away',
+  stopMeasuring: { title: 'Stop measuring?', message: 'The points you have set go.', action: 'Stop' },
 
   titles: {
     new: { line: 'New line', area: 'New area', walk: 'New path' },
