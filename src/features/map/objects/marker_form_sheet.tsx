@@ -38,7 +38,7 @@ import { PinPicture } from './marker_picture'
 import { FormWeather } from './marker_weather'
 import { Line, ObjectSheet, SheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
-import { subtypeName, objectsTexts as texts } from './objects_texts'
+import { dateLabel, subtypeName, objectsTexts as texts } from './objects_texts'
 import { coordinatesText, useCopyCoordinates } from './use_copy_coordinates'
 import { useLeaving } from './use_leaving'
 import { useTellUnsaved } from './use_tell_unsaved'
@@ -259,7 +259,6 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
     const { month, year } = Temporal.PlainDateTime.from(form.draft.observedAt)
     trackField(analytics, form, 'Date_Edit_Ok', { Month: String(month), Year: String(year) })
   }
-  const dateLabel = draft.type === 'weather' ? texts.startDate : fields.isDateEditable ? texts.observedDate : texts.date
   const setWhole = (key: 'estimatedAge' | 'weight' | 'quantity') => (typed: string) => {
     if (/^\d{0,5}$/.test(typed)) form.change({ [key]: typed })
   }
@@ -292,7 +291,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
       )}
       {fields.hasDate && (
         <DateTimeRows
-          label={dateLabel}
+          label={dateLabel(draft.type)}
           value={draft.observedAt}
           onChange={fields.isDateEditable ? observedAt => form.change({ observedAt }) : undefined}
           onStep={trackDate}

@@ -18,7 +18,7 @@ import { markerPhotosRoute } from './marker_photos_route'
 import { MarkerWeather } from './marker_weather'
 import { Line, ObjectSheet, SheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
-import { subtypeName, objectsTexts as texts } from './objects_texts'
+import { dateLabel, subtypeName, objectsTexts as texts } from './objects_texts'
 import { StationWeather } from './station_weather'
 import { coordinatesText, useCopyCoordinates } from './use_copy_coordinates'
 import { useShareObject } from './use_share_object'
@@ -121,10 +121,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
           </Line>
           <Line label={type === 'stands' ? texts.notes : texts.story} value={info?.story} />
           {type !== 'weather' && observedAt && (
-            <Line
-              label={fields.isDateEditable ? texts.observedDate : texts.date}
-              value={formatCaptureTime(Temporal.PlainDateTime.from(observedAt))}
-            />
+            <Line label={dateLabel(type)} value={formatCaptureTime(Temporal.PlainDateTime.from(observedAt))} />
           )}
           {fields.hasPhotos && isKnown && (photos.length > 0 || !shared) && (
             <section className={styles.section}>

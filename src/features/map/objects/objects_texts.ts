@@ -1,4 +1,5 @@
 import { defineTexts, plural } from '../../../kernel/texts'
+import type { MarkerType } from '../../../models/map_objects/marker_types'
 
 export const objectsTexts = defineTexts({
   addMarker: 'Mark a spot',
@@ -202,6 +203,12 @@ export const objectsTexts = defineTexts({
     trap: 'Trap',
   },
 })
+
+/** Only animals are seen. */
+export function dateLabel(type: MarkerType): string {
+  if (type === 'weather') return objectsTexts.startDate
+  return type === 'harvests' || type === 'sightings' ? objectsTexts.observedDate : objectsTexts.date
+}
 
 const subtypeTexts: Readonly<Record<string, string>> = objectsTexts.subtypes
 export const subtypeName = (subtype: string): string => subtypeTexts[subtype] ?? objectsTexts.subtypes.other

@@ -20,7 +20,7 @@ export const toolTexts = defineTexts({
   stopDrawing: 'Stop drawing',
   tooFewPoints: { line: 'A line needs two points.', area: 'An area needs three corners.' },
   crossing: 'The border crosses itself. Undo, or move a corner.',
-  area: 'Area',
+  area: 'Size',
   length: 'Length',
   acres: (acres: string) => `${acres} ac`,
   yards: (yards: string) => `${yards} yd`,
