@@ -60,7 +60,7 @@ export function MapObjects({ map }: MapProps) {
     !isCovered && (
       <>
         <HeardObjects map={map} />
-        <ObjectButtons />
+        <ObjectButtons map={map} />
         <Work map={map} />
       </>
     )
