@@ -1,10 +1,13 @@
 import { Receipt } from 'lucide-react'
 import { useEffect } from 'react'
+import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { isUnlimited } from '../../../domain/plans/plan_choice'
 import { marked } from '../../../kernel/labels'
 import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { displayPrice, type PlanCardModel } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
@@ -13,7 +16,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { LoadingView, PlaceholderWidget } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
-import { cameraPlanActionsRoute } from '../../plans/plans_routes'
+import { cameraPlanActionsRoute, unlimitedPlanPromoRoute } from '../../plans/plans_routes'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import type { SetupPageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
@@ -33,6 +36,7 @@ function Proposal({ camera, onDone }: { readonly camera: AppCameraModel; readonl
   const router = useRouter()
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
   const bloc = useOwn(get => new SubscriptionBloc(get, camera))
+  const gatekeeper = useInstance(Gatekeeper)
   const proposal = useValue(bloc.state)
   useEffect(() => analytics.track('subscription'), [analytics])
 
@@ -47,7 +51,17 @@ function Proposal({ camera, onDone }: { readonly camera: AppCameraModel; readonl
     if (planCard) analytics.track('planNext', { 'Plan Selected': `${planCard.duration} ${planCard.plan.name}` })
     else analytics.track('planChanged')
     const action = is === 'paused' ? 'reactivateSuspended' : 'subscribe'
-    if ((await router.push(cameraPlanActionsRoute, { camera, action, planCard })) === 'done') onDone()
+    // Who is about to give up the unlimited plan is told first what it gives.
+    const isTold =
+      !planCard &&
+      card &&
+      isUnlimited(card) &&
+      deviceTypeOf(camera.model) === 'camera' &&
+      gatekeeper.isOn('newSubscriptionOnboardingFlow')
+    const end = isTold
+      ? await router.push(unlimitedPlanPromoRoute, { card, plans: { camera, action } })
+      : await router.push(cameraPlanActionsRoute, { camera, action, planCard })
+    if (end === 'done') onDone()
   }
   return (
     <PageFrame
