@@ -98,7 +98,6 @@ test('a marker with its photo is there again after the phone has closed the app'
   await page.reload()
   await page.getByTestId('camera_map_tab').tap()
   await expect(page.getByLabel(/^Name/)).toHaveValue('Back gate')
-  await page.getByRole('button', { name: 'More details' }).tap()
   await expect(page.getByRole('button', { name: 'Delete photo 1' })).toBeVisible()
   await page.getByTestId('marker_save').tap()
   await expect(page.getByTestId('cameraMap_tools_btn')).toBeVisible()

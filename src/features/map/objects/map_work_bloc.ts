@@ -3,11 +3,10 @@ import {
   BehaviorSubject,
   concatMap,
   distinctUntilChanged,
+  map as mapTo,
   type Observable,
   of,
   switchMap,
-  map as toKept,
-  map as toMode,
 } from 'rxjs'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
@@ -121,7 +120,7 @@ export class MapWorkBloc {
     private readonly keeper: Pick<WorkKeeper, 'load' | 'keep'>,
   ) {
     const mode = map.state.pipe(
-      toMode(({ mode }) => mode),
+      mapTo(({ mode }) => mode),
       distinctUntilChanged(),
     )
     this.#opened.add(mode.subscribe(mode => this.#isBrief && mode !== telling && this.close()))
@@ -258,7 +257,7 @@ export class MapWorkBloc {
   async #restore(): Promise<void> {
     const [kept] = await Promise.all([this.keeper.load(), this.walk.restored])
     if (this.#opened.isClosed) return
-    if (this.#work.value.kind === 'none') {
+    if (!this.isBusy) {
       if (kept) this.#goOn(kept)
       else if (this.walk.state.value.status === 'paused') this.#set({ kind: 'walking' })
     }
@@ -284,16 +283,16 @@ export class MapWorkBloc {
   #keptOf(work: MapWork): Observable<KeptWork | undefined> {
     if (work.kind === 'markerForm') {
       const { form } = work
-      return form.state.pipe(toKept(() => (form.hasChanges ? { kind: 'marker', ...form.kept } : undefined)))
+      return form.state.pipe(mapTo(() => (form.hasChanges ? { kind: 'marker', ...form.kept } : undefined)))
     }
     if (work.kind === 'toolForm') {
       const { form } = work
-      return form.draft.pipe(toKept(() => (form.hasChanges ? { kind: 'tool', ...form.kept } : undefined)))
+      return form.draft.pipe(mapTo(() => (form.hasChanges ? { kind: 'tool', ...form.kept } : undefined)))
     }
     if (work.kind === 'drawing' && (work.drawing === 'line' || work.drawing === 'area')) {
       const { drawing } = work
       return this.#drawn.pipe(
-        toKept(drawn => (drawn.points.length > 0 ? { kind: 'drawing', drawing, ...drawn } : undefined)),
+        mapTo(drawn => (drawn.points.length > 0 ? { kind: 'drawing', drawing, ...drawn } : undefined)),
       )
     }
     return of(undefined)

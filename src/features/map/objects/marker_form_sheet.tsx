@@ -266,7 +266,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
   return (
     <AdvancedPart
       isFullScreen={isFullScreen}
-      startsOpen={former !== undefined}
+      startsOpen={former !== undefined || draft.story !== '' || draft.photos.length > 0}
       onOpen={() => trackForm(analytics, form, 'advanced')}
     >
       {fields.hasStory && (
