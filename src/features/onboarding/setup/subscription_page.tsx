@@ -2,7 +2,7 @@ import { Receipt } from 'lucide-react'
 import { useEffect } from 'react'
 import { PurchaseReports } from '../../../domain/plans/purchase_reports'
 import { marked } from '../../../kernel/labels'
-import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
+import { useInstance, useOpening, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -36,7 +36,7 @@ function Proposal({ camera, onDone }: { readonly camera: AppCameraModel; readonl
   const bloc = useOwn(get => new SubscriptionBloc(get, camera))
   useOwn(get => get(PurchaseReports).leaveTo(analytics))
   const proposal = useValue(bloc.state)
-  useEffect(() => analytics.track('subscription'), [analytics])
+  useOpening(() => analytics.track('subscription'))
 
   const hasFailed = proposal.status === 'failed'
   useEffect(() => {
