@@ -10,7 +10,7 @@ import { liveViewOffer } from '../../../domain/plans/live_view_offer'
 import { courseOf, periodPrice } from '../../../domain/plans/plan_summary'
 import { PurchaseReports } from '../../../domain/plans/purchase_reports'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
+import { useInstance, useOpening, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
@@ -54,10 +54,10 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
   const analytics = useInstance(DeviceReplacementAnalyticsUseCase)
   useOwn(get => get(PurchaseReports).leaveTo(analytics))
   useEffect(() => void plans.load(oldDevice), [plans, oldDevice])
-  useEffect(() => {
+  useOpening(() => {
     analytics.begin(activation)
     analytics.track('Import Plan')
-  }, [analytics, activation])
+  })
   const hasFailed = known.status === 'failed'
   useEffect(() => {
     if (hasFailed) analytics.track('Import Plan_Error')

@@ -4,7 +4,7 @@ import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { isUnlimited } from '../../../domain/plans/plan_choice'
 import { PurchaseReports } from '../../../domain/plans/purchase_reports'
 import { marked } from '../../../kernel/labels'
-import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
+import { useInstance, useOpening, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -40,7 +40,7 @@ function Proposal({ camera, onDone }: { readonly camera: AppCameraModel; readonl
   const gatekeeper = useInstance(Gatekeeper)
   useOwn(get => get(PurchaseReports).leaveTo(analytics))
   const proposal = useValue(bloc.state)
-  useEffect(() => analytics.track('subscription'), [analytics])
+  useOpening(() => analytics.track('subscription'))
 
   const hasFailed = proposal.status === 'failed'
   useEffect(() => {
