@@ -3,9 +3,8 @@ import { useCallback, useState } from 'react'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
-import { CardsUseCase, defaultCard } from '../../../domain/plans/cards_use_case'
+import { CardsUseCase } from '../../../domain/plans/cards_use_case'
 import { AuthUseCase } from '../../../domain/session/auth_use_case'
-import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -79,11 +78,7 @@ function usePayment() {
   return useCallback(async () => {
     try {
       // The bank, or the user on another phone, may have settled it meanwhile.
-      if ((await cards.checkPaymentStatus()).isCorrect !== true) {
-        const card = defaultCard(await cards.getCards())
-        if (!card) throw new AppFailure('refused', 'There is no card to pay with')
-        await cards.repayArrears(card.cardId)
-      }
+      if ((await cards.checkPaymentStatus()).isCorrect !== true) await cards.payDebts()
     } catch (error) {
       AppLogger.d(`The arrears were not paid: ${error}`)
       feedback.showFailure(error, texts.invalidCardBannerValidationUnsuccessful)
