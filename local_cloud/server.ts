@@ -31,7 +31,8 @@ async function handle(request: IncomingMessage, response: ServerResponse, routes
   const isControl = url.pathname.startsWith('/control/')
   const fault = isControl ? undefined : cloud.faults.meet(method, url.pathname)
   if (fault?.delayMs) await new Promise(resolve => setTimeout(resolve, fault.delayMs))
-  if (fault?.line === 'hang') return
+  const hasLeft = request.socket.destroyed
+  if (hasLeft || fault?.line === 'hang') return
   if (fault?.line === 'wait') await cloud.faults.untilMended()
   if (fault?.line === 'cut') return void request.socket.destroy()
 
