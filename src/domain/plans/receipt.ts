@@ -1,3 +1,4 @@
+import { AppFailure } from '../../kernel/failure'
 import { type CameraPlanModel, hasLiveViewFeature, presentPrice } from '../../models/camera/camera_plan_model'
 import { liveViewFeature, type PlanFeatureModel } from '../../models/plans/basic_plan_model'
 import type {
@@ -79,6 +80,15 @@ const aboveZero = (amount: number | undefined): number | undefined =>
 const isPlan = ({ subscriptionType }: SubscriptionPaymentDetailModel): boolean =>
   subscriptionType === 'cameraSubscription' || subscriptionType === 'cameraSubscriptionBundle'
 
+/** What is charged at once. Nobody agrees to a price that isn't told. */
+function dueNow({ immediatelyPaymentAmount, details }: SubscriptionPaymentSummaryModel): number {
+  if (immediatelyPaymentAmount !== undefined) return immediatelyPaymentAmount
+  if (details.length === 0) throw new AppFailure('unreadable', 'The answer tells no price')
+  return details
+    .filter(({ billingTrigger }) => billingTrigger === 'immediately')
+    .reduce((sum, { amountVatPriceInfo, amount }) => sum + (amountVatPriceInfo?.grossAmount ?? amount), 0)
+}
+
 interface LiveViewCharge {
   readonly price: number
   /** When the minutes of the device begin anew. */
@@ -94,7 +104,7 @@ export function summaryReceipt(
   const plan = summary.details.find(isPlan)
   const feature = summary.details.find(({ subscriptionType }) => subscriptionType === 'cameraFeature')
   const common = {
-    total: summary.immediatelyPaymentAmount ?? 0,
+    total: dueNow(summary),
     totalVatAmount: summary.immediatelyPaymentVatAmount,
     vatRate: summary.nextTransactionVatPriceInfo?.vatRate,
     partialFeeDiscount: positive(summary.partialFeeDiscount),
@@ -201,7 +211,7 @@ export function liveViewReceipt(
 ): ReceiptData {
   // The code's worth is told without VAT, the amount with it.
   const free = (freeCode?.lossValue ?? 0) * vatFactor(feature)
-  const total = Math.max(0, (summary.immediatelyPaymentAmount ?? 0) - free)
+  const total = Math.max(0, dueNow(summary) - free)
   // More minutes are bought once: what goes on is live view itself.
   const regular = liveViewFeature(plan.basicPlan) ?? feature
   return {
