@@ -255,15 +255,26 @@ export function featureReceipt(
 function chargeAfterLiveView(plan: CameraPlanModel, liveViewPrice: number, category: string): Partial<ReceiptData> {
   const date = limitResetDay(plan)
   const end = billingDay(plan.cameraPlan?.expirationDate)
-  if (date && !(end && Temporal.PlainDate.compare(date, end) >= 0)) {
-    return { nextBillingPriceType: 'liveView', nextBillingDate: date, nextBillingAmount: liveViewPrice }
-  }
   // Of a plan that ends, pauses or changes by then the present price tells nothing.
-  if (courseOf(plan).kind !== 'runs') return {}
+  const goesOn = courseOf(plan).kind === 'runs'
+  const period = periodPrice(plan, category) ?? 0
+  const ofPlan = goesOn ? { planBillingDate: end, planBillingAmount: period } : {}
+  if (date && !(end && Temporal.PlainDate.compare(date, end) >= 0)) {
+    return {
+      ...ofPlan,
+      featureNextTransactionDate: date,
+      nextBillingPriceType: 'liveView',
+      nextBillingDate: date,
+      nextBillingAmount: liveViewPrice,
+    }
+  }
+  if (!goesOn) return {}
   return {
+    ...ofPlan,
+    featureNextTransactionDate: end,
     nextBillingPriceType: 'cameraPlanAndLiveView',
     nextBillingDate: end,
-    nextBillingAmount: liveViewPrice + (periodPrice(plan, category) ?? 0),
+    nextBillingAmount: liveViewPrice + period,
   }
 }
 
