@@ -99,6 +99,12 @@ test('a heat map that isn’t ready says so and leaves the devices; later it cou
   await photos.click()
   // They are those that were counted.
   await expect(page.getByRole('group', { name: 'Filters' }).getByRole('button')).toHaveCount(1)
+
+  await page.getByRole('button', { name: 'Back' }).click()
+  await page.getByRole('button', { name: /^Filter/ }).click()
+  await page.getByRole('button', { name: 'Pine Hollow', exact: true }).click()
+  await page.getByTestId('show_filtered').click()
+  await expect(page.getByRole('dialog')).toContainText('Pine Hollow')
 })
 
 test('from its settings a device is only placed or only turned; who cancels has changed nothing', async ({ page }) => {

@@ -51,7 +51,7 @@ test('who has waited for long enough goes on, and hears how it has ended', async
 })
 
 const deadMs = 17_000
-const soonMs = 3000
+const soonMs = 8000
 const card = (page: Page) => page.getByTestId(/deviceList_device_card/).first()
 const photo = (page: Page) => page.getByTestId(/^gallery_page_media_item/).first()
 

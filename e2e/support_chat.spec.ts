@@ -95,3 +95,18 @@ test('on a small phone three messages take one tap, and a person comes when aske
   await page.keyboard.press('Enter')
   await expect(messages(page).getByText('The assistant goes on')).toBeVisible()
 })
+
+test('the chat goes on in the window that it was opened in last', async ({ page, context }) => {
+  await signIn(page, accounts.cabin)
+  await openChat(page)
+  const other = await context.newPage()
+  await other.goto('/')
+  await openChat(other)
+  const isElsewhere = /open in another window/
+  await expect(page.getByText(isElsewhere)).toBeVisible()
+  await ask(other, 'Which window is it?')
+  await expect(messages(other).getByText('“Which window is it?”')).toBeVisible()
+  await page.getByTestId('supportChat_error').tap()
+  await expect(messages(page).getByText('Which window is it?', { exact: true })).toHaveCount(1)
+  await expect(other.getByText(isElsewhere)).toBeVisible()
+})

@@ -32,9 +32,10 @@ test('while the gateway fails, what is known of the weather stays and can be ask
   await expect(sheet.getByText('The weather didn’t load.')).toBeHidden()
   await sheet.getByRole('tab', { name: 'Tomorrow' }).tap()
   await expect(sheet.getByRole('columnheader')).toHaveCount(24)
-  // They are wider than the screen, and a finger runs along them.
-  const hours = sheet.getByRole('tabpanel')
-  expect(await hours.evaluate(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth)).toBe(true)
+  // A row that is wider than the screen has an end that no finger reaches.
+  const isWithinScreen = (row: Element) => row.getBoundingClientRect().right <= innerWidth
+  expect(await sheet.getByRole('tablist').evaluate(isWithinScreen)).toBe(true)
+  expect(await sheet.getByRole('tabpanel').evaluate(isWithinScreen)).toBe(true)
 })
 
 test('a finger that runs along the hours asks for the weather of the one where it rests', async ({ page }) => {

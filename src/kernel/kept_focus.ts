@@ -7,15 +7,23 @@ const settleMs = 100
 const reachable = 'button:not(:disabled), a[href], [tabindex="0"]'
 
 interface Gap {
-  readonly list: Node
+  readonly list: Node | null
   readonly next: Node | null
   readonly previous: Node | null
 }
 
+type Doing =
+  /** The finger or the button is down. */
+  | 'pressing'
+  /** Something was tapped or chosen, and what comes of it is still on its way. */
+  | 'waiting'
+  /** Whoever has gone on to something else isn't fetched back. */
+  | 'other'
+
 /**
- * What a user has just tapped may move or go by that: an entry that is sorted or deleted, a button that tries again. Who
- * sees the page doesn't mind; who hears it, or has only keys, would begin anew at its top. So the focus goes along with
- * what has moved, and on to what follows where something has gone, also when a dialog had it meanwhile.
+ * What a user has just tapped may move, go or be switched off by that: an entry that is sorted or deleted, a button that
+ * tries again. Who sees the page doesn't mind; who hears it, or has only keys, would begin anew at its top. So the focus
+ * goes along with what has moved, and on to what follows where something has gone, also when a dialog had it meanwhile.
  */
 export class KeptFocus {
   static readonly provided = inHome(() => new KeptFocus(document))
@@ -27,19 +35,28 @@ export class KeptFocus {
   #main: HTMLElement | null = null
   #gap: Gap | undefined
   #timer: ReturnType<typeof setTimeout> | undefined
-  /** Whoever has gone on to something else isn't fetched back. */
-  #isWaiting = false
+  #doing: Doing = 'other'
 
   constructor(private readonly page: Document) {
     const options = { capture: true, passive: true, signal: this.#closing.signal }
-    const note = (isWaiting: boolean) => () => {
-      this.#isWaiting = isWaiting
-    }
     page.addEventListener('focusin', ({ target }) => target instanceof HTMLElement && this.#watch(target), options)
-    page.addEventListener('click', note(true), options)
-    for (const type of ['pointerdown', 'keydown']) page.addEventListener(type, note(false), options)
+    // Some browsers give no focus to a button that is tapped: then nobody needs it.
+    const forget = ({ relatedTarget }: FocusEvent) => {
+      if (this.#doing === 'pressing' && !relatedTarget) this.#place = undefined
+    }
+    page.addEventListener('focusout', forget, options)
+    const note = (doing: Doing) => () => {
+      this.#doing = doing
+    }
+    page.addEventListener('pointerdown', note('pressing'), options)
+    page.addEventListener('keydown', note('other'), options)
     // A list that has become shorter moves by itself.
-    page.addEventListener('scroll', () => !this.#gap && note(false)(), options)
+    page.addEventListener('scroll', () => !this.#gap && note('other')(), options)
+    const wait = () => {
+      this.#doing = 'waiting'
+      this.#lookSoon()
+    }
+    page.addEventListener('click', wait, options)
   }
 
   dispose(): void {
@@ -49,9 +66,9 @@ export class KeptFocus {
   }
 
   #watch(focused: HTMLElement): void {
-    clearTimeout(this.#timer)
     // Dialogs and menus stand beside the app's pages, and give the focus back.
     if (!focused.closest('#app')) return
+    clearTimeout(this.#timer)
     this.#changes.disconnect()
     this.#place = focused
     this.#main = focused.closest('main')
@@ -63,29 +80,38 @@ export class KeptFocus {
 
   #follow(changes: readonly MutationRecord[]): void {
     const place = this.#place
-    if (!place || !this.#isWaiting) return
+    if (!place || this.#doing !== 'waiting') return
     const gone = changes.find(({ removedNodes }) => [...removedNodes].some(node => node.contains(place)))
     if (gone) this.#gap ??= { list: gone.target, next: gone.nextSibling, previous: gone.previousSibling }
+    this.#lookSoon()
+  }
+
+  #lookSoon(): void {
     clearTimeout(this.#timer)
     this.#timer = setTimeout(() => {
-      const { activeElement, body } = this.page
-      if (!this.#isWaiting || (activeElement && activeElement !== body)) return
-      if (place.isConnected) place.focus()
-      else if (this.#gap) this.#goOn(this.#gap)
+      const place = this.#place
+      if (!place || this.#doing !== 'waiting' || !this.#isLost()) return
+      place.focus()
+      if (this.#isLost()) this.#goOn(place)
     }, settleMs)
   }
 
+  #isLost(): boolean {
+    return this.page.activeElement === null || this.page.activeElement === this.page.body
+  }
+
   /** To the next entry, the one before when it was the last, or the heading. */
-  #goOn({ list, next, previous }: Gap): void {
-    const main = this.#main
-    if (!main?.isConnected) return
-    const controls = list instanceof Element ? [...list.querySelectorAll<HTMLElement>(reachable)] : []
-    const heading = main.querySelector<HTMLElement>('h1') ?? main
-    const place =
-      controls.find(control => next?.contains(control)) ??
-      controls.findLast(control => previous?.contains(control)) ??
+  #goOn(place: HTMLElement): void {
+    const { parentElement: list, nextSibling: next, previousSibling: previous } = place
+    const gap = this.#gap ?? { list, next, previous }
+    const controls = gap.list instanceof Element ? [...gap.list.querySelectorAll<HTMLElement>(reachable)] : []
+    const inSight = controls.filter(control => control.getClientRects().length > 0)
+    const heading = this.#main?.querySelector<HTMLElement>('h1') ?? this.#main
+    const nearest =
+      inSight.find(control => gap.next?.contains(control)) ??
+      inSight.findLast(control => gap.previous?.contains(control)) ??
       heading
-    if (place === heading && place.tabIndex < 0) place.tabIndex = -1
-    place.focus({ preventScroll: true })
+    if (nearest && nearest === heading && nearest.tabIndex < 0) nearest.tabIndex = -1
+    nearest?.focus({ preventScroll: true })
   }
 }

@@ -18,6 +18,9 @@ export interface ListAnswer<T> {
  */
 export class LiveList<T extends object> {
   readonly #records = new BehaviorSubject<readonly T[] | undefined>(undefined)
+  /** The same without what is held. */
+  #all: readonly T[] = []
+  #held: ReadonlyMap<string, Partial<T>> = new Map()
   /** Counts the moments: each change and each question is one. */
   #now = 0
   #lastAnswered = 0
@@ -44,18 +47,23 @@ export class LiveList<T extends object> {
 
   /** What the phone has kept. It never goes before an answer. */
   restore(records: readonly T[]): void {
-    if (this.#records.value === undefined) this.#records.next(records)
+    if (this.#records.value === undefined) this.#publish(records)
   }
 
   /** Changes the fields that the function gives. Gives the record as it is then. */
   change(key: string, change: (record: T) => Partial<T>): T | undefined {
-    const known = this.find(key)
-    if (!known) return undefined
-    const fields = change(known)
+    const shown = this.find(key)
+    if (!shown) return undefined
+    const fields = change(shown)
     this.#noteFields(key, fields, ++this.#now)
-    const changed = { ...known, ...fields }
-    this.#publish(this.#all.map(record => (record === known ? changed : record)))
-    return changed
+    this.#publish(this.#all.map(record => (this.keyOf(record) === key ? { ...record, ...fields } : record)))
+    return this.find(key)
+  }
+
+  /** These fields are shown in place of the records' own, until they are held no longer. */
+  hold(fields: ReadonlyMap<string, Partial<T>>): void {
+    this.#held = fields
+    if (this.#records.value) this.#publish(this.#all)
   }
 
   add(record: T, place = 0): void {
@@ -101,7 +109,7 @@ export class LiveList<T extends object> {
       put: (key, toRecord) => {
         if (isOld() || (this.#removedAt.get(key) ?? 0) > askedAt) return
         if (!toRecord) return this.remove(key)
-        const known = this.find(key)
+        const known = this.#findOwn(key)
         const record = this.#newest(key, toRecord(known), known, askedAt)
         if (!known) return this.add(record, this.#all.length)
         // A list that was asked for earlier must not bring back what this one knew better.
@@ -111,8 +119,8 @@ export class LiveList<T extends object> {
     }
   }
 
-  get #all(): readonly T[] {
-    return this.#records.value ?? []
+  #findOwn(key: string): T | undefined {
+    return this.#all.find(record => this.keyOf(record) === key)
   }
 
   #putAll(keys: readonly string[], toRecord: (key: string, known: T | undefined) => T, askedAt: number): void {
@@ -175,8 +183,18 @@ export class LiveList<T extends object> {
   }
 
   #publish(records: readonly T[]): void {
+    this.#all = records
+    const shown = this.#held.size > 0 ? records.map(record => this.#withHeld(record)) : records
     const former = this.#records.value
-    const isSame = former?.length === records.length && former.every((record, at) => record === records[at])
-    if (!isSame) this.#records.next(records)
+    const isSame = former?.length === shown.length && former.every((record, at) => record === shown[at])
+    if (!isSame) this.#records.next(shown)
+  }
+
+  #withHeld(record: T): T {
+    const key = this.keyOf(record)
+    const held = this.#held.get(key)
+    if (!held) return record
+    const shown = this.#keepSame(record, { ...record, ...held })
+    return this.#keepSame(this.find(key) ?? shown, shown)
   }
 }

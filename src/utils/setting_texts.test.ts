@@ -13,11 +13,8 @@ it('writes what it can read again', () => {
   for (const seconds of [0, 45, 75, 3599, 3600, 7505]) {
     expect(parseMinutesSeconds(formatMinutesSeconds(seconds))).toBe(seconds)
   }
-  expect([formatMinutesSeconds(7505), formatMinutesSeconds(-3), formatDelay(75)]).toEqual([
-    '125:05',
-    '00:00',
-    '01 min 15 s',
-  ])
+  expect([formatMinutesSeconds(7505), formatMinutesSeconds(-3)]).toEqual(['125:05', '00:00'])
+  expect([75, 5, 120, 0].map(formatDelay)).toEqual(['1 min 15 s', '5 s', '2 min', '0 s'])
   expect(timeOfDayText(parseTimeOfDay('9:05'))).toBe('09:05')
   expect(parseTimeOfDay('x:30')).toEqual({ hour: 0, minute: 30 })
   expect(() => parseTimeOfDay('0930')).toThrow('0930')

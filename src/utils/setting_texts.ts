@@ -8,10 +8,11 @@ export function formatMinutesSeconds(seconds: number): string {
   return minutesAndSeconds(seconds).join(':')
 }
 
-/** "01 min 15 s" */
+/** "1 min 15 s", "5 s", "2 min" */
 export function formatDelay(seconds: number): string {
-  const [minutes, rest] = minutesAndSeconds(seconds)
-  return formatTexts.delay(minutes, rest)
+  const [minutes, rest] = minutesAndSeconds(seconds).map(Number)
+  const parts = [minutes && formatTexts.minutes(minutes), (rest || !minutes) && formatTexts.seconds(rest ?? 0)]
+  return parts.filter(Boolean).join(' ')
 }
 
 /** The seconds of "01:15". */

@@ -33,6 +33,7 @@ import { requestCloudFrontToken } from '../operations/media_token'
 import { getCameraPlanById, getCamerasPlan } from '../operations/plans'
 import { getAppVersions, getProfile, getUserSettings } from '../operations/session'
 import { getGroups, getShareInvites } from '../operations/sharing'
+import { getRwsStatusHistory } from '../operations/weather_station'
 import { createDemoInterceptor } from './demo_interceptor'
 
 const southLevy = '300_300300300300300'
@@ -149,6 +150,20 @@ describe('the demo', () => {
     expect(await burst()).toBe(3)
     createDemoInterceptor()
     expect(await burst()).toBe(1)
+  })
+
+  it.each([
+    ['a day', 'Minutes', 24, '2024-05-01T23:00:00.000+00:00', 0],
+    ['a week, which begins a day later than asked', 'Hourly', 7, '2024-05-08T00:00:00.000+00:00', 7],
+    ['three months', 'Weekly', 93, '2024-08-01T00:00:00.000+00:00', 93],
+  ] as const)('makes up what a weather station has measured in %s', async (_, granularity, count, last, directions) => {
+    const start = { epochMs: Date.UTC(2024, 4, 1), offsetMs: 0 }
+    const history = await send(getRwsStatusHistory({ stationId: '420_1', start, end: start, granularity }))
+    expect(history.humidity).toHaveLength(count)
+    expect(history.temperature?.at(-1)?.startDate).toBe(last)
+    expect(history.wind?.every(({ parts }) => (parts.at(1) ?? parts[0])?.value !== undefined)).toBe(true)
+    expect(history.airPressure?.every(({ value = 0 }) => value >= 25.69 && value < 32.01)).toBe(true)
+    expect(history.windDirection ?? []).toHaveLength(directions)
   })
 
   it('accepts what it will not remember', async () => {

@@ -16,6 +16,7 @@ import { animalClasses, latestMedia, media, tagBoxesOf, userTags } from './demo_
 import { demoPhotoCounts } from './demo_photo_counts'
 import { basicPlans, cameraPlans, priceOf } from './demo_plans'
 import { demoSettingsOf, keepDemoSettings } from './demo_settings'
+import { demoStationHistory } from './demo_station_history'
 
 export interface DemoRoute {
   readonly method: string
@@ -57,6 +58,10 @@ export const demoRoutes: readonly DemoRoute[] = [
       searchParams.get('physicalDeviceId') === quarrowCam && searchParams.get('troubleshootingItem') === 'Firmware'
     return json(hasNewFirmware ? 'NewFwAvailable' : 'NoIssues')
   }),
+
+  exact('GET', '/api/v1/device-management/pws/status/aggregation/history', ({ url }) =>
+    json(demoStationHistory(url.searchParams)),
+  ),
 
   ...([southLevy, quarrowCam] as const).flatMap(id => [
     exact('GET', `${devicesV2}/${id}/settings`, () => json(demoSettingsOf(id))),

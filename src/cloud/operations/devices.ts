@@ -19,16 +19,22 @@ export const getCameras = () =>
     answer: answeredList(CameraModel, 'device'),
   })
 
-/** Undefined when the cloud doesn't know the device. One that can't be read is a failure: it isn't gone. */
-export const getCameraById = (id: string) =>
+/** Those of them that the cloud knows. One that can't be read is a failure: it isn't gone. */
+export const getSomeCameras = (ids: readonly string[]) =>
   operation('POST', '/api/v2/device-management/devices', {
-    body: { physicalDeviceIdentifier: [id] },
+    body: { physicalDeviceIdentifier: ids },
     isQuestion: true,
-    answer: z.pipe(
-      z.array(CameraModel),
-      z.transform(devices => devices[0]),
-    ),
+    answer: z.array(CameraModel),
   })
+
+/** Undefined when the cloud doesn't know the device. */
+export const getCameraById = (id: string) => ({
+  ...getSomeCameras([id]),
+  answer: z.pipe(
+    z.array(CameraModel),
+    z.transform(devices => devices[0]),
+  ),
+})
 
 /** How far the devices' latest requests have come. */
 export const getCameraStates = (ids: readonly string[]) =>

@@ -2,6 +2,9 @@ import { BehaviorSubject } from 'rxjs'
 import { afterEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
+import { MemoryPreferences } from '../../platform/preferences'
+import { Choices } from '../../storage/choices'
+import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { KeyValueStore } from '../../storage/key_value_store'
 import type { EventsByDevice } from './bread_crumb_provider'
 import { CameraSharingUseCase } from './camera_sharing_use_case'
@@ -9,6 +12,7 @@ import { CamerasDbProvider } from './cameras_db_provider'
 import { GroupsDbProvider } from './groups_db_provider'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 import { ShareInvitesBloc } from './share_invites_bloc'
+import { sharingStates } from './sharing_states'
 
 const down = new AppFailure('unreachable', 'on purpose')
 const invite = (id: string) => ({ physicalDeviceIdentifier: id })
@@ -27,12 +31,14 @@ async function open() {
   const cloud = { send: ({ path }: { path: string }) => answer(path) }
   const analytics = { async updateUserProperties() {} }
   const tokens = { read: async () => undefined }
-  const sharing = new CameraSharingUseCase(cloud as never, local, tokens as never, analytics as never)
+  const preferences = new MemoryPreferences()
+  const choices = new Choices(preferences, new ClearCacheUseCase(preferences))
+  const sharing = new CameraSharingUseCase(cloud as never, local, tokens as never, analytics as never, choices)
   const container = new BehaviorSubject({ status: 'ready' })
   const eventsByDevice = new BehaviorSubject<EventsByDevice>(new Map())
   const invites = new ShareInvitesBloc(sharing, { container, refreshItem } as never, { eventsByDevice })
   opened.push(local, invites)
-  return { local, sharing, invites, eventsByDevice }
+  return { local, sharing, invites, eventsByDevice, choices }
 }
 afterEach(() => {
   for (const each of opened.splice(0)) each.dispose()
@@ -40,7 +46,7 @@ afterEach(() => {
 
 it('knows with whom a device is shared as soon as the cloud has taken it', async () => {
   answer = async () => []
-  const { local, sharing } = await open()
+  const { local, sharing, choices } = await open()
   await sharing.setAccessRights(new Map([['a', 'viewOnly']]), ['dale@example.com', 'guide@example.com'])
   expect(local.cameras.find('a')).toMatchObject({
     sharedWith: ['dale@example.com', 'guide@example.com'],
@@ -49,6 +55,16 @@ it('knows with whom a device is shared as soon as the cloud has taken it', async
   answer = async () => Promise.reject(down)
   await expect(sharing.unshareDevices(['dale@example.com'], ['a'])).rejects.toBe(down)
   expect(local.cameras.find('a')?.sharedWithCount).toBe(2)
+
+  const people = ['dale@example.com', 'guide@example.com'].map(email => ({
+    email,
+    isAccepted: true,
+    accessRights: 'viewOnly' as const,
+  }))
+  choices.set(sharingStates, [{ physicalDeviceId: '1', deviceName: 'A', userSharedDevices: people }])
+  answer = async () => undefined
+  await sharing.unshareDevices(['dale@example.com'], ['a'])
+  expect(choices.of(sharingStates).value?.[0]?.userSharedDevices).toEqual(people.slice(1))
 })
 
 it('takes away the one offer that was answered, and keeps it when the answer didn’t arrive', async () => {

@@ -16,8 +16,10 @@ import { inHome } from '../../kernel/scope'
 import type { AccessRightsType } from '../../models/camera/access_rights'
 import type { CameraModel } from '../../models/camera/camera_model'
 import type { SharingStateModel } from '../../models/camera/sharing_state_model'
+import { Choices } from '../../storage/choices'
 import { TokenStorageUseCase } from '../session/token_storage_use_case'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
+import { isStateOf, sharingStates } from './sharing_states'
 
 /**
  * Sharing devices with others, and what others share with the user. What the cloud has taken shows everywhere at once;
@@ -31,6 +33,7 @@ export class CameraSharingUseCase {
         get(LocalCamerasUseCase),
         get(TokenStorageUseCase),
         get(AnalyticsUseCase),
+        get(Choices),
       ),
   )
 
@@ -39,6 +42,7 @@ export class CameraSharingUseCase {
     private readonly local: LocalCamerasUseCase,
     private readonly tokens: TokenStorageUseCase,
     private readonly analytics: AnalyticsUseCase,
+    private readonly choices: Choices,
   ) {}
 
   /** Devices that wait for the user's answer. */
@@ -60,6 +64,14 @@ export class CameraSharingUseCase {
   async unshareDevices(emails: readonly string[], ids: readonly string[]): Promise<void> {
     await this.#send('remove shared camera', unshareMultiple(ids, emails))
     this.#changeSharedWith(ids, known => known.filter(email => !emails.includes(email)))
+    const devices = ids.flatMap(id => this.local.cameras.find(id) ?? [])
+    this.choices.change(sharingStates, states =>
+      states?.map(state =>
+        devices.some(device => isStateOf(state, device))
+          ? { ...state, userSharedDevices: state.userSharedDevices.filter(({ email }) => !emails.includes(email)) }
+          : state,
+      ),
+    )
   }
 
   /** From then on the device is in the user's list, which has yet to be told of it. */

@@ -5,7 +5,7 @@ import { Router } from '../../kernel/router'
 import { inHome } from '../../kernel/scope'
 
 /**
- * What a notification opens lies over whatever was open, and back leads there. Only what the last notification has opened
+ * What a notification or link opens lies over whatever was open, and back leads there. Only what the last one has opened
  * gives way to the next: ten bucks in a night are no ten pages to go back through.
  */
 export class PushedPages {

@@ -33,6 +33,8 @@ const owedLimitMs = 120_000
 const underWayMs = 4000
 /** What a greeting offers comes right behind it. Anything later answers a question. */
 const greetingMs = 500
+/** One may be the line's fault. */
+const refusalsThatBar = 2
 
 const isAnswer = ({ sender, isStreaming }: ChatMessageModel) => sender === 'support' && !isStreaming
 
@@ -49,6 +51,8 @@ export class ChatDelivery {
   #isGreeting = false
   #frames = 0
   #checks = 0
+  /** How often the history couldn't be reached over a line that works. Once it was heard that says nothing any more. */
+  #refusals = 0
   #timer: ReturnType<typeof setTimeout> | undefined
   #patience: ReturnType<typeof setTimeout> | undefined
 
@@ -61,6 +65,11 @@ export class ChatDelivery {
 
   get hasUnsent(): boolean {
     return this.#messages.some(({ delivery }) => delivery)
+  }
+
+  /** A browser may refuse to ask for the history at all. Then its silence doesn't mean that the line is dead. */
+  get isBarred(): boolean {
+    return this.#refusals >= refusalsThatBar
   }
 
   send(text: string): void {
@@ -107,14 +116,17 @@ export class ChatDelivery {
     const wasOwed = this.#isOwed
     const isOld = ({ id }: ChatMessageModel) => Date.now() - (this.#sentAtMs.get(id) ?? 0) > underWayMs
     const longSent = new Set(this.#messages.filter(each => each.delivery === 'sent' && isOld(each)).map(({ id }) => id))
-    const told = await this.parts.readHistory().catch(AppFailure.from)
+    const answer = await this.parts.readHistory().catch(AppFailure.from)
     if (check !== this.#checks) return
     const isSilent = frames === this.#frames
-    if (told instanceof AppFailure) {
+    if (!(answer instanceof AppFailure)) this.#refusals = Number.NEGATIVE_INFINITY
+    else if (answer.kind === 'unreachable') this.#refusals++
+    if (answer instanceof AppFailure && !this.isBarred) {
       if (isSilent) void this.parts.line.connect()
       else this.#watch()
       return
     }
+    const told = answer instanceof AppFailure ? undefined : answer
     const hasNews = told !== undefined && this.#join(told)
     const isLost =
       told !== undefined && this.#messages.some(({ id, delivery }) => delivery === 'sent' && longSent.has(id))

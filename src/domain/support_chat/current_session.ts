@@ -52,9 +52,14 @@ export class CurrentSession {
     void this.parts.sessions.save(next).catch(noteUnkept)
   }
 
+  /** It goes on elsewhere. The next `ensure` takes it up as it is by then. */
+  leave(): void {
+    this.#session = undefined
+  }
+
   async forget(): Promise<void> {
     const id = this.#session?.id
-    this.#session = undefined
+    this.leave()
     if (id) await this.parts.sessions.delete(id)
   }
 

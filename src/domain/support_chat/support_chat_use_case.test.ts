@@ -25,21 +25,25 @@ interface Line {
   readonly sent: string[]
 }
 
-/** What the phone keeps while the app is closed. */
+/** What the phone keeps while the app is closed. Its windows have it together, and one of them the turn. */
 const newPhone = () => ({
+  turn: { loseIt: () => {} },
   messages: new Map<string, ChatMessageModel>(),
   sessions: new Map<string, ChatSessionModel>(),
   preferences: new MemoryPreferences(),
 })
 
+const newService = () => ({ isHeard: true, isBarred: false, messages: [] as object[], pauseMs: 0 })
+
 /** A chat whose lines and service do what the test says. */
-function openChat({ phone = newPhone(), userId = 57, isOnline = true } = {}) {
+function openChat({ phone = newPhone(), userId = 57, isOnline = true, service = newService() } = {}) {
   const lines: Line[] = []
   const online = new BehaviorSubject(isOnline)
   const choices = new Choices(phone.preferences, new ClearCacheUseCase(phone.preferences))
-  const service = { isHeard: true, messages: [] as object[], pauseMs: 0 }
+  let isMine = false
   const ask = async ({ method, path }: Operation<unknown>) => {
     if (!service.isHeard) throw new AppFailure('timedOut', 'nothing came')
+    if (service.isBarred) throw new AppFailure('unreachable', 'the browser forbids it')
     if (path.endsWith('initiate')) return 'handover-1'
     if (method !== 'GET') return undefined
     if (service.pauseMs > 0) await new Promise(resolve => setTimeout(resolve, service.pauseMs))
@@ -73,6 +77,19 @@ function openChat({ phone = newPhone(), userId = 57, isOnline = true } = {}) {
     signal: online,
     lifeCycle: { state: new BehaviorSubject<LifeCycleState>('resumed') },
     choices,
+    turn: {
+      take: async (_, loseIt) => {
+        if (isMine) return true
+        isMine = true
+        phone.turn.loseIt()
+        phone.turn.loseIt = () => {
+          isMine = false
+          loseIt()
+        }
+        return true
+      },
+      giveBack: () => {},
+    },
     isLogging: () => false,
   })
   close(chat)
@@ -138,6 +155,29 @@ it('takes a new line when the old one has died without a word', async () => {
   expect(line().sent).toEqual([])
 })
 
+it('waits for a slow answer also where the browser doesn’t let it ask for the history', async () => {
+  const service = { ...newService(), isBarred: true }
+  const { chat, connect, line, lines, pass, answer, words } = openChat({ service })
+  await connect()
+  await connect()
+  await chat.sendMessage('slow')
+  await pass(25_000)
+  expect(lines).toHaveLength(2)
+  answer('a1', 'At last')
+  expect(words()).toEqual(['slow', 'At last'])
+
+  await chat.sendMessage('and now?')
+  line().events.onClose(1006)
+  await pass(1000)
+  await connect()
+  expect(line().sent).toEqual(['and now?'])
+  await pass(31_000)
+  expect(chat.error.value).toBe('responseTimeout')
+  void chat.retry()
+  await connect()
+  expect(lines).toHaveLength(4)
+})
+
 it('keeps what is written without a signal, and sends it when the app is open again', async () => {
   const outdoors = openChat({ isOnline: false })
   await outdoors.pass(1)
@@ -157,6 +197,27 @@ it('keeps what is written without a signal, and sends it when the app is open ag
   answer('a1', 'Yes')
   expect(choices.of(hasUnsentMessages).value).toBe(false)
   expect(chat.connection.value).toBe('off')
+})
+
+it('goes on in the window that it was opened in last, and sends what waits from there alone', async () => {
+  const { online, ...first } = openChat({ isOnline: false })
+  await first.pass(1)
+  await first.chat.sendMessage('is it on?')
+  const { phone, service } = first
+  const other = openChat({ phone, service })
+  await other.connect()
+  expect(other.line().sent).toEqual(['is it on?'])
+  online.next(true)
+  await first.pass(1)
+  expect([first.lines.length, first.chat.error.value]).toEqual([0, 'openElsewhere'])
+
+  // Whatever is tapped there brings it back, with all that was said since.
+  other.serviceHas('user', 'is it on?')
+  other.answer('a1', 'Yes')
+  await first.chat.sendMessage('thanks')
+  await first.connect()
+  expect([first.words(), first.line().sent]).toEqual([['is it on?', 'Yes', 'thanks'], ['thanks']])
+  expect(other.chat.error.value).toBe('openElsewhere')
 })
 
 it('finds the answer that was being written when the app was closed', async () => {

@@ -17,6 +17,7 @@ import { inHome } from '../../kernel/scope'
 import type { Value } from '../../kernel/state'
 import { LifeCycle } from '../../platform/life_cycle'
 import { type OpenSocket, type SocketAddress, TextSockets } from '../../platform/text_sockets'
+import { WindowTurn } from '../../platform/window_turn'
 import { Choices } from '../../storage/choices'
 import { SessionUseCase } from '../session/session_use_case'
 import { TokenStorageUseCase } from '../session/token_storage_use_case'
@@ -36,7 +37,13 @@ import { SupportChatStreamingHandler } from './support_chat_streaming_handler'
 import { type ConnectionState, SupportChatWsProvider } from './support_chat_ws_provider'
 
 export type SupportChatErrorType =
-  'notAuthenticated' | 'connectionLost' | 'authFailure' | 'responseTimeout' | 'handoverFailed' | 'cancelHandoverFailed'
+  | 'notAuthenticated'
+  | 'connectionLost'
+  | 'authFailure'
+  | 'responseTimeout'
+  | 'handoverFailed'
+  | 'cancelHandoverFailed'
+  | 'openElsewhere'
 
 export interface SupportChatParts extends TokenParts, Omit<CurrentSessionParts, 'lifetimeMs'> {
   readonly openSocket: OpenSocket
@@ -48,6 +55,8 @@ export interface SupportChatParts extends TokenParts, Omit<CurrentSessionParts, 
   readonly signal: Value<boolean>
   readonly lifeCycle: Pick<LifeCycle, 'state'>
   readonly choices: Choices
+  /** Two windows that both send what waits would send it twice. */
+  readonly turn: Pick<WindowTurn, 'take' | 'giveBack'>
   readonly isLogging: () => boolean
 }
 
@@ -73,6 +82,7 @@ export class SupportChatUseCase {
         signal: get(ConnectivityUseCase).signal,
         lifeCycle: get(LifeCycle),
         choices: get(Choices),
+        turn: new WindowTurn('support chat'),
         isLogging: () => get(Gatekeeper).isOn('supportChatDebugPanel'),
       }),
   )
@@ -169,7 +179,7 @@ export class SupportChatUseCase {
     return this.#session.value
   }
 
-  /** The chat is open. What the phone has kept shows before anything is asked for. */
+  /** The chat is open, here and in no other window. What the phone has kept shows before anything is asked for. */
   async open(): Promise<void> {
     this.#isOpen = true
     this.#error.next(undefined)
@@ -184,7 +194,7 @@ export class SupportChatUseCase {
 
   /** For what was written when the app was last open. */
   async sendLeftOver(): Promise<void> {
-    await this.#start()
+    await this.#start('ifFree')
     this.#closeIfDone()
   }
 
@@ -201,12 +211,13 @@ export class SupportChatUseCase {
   async retry(): Promise<void> {
     this.#error.next(undefined)
     if (!(await this.#prepare())) return
-    if (this.#line.state.value === 'connected') await this.#delivery.check('after silence')
+    const canLook = this.#line.state.value === 'connected' && !this.#delivery.isBarred
+    if (canLook) await this.#delivery.check('after silence')
     else await this.#line.connectAnew()
   }
 
   async submitMessageFeedback(messageId: string, isPositive: boolean): Promise<void> {
-    const session = this.#session.value
+    const session = await this.#current()
     if (!session) return
     const [rating, word] = isPositive ? [5, 'good'] : [1, 'bad']
     await this.parts.ask(submitFeedback(session.id, messageId, rating, `${messageId} ${word}`))
@@ -214,9 +225,9 @@ export class SupportChatUseCase {
   }
 
   async requestHandover(): Promise<void> {
-    const session = this.#session.value
-    if (!session) return
     this.#error.next(undefined)
+    const session = await this.#current()
+    if (!session) return
     try {
       this.#handover.noteRequest(await this.parts.ask(initiateHandover(session.id, session.userId)))
     } catch (error) {
@@ -229,8 +240,8 @@ export class SupportChatUseCase {
   }
 
   async cancelHandover(): Promise<void> {
-    const id = this.#session.value?.handoverId
     this.#error.next(undefined)
+    const id = (await this.#current())?.handoverId
     try {
       if (!id) throw new AppFailure('unexpected', 'Nobody knows which hand-over it is')
       await this.parts.ask(cancelHandover(id))
@@ -262,10 +273,25 @@ export class SupportChatUseCase {
 
   dispose(): void {
     this.#opened.dispose()
+    this.parts.turn.giveBack()
   }
 
-  async #start(): Promise<void> {
-    if (await this.#prepare()) this.#connectIfDown()
+  async #start(how?: 'ifFree'): Promise<void> {
+    if (await this.#prepare(how)) this.#connectIfDown()
+  }
+
+  /** Comes back from another window with whatever the user taps. */
+  async #current(): Promise<ChatSessionModel | undefined> {
+    if (!this.#session.value) await this.#start()
+    return this.#session.value
+  }
+
+  /** What was said there since is found in the phone's store. */
+  #onTakenAway(): void {
+    this.#line.close()
+    this.#delivery.reset()
+    this.#session.leave()
+    this.#error.next('openElsewhere')
   }
 
   /** Many people tap everything twice. */
@@ -284,8 +310,9 @@ export class SupportChatUseCase {
     if (!this.#isOpen && !this.#delivery.hasUnsent) this.#line.close()
   }
 
-  /** Gives whether there is a session. */
-  async #prepare(): Promise<boolean> {
+  /** Gives whether there is a session, and this window's to go on with. */
+  async #prepare(how: 'now' | 'ifFree' = 'now'): Promise<boolean> {
+    if (!(await this.parts.turn.take(how, () => this.#onTakenAway()))) return false
     try {
       await this.#session.ensure()
       return true

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { WeatherPeriodHourlyModel } from '../../models/weather/weather_models'
-import { presentWeather } from './present_weather'
+import { presentWeather, weatherFromNowOn } from './present_weather'
 import type { WeatherDataContainer } from './weather_use_case'
 
 const hourMs = 3_600_000
@@ -24,4 +24,14 @@ it.each([
   vi.setSystemTime(morning + minutes * 60_000)
   const weather = { loadedAt: morning, current: { windDirDeg: 270, windSpeedMI: 3 }, hourlyByDay: [[], forecast] }
   expect(presentWeather(weather as unknown as WeatherDataContainer)).toMatchObject({ windDirDeg, windSpeedMI })
+})
+
+it('tells the next morning nothing of the day before', () => {
+  vi.setSystemTime(morning + 23.5 * hourMs)
+  const daily = ['today', 'tomorrow', 'later'].map(summary => ({ summary, sunmoon: { moonPhase: summary } }))
+  const weather = { loadedAt: morning, current: { sunmoon: 'today' }, hourlyByDay: [[], forecast], daily }
+  const present = weatherFromNowOn(weather as unknown as WeatherDataContainer)
+  expect(present.daily.map(({ summary }) => summary)).toEqual(['tomorrow', 'later'])
+  expect(present.current.sunmoon?.moonPhase).toBe('tomorrow')
+  expect(present.hourlyByDay.map(({ length }) => length)).toEqual([0, 1])
 })

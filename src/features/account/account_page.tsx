@@ -16,6 +16,7 @@ import { ScopeContext, useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { Choices } from '../../storage/choices'
 import text from '../../theme/text.module.css'
+import { withPatience } from '../../utils/with_patience'
 import { type AccountEntry, accountPlaces } from '../../widgets/frames/account_entry'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import { Logo } from '../../widgets/frames/logo'
@@ -39,6 +40,9 @@ const files = import.meta.glob<readonly AccountEntry[]>('../*/account_entries.ts
 const entries = Object.values(files).flat()
 const groups = accountPlaces.map(places => places.flatMap(place => entries.filter(entry => entry.place === place)))
 
+/** For a last try to send what the user has changed. */
+const patienceMs = 5000
+
 /** The way to everything that concerns the user rather than the cameras. */
 export default function AccountPage() {
   const auth = useInstance(AuthUseCase)
@@ -57,6 +61,9 @@ export default function AccountPage() {
     if (await feedback.dialog(AboutDialog, undefined)) void router.push(softwareLicensesRoute)
   }
   const logOut = async () => {
+    if (settingsChanges.waiting.value.length > 0) {
+      await feedback.whileLoading(withPatience(settingsChanges.hurry(), patienceMs)).catch(() => {})
+    }
     // What hasn't been sent is only on this phone, and goes with all that is the user's.
     const isUnsent = settingsChanges.waiting.value.length > 0 || choices.of(hasUnsentMessages).value
     const message = isUnsent ? texts.accountLogOutUnsent : texts.accountLogOutDialog

@@ -111,6 +111,8 @@ function DisplayTab() {
   const [unit, setUnit] = useChoice(measurementUnit)
   const mayPanoramasMove = useValue(flags.told, () => flags.isOn('gallery360Animation'))
   const [mode, setMode] = useChoice(galleryMode)
+  const trackMode = (event: string, about: typeof mode) =>
+    analytics.track(event, { Action: texts.appSettingsGalleryModes[about] })
   const boxes = useSwitch(areBoxesShown, 'Profile_Settings_Bounding Box')
   const days = useSwitch(isGroupedByDay, 'Gallery Date Grouping')
   return (
@@ -135,8 +137,13 @@ function DisplayTab() {
             value={mode}
             options={galleryModes}
             textOf={each => texts.appSettingsGalleryModes[each]}
+            onStep={step => {
+              if (step === 'opened') trackMode('Gallery Mode', mode)
+              if (step === 'cancelled') trackMode('Gallery Mode_Change_cancel', mode)
+            }}
+            onChoose={chosen => trackMode('Gallery Mode_Change', chosen)}
             onChange={async chosen => {
-              analytics.track('Gallery Mode_Change_saved', { Action: texts.appSettingsGalleryModes[chosen] })
+              trackMode('Gallery Mode_Change_saved', chosen)
               setMode(chosen)
             }}
             testId="gallery-mode"

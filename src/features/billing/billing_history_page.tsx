@@ -20,7 +20,7 @@ import {
 } from '../../models/plans/payment_models'
 import text from '../../theme/text.module.css'
 import { formatDate } from '../../utils/date_formats'
-import { formatMoney } from '../../utils/money'
+import { formatBilledMoney } from '../../utils/money'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
@@ -105,7 +105,7 @@ export default function BillingHistoryPage() {
 
 function balanceWords(owed: number): string {
   if (owed === 0) return texts.nothingOwed
-  return owed > 0 ? texts.billingHistoryCurrentBalance(formatMoney(owed)) : texts.credit(formatMoney(-owed))
+  return owed > 0 ? texts.billingHistoryCurrentBalance(formatBilledMoney(owed)) : texts.credit(formatBilledMoney(-owed))
 }
 
 function BillRow({ bill }: { readonly bill: BillingDataModel }) {
@@ -124,10 +124,10 @@ function BillRow({ bill }: { readonly bill: BillingDataModel }) {
           </span>
         </span>
         <span className={styles.amount}>
-          <span className={text.bodyLarge}>{formatMoney(amountOf(bill))}</span>
+          <span className={text.bodyLarge}>{formatBilledMoney(amountOf(bill))}</span>
           {vatBalanceInfo && (
             <span className={`${styles.second} ${text.bodySmall}`}>
-              {texts.vat(formatMoney(vatBalanceInfo.vatAmount))}
+              {texts.vat(formatBilledMoney(vatBalanceInfo.vatAmount))}
             </span>
           )}
         </span>
@@ -135,7 +135,11 @@ function BillRow({ bill }: { readonly bill: BillingDataModel }) {
       </summary>
       {isOpen && (
         <div className={styles.lines}>
-          {paymentCard && <PaymentCard card={paymentCard} />}
+          {paymentCard && (
+            <div className={styles.paidWith}>
+              <PaymentCard card={paymentCard} />
+            </div>
+          )}
           {lines.map((line, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: lines have no number, and a bill never changes
             <Line key={index} line={line} bill={bill} />
@@ -162,7 +166,7 @@ function Line({ line, bill }: { readonly line: BillingDataDetailModel; readonly 
   const kind = line.billingType === 'bill' ? undefined : texts.billingHistoryBillingType[line.billingType]
   return (
     <div className={styles.line}>
-      {icon && <Icon of={icon} size={20} />}
+      {icon && <Icon of={icon} />}
       <span className={styles.words}>
         <span className={text.bodyMedium}>{words.title}</span>
         {[kind, words.second, words.third].map(
@@ -174,7 +178,9 @@ function Line({ line, bill }: { readonly line: BillingDataDetailModel; readonly 
             ),
         )}
       </span>
-      {amount !== undefined && <span className={`${styles.amount} ${text.bodyMedium}`}>{formatMoney(amount)}</span>}
+      {amount !== undefined && (
+        <span className={`${styles.amount} ${text.bodyMedium}`}>{formatBilledMoney(amount)}</span>
+      )}
     </div>
   )
 }

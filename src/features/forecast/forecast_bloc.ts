@@ -10,10 +10,10 @@ import { AppFailure } from '../../kernel/failure'
 import { inHome } from '../../kernel/scope'
 import { failed, isShallowEqual, type Loadable, loading, ready, type Value } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { deviceTypeOf } from '../../models/camera/device_kind'
 import { hasValidLocation } from '../../models/location_coordinates'
 import { Choices, userChoice } from '../../storage/choices'
 import { twoDigits } from '../../utils/date_formats'
+import { canHaveForecast } from './forecast_cameras'
 import { type ForecastDay, toForecast } from './forecast_model'
 
 const forecastCamera = userChoice('forecast_camera', z.string(), '')
@@ -49,7 +49,7 @@ export class ForecastBloc {
     const records = combineLatest([local.cameras.records.pipe(), choices.of(forecastCamera).pipe()])
     this.#opened.add(
       records.subscribe(([devices, chosen]) => {
-        const offered = devices?.filter(isOffered)
+        const offered = devices?.filter(canHaveForecast)
         const placed = offered?.filter(hasValidLocation) ?? []
         this.#cameras.next({ offered, selected: placed.find(({ id }) => id === chosen) ?? placed[0] })
       }),
@@ -112,10 +112,6 @@ export class ForecastBloc {
     this.#forecast.complete()
   }
 }
-
-/** The user's own cameras with a plan. */
-const isOffered = ({ model, isForeign, subscription }: AppCameraModel): boolean =>
-  deviceTypeOf(model) === 'camera' && !isForeign && subscription !== undefined
 
 const dayOfYear = /^(?:\d{4}-)?(\d\d)-(\d\d)/
 

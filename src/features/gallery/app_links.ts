@@ -11,12 +11,11 @@ export const appLinks = [
   appLink({
     find: url => (isOpenAppLink(url) && url.searchParams.get('id')) || undefined,
     async open(get, id) {
-      const router = get(Router)
       const camera = await findLinkedCamera(get, id)
       if (!camera) return
       // Over what the user is doing, which must not be lost.
-      if (isBusy(get)) void router.push(innerGalleryRoute, { camera })
-      else router.navigate(galleryRoute, { camera })
+      if (isBusy(get)) get(PushedPages).show(innerGalleryRoute, { camera })
+      else get(Router).navigate(galleryRoute, { camera })
     },
   }),
   appLink({

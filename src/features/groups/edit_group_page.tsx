@@ -23,6 +23,7 @@ import styles from './edit_group_page.module.css'
 import { longestName, nameFault } from './group_names'
 import { EditCameraCellWidget } from './group_row'
 import { groupsTexts as texts } from './groups_texts'
+import { UnsavedNames } from './unsaved_names'
 import { useAttempt } from './use_attempt'
 
 const event = 'Profile_My Group_Select Group_Edit'
@@ -38,7 +39,8 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
   const container = useValue(bloc.container)
   const groups = container.data?.allGroups ?? []
   const group = groups.find(({ id }) => id === argument.group.id) ?? argument.group
-  const [name, setName] = useState(group.name)
+  const { unsaved } = useInstance(UnsavedNames)
+  const [name, setName] = useState(unsaved.get(group.id) ?? group.name)
   const scroller = useRef<HTMLDivElement>(null)
   const fault = nameFault(name, groups, group)
   useEffect(() => void bloc.refreshIfOld(), [bloc])
@@ -48,10 +50,11 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
   const leave = useCallback(async () => {
     analytics.track('Profile_My Group_Edit_Back')
     const words = { done: texts.renamed(wanted), failed: errors.canNotUpdate }
-    if (isRenamed) await attempt(useCase.renameGroup(group.id, wanted), words)
+    unsaved.delete(group.id)
+    if (isRenamed && !(await attempt(useCase.renameGroup(group.id, wanted), words))) unsaved.set(group.id, wanted)
     close()
     return false
-  }, [analytics, isRenamed, attempt, useCase, group.id, wanted, close])
+  }, [analytics, isRenamed, attempt, useCase, unsaved, group.id, wanted, close])
   useLeaveGuard(leave)
 
   const choose = async (cameras: readonly AppCameraModel[]) => {

@@ -46,8 +46,7 @@ export default function BugReportPage({ close }: PageProps) {
     if (result === 'cancelled') return
     analytics.track(result === 'success' ? 'Bug_Report_Sent' : 'Bug_Report_Failed')
     setState(result === 'success' ? 'sent' : 'writing')
-    if (result === 'noInternet')
-      feedback.showMessage(texts.noInternetConnectionError, { type: 'error', staticText: true })
+    if (result === 'noInternet') feedback.showMessage(texts.noInternetConnectionError, { staticText: true })
     if (result === 'unknown') {
       feedback.showMessage(commonTexts.somethingWentWrongError, { type: 'error', staticText: true })
     }

@@ -4,7 +4,6 @@ export const helpTexts = defineTexts({
   supportMainTitle: 'Support',
   supportPhoneTitle: 'Call us',
   supportHoursTitle: 'Hours',
-  supportHoursMessage: { us: 'Monday to Friday, 8 am to 5 pm (CT)', eu: 'Monday to Friday, 9:00 to 17:00 (CET)' },
   supportEmail: 'Write to us',
   supportHeatmapContact: 'Tell us what you think of the heat map',
   supportCustomerIdTitle: 'Customer',

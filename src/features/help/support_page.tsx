@@ -54,7 +54,7 @@ export default function SupportPage() {
           href={ContactInfo.supportPhoneUri}
           onOpen={() => analytics.track('Profile_Support_Call')}
         />
-        <Fact icon={Clock} name={texts.supportHoursTitle} value={texts.supportHoursMessage[AppConfig.userRegion]} />
+        <Fact icon={Clock} name={texts.supportHoursTitle} value={ContactInfo.hours} />
         <ContactRow
           icon={Mail}
           name={texts.supportEmail}

@@ -2,7 +2,7 @@ import { Subject } from 'rxjs'
 import { describe, expect, test, vi } from 'vitest'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import type { Operation } from '../../cloud/operation'
-import { DevicePlaceUseCase } from '../../domain/devices/device_place_use_case'
+import { DeviceRecordUseCase } from '../../domain/devices/device_record_use_case'
 import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { EditLocationBloc } from './edit_location_bloc'
 import type { EditLocationArgumentsModel } from './map_routes'
@@ -12,21 +12,21 @@ import { readCoordinates, seemsCoordinates } from './typed_coordinates'
 const here = { lat: 34.65, lon: -94.18 }
 
 function editor(argument: Partial<EditLocationArgumentsModel>) {
-  const places = { save: vi.fn(async () => {}) }
+  const save = vi.fn(async () => ({ isWaiting: false }))
   const bearings = new Subject<number>()
   const tick = vi.fn()
   const bloc = new EditLocationBloc(
     { cameraId: '608_1', deviceModel: 608, mode: 'editLocationAndDirection', ...argument },
-    { places, bearings, tick },
+    { save, bearings, tick },
   )
-  return { bloc, places, bearings, tick }
+  return { bloc, save, bearings, tick }
 }
 
 describe('placing a device', () => {
   test('saves the place, then both with the direction; back leads to the pin, then out', async () => {
-    const { bloc, places } = editor({ rotateAngle: 90 })
+    const { bloc, save } = editor({ rotateAngle: 90 })
     expect(await bloc.confirmLocation(here)).toBeUndefined()
-    expect(places.save).toHaveBeenLastCalledWith('608_1', { coordinates: here })
+    expect(save).toHaveBeenLastCalledWith({ coordinates: here })
     expect(bloc.step.value).toBe('editDirectionManual')
     expect([bloc.back(), bloc.step.value, bloc.back()]).toEqual([true, 'editLocation', false])
     bloc.turnTo(359.6)
@@ -34,18 +34,18 @@ describe('placing a device', () => {
   })
 
   test('who only turns a device doesn’t move it', async () => {
-    const { bloc, places } = editor({ mode: 'editDirection' })
+    const { bloc, save } = editor({ mode: 'editDirection' })
     bloc.turnTo(180.4)
     await bloc.confirmDirection(here)
-    expect(places.save.mock.calls).toEqual([['608_1', { angle: 180 }]])
+    expect(save.mock.calls).toEqual([[{ angle: 180 }]])
     expect(bloc.back()).toBe(false)
   })
 
   test('a feeder looks nowhere, and a refused place keeps the pin', async () => {
     const feeder = editor({ deviceModel: 527 })
     expect(await feeder.bloc.confirmLocation(here)).toEqual({ coordinates: here })
-    const { bloc, places } = editor({})
-    places.save.mockRejectedValueOnce(new Error('refused'))
+    const { bloc, save } = editor({})
+    save.mockRejectedValueOnce(new Error('refused'))
     await expect(bloc.confirmLocation(here)).rejects.toThrow()
     expect(bloc.step.value).toBe('editLocation')
   })
@@ -68,7 +68,7 @@ describe('placing a device', () => {
       .fn()
       .mockResolvedValueOnce([{ error: {} }])
       .mockResolvedValue([])
-    const useCase = new DevicePlaceUseCase({ send }, local)
+    const useCase = new DeviceRecordUseCase({ send }, local)
     await expect(useCase.save('608_1', { coordinates: here })).rejects.toThrow()
     expect(change).not.toHaveBeenCalled()
     await useCase.save('608_1', { coordinates: here, angle: 12 })

@@ -1,5 +1,4 @@
 import { asyncScheduler, BehaviorSubject, type Observable, type Subscription, throttleTime } from 'rxjs'
-import type { DevicePlace, DevicePlaceUseCase } from '../../domain/devices/device_place_use_case'
 import type { Value } from '../../kernel/state'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import type { LocationCoordinates } from '../../models/location_coordinates'
@@ -10,7 +9,8 @@ import type { EditLocationArgumentsModel, EditLocationResultModel } from './map_
 export type EditLocationState = 'editLocation' | 'editDirectionManual' | 'editDirectionMagnetometer'
 
 interface Surroundings {
-  readonly places: Pick<DevicePlaceUseCase, 'save'>
+  /** Says whether the place has to wait on the phone for a better line. Fails when it is refused. */
+  readonly save: (place: EditLocationResultModel) => Promise<{ readonly isWaiting: boolean }>
   /** Of the phone's compass, in degrees. */
   readonly bearings: Observable<number>
   /** Lets the finger feel that the dial passes a main direction. */
@@ -52,16 +52,16 @@ export class EditLocationBloc {
     return mode === 'onBoard' ? type !== 'feeder' : mode === 'editLocationAndDirection' && type === 'camera'
   }
 
-  /** A new place has been saved while the direction is still to come. */
+  /** The cloud has a new place while the direction is still to come. */
   get hasMoved(): boolean {
     return this.#hasMoved
   }
 
   /** Answers what the page ends with, or undefined when the direction is next. Fails when it couldn't be saved. */
   async confirmLocation(coordinates: LocationCoordinates): Promise<EditLocationResultModel | undefined> {
-    await this.surroundings.places.save(this.argument.cameraId, { coordinates })
+    const { isWaiting } = await this.surroundings.save({ coordinates })
     if (!this.hasDirection) return { coordinates }
-    this.#hasMoved = true
+    this.#hasMoved = !isWaiting
     this.#enter(this.#turning)
     return undefined
   }
@@ -69,8 +69,8 @@ export class EditLocationBloc {
   /** Who only turns the device doesn't move it, wherever the map stands. */
   async confirmDirection(coordinates: LocationCoordinates): Promise<EditLocationResultModel> {
     const angle = wholeDegrees(this.#heading.value)
-    const place: DevicePlace = this.argument.mode === 'editDirection' ? { angle } : { coordinates, angle }
-    await this.surroundings.places.save(this.argument.cameraId, place)
+    const place = this.argument.mode === 'editDirection' ? { angle } : { coordinates, angle }
+    await this.surroundings.save(place)
     return place
   }
 

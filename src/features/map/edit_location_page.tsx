@@ -1,8 +1,8 @@
 import { Compass, Hand, Layers, Locate } from 'lucide-react'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { DevicePlaceUseCase } from '../../domain/devices/device_place_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import type { Disposables } from '../../kernel/disposables'
@@ -15,7 +15,7 @@ import { useValue } from '../../kernel/state'
 import { compassSensor } from '../../map_sdk/compass_sensor'
 import type { MapController } from '../../map_sdk/map_controller'
 import { MapWidget } from '../../map_sdk/map_widget'
-import { deviceTypeOf } from '../../models/camera/device_kind'
+import { deviceKindName, deviceTypeOf } from '../../models/camera/device_kind'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import { defaultPlace, hasValidLocation, isSameAs } from '../../models/location_coordinates'
@@ -24,6 +24,8 @@ import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
 import { CompassWidget, wholeDegrees } from '../../widgets/drawn/compass_widget'
 import { PageFrame } from '../../widgets/frames/page_frame'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
+import { StepperWidget } from '../../widgets/frames/stepper_widget'
 import { CameraInCircle, WeatherStationInCircle } from '../../widgets/icons/assets/common'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { DevicePin } from './device_pin'
@@ -51,24 +53,25 @@ export default function EditLocationPage({
   argument,
   close,
 }: PageProps<EditLocationArgumentsModel, EditLocationResultModel>) {
-  const { deviceModel, mode } = argument
+  const { deviceModel, mode, way } = argument
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const [reports] = useState(() => new EditLocationReports(analytics, argument))
-  const bloc = useOwn(
-    get => new EditLocationBloc(argument, { places: get(DevicePlaceUseCase), bearings: compassSensor.bearings, tick }),
-  )
+  const save = useSave(argument)
+  const bloc = useOwn(() => new EditLocationBloc(argument, { save, bearings: compassSensor.bearings, tick }))
   const styleBloc = useOwn(get => new MapStyleBloc(get(Choices), get(LocalCamerasUseCase), 'hybrid'))
   const step = useValue(bloc.step)
   const [map, setMap] = useState<MapController>()
   const [isSaving, setIsSaving] = useState(false)
   const isPlacing = step === 'editLocation'
   const type = deviceTypeOf(deviceModel)
+  const isStation = type === 'weatherStation'
 
   useEffect(() => reports.opened(), [reports])
   useLeaveGuard(
     useCallback(() => {
       reports.step('back')
+      reports.setUp(bloc.step.value === 'editLocation' ? 'locationBack' : 'directionBack')
       if (bloc.back()) return false
       // Halfway through, the place is a new one already.
       if (bloc.hasMoved) feedback.showMessage(texts.placeSaved, { type: 'successful' })
@@ -77,7 +80,7 @@ export default function EditLocationPage({
   )
 
   /** Stays where it is when the cloud doesn't take it. */
-  const save = async (work: (at: MapController) => Promise<EditLocationResultModel | undefined>) => {
+  const finish = async (work: (at: MapController) => Promise<EditLocationResultModel | undefined>) => {
     if (!map || isSaving) return
     setIsSaving(true)
     try {
@@ -91,8 +94,9 @@ export default function EditLocationPage({
     setIsSaving(false)
   }
   const confirm = () =>
-    save(({ view }) => {
+    finish(({ view }) => {
       const { center } = view.cameraState.value
+      reports.setUp(isPlacing ? 'locationConfirmed' : 'directionConfirmed')
       if (!isPlacing) return bloc.confirmDirection(center)
       reports.step('next')
       return bloc.confirmLocation(center)
@@ -103,11 +107,20 @@ export default function EditLocationPage({
     await feedback.sheet(CameraMapDrawer, { bloc: styleBloc, hasOverlays: false, onStyleChosen })
     reports.step('closeLayers')
   }
-  const closeWithoutDirection = () => close({ coordinates: map?.view.cameraState.value.center })
+  const leaveOut = async () => {
+    if (isStation) {
+      reports.setUp('directionSkip')
+      const isSure = await feedback.dialog(QuestionDialog, texts.skipOrientation)
+      reports.setUp(isSure ? 'directionSkipAgreed' : 'directionSkipCancelled')
+      if (!isSure) return
+    } else reports.setUp('directionLeftOut')
+    close({ coordinates: map?.view.cameraState.value.center })
+  }
 
   return (
     <PageFrame
-      title={isPlacing ? texts.mapEditLocationTitle : texts.mapEditDirectionTitle}
+      title={isPlacing ? texts.mapEditLocationTitle : isStation ? texts.stationTitle : texts.mapEditDirectionTitle}
+      banner={way && <StepperWidget title={way.title} progress={isPlacing ? way.whenPlacing : way.whenTurning} />}
       content="fills"
       bottom={
         <>
@@ -123,7 +136,11 @@ export default function EditLocationPage({
           {mode === 'editLocation' || mode === 'editDirection' ? (
             <Button onClick={() => close()}>{commonTexts.actionCancel}</Button>
           ) : (
-            !isPlacing && <Button onClick={closeWithoutDirection}>{texts.mapConfirmWithoutAngle}</Button>
+            !isPlacing && (
+              <Button onClick={() => void leaveOut()}>
+                {isStation ? texts.skipOrientation.action : texts.mapConfirmWithoutAngle}
+              </Button>
+            )
           )}
         </>
       }
@@ -133,7 +150,7 @@ export default function EditLocationPage({
         {isPlacing ? (
           <DevicePin type={type} />
         ) : (
-          <Dial bloc={bloc} map={map} icon={type === 'weatherStation' ? WeatherStationInCircle : CameraInCircle} />
+          <Dial bloc={bloc} map={map} icon={isStation ? WeatherStationInCircle : CameraInCircle} />
         )}
         {isPlacing && map && <PlaceSearch map={map} />}
         {isPlacing && map && (
@@ -143,15 +160,24 @@ export default function EditLocationPage({
           </div>
         )}
         <p className={`${styles.hint} ${text.bodyMedium}`} data-step={step}>
-          {isPlacing
-            ? texts.mapEditLocationHint
-            : step === 'editDirectionManual'
-              ? texts.mapEditAngleHint
-              : texts.editDirectionMagnetometerHint}
+          {isPlacing ? texts.mapEditLocationHint : (isStation ? texts.stationHints : texts.cameraHints)[step]}
         </p>
       </div>
     </PageFrame>
   )
+}
+
+/** What a bad line holds back goes out by itself, and the user may go on. */
+function useSave({ cameraId, deviceModel }: EditLocationArgumentsModel) {
+  const changes = useInstance(SettingsChanges)
+  const local = useInstance(LocalCamerasUseCase)
+  const feedback = useInstance(Feedback)
+  return async (place: EditLocationResultModel) => {
+    const unlisted = { id: cameraId, name: deviceKindName(deviceModel), model: deviceModel, firmware: undefined }
+    const result = await changes.saveRecord(local.cameras.find(cameraId) ?? unlisted, place)
+    if (result.isWaiting) feedback.showMessage(texts.placeWaiting, { force: true })
+    return result
+  }
 }
 
 interface EditorMapProps {

@@ -77,7 +77,7 @@ export default function MapPage(_: PageProps<Argument>) {
       scene.add(new MapScene(opened, bloc, location, heatMap, unit))
       scene.add(drawLayers(opened, styleBloc.layers, unit))
       tellOfLand(opened)
-      tellOfHeat(opened)
+      scene.add(tellOfHeat(opened))
       drawn.current = scene
       setMap(opened)
     },

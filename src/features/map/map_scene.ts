@@ -25,7 +25,7 @@ import { WeatherOverlayFactory } from '../../map_sdk/factories/weather_overlay_f
 import type { MapController } from '../../map_sdk/map_controller'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { isSameAs, type LocationCoordinates, metersBetween } from '../../models/location_coordinates'
+import { isSameAs, metersBetween } from '../../models/location_coordinates'
 import type { MeasurementUnit } from '../../models/view_choices'
 import { type CameraMapBloc, type CompassState, isPlaced, placeOf } from './camera_map_bloc'
 import { belowObjectButtons, cardHeight } from './card_height'
@@ -34,7 +34,7 @@ import { type MapLayers, weatherTypes } from './map_layers'
 
 const closeZoom = 15
 /** Leaves the outermost whole, and clear of what lies over the map. */
-const aroundPx = 72
+export const aroundPx = 72
 /** Here one sees which way a camera looks. */
 export const closestZoom = 20
 /** In compass mode the user stands this far above the foot of the map, over the dial. */
@@ -57,7 +57,7 @@ export class MapScene {
     private readonly map: MapController,
     private readonly bloc: CameraMapBloc,
     private readonly location: Pick<LocationUseCase, 'location' | 'follow'>,
-    heatMap: Pick<HeatMapBloc, 'state' | 'takeNewPlaces'>,
+    heatMap: Pick<HeatMapBloc, 'state'>,
     unit: Value<MeasurementUnit>,
   ) {
     const { state } = bloc
@@ -69,7 +69,6 @@ export class MapScene {
     this.#follow(combineLatest([part(state, 'cameras'), counted]), ([cameras, data]) =>
       this.#showCameras(data ? [] : cameras),
     )
-    this.#follow(heatMap.state, () => this.#look(heatMap.takeNewPlaces().filter(isPlaced)))
     this.#follow(part(state, 'selectedId').pipe(startWith(undefined), pairwise()), ([former, id]) =>
       this.#select(id, former),
     )
@@ -87,10 +86,11 @@ export class MapScene {
     )
     this.#follow(precision.pipe(switchMap(precision => location.follow(precision))), () => {})
     const ornaments = combineLatest([state.pipe(), unit.pipe(), part(heatMap.state, 'isOn')])
-    this.#follow(ornaments, ([{ compass, hasRuler, mode }, unit, isCounting]) => {
+    this.#follow(ornaments, ([{ compass, hasRuler, mode, selectedId }, unit, isCounting]) => {
       const isTurning = compass === 'compass'
+      const top = isCounting ? 16 : belowObjectButtons({ mode, selectedId }, map.view.size)
       map.ornaments.next({
-        compass: isTurning && hasRuler ? undefined : { top: isCounting ? 16 : belowObjectButtons(mode), right: 16 },
+        compass: isTurning && hasRuler ? undefined : { top, right: 16 },
         scaleBar: isTurning ? undefined : unit,
         hasCenterTarget: mode?.hasCenterTarget ?? false,
       })
@@ -141,12 +141,6 @@ export class MapScene {
         view.fitToPoints(near, aroundPx)
         view.moveCamera({ zoom: Math.min(closeZoom, view.cameraState.value.zoom) })
       })
-  }
-
-  #look(places: readonly LocationCoordinates[]): void {
-    const [only, ...others] = places
-    if (others.length > 0) this.map.view.fitToPoints(places, aroundPx)
-    else if (only) this.map.view.moveCamera({ point: only, zoom: closestZoom })
   }
 
   #showCameras(cameras: readonly AppCameraModel[]): void {

@@ -1,5 +1,6 @@
 import { useCallback } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import type { Closable } from '../../kernel/disposables'
 import { Feedback } from '../../kernel/feedback'
 import { loadLater } from '../../kernel/load_later'
 import { useInstance, useRouter } from '../../kernel/page_context'
@@ -8,15 +9,19 @@ import type { MapController } from '../../map_sdk/map_controller'
 import { forHeatMap } from '../../models/gallery/filter_kinds'
 import { innerGalleryRoute } from '../gallery/gallery_routes'
 import { trackerRoute } from '../trackers/trackers_routes'
+import { isPlaced } from './camera_map_bloc'
 import { heatSheetHeight } from './card_height'
 import { HeatMapBloc } from './heat_map_bloc'
 import type { HeatMapDataModel } from './heat_map_data'
-import { closestZoom, uncover } from './map_scene'
+import { aroundPx, closestZoom, uncover } from './map_scene'
 
 const HeatMapSheet = loadLater(() => import('./heat_map_sheet'))
 
-/** The map goes to a tapped point, which tells what its cameras have seen, and leads to their photos. */
-export function useHeatMapTaps(): (map: MapController) => void {
+/**
+ * The map goes to a tapped point, which tells what its cameras have seen, and leads to their photos. It goes as well to
+ * what the filter names now, and one camera alone tells at once.
+ */
+export function useHeatMapTaps(): (map: MapController) => Closable {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const bloc = useInstance(HeatMapBloc)
@@ -24,13 +29,13 @@ export function useHeatMapTaps(): (map: MapController) => void {
   return useCallback(
     map => {
       const heatMap = map.getFeature(HeatMapFactory)
-      if (!heatMap) return
+      if (!heatMap) return () => {}
       const { view } = map
       const show = ([busiest, ...others]: readonly HeatMapDataModel[]) => {
         heatMap.select(others.length === 0 ? busiest?.id : undefined)
         view.moveCamera({ point: busiest, zoom: closestZoom, bottomPadding: heatSheetHeight(), isAnimated: true })
       }
-      heatMap.onHeatMapTap = async tapped => {
+      heatMap.onHeatMapTap = tapped => {
         const ids = new Set(tapped.map(({ id }) => id))
         const cameras = (bloc.state.value.data ?? [])
           .filter(({ id }) => ids.has(id))
@@ -40,6 +45,9 @@ export function useHeatMapTaps(): (map: MapController) => void {
         const about = { 'Camera Type': only.typeName, 'Camera Model': only.modelName }
         if (others.length > 0) analytics.track('Heat Map_Camera Group_Detail')
         else analytics.track('Heat Map_Camera Detail', about)
+        void tell(cameras)
+      }
+      const tell = async (cameras: readonly HeatMapDataModel[]) => {
         show(cameras)
         const chosen = await feedback.sheet(HeatMapSheet, { cameras, onShown: show })
         heatMap.select(undefined)
@@ -59,6 +67,12 @@ export function useHeatMapTaps(): (map: MapController) => void {
         )
         void router.push(trackerRoute, { of, filter: { ...filter, cameras: named, groups: [], tags: [] } })
       }
+      return bloc.state.subscribe(() => {
+        const cameras = bloc.takeNewPlaces()
+        const places = cameras.filter(isPlaced)
+        if (cameras.length === 1) void tell(cameras)
+        else if (places.length > 0) view.fitToPoints(places, aroundPx)
+      })
     },
     [feedback, analytics, bloc, router],
   )

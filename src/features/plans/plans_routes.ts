@@ -243,10 +243,11 @@ export async function buyLiveView(
 }
 
 export interface LiveViewActivationPageArgs {
-  readonly receipt: SubscriptionReceiptArgumentsModel
+  /** Of a new plan that live view can come with, or of live view alone for a device that has its plan. */
+  readonly receipt: SubscriptionReceiptArgumentsModel | LiveViewReceiptArgumentsModel
 }
 
-/** Offers live view with a new plan, before it is paid. */
+/** Offers live view before it is paid. Without a result the user doesn't want it now. */
 export const liveViewActivationRoute = route<LiveViewActivationPageArgs, PurchaseResult>(
   '/live_view_activation',
   () => import('./choice/live_view_activation_page'),

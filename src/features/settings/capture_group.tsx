@@ -103,7 +103,7 @@ function PhotoDelayRow() {
       name={texts.photoDelay}
       description={texts.photoDelayHint}
       copiedAs="photoDelay"
-      leastText={texts.noDelay}
+      tellsShortest
       // A camera whose kind the app doesn't know in detail may already have a shorter one.
       min={Math.min(min, settings.photoDelay ?? min)}
       max={max}
@@ -119,7 +119,7 @@ function PhotoDelaySteps() {
   const row = useSetting({
     name: texts.photoDelay,
     ...member('photoDelay'),
-    textOf: seconds => (seconds <= least ? texts.noDelay : formatDelay(seconds)),
+    textOf: seconds => (seconds <= least ? texts.shortest(formatDelay(least)) : formatDelay(seconds)),
   })
   const range = { min: least, max: photoDelaySteps.at(-1) ?? least, values: photoDelaySteps }
   return <SliderRow {...row} {...range} description={texts.photoDelayHint} />
@@ -135,13 +135,14 @@ interface DelayRowProps {
   /** In seconds. */
   readonly min: number
   readonly max: number
-  /** What the shortest means. */
-  readonly leastText?: string
+  /** Whether the shortest is called so. */
+  readonly tellsShortest?: boolean
 }
 
-function DelayRow({ of, name, description, min, max, leastText, ...copying }: DelayRowProps) {
+function DelayRow({ of, name, description, min, max, tellsShortest, ...copying }: DelayRowProps) {
   const feedback = useInstance(Feedback)
-  const textOf = (seconds: number) => (leastText && seconds <= min ? leastText : formatDelay(seconds))
+  const textOf = (seconds: number) =>
+    tellsShortest && seconds <= min ? texts.shortest(formatDelay(seconds)) : formatDelay(seconds)
   const row = useSetting({ name, ...member(of), textOf, ...copying })
   const { defaultValue } = row
   return (

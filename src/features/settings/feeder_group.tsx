@@ -13,7 +13,7 @@ import { BatteryRow } from './battery_row'
 import { Group } from './setting_controls'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { member, useSetting, useSettingsView } from './use_setting'
+import { member, useSetting, useSettingsView, useUnsentOnRecord } from './use_setting'
 
 const { values } = texts
 
@@ -59,13 +59,14 @@ function HopperRow() {
   const analytics = useInstance(AnalyticsUseCase)
   const { camera, device, canChange } = useSettingsView()
   const { status, data: size } = useValue(bloc.hopperSize)
+  const unsent = useUnsentOnRecord('hopperSize')
   const track = (step: string, chosen = {}) =>
     analytics.track(
       `DeviceCard_Setting_Hopper Capacity${step}`,
       feederChoiceProperties(camera, device.settings, chosen),
     )
   const change = async (pounds: number) => {
-    await bloc.changeHopperSize(pounds)
+    await bloc.write({ hopperSize: pounds })
     track('_Save', { 'Hopper Capacity Selected': pounds })
   }
   if (status === 'failed' && size === undefined) {
@@ -81,6 +82,7 @@ function HopperRow() {
       max={largest}
       values={hopperSizes}
       unit={texts.pounds}
+      hint={unsent}
       isEnabled={canChange && status === 'ready'}
       onChange={change}
       onStep={step => step !== 'saved' && track(step === 'opened' ? '' : '_Cancel')}

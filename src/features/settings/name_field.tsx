@@ -4,7 +4,7 @@ import { TextField } from '../../widgets/fields/text_field'
 import styles from './fields.module.css'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { useSettingsView } from './use_setting'
+import { useSettingsView, useUnsentOnRecord } from './use_setting'
 import { leaveOnEnter, useTyped } from './use_typed'
 
 const reasons: Readonly<Record<string, string>> = {
@@ -17,6 +17,7 @@ export function NameField() {
   const bloc = useInstance(SettingsBloc)
   const { camera, device, canChange } = useSettingsView()
   const { text, type, error, refuse, save, isSaving } = useTyped(camera.name)
+  const unsent = useUnsentOnRecord('name')
   const { maxNameLength } = device.factory
 
   const leave = () => {
@@ -25,7 +26,7 @@ export function NameField() {
     const reason = validateAll(['nonEmpty', 'cameraName'], name)
     if (reason) return refuse(reasons[reason])
     type(name)
-    void save(bloc.rename(name))
+    void save(bloc.write({ name }))
   }
   return (
     <div className={styles.field}>
@@ -36,6 +37,7 @@ export function NameField() {
         onBlur={leave}
         onKeyDown={leaveOnEnter}
         error={error}
+        help={unsent}
         maxLength={maxNameLength}
         readOnly={isSaving || !canChange}
         autoCapitalize="characters"

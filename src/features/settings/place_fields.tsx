@@ -6,7 +6,7 @@ import { TextField } from '../../widgets/fields/text_field'
 import styles from './fields.module.css'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { useSettingsView } from './use_setting'
+import { useSettingsView, useUnsentOnRecord } from './use_setting'
 import { leaveOnEnter, useTyped } from './use_typed'
 
 /** Nobody hunts on the equator or at sea off Ghana: a zero is a slip of the finger. */
@@ -28,6 +28,7 @@ export function PositionFields() {
   const shownLongitude = formatCoordinate(isPlaced ? (camera.lon ?? lon) : lon)
   const latitude = useTyped(shownLatitude)
   const longitude = useTyped(shownLongitude)
+  const unsent = useUnsentOnRecord('coordinates')
 
   const leave = ({ currentTarget, relatedTarget }: FocusEvent) => {
     if (currentTarget.contains(relatedTarget)) return
@@ -36,7 +37,7 @@ export function PositionFields() {
     if (!isLongitude(longitude.text)) longitude.refuse(texts.longitudeRule)
     if (!isSound || (latitude.text === shownLatitude && longitude.text === shownLongitude)) return
     const coordinates = { lat: Number(latitude.text), lon: Number(longitude.text) }
-    const moving = bloc.move({ coordinates })
+    const moving = bloc.write({ coordinates })
     void latitude.save(moving)
     void longitude.save(moving)
   }
@@ -55,6 +56,7 @@ export function PositionFields() {
         value={latitude.text}
         onValue={typed => latitude.type(decimalInputFilter(latitude.text, typed))}
         error={latitude.error}
+        help={unsent}
         readOnly={latitude.isSaving || !canChange}
         data-testid="settings_latitude"
       />
@@ -82,9 +84,10 @@ export function DirectionField() {
   const { rotateAngle = byDefault } = camera
   const shown = rotateAngle === undefined ? '' : String(Math.trunc(rotateAngle))
   const { text, type, error, refuse, isSaving, save } = useTyped(shown)
+  const unsent = useUnsentOnRecord('angle')
   const leave = () => {
     if (text === shown) return
-    if (isDirection(text)) void save(bloc.move({ angle: Number(text) }))
+    if (isDirection(text)) void save(bloc.write({ angle: Number(text) }))
     else refuse(texts.directionRule)
   }
   return (
@@ -96,6 +99,7 @@ export function DirectionField() {
         onBlur={leave}
         onKeyDown={leaveOnEnter}
         error={error}
+        help={unsent}
         readOnly={isSaving || !canChange}
         inputMode="numeric"
         maxLength={3}

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Operation } from '../../cloud/operation'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { CamerasDbProvider } from '../../domain/devices/cameras_db_provider'
-import { DevicePlaceUseCase } from '../../domain/devices/device_place_use_case'
+import { DeviceRecordUseCase } from '../../domain/devices/device_record_use_case'
 import { GroupsDbProvider } from '../../domain/devices/groups_db_provider'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { DeviceSettingsDbProvider } from '../../domain/devices/settings/device_settings_db_provider'
@@ -55,11 +55,13 @@ function start(): SettingsUseCase {
 }
 function open(useCase = start()): SettingsBloc {
   const multicam = new MulticamUseCase(cloud as never, local, new Gatekeeper())
-  const places = new DevicePlaceUseCase(cloud as never, local)
+  const records = new DeviceRecordUseCase(cloud as never, local)
   const feedback = { showMessage: messages, showFailure: messages } as never
   const isUp = new BehaviorSubject(true)
-  const changes = untilTestEnds(new SettingsChanges(useCase, new SettingsChangesDbProvider(boxes), isUp, feedback))
-  return untilTestEnds(new SettingsBloc(camera, useCase, changes, multicam, local, { loadOne }, places, feedback))
+  const changes = untilTestEnds(
+    new SettingsChanges(useCase, records, new SettingsChangesDbProvider(boxes), isUp, feedback),
+  )
+  return untilTestEnds(new SettingsBloc(camera, useCase, changes, multicam, local, { loadOne }, records, feedback))
 }
 /** Other requests go first. */
 function failing(error: AppFailure): Promise<never> {
@@ -130,7 +132,7 @@ it('tells who has left the page that a change wasn’t saved', async () => {
   const bloc = open()
   await bloc.reload()
   meets.PUT = failing(refused)
-  const renaming = bloc.rename('BARN').catch(() => 'refused')
+  const renaming = bloc.write({ name: 'BARN' }).catch(() => 'refused')
   bloc.dispose()
   expect(await renaming).toBe('refused')
   expect(messages).toHaveBeenCalledOnce()

@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
 import type { CamerasUseCase } from '../../domain/devices/cameras_use_case'
-import type { DevicePlace, DevicePlaceUseCase } from '../../domain/devices/device_place_use_case'
+import type { DeviceRecordUseCase, RecordChange } from '../../domain/devices/device_record_use_case'
 import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import type { CameraSettingsModel, MulticamUseCase } from '../../domain/devices/settings/multicam_use_case'
 import { withConsequences } from '../../domain/devices/settings/setting_choices'
@@ -17,6 +17,7 @@ import { Poller } from '../../kernel/poller'
 import { failed, type Loadable, loading, ready, type Value } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
+import { sameValue } from '../../utils/same_value'
 
 export interface ShownSettings extends StatusSettingsModel {
   /** What the device was asked for last and didn't take. */
@@ -47,9 +48,8 @@ export class SettingsBloc {
   readonly #hopperSize = new BehaviorSubject<Loadable<number | undefined>>({ status: 'loading' })
   readonly #candidates = new BehaviorSubject<Loadable<readonly CameraSettingsModel[]> | undefined>(undefined)
   readonly #opened = new Disposables()
+  readonly #unsentOnRecord: BehaviorSubject<RecordChange>
   readonly #closed = new AbortController()
-  /** Changes of the device's record go one after the other. */
-  #lastChange: Promise<unknown> = Promise.resolve()
   #refused: readonly SettingsMember[] = []
   readonly #known: Promise<void>
 
@@ -60,7 +60,7 @@ export class SettingsBloc {
     private readonly multicam: MulticamUseCase,
     private readonly local: LocalCamerasUseCase,
     private readonly cameras: Pick<CamerasUseCase, 'loadOne'>,
-    private readonly places: DevicePlaceUseCase,
+    private readonly records: Pick<DeviceRecordUseCase, 'loadHopperSize'>,
     private readonly feedback: Feedback,
   ) {
     this.#camera = new BehaviorSubject(local.cameras.find(camera.id) ?? camera)
@@ -76,7 +76,14 @@ export class SettingsBloc {
         if (present.firmware !== former.firmware) void this.#load()
       }),
     )
-    this.#opened.add(changes.waiting.subscribe(() => this.#show()))
+    this.#unsentOnRecord = new BehaviorSubject(changes.unsentOnRecord(camera.id))
+    this.#opened.add(
+      changes.waiting.subscribe(() => {
+        this.#show()
+        const unsent = changes.unsentOnRecord(camera.id)
+        if (!sameValue(unsent, this.#unsentOnRecord.value)) this.#unsentOnRecord.next(unsent)
+      }),
+    )
     this.#known = useCase.known(camera.id).then(() => this.#show())
     const looked = new Promise(resolve => setTimeout(resolve, atHand ? firstLookMs : 0))
     void looked.then(() => this.#load())
@@ -91,6 +98,11 @@ export class SettingsBloc {
   /** As they will be when the device has taken them. */
   get settings(): Value<Loadable<ShownSettings>> {
     return this.#settings
+  }
+
+  /** What was written on the device's record and waits on the phone for a better line. */
+  get unsentOnRecord(): Value<RecordChange> {
+    return this.#unsentOnRecord
   }
 
   get hopperSize(): Value<Loadable<number | undefined>> {
@@ -131,32 +143,25 @@ export class SettingsBloc {
     })
   }
 
-  rename(name: string): Promise<void> {
-    return this.#inTurn(() => this.useCase.rename(this.#camera.value.id, name))
-  }
-
-  move(place: DevicePlace): Promise<void> {
-    return this.#inTurn(() => this.places.save(this.#camera.value.id, place))
-  }
-
-  changeTimeZone(name: string): Promise<void> {
-    return this.#inTurn(() => this.useCase.changeTimeZone(this.#camera.value.id, name))
+  /** The same for what stands on the device's record. */
+  write(change: RecordChange): Promise<void> {
+    return this.#heard(async () => {
+      await this.changes.saveRecord(this.#camera.value, change)
+      if (change.hopperSize !== undefined) this.#hopperSize.next(ready(change.hopperSize))
+    })
   }
 
   readonly loadHopperSize = async (): Promise<void> => {
     this.#hopperSize.next(loading(this.#hopperSize.value))
+    const unsent = () => this.#unsentOnRecord.value.hopperSize
     try {
-      this.#hopperSize.next(ready(await this.useCase.loadHopperSize(this.#camera.value, this.#closed.signal)))
+      const told = await this.records.loadHopperSize(this.#camera.value, this.#closed.signal)
+      this.#hopperSize.next(ready(unsent() ?? told))
     } catch (error) {
-      this.#hopperSize.next(failed(AppFailure.from(error), this.#hopperSize.value))
+      const known = unsent()
+      const { value } = this.#hopperSize
+      this.#hopperSize.next(known === undefined ? failed(AppFailure.from(error), value) : ready(known))
     }
-  }
-
-  changeHopperSize(pounds: number): Promise<void> {
-    return this.#inTurn(async () => {
-      await this.useCase.changeHopperSize(this.#camera.value, pounds)
-      this.#hopperSize.next(ready(pounds))
-    })
   }
 
   readonly loadCandidates = async (): Promise<void> => {
@@ -183,9 +188,9 @@ export class SettingsBloc {
   }
 
   async copyTimeZone(name: string, targets: readonly CameraSettingsModel[]): Promise<CopyResult> {
-    const ids = targets.map(({ camera }) => camera.id)
-    const refused = await this.useCase.changeTimeZones(ids, name)
-    return { refused: this.#copied(targets, {}, refused), isWaiting: false }
+    const cameras = targets.map(({ camera }) => camera)
+    const { refused, isWaiting } = await this.changes.copyRecord(cameras, { timezone: name })
+    return { refused: this.#copied(targets, {}, refused), isWaiting }
   }
 
   dispose(): void {
@@ -206,12 +211,6 @@ export class SettingsBloc {
       this.#candidates.next(ready(candidates))
     }
     return targets.filter(each => !isTaken(each))
-  }
-
-  #inTurn(change: () => Promise<void>): Promise<void> {
-    const changed = this.#lastChange.then(() => this.#heard(change))
-    this.#lastChange = changed.catch(() => {})
-    return changed
   }
 
   /** Who has left the page still learns that something wasn't saved. */

@@ -3,7 +3,7 @@ import { filter, skip } from 'rxjs'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
-import { DevicePlaceUseCase } from '../../domain/devices/device_place_use_case'
+import { DeviceRecordUseCase } from '../../domain/devices/device_record_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { MulticamUseCase } from '../../domain/devices/settings/multicam_use_case'
 import { isSettingShown, type Settings, settingDevice } from '../../domain/devices/settings/settings'
@@ -53,7 +53,7 @@ export const binds = (scope: Scope, { camera }: SettingsPageArgs) =>
         get(MulticamUseCase),
         get(LocalCamerasUseCase),
         get(CamerasUseCase),
-        get(DevicePlaceUseCase),
+        get(DeviceRecordUseCase),
         get(Feedback),
       ),
   )
@@ -97,12 +97,13 @@ function Content() {
   const bloc = useInstance(SettingsBloc)
   const camera = useValue(bloc.camera)
   const { data: shown } = useValue(bloc.settings)
+  const unsentOnRecord = useValue(bloc.unsentOnRecord)
   const canChange = useValue(useInstance(ConnectivityUseCase).signal)
   const view = useMemo(() => {
     const device = settingDevice(camera, shown?.settings ?? {})
     const shows = (setting: Settings) => shown !== undefined && isSettingShown(setting, device)
-    return { camera, shown, canChange, device, shows }
-  }, [camera, shown, canChange])
+    return { camera, shown, unsentOnRecord, canChange, device, shows }
+  }, [camera, shown, unsentOnRecord, canChange])
   useOpeningTracked(camera, shown)
   useEffect(() => {
     if (canChange && bloc.settings.value.status === 'failed') void bloc.reload()

@@ -78,7 +78,7 @@ export const settingsTexts = defineTexts({
   videoAudio: 'Record sound',
   photoDelay: 'Pause after a photo',
   photoDelayHint: 'How long the camera rests before it takes the next one.',
-  noDelay: 'No pause',
+  shortest: (delay: string) => `${delay}, the shortest`,
   sensitivity: 'Motion sensitivity',
   sensitivityHint: 'High sees small and distant animals. Low ignores moving branches.',
   level: (level: number, highest: number) => `${level} of ${highest}`,

@@ -11,7 +11,7 @@ import { DirectionField, PositionFields } from './place_fields'
 import { Group, MemberChoice } from './setting_controls'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { useCopy, useSettingsView } from './use_setting'
+import { useCopy, useSettingsView, useUnsentOnRecord } from './use_setting'
 
 /** Where the device stands, and what its clock and thermometer show. */
 export function TimeAndPlaceGroup() {
@@ -87,6 +87,7 @@ function TimeZoneRow() {
   const bloc = useInstance(SettingsBloc)
   const copy = useCopy()
   const { camera, canChange } = useSettingsView()
+  const unsent = useUnsentOnRecord('timezone')
   const panel = copy<string>({
     title: texts.timezone,
     setting: 'timezone',
@@ -100,8 +101,9 @@ function TimeZoneRow() {
       value={camera.timezone}
       options={offeredTimeZones(camera.timezone)}
       textOf={zone => timeZoneLabel(zone)}
+      hint={unsent}
       isEnabled={canChange}
-      onChange={zone => bloc.changeTimeZone(zone)}
+      onChange={zone => bloc.write({ timezone: zone })}
       panel={panel}
       testId="settings-time-zone"
     />

@@ -1,6 +1,7 @@
 import { createContext, useContext } from 'react'
 import { filter, firstValueFrom } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import type { RecordChange } from '../../domain/devices/device_record_use_case'
 import type { CameraSettingsModel } from '../../domain/devices/settings/multicam_use_case'
 import { defaultSettingsOf } from '../../domain/devices/settings/setting_factory'
 import type { SettingDevice, Settings } from '../../domain/devices/settings/settings'
@@ -27,6 +28,7 @@ interface SettingsView {
   readonly device: SettingDevice
   /** Unknown until they have come. Then the device can't be asked what it has, either. */
   readonly shown: ShownSettings | undefined
+  readonly unsentOnRecord: RecordChange
   /** Whether a setting has its row, as the device is and is set. */
   readonly shows: (setting: Settings) => boolean
   /** Without a connection one can only look. */
@@ -107,6 +109,11 @@ export function useSetting<T extends {}>(setting: Setting<T>): RowProps<T> {
         },
       }),
   }
+}
+
+/** Said of what stands on the device's record while it waits for a better line. */
+export function useUnsentOnRecord(member: keyof RecordChange): string | undefined {
+  return useSettingsView().unsentOnRecord[member] === undefined ? undefined : texts.unsent
 }
 
 /** What has become of the last change, as long as there is something to tell. */

@@ -8,6 +8,7 @@ import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import type { AccessRightsType } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { SharingStateModel } from '../../models/camera/sharing_state_model'
 import text from '../../theme/text.module.css'
 import { validateAll } from '../../utils/text_field_validator'
 import { SuggestionField } from '../../widgets/fields/suggestion_field'
@@ -19,7 +20,7 @@ import { RowGroup } from '../../widgets/setting_rows/row_group'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { RightsMenu } from './rights_menu'
 import styles from './share_access_page.module.css'
-import { type RightsByEmail, SharedAccessBloc } from './shared_access_bloc'
+import { peopleOf, type RightsByEmail, SharedAccessBloc } from './shared_access_bloc'
 import type { ShareAccessArgs } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
 
@@ -38,7 +39,8 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
   const [isAsked, setIsAsked] = useState(false)
   const [isSharing, setIsSharing] = useState(false)
   const reason = refusalOf(typed.trim(), cameras)
-  const known = peopleKnown(all).filter(email => !refusalOf(email, cameras) && !people.has(email))
+  const answered = peopleKnown(all, useValue(bloc.states))
+  const known = answered.filter(email => !refusalOf(email, cameras) && !people.has(email))
   const isFromCard = argument.source === 'camera'
 
   const isUnsent = (people.size > 0 || typed.trim() !== '') && !isSharing
@@ -52,13 +54,13 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
     }, [isUnsent, isFromCard, feedback, analytics]),
   )
 
-  const add = (email: string, rights: AccessRightsType = 'viewOnly') => setPeople(new Map([...people, [email, rights]]))
+  const add = (email: string, rights: AccessRightsType = 'viewOnly') => setPeople(withPerson(people, email, rights))
   const remove = (email: string) => setPeople(new Map([...people].filter(([each]) => each !== email)))
   const share = async () => {
     setIsAsked(true)
     if (reason && typed.trim()) return
     // Who types one address and shares means that one.
-    const chosen: RightsByEmail = typed.trim() ? new Map([...people, [typed.trim(), 'viewOnly']]) : people
+    const chosen = typed.trim() ? withPerson(people, typed.trim(), 'viewOnly') : people
     setPeople(chosen)
     setTyped('')
     setIsSharing(true)
@@ -141,6 +143,17 @@ function refusalOf(email: string, cameras: readonly AppCameraModel[]): string | 
   return seeAll ? texts.emailShared : undefined
 }
 
-/** Those who see one of the user's other devices. */
-const peopleKnown = (cameras: readonly AppCameraModel[]): readonly string[] =>
-  [...new Set(cameras.filter(({ isForeign }) => !isForeign).flatMap(({ sharedWith }) => sharedWith))].toSorted()
+/** Somebody is one person, whatever letters their address is written in. */
+function withPerson(people: RightsByEmail, email: string, rights: AccessRightsType): RightsByEmail {
+  const known = [...people.keys()].find(each => isSame(each, email))
+  return new Map([...people, [known ?? email, rights]])
+}
+
+/** Those who see one of the user's devices. Whoever has never answered may not exist. */
+function peopleKnown(
+  cameras: readonly AppCameraModel[],
+  states: readonly SharingStateModel[] | undefined,
+): readonly string[] {
+  const people = cameras.filter(({ isForeign }) => !isForeign).flatMap(camera => peopleOf(camera, states))
+  return [...new Set(people.flatMap(({ email, isAccepted }) => (isAccepted === false ? [] : [email])))].toSorted()
+}

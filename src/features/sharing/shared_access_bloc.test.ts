@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { sharingStates } from '../../domain/devices/sharing_states'
 import { AppFailure } from '../../kernel/failure'
 import type { AccessRightsType } from '../../models/camera/access_rights'
 import { SharingStateModel } from '../../models/camera/sharing_state_model'
@@ -21,12 +22,13 @@ const rightsOf = (email: string, rights: AccessRightsType) => new Map([[email, r
 
 async function open(told = states) {
   const preferences = new MemoryPreferences()
+  const choices = new Choices(preferences, new ClearCacheUseCase(preferences))
   const sharing = {
     getSharingStates: vi.fn(async () => told),
     setAccessRights: vi.fn(async (_: ReadonlyMap<string, AccessRightsType>, __: readonly string[]) => {}),
-    unshareDevices: vi.fn(async () => {}),
+    unshareDevices: vi.fn(async () => choices.set(sharingStates, [])),
   }
-  const bloc = new SharedAccessBloc(sharing, new Choices(preferences, new ClearCacheUseCase(preferences)))
+  const bloc = new SharedAccessBloc(sharing, choices)
   await bloc.load()
   return { bloc, sharing, sent: () => sharing.setAccessRights.mock.calls.map(([ids, emails]) => [emails, [...ids]]) }
 }

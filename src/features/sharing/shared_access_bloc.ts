@@ -1,17 +1,14 @@
 import { BehaviorSubject } from 'rxjs'
-import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_case'
+import { isStateOf, sharingStates } from '../../domain/devices/sharing_states'
 import { AppFailure } from '../../kernel/failure'
 import { inHome } from '../../kernel/scope'
 import type { Value } from '../../kernel/state'
 import { AccessRightsType } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { SharingStateModel } from '../../models/camera/sharing_state_model'
-import { Choices, userChoice } from '../../storage/choices'
-
-/** The cloud's last word, for the time without a signal. */
-const sharingStates = userChoice('sharing_states', z.optional(z.readonly(z.array(SharingStateModel))), undefined)
+import type { SharingStateModel } from '../../models/camera/sharing_state_model'
+import { Choices } from '../../storage/choices'
 
 /** Somebody who sees a device, or may. */
 export interface SharedCameraEmailModel {
@@ -34,11 +31,8 @@ export function peopleOf(
   states: readonly SharingStateModel[] | undefined,
 ): readonly SharedCameraEmailModel[] {
   if (!states) return sharedWith.map(email => ({ email, isAccepted: undefined, accessRights: 'viewOnly' }))
-  return states.find(state => isOf(state, { id, cloudId }))?.userSharedDevices ?? []
+  return states.find(state => isStateOf(state, { id, cloudId }))?.userSharedDevices ?? []
 }
-
-const isOf = ({ physicalDeviceId }: SharingStateModel, { id, cloudId }: Pick<Camera, 'id' | 'cloudId'>): boolean =>
-  physicalDeviceId === id || physicalDeviceId === String(cloudId)
 
 /** A choice that is what the user may do already is no change. */
 export function withPending(
@@ -140,15 +134,8 @@ export class SharedAccessBloc {
   }
 
   /** Takes a device away from somebody. They are gone from here at once, however long the cloud's own word takes. */
-  async unshare(camera: Camera, email: string): Promise<void> {
-    await this.sharing.unshareDevices([email], [camera.id])
-    this.choices.change(sharingStates, states =>
-      states?.map(state =>
-        isOf(state, camera)
-          ? { ...state, userSharedDevices: state.userSharedDevices.filter(person => person.email !== email) }
-          : state,
-      ),
-    )
+  async unshare({ id }: Pick<Camera, 'id'>, email: string): Promise<void> {
+    await this.sharing.unshareDevices([email], [id])
     void this.load()
   }
 

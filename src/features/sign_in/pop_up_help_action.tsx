@@ -28,7 +28,7 @@ export function PopUpHelpAction({ page }: { page: keyof typeof events }) {
         second={ContactInfo.phone}
         onChoose={() => choose('Call')}
       />
-      <MenuNote label={texts.supportHoursTitle} second={texts.supportHoursMessage} />
+      <MenuNote label={texts.supportHoursTitle} second={ContactInfo.hours} />
       <MenuLink
         href={ContactInfo.mainEmailUri}
         label={texts.supportPopUpEmailUsAction}

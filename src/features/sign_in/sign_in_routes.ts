@@ -1,11 +1,17 @@
 import { route } from '../../kernel/route'
+import type { Flow } from '../../kernel/scope'
 
-export const launchRoute = route('/launch', () => import('./launch_page'), { enter: 'none' })
+/** From the first page until somebody is in. */
+export const signInFlow: Flow = { name: 'sign-in' }
+
+export const launchRoute = route('/launch', () => import('./launch_page'), { enter: 'none', flow: signInFlow })
 export const newAppVersionRoute = route('/new_app_version', () => import('./new_app_version_page'), { enter: 'fade' })
 /** The phone's lock is asked for at once, in the password's place. */
 export type LoginPageRequest = 'requestBiometry'
 
-export const loginRoute = route<LoginPageRequest | undefined>('/login', () => import('./login_page'))
+export const loginRoute = route<LoginPageRequest | undefined>('/login', () => import('./login_page'), {
+  flow: signInFlow,
+})
 export const forgotPasswordRoute = route('/forgot_password', () => import('./forgot_password_page'))
 
 /** Where somebody decided to get an account. */
@@ -14,6 +20,7 @@ export type AccountCreationFromScreen = 'welcome' | 'login'
 export const accountCreationRoute = route<AccountCreationFromScreen>(
   '/account_creation',
   () => import('./account_creation_page'),
+  { flow: signInFlow },
 )
 
 /** Offers to open the app with a finger or a face. */

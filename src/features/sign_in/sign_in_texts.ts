@@ -34,7 +34,6 @@ export const signInTexts = defineTexts({
 
   supportPopUpCallUsAction: 'Call us',
   supportHoursTitle: 'Hours',
-  supportHoursMessage: 'Monday to Friday, 8 am to 5 pm (CT)',
   supportPopUpEmailUsAction: 'Write to us',
   help: 'Help',
 

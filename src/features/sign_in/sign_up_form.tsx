@@ -2,7 +2,7 @@ import { Check, Dot } from 'lucide-react'
 import { type FormEvent, useId, useRef, useState } from 'react'
 import type { SignUpModelEu } from '../../cloud/operations/account'
 import { AppConfig } from '../../kernel/app_config'
-import { useRouter } from '../../kernel/page_context'
+import { useInstance, useRouter } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
 import { countryOfTimeZone, phoneTimeZone } from '../../utils/time_zone_countries'
 import { CheckBox } from '../../widgets/fields/check_box'
@@ -17,6 +17,7 @@ import { licenseRoute } from '../terms/terms_routes'
 import styles from './form_page.module.css'
 import { PopUpHelpAction } from './pop_up_help_action'
 import { signInTexts as texts } from './sign_in_texts'
+import { SignUpDraft } from './sign_up_draft'
 import own from './sign_up_form.module.css'
 import { passwordHints, problemsOf, type SignUpFields } from './sign_up_rules'
 
@@ -27,21 +28,16 @@ interface SignUpFormProps {
   readonly onLogin: () => void
 }
 
-const empty: SignUpFields = {
-  name: '',
-  lastName: '',
-  email: '',
-  repeatedEmail: '',
-  password: '',
-  repeatedPassword: '',
-}
-
 /** All that the cloud wants to know of a new user. The button tells what is missing. */
 export function SignUpForm({ taken, onCreate, onLogin }: SignUpFormProps) {
   const id = useId()
   const isEu = AppConfig.phoneRegion === 'eu'
-  const [fields, setFields] = useState(empty)
-  const [phone, setPhone] = useState<{ number: string; problem: PhoneProblem | undefined }>()
+  const draft = useInstance(SignUpDraft)
+  const [fields, setFields] = useState(draft.fields)
+  const [phone, setPhone] = useState<{ number: string; problem: PhoneProblem | undefined }>({
+    number: draft.phone,
+    problem: draft.phone === '' ? 'validatorNonEmpty' : undefined,
+  })
   const [isOldEnough, setIsOldEnough] = useState(false)
   const [hasAgreed, setHasAgreed] = useState(false)
   const form = useRef<HTMLFormElement>(null)
@@ -51,7 +47,7 @@ export function SignUpForm({ taken, onCreate, onLogin }: SignUpFormProps) {
   const isTaken = taken !== undefined && taken === fields.email
   const areFieldsSound = Object.values(problems).every(problem => problem === undefined) && !isTaken
   const isConsenting = !isEu || (isOldEnough && hasAgreed)
-  const isComplete = areFieldsSound && phone !== undefined && phone.problem === undefined && isConsenting
+  const isComplete = areFieldsSound && phone.problem === undefined && isConsenting
 
   const submit = (event: FormEvent) => {
     event.preventDefault()
@@ -68,7 +64,10 @@ export function SignUpForm({ taken, onCreate, onLogin }: SignUpFormProps) {
   }
   const of = (field: keyof SignUpFields) => ({
     value: fields[field],
-    onValue: (value: string) => setFields({ ...fields, [field]: value }),
+    onValue: (value: string) => {
+      draft.fields = { ...fields, [field]: value }
+      setFields({ ...fields, [field]: value })
+    },
     problem: problems[field],
     isAsked,
     enterKeyHint: 'next' as const,
@@ -99,7 +98,11 @@ export function SignUpForm({ taken, onCreate, onLogin }: SignUpFormProps) {
         <PhoneField
           isAsked={isAsked}
           ownCountry={countryOfTimeZone(phoneTimeZone())}
-          onNumber={(number, problem) => setPhone({ number, problem })}
+          initialNumber={draft.phone}
+          onNumber={(number, problem) => {
+            draft.phone = problem ? '' : number
+            setPhone({ number, problem })
+          }}
         />
         <PasswordField label={texts.loginPassword} autoComplete="new-password" {...of('password')} />
         <PasswordHints password={fields.password} />

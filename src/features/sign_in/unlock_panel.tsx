@@ -26,9 +26,10 @@ export function UnlockPanel({ asksByItself }: { readonly asksByItself: boolean }
     if ((await biometry.unlock().catch(() => 'refused')) !== 'done') return setState('refused')
     // A session that the cloud has ended meanwhile leads to the launch page, with a word about it.
     if (!(await auth.takeUpSession())) return setState('open')
-    analytics.track('Login_Token Restored')
+    const email = (await tokens.read('email')) ?? ''
+    analytics.track('Login_Token Restored', { 'First Name': '', 'Last Name': '', 'Email Address': email })
     router.navigate(camerasRoute)
-  }, [biometry, auth, analytics, router])
+  }, [biometry, auth, tokens, analytics, router])
   useEffect(() => {
     LaunchScreen.release()
     void tokens.isLocked().then(isLocked => {

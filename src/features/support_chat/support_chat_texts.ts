@@ -21,6 +21,7 @@ export const supportChatTexts = defineTexts({
     responseTimeout: 'No answer came. Ask again, or tap to look for it.',
     handoverFailed: 'Nobody could be called. Try again in a moment.',
     cancelHandoverFailed: 'That wasn’t cancelled. Try again.',
+    openElsewhere: 'The chat is open in another window. Tap to go on here.',
   },
 
   chip: {

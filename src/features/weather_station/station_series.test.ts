@@ -53,6 +53,13 @@ it('tells of a week its hours, and the highest and lowest of each day from the o
   ])
 })
 
+it('adds up the rain of stretches that are shorter than a bar', () => {
+  const sum = (value: number) => [{ key: 'SumRainFall', value }]
+  const fallen = [at('01T05:00', sum(1)), at('01T05:05', sum(2)), at('01T05:05', sum(2.5)), at('01T06:00', 4)]
+  const { rain } = stationSeries(historyOf({ RainFall: [...fallen, at('01T06:30', 3)] }), 'day', start)
+  expect(rain.slice(4, 8)).toEqual([undefined, 3.5, 3, undefined])
+})
+
 it('joins readings that are no more than an hour apart', () => {
   const places = splitIntoPeriods('day', start, 'rws')
   const values = places.map((_, at) => (at === 0 ? 10 : at === 12 ? 22 : at === 25 ? 30 : undefined))

@@ -54,6 +54,18 @@ function valuesIn(places: readonly Interval[], readings: readonly StationReading
   return values
 }
 
+/** Sums of short stretches make up that of a bar. Of anything else, and of one stretch told twice, the last counts. */
+function rainIn(places: readonly Interval[], readings: readonly StationReading[] = []): Series {
+  const told = [...new Map(readings.map(reading => [reading.startDate, reading])).values()]
+  const sums: (number | undefined)[] = places.map(() => undefined)
+  for (const reading of told) {
+    const fallen = part('sumRainfall')(reading)
+    const at = fallen === undefined ? -1 : placeOf(places, reading)
+    if (fallen !== undefined && at >= 0) sums[at] = (sums[at] ?? 0) + fallen
+  }
+  return valuesIn(places, told).map((value, at) => sums[at] ?? value)
+}
+
 function placeOf(places: readonly Interval[], { startDate }: StationReading): number {
   try {
     return indexOfMoment(places, parseCameraLocal(startDate))
@@ -88,7 +100,7 @@ export function stationSeries(history: StationHistory, type: TrackerType, start:
     pressure,
     pressureTrends: trendsOf(pressure, type),
     rainPlaces,
-    rain: valuesIn(rainPlaces, rainFall, reading => reading.value ?? part('sumRainfall')(reading)),
+    rain: rainIn(rainPlaces, rainFall),
   }
 }
 

@@ -91,7 +91,8 @@ function useFocusPlaces() {
   return {
     ref: popup,
     initialFocus: () => !hasFocus() && popup.current,
-    finalFocus: () => (isFree() || hasFocus()) && opener,
+    // Who has tapped may have had it nowhere.
+    finalFocus: () => (isFree() || hasFocus()) && (opener === document.body || opener),
   }
 }
 

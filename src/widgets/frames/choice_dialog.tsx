@@ -18,16 +18,23 @@ export interface Choice<T> {
   readonly hintOf?: ((option: T) => string | undefined) | undefined
   readonly isAllowed?: ((option: T) => boolean) | undefined
   readonly testIdOf?: ((option: T) => string | undefined) | undefined
+  /** Each choice on the way, before anything is saved. */
+  readonly onChoose?: ((option: T) => void) | undefined
   /** What else there is to decide, under the options. */
   readonly footer?: ((chosen: T | undefined) => ReactNode) | undefined
 }
 
 /** Asks for one of several values. Gives it when the user saves. */
 export function ChoiceDialog<T>({ argument, close }: DialogProps<Choice<T>, T>) {
-  const { title, description, options, value, textOf, secondOf, hintOf, isAllowed, testIdOf, footer } = argument
+  const { title, description, options, value, textOf, secondOf, hintOf, isAllowed, testIdOf, onChoose, footer } =
+    argument
   const [chosen, setChosen] = useState(value)
   const name = useId()
   const hints = hintOf ? options.flatMap(option => ({ option, hint: hintOf(option) })) : []
+  const choose = (option: T) => {
+    setChosen(option)
+    onChoose?.(option)
+  }
   return (
     <EditorDialog title={title} onCancel={() => close()} onSave={() => close(chosen)}>
       {description}
@@ -50,7 +57,7 @@ export function ChoiceDialog<T>({ argument, close }: DialogProps<Choice<T>, T>) 
             isOn={option === chosen}
             isDisabled={isAllowed?.(option) === false}
             testId={testIdOf?.(option)}
-            onChoose={() => setChosen(option)}
+            onChoose={() => choose(option)}
           />
         ))}
       </div>

@@ -6,7 +6,7 @@ import type { IconShape } from '../icons/icon'
 import { Button } from '../touch/button'
 import styles from './loadable_view.module.css'
 import { stateTexts as texts } from './state_texts'
-import { PlaceholderWidget, tryAgain } from './state_views'
+import { PlaceholderWidget, tryAgain, useIsOffline } from './state_views'
 import { useRetryWhenBack } from './use_retry_when_back'
 
 interface LoadableViewProps<T> {
@@ -27,7 +27,7 @@ export function LoadableView<T>(props: LoadableViewProps<T>) {
   if (data !== undefined) {
     return (
       <>
-        {status === 'failed' && <ErrorBar message={`${failed}.`} onRetry={onRetry} />}
+        {status === 'failed' && <OldDataBar failed={failed} onRetry={onRetry} />}
         {children(data)}
       </>
     )
@@ -41,6 +41,11 @@ export function LoadableView<T>(props: LoadableViewProps<T>) {
       {skeleton}
     </div>
   )
+}
+
+/** Without a signal nothing has gone wrong: what is shown is just from before. */
+function OldDataBar({ failed, onRetry }: Pick<LoadableViewProps<unknown>, 'failed' | 'onRetry'>) {
+  return <ErrorBar message={useIsOffline() ? texts.oldData : `${failed}.`} onRetry={onRetry} />
 }
 
 interface ErrorBarProps {

@@ -39,7 +39,7 @@ interface PlaceholderProps {
  */
 export function PlaceholderWidget(props: PlaceholderProps) {
   const { title, message, image, action, secondaryAction, ignoreConnectivity = false } = props
-  const isOffline = useIsOffline(ignoreConnectivity)
+  const isOffline = useIsOffline() && !ignoreConnectivity
   useRetryWhenBack(action?.isRetry ? action.onTap : undefined)
   const offlineMessage = action ? undefined : commonTexts.noInternetConnectionMessage
   const shownMessage = isOffline ? offlineMessage : message
@@ -72,7 +72,7 @@ interface FullScreenErrorProps {
 /** A whole page that tells what went wrong and offers the ways on. */
 export function FullScreenErrorWidget(props: FullScreenErrorProps) {
   const { title, message, image, primaryAction, secondaryAction, tertiaryAction, ignoreConnectivity = false } = props
-  const isOffline = useIsOffline(ignoreConnectivity)
+  const isOffline = useIsOffline() && !ignoreConnectivity
   return (
     <div className={styles.fullScreen}>
       <PlaceholderWidget title={title} message={message} image={image} ignoreConnectivity={ignoreConnectivity} />
@@ -125,7 +125,4 @@ export function GalleryShaderProgressWidget({ crossAxisCount, rows = 8 }: { cros
   )
 }
 
-function useIsOffline(ignoreConnectivity: boolean): boolean {
-  const hasSignal = useValue(useInstance(ConnectivityUseCase).signal)
-  return !hasSignal && !ignoreConnectivity
-}
+export const useIsOffline = (): boolean => !useValue(useInstance(ConnectivityUseCase).signal)

@@ -1,4 +1,3 @@
-import { presentHour, presentWeather } from '../../domain/weather/present_weather'
 import type { WeatherDataContainer } from '../../domain/weather/weather_use_case'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
@@ -8,7 +7,7 @@ import text from '../../theme/text.module.css'
 import { PressureFormatter, WindFormatter } from '../../utils/units'
 import { Na, Pressure, Sunrise, Sunset, Wind } from '../icons/assets/weather'
 import { Icon, type IconShape } from '../icons/icon'
-import { temperatureText, timeText, trendOf, written } from './weather_formats'
+import { isElsewhere, temperatureText, timeText, trendOf, written } from './weather_formats'
 import { weatherIconOf } from './weather_icons'
 import styles from './weather_panel.module.css'
 import { weatherTexts as texts } from './weather_texts'
@@ -17,9 +16,9 @@ import { WindArrow } from './wind_arrow'
 /** The weather now, with what a hunter asks first: how warm, what wind, and how long there is light. */
 export function CurrentWeather({ weather }: { readonly weather: WeatherDataContainer }) {
   const [unit] = useChoice(measurementUnit)
-  const { icon, tempF, feelsLikeF, summary, windDirDeg, windSpeedMI, pressureIN, sunmoon } = presentWeather(weather)
+  const { datetime, icon, tempF, feelsLikeF, summary, windDirDeg, windSpeedMI, pressureIN, sunmoon } = weather.current
   const [today] = weather.daily
-  const trend = trendOf(presentHour(weather)?.pressureChange)
+  const trend = trendOf(weather.hourlyByDay.flat()[0]?.pressureChange)
   const from =
     windDirDeg === undefined || windSpeedMI === 0 ? undefined : compassTexts[windDirectionFromDegrees(windDirDeg)].long
   return (
@@ -51,6 +50,7 @@ export function CurrentWeather({ weather }: { readonly weather: WeatherDataConta
         <Tile icon={Sunrise} name={texts.weatherSunrise} value={timeText(sunmoon?.sunrise)} />
         <Tile icon={Sunset} name={texts.weatherSunset} value={timeText(sunmoon?.sunset)} />
       </dl>
+      {isElsewhere(datetime) && <p className={`${styles.quiet} ${text.bodyMedium}`}>{texts.phoneClock}</p>}
     </section>
   )
 }

@@ -25,6 +25,10 @@ const onPhoneClock = ({ epochMs }: CameraTime) => localDateTime(fromMilliseconds
 export const timeText = (time: CameraTime | undefined): string =>
   time ? formatTimeOfDay(onPhoneClock(time)) : texts.unknown
 
+/** Whether the clocks at the place of this time show another one than the phone. */
+export const isElsewhere = ({ epochMs, offsetMs }: CameraTime): boolean =>
+  offsetMs !== fromMillisecondsSinceEpoch(epochMs).offsetMs
+
 /** "3 pm", or "15" where people count so. */
 export function hourText({ hour }: { readonly hour: number }): string {
   if (!usesTwelveHours()) return String(hour).padStart(2, '0')

@@ -1,3 +1,4 @@
+import { weatherFromNowOn } from '../../domain/weather/present_weather'
 import type { WeatherDataContainer } from '../../domain/weather/weather_use_case'
 import { CurrentWeather } from './current_weather'
 import { HourlyWeather } from './hourly_weather'
@@ -7,10 +8,11 @@ import { WeekWeather } from './week_weather'
 
 /** All that is known of the weather at a place: now, by the hour, the week and the moon. */
 export function WeatherPanel({ weather }: { readonly weather: WeatherDataContainer }) {
-  const { current, daily, hourlyByDay } = weather
+  const present = weatherFromNowOn(weather)
+  const { current, daily, hourlyByDay } = present
   return (
     <div className={styles.panel}>
-      <CurrentWeather weather={weather} />
+      <CurrentWeather weather={present} />
       <HourlyWeather days={hourlyByDay} />
       <WeekWeather days={daily} />
       <MoonWeather current={current} days={daily} />

@@ -14,6 +14,8 @@ export const weatherTexts = defineTexts({
   weatherSunrise: 'Sunrise',
   weatherSunset: 'Sunset',
 
+  phoneClock: 'It’s another time there. All times here are by your phone’s clock.',
+
   weatherHourly: 'By the hour',
   days: 'Days',
   weatherTomorrow: 'Tomorrow',

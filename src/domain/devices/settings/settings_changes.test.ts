@@ -63,6 +63,8 @@ const cloud = {
   },
 }
 
+const noRecords = { hold: () => {} } as never
+
 /** One more phone, or the same one after a restart. */
 function start(store = boxes): SettingsChanges {
   const useCase = new SettingsUseCase(
@@ -71,7 +73,8 @@ function start(store = boxes): SettingsChanges {
     { cameras: { change: () => {} } } as never,
   )
   const kept = new SettingsChangesDbProvider(store)
-  return untilTestEnds(new SettingsChanges(useCase, kept, new BehaviorSubject(true), { showMessage: messages }))
+  const feedback = { showMessage: messages }
+  return untilTestEnds(new SettingsChanges(useCase, noRecords, kept, new BehaviorSubject(true), feedback))
 }
 const otherPhone = { getAll: async () => [], put: async () => true, delete: async () => {} } as unknown as KeyValueStore
 const isSettled = (changes: SettingsChanges) => vi.waitFor(() => expect(changes.waiting.value).toEqual([]))
@@ -187,7 +190,7 @@ it('lets go of who has waited for long, and tells them when it is refused after 
   const kept = new SettingsChangesDbProvider(otherPhone)
   const feedback = { showMessage: messages }
   const changes = untilTestEnds(
-    new SettingsChanges({ change: () => changing }, kept, new BehaviorSubject(true), feedback),
+    new SettingsChanges({ change: () => changing }, noRecords, kept, new BehaviorSubject(true), feedback),
   )
   const saved = changes.save(gate, { photoBurst: 2 })
   await vi.advanceTimersByTimeAsync(8000)

@@ -7,9 +7,10 @@ import { Poller } from '../../../kernel/poller'
 import { inHome } from '../../../kernel/scope'
 import type { Value } from '../../../kernel/state'
 import { Network } from '../../../platform/network'
+import { DeviceRecordUseCase, type RecordChange } from '../device_record_use_case'
 import { withConsequences } from './setting_choices'
 import { type SetDevice, settingDevice } from './settings'
-import { SettingsChangesDbProvider, type WaitingChange } from './settings_changes_db_provider'
+import { SettingsChangesDbProvider, type WaitingChange, type WaitingRecordChange } from './settings_changes_db_provider'
 import { settingsChangesTexts as texts } from './settings_changes_texts'
 import { changedMembers, isOnceOnly, type SettingsMember, type SettingsModel } from './settings_model'
 import { SettingsUseCase } from './settings_use_case'
@@ -27,12 +28,20 @@ const tryAgainEveryMs = 10_000
 const patienceMs = 8000
 
 /**
- * The one road for settings from the phone to the cloud, for the settings page as for whatever sets up a device. A change
- * is no more than what the user has changed, and is kept on the phone until the cloud has it, also when the app closes.
+ * The one road for settings from the phone to the cloud, for the settings page as for whatever sets up a device; and for
+ * what stands on the device's record, such as its name and place. A change is no more than what the user has changed, and
+ * is kept on the phone until the cloud has it, also when the app closes.
  */
 export class SettingsChanges {
   static readonly provided = inHome(
-    get => new SettingsChanges(get(SettingsUseCase), get(SettingsChangesDbProvider), get(Network).isUp, get(Feedback)),
+    get =>
+      new SettingsChanges(
+        get(SettingsUseCase),
+        get(DeviceRecordUseCase),
+        get(SettingsChangesDbProvider),
+        get(Network).isUp,
+        get(Feedback),
+      ),
   )
 
   readonly #waiting = new BehaviorSubject<readonly WaitingChange[]>([])
@@ -46,10 +55,12 @@ export class SettingsChanges {
 
   constructor(
     private readonly settings: Pick<SettingsUseCase, 'change'>,
+    private readonly records: Pick<DeviceRecordUseCase, 'saveAll' | 'saveLate' | 'known' | 'hold'>,
     private readonly store: SettingsChangesDbProvider,
     private readonly isUp: Value<boolean>,
     private readonly feedback: Pick<Feedback, 'showMessage'>,
   ) {
+    this.#opened.add(this.#waiting.subscribe(() => this.#holdRecords()))
     this.#last = this.#restore()
     this.#opened.add(this.#again)
     this.#opened.add(isUp.subscribe(isThere => void (isThere && this.#tryLeft())))
@@ -71,6 +82,34 @@ export class SettingsChanges {
   /** The same for several devices, of which some may refuse. */
   copy(devices: readonly SetDevice[], change: SettingsModel): Promise<ChangeResult> {
     return this.#make({ devices, change, isCopy: true }, !isOnceOnly(change))
+  }
+
+  /** Writes on a device's record. Ends as `save` does. */
+  async saveRecord(device: SetDevice, change: RecordChange): Promise<ChangeResult> {
+    const result = await this.copyRecord([device], change)
+    if (result.refused.length > 0) throw new AppFailure('refused', 'A change of a device’s record was refused')
+    return result
+  }
+
+  /** The same for several devices, of which some may refuse. */
+  copyRecord(devices: readonly SetDevice[], change: RecordChange): Promise<ChangeResult> {
+    const written = this.#waiting.value.filter(({ record }) => record)
+    const seenOf = (id: string) => [
+      this.records.known(id),
+      ...written.flatMap(({ record }) => (record?.seen[id] ? [record.change, ...record.seen[id]] : [])),
+    ]
+    const seen = Object.fromEntries(devices.map(({ id }) => [id, seenOf(id)]))
+    return this.#make({ devices, change: {}, record: { change, seen }, isCopy: devices.length > 1 }, true)
+  }
+
+  /** What waits for a better line to be written on a device's record. */
+  unsentOnRecord(id: string): RecordChange {
+    return Object.assign({}, ...this.#left.map(({ record }) => record?.seen[id] && record.change))
+  }
+
+  /** Tries once more, for who is about to leave. */
+  async hurry(): Promise<void> {
+    await this.#tryLeft()
   }
 
   /** A device's settings with what the cloud doesn't have yet, and which of them wait for a better line. */
@@ -95,6 +134,11 @@ export class SettingsChanges {
     return this.#waiting.value.filter(({ isLeft }) => isLeft)
   }
 
+  #holdRecords(): void {
+    const ids = new Set(this.#left.flatMap(({ record, devices }) => (record ? devices.map(({ id }) => id) : [])))
+    this.records.hold(new Map([...ids].map(id => [id, this.unsentOnRecord(id)])))
+  }
+
   async #restore(): Promise<void> {
     const kept = await this.store.getAll().catch(error => {
       AppLogger.e('What was changed before can not be read', error)
@@ -103,12 +147,16 @@ export class SettingsChanges {
     if (kept.length > 0) this.#waiting.next([...kept, ...this.#waiting.value])
   }
 
-  #make(about: Pick<WaitingChange, 'devices' | 'change' | 'isCopy'>, canWait: boolean): Promise<ChangeResult> {
+  #make(
+    about: Pick<WaitingChange, 'devices' | 'change' | 'record' | 'isCopy'>,
+    canWait: boolean,
+  ): Promise<ChangeResult> {
     const devices = about.devices.map(({ id, name, model, firmware }) => ({ id, name, model, firmware }))
     const made: WaitingChange = { ...about, devices, key: newKey(), isLeft: false, sentAtMs: undefined }
     this.#waiting.next([...this.#waiting.value, made])
     if (canWait) this.#keep(made)
-    const isOnSame = (other: WaitingChange) => other.devices.some(({ id }) => devices.some(each => each.id === id))
+    const places = new Set(placesOf(made))
+    const isOnSame = (other: WaitingChange) => placesOf(other).some(place => places.has(place))
     const ended = this.#inTurn(async () => {
       if (await this.#tryEach(this.#left.filter(each => each.key < made.key && isOnSame(each)))) {
         return this.#try(made, canWait)
@@ -141,8 +189,9 @@ export class SettingsChanges {
   async #tryEach(changes: readonly WaitingChange[]): Promise<boolean> {
     const held = new Set<string>()
     for (const change of changes) {
-      const isHeld = change.devices.some(({ id }) => held.has(id))
-      if (isHeld || !(await this.#isSettled(change))) for (const { id } of change.devices) held.add(id)
+      const places = placesOf(change)
+      const isHeld = places.some(place => held.has(place))
+      if (isHeld || !(await this.#isSettled(change))) for (const place of places) held.add(place)
     }
     return held.size === 0
   }
@@ -170,11 +219,14 @@ export class SettingsChanges {
     let { sentAtMs } = change
     let isSent = false
     try {
-      const refused = await this.settings.change(change, nowMs => {
+      const onSend = (nowMs: number) => {
         sentAtMs = nowMs
         isSent = true
         if (canWait) this.#keep({ ...change, sentAtMs })
-      })
+      }
+      const refused = change.record
+        ? await this.#write(change, change.record)
+        : await this.settings.change(change, onSend)
       this.#forget(change)
       return { refused, isWaiting: false }
     } catch (error) {
@@ -189,6 +241,12 @@ export class SettingsChanges {
       this.#forget(change)
       throw failure
     }
+  }
+
+  #write({ devices, key, isLeft }: WaitingChange, { change, seen }: WaitingRecordChange): Promise<readonly string[]> {
+    const ids = devices.map(({ id }) => id)
+    const madeAtMs = Number(key)
+    return isLeft ? this.records.saveLate({ ids, change, seen, madeAtMs }) : this.records.saveAll(ids, change, madeAtMs)
   }
 
   #leave(change: WaitingChange): ChangeResult {
@@ -222,9 +280,13 @@ export class SettingsChanges {
 /** The cloud's own no, or a fault of ours: trying again would end in the same way. */
 const isFinal = ({ kind }: AppFailure): boolean => kind === 'refused' || kind === 'unexpected'
 
+/** Where a change goes: a device's settings and its record don't wait for each other. */
+const placesOf = ({ devices, record }: WaitingChange): readonly string[] =>
+  devices.map(({ id }) => (record ? `record of ${id}` : id))
+
 let lastKey = 0
 
-/** In the order of the changes, also over a restart. */
+/** When it was made, so that they stay in order, also over a restart. */
 function newKey(): string {
   lastKey = Math.max(Date.now(), lastKey + 1)
   return String(lastKey)

@@ -4,6 +4,7 @@ import { Model } from '../../../models/camera/camera_type'
 import { optional } from '../../../models/json'
 import { DbProvider } from '../../../storage/db_provider'
 import { KeyValueStore } from '../../../storage/key_value_store'
+import { type RecordChange, StoredRecordChange } from '../device_record_use_case'
 import type { SetDevice } from './settings'
 import { type SettingsModel, settingsToJson, toldSettings } from './settings_model'
 
@@ -12,6 +13,8 @@ export interface WaitingChange {
   readonly key: string
   readonly devices: readonly SetDevice[]
   readonly change: SettingsModel
+  /** What was written on the devices' records, and then nothing is changed of how they are set. */
+  readonly record?: WaitingRecordChange | undefined
   /** Of another device's value, to any number of them. */
   readonly isCopy: boolean
   /** Nobody waits for it any more, and the page shows that it is still to come. */
@@ -20,10 +23,17 @@ export interface WaitingChange {
   readonly sentAtMs: number | undefined
 }
 
+export interface WaitingRecordChange {
+  readonly change: RecordChange
+  /** All that each device's record may have said when the user changed it. */
+  readonly seen: Readonly<Record<string, readonly RecordChange[]>>
+}
+
 const StoredChange = z.object({
   key: z.string(),
   devices: z.array(z.object({ id: z.string(), name: z.string(), model: Model, firmware: optional(z.string()) })),
   change: z.record(z.string(), z.unknown()),
+  record: optional(z.object({ change: StoredRecordChange, seen: z.record(z.string(), z.array(StoredRecordChange)) })),
   isCopy: z.boolean(),
   sentAtMs: optional(z.number()),
 })

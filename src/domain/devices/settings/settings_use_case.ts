@@ -2,19 +2,15 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import {
   getDeviceSettings,
   getFirmware,
-  getHopperSize,
   getSettingsOfDevices,
   setDeviceSettings,
-  setHopperSize,
   setSettingsOfDevices,
 } from '../../../cloud/operations/device_settings'
-import { syncDevice } from '../../../cloud/operations/devices'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { AppFailure } from '../../../kernel/failure'
 import { inHome } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { DeviceValues } from '../../../models/camera/device_settings'
-import type { ActionType, SyncContentModel } from '../../../models/camera/device_sync_model'
 import { sameValue } from '../../../utils/same_value'
 import { LocalCamerasUseCase } from '../local_cameras_use_case'
 import { DeviceSettingsDbProvider } from './device_settings_db_provider'
@@ -31,7 +27,7 @@ import {
 } from './settings_model'
 import { settingsOfDevice } from './settings_validation'
 
-/** Reads and changes how devices are set, and what they are called. */
+/** Reads and changes how devices are set. */
 export class SettingsUseCase {
   static readonly provided = inHome(
     get => new SettingsUseCase(get(CloudProvider), get(DeviceSettingsDbProvider), get(LocalCamerasUseCase)),
@@ -76,7 +72,7 @@ export class SettingsUseCase {
    * have changed meanwhile stays. Gives the ids of those that don't have it. `SettingsChanges` calls this when it is time.
    */
   async change(
-    { devices, change, isCopy, sentAtMs = Infinity }: Omit<WaitingChange, 'key' | 'isLeft'>,
+    { devices, change, isCopy, sentAtMs = Infinity }: Omit<WaitingChange, 'key' | 'isLeft' | 'record'>,
     onSend: (sentAtMs: number) => void,
   ): Promise<readonly string[]> {
     const ids = devices.map(({ id }) => id)
@@ -137,42 +133,6 @@ export class SettingsUseCase {
     } catch (error) {
       AppLogger.d(`No firmware: ${AppFailure.from(error).code ?? error}`)
     }
-  }
-
-  /** How much a feeder holds, in pounds. Undefined until somebody has told it. */
-  loadHopperSize({ cloudId }: AppCameraModel, signal?: AbortSignal): Promise<number | undefined> {
-    return this.cloud.send(getHopperSize(cloudId), { signal })
-  }
-
-  changeHopperSize({ cloudId }: AppCameraModel, pounds: number): Promise<void> {
-    return this.cloud.send(setHopperSize(cloudId, pounds))
-  }
-
-  async rename(id: string, name: string): Promise<void> {
-    const refused = await this.#send('renamed', [id], { name })
-    if (refused.length > 0) throw new AppFailure('refused', 'The name of a device was refused')
-    this.local.cameras.change(id, () => ({ name }))
-  }
-
-  async changeTimeZone(id: string, timezone: string): Promise<void> {
-    const [refused] = await this.changeTimeZones([id], timezone)
-    if (refused) throw new AppFailure('refused', 'The time zone of a device was refused')
-  }
-
-  /** Gives the devices that refused. */
-  async changeTimeZones(ids: readonly string[], timezone: string): Promise<readonly string[]> {
-    const refused = await this.#send('timezoneUpdated', ids, { timezone })
-    const changed = ids.filter(id => !refused.includes(id))
-    for (const id of changed) this.local.cameras.change(id, () => ({ timezone }))
-    return refused
-  }
-
-  async #send(actionType: ActionType, ids: readonly string[], syncContent: SyncContentModel) {
-    const actionHappenedMs = Date.now()
-    const actions = ids.map(id => ({ physicalDeviceIdentifier: id, actionType, actionHappenedMs, syncContent }))
-    const refusals = await this.cloud.send(syncDevice(actions))
-    // Who asks for one device is refused, whether or not the answer names it.
-    return refusals.flatMap(refusal => refusal.physicalDeviceIdentifier ?? (ids.length === 1 ? ids : []))
   }
 
   async #keep(id: string, settings: StatusSettingsModel): Promise<void> {

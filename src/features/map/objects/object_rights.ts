@@ -5,12 +5,12 @@ import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { NoticeDialog } from '../../../widgets/frames/question_dialog'
 import { objectsTexts as texts } from './objects_texts'
 
-/** Says what is missing to mark anything on the map. */
+/** Says what is missing to mark anything on the map, or to see its wind. */
 export async function tellWhatIsMissing(
   cameras: readonly AppCameraModel[],
   { feedback, analytics }: { readonly feedback: Feedback; readonly analytics: Pick<AnalyticsUseCase, 'track'> },
 ): Promise<void> {
   const hasOwn = cameras.some(({ model, isForeign }) => deviceTypeOf(model) === 'camera' && !isForeign)
   await feedback.dialog(NoticeDialog, hasOwn ? texts.noPlan : texts.noCamera)
-  analytics.track('Map_Add Marker_Ok')
+  if (hasOwn) analytics.track('Map_Add Marker_Ok')
 }

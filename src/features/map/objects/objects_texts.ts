@@ -6,11 +6,11 @@ export const objectsTexts = defineTexts({
   filter: 'Choose what the map shows',
   noPlan: {
     title: 'This needs a plan',
-    message: 'Markers, lines and areas come with a camera’s plan. Choose one in the camera’s settings.',
+    message: 'Markers, lines, areas and the wind come with a camera’s plan. Choose one in the camera’s settings.',
   },
   noCamera: {
     title: 'This needs a camera',
-    message: 'Markers, lines and areas come with a camera of your own. Add one to use them.',
+    message: 'Markers, lines, areas and the wind come with a camera of your own. Add one to use them.',
   },
   objectsFailed: 'Your markers didn’t load. Try again.',
 

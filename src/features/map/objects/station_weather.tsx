@@ -1,17 +1,11 @@
-import { useEffect } from 'react'
 import { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
-import { WeatherUseCase } from '../../../domain/weather/weather_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
-import { loading, useValue } from '../../../kernel/state'
 import { type MarkerModel, placeOfMarker } from '../../../models/map_objects/marker_model'
 import { readCategory } from '../../../models/map_objects/marker_types'
 import { phoneToday } from '../../../utils/periods'
-import { LoadableView } from '../../../widgets/states/loadable_view'
-import { ThreeBlockLoadingWidget } from '../../../widgets/states/skeletons'
+import { PlaceWeather } from '../../../widgets/weather/place_weather'
 import { RainStationInfoWidget } from '../../../widgets/weather/rain_station_info_widget'
-import { WeatherPanel } from '../../../widgets/weather/weather_panel'
-import { weatherTexts } from '../../../widgets/weather/weather_texts'
 import { DayRow } from './date_time_rows'
 import { MapWorkBloc } from './map_work_bloc'
 import { type DayRange, draftOf, lastRainDay, withRainStart } from './marker_draft'
@@ -26,29 +20,11 @@ interface StationProps {
 
 /** A marker that tells the weather of its place, or how much it rains there. */
 export function StationWeather({ marker, isShared }: StationProps) {
-  if (readCategory(marker.category).subtype === 'weatherStation') return <Forecast marker={marker} />
-  return isShared ? null : <Rain marker={marker} />
-}
-
-function Forecast({ marker }: { readonly marker: MarkerModel }) {
-  const weather = useInstance(WeatherUseCase)
-  const { markerId } = marker
-  const known = useValue(weather.weatherByKey, byKey => byKey.get(markerId)) ?? loading()
-  const { latitude: lat, longitude: lon } = marker
-  useEffect(() => void weather.wantWeatherFor(markerId, { lat, lon }), [weather, markerId, lat, lon])
+  if (readCategory(marker.category).subtype !== 'weatherStation') return isShared ? null : <Rain marker={marker} />
   return (
-    <LoadableView
-      value={known}
-      skeleton={<ThreeBlockLoadingWidget />}
-      failed={weatherTexts.weatherError}
-      onRetry={() => void weather.loadWeatherFor(markerId, { lat, lon })}
-    >
-      {data => (
-        <div className={styles.bleed}>
-          <WeatherPanel weather={data} />
-        </div>
-      )}
-    </LoadableView>
+    <div className={styles.bleed}>
+      <PlaceWeather id={marker.markerId} point={placeOfMarker(marker)} />
+    </div>
   )
 }
 

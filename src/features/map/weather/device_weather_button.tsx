@@ -45,10 +45,11 @@ export function DeviceWeatherButton({ camera }: { readonly camera: AppCameraMode
     return () => clearTimeout(resting)
   }, [weather, id, lat, lon])
 
-  const open = () => {
+  const open = async () => {
     analytics.track('Map_Camera_Weather', reportedDevice(camera))
     const onReload = () => analytics.track('Map_Camera_Weather_Reload', reportedDevice(camera))
-    void feedback.sheet(WeatherSheet, { key: id, point: { lat, lon }, name, onReload }, { frame: 'own' })
+    await feedback.sheet(WeatherSheet, { key: id, point: { lat, lon }, name, onReload }, { frame: 'own' })
+    analytics.track('Map_Camera_Status', reportedDevice(camera))
   }
   const present = measuredBy(camera) ?? forecastOf(known?.data && presentWeather(known.data))
   const degrees = temperatureText(present?.degrees, unit)
@@ -58,7 +59,7 @@ export function DeviceWeatherButton({ camera }: { readonly camera: AppCameraMode
     <button
       type="button"
       className={`${styles.ofDevice} ${text.bodyMedium}`}
-      onClick={open}
+      onClick={() => void open()}
       {...marked('cameraMap_card_weather', { value: name, says: texts.weatherOf(name, words) })}
     >
       <Icon of={weatherIconOf(present?.icon) ?? Na} size={20} />

@@ -9,9 +9,8 @@ export const mapWeatherTexts = defineTexts({
   showWind: 'Show the wind',
   hideWind: 'Hide the wind',
   windAnalysis: 'Wind',
+  placeClock: 'by the clock there',
   windOverMap: (speed: string, from: string) => `${speed} from the ${from.toLowerCase()}`,
-  noActivePlan: 'The wind over the map comes with a camera’s plan.',
-  noCamera: 'The wind over the map comes with a camera of your own.',
   calm: 'Calm',
   hours: 'Hours',
 

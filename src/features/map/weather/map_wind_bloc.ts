@@ -1,4 +1,5 @@
 import { BehaviorSubject, debounceTime, filter, fromEvent, merge, Subject } from 'rxjs'
+import { withoutPast } from '../../../domain/weather/present_weather'
 import { WeatherUseCase } from '../../../domain/weather/weather_use_case'
 import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
@@ -17,7 +18,6 @@ export interface WindInfoUIState {
 }
 
 const hoursAhead = 72
-const hourMs = 3_600_000
 const restMs = 400
 /** Known wind says something of places that are closer than that. */
 const sameWindM = 80_000
@@ -39,8 +39,6 @@ const thresholds = [
 ] as const
 
 export const reloadDegrees = (zoom: number): number => thresholds.find(([least]) => zoom >= least)?.[1] ?? 5
-
-const withoutPast = (hours: Hours): Hours => hours.filter(({ datetime }) => datetime.epochMs > Date.now() - hourMs)
 
 /** The wind of the next three days in the middle of the map, and the hour that the user looks at. */
 export class MapWindBloc {

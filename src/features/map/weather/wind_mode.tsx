@@ -1,14 +1,15 @@
 import { Wind } from 'lucide-react'
 import { useEffect } from 'react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { MapController } from '../../../map_sdk/map_controller'
-import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { IconButton } from '../../../widgets/touch/button'
 import { CameraMapBloc, canUseMapObjects } from '../camera_map_bloc'
 import type { MapMode } from '../map_part'
+import { tellWhatIsMissing } from '../objects/object_rights'
 import { mapWeatherTexts as texts } from './map_weather_texts'
 import { MapWindBloc } from './map_wind_bloc'
 import { WindRose } from './wind_rose'
@@ -43,15 +44,13 @@ const windMode: MapMode = {
 export function WindButton() {
   const bloc = useInstance(CameraMapBloc)
   const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
   const isOn = useValue(bloc.state, ({ mode }) => mode === windMode)
   const toggle = () => {
     const { cameras } = bloc.state.value
     if (isOn) bloc.setMode(undefined)
     else if (canUseMapObjects(cameras)) bloc.setMode(windMode)
-    else {
-      const hasOwn = cameras.some(({ model, isForeign }) => deviceTypeOf(model) === 'camera' && !isForeign)
-      feedback.showMessage(hasOwn ? texts.noActivePlan : texts.noCamera, { type: 'error', staticText: true })
-    }
+    else void tellWhatIsMissing(cameras, { feedback, analytics })
   }
   return (
     <IconButton

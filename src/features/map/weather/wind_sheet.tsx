@@ -11,7 +11,7 @@ import { WindFormatter } from '../../../utils/units'
 import { CommonErrorWidget } from '../../../widgets/states/loadable_view'
 import { Ring } from '../../../widgets/touch/ring'
 import { HourStrip, type StripHour } from '../../../widgets/weather/hour_strip'
-import { hourText, written } from '../../../widgets/weather/weather_formats'
+import { hourText, isElsewhere, written } from '../../../widgets/weather/weather_formats'
 import { WindArrow } from '../../../widgets/weather/wind_arrow'
 import { HoursSheet } from './hours_sheet'
 import { mapWeatherTexts as texts } from './map_weather_texts'
@@ -23,8 +23,10 @@ export function WindSheet({ onClose }: { readonly onClose: () => void }) {
   const { hours, selectedIndex } = useValue(bloc.state)
   const [unit] = useChoice(measurementUnit)
   const shown = useMemo(() => hours.data?.map(hour => toStripHour(hour, unit)), [hours.data, unit])
+  const [first] = hours.data ?? []
+  const clock = first && isElsewhere(first.datetime) && <span className={text.bodySmall}>{texts.placeClock}</span>
   return (
-    <HoursSheet title={texts.windAnalysis} onClose={onClose}>
+    <HoursSheet title={texts.windAnalysis} sign={clock} onClose={onClose}>
       {shown ? (
         <HourStrip
           key={shown[0]?.key}

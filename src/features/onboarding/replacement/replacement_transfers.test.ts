@@ -4,7 +4,7 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import type { Operation } from '../../../cloud/operation'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
-import { DevicePlaceUseCase } from '../../../domain/devices/device_place_use_case'
+import { DeviceRecordUseCase } from '../../../domain/devices/device_record_use_case'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
 import { AppFailure } from '../../../kernel/failure'
@@ -56,7 +56,7 @@ function start({ status = 'Completed', fresh = {}, settingsAtMs = 0, onboarded =
     .bind(CamerasUseCase, () => ({ loadOnboardingDate: async () => onboarded || undefined }) as never)
     .bind(SettingsUseCase, () => ({ load: async () => ({ settings: {}, timestampMs: settingsAtMs }) }) as never)
     .bind(SettingsImport, () => ({ bringOver }) as never)
-    .bind(DevicePlaceUseCase, () => ({ save }) as never)
+    .bind(DeviceRecordUseCase, () => ({ save }) as never)
     .bind(LifeCycle, () => ({ state: new BehaviorSubject('resumed') }) as never)
     .bind(Network, () => ({ isUp }) as never)
     .bind(Choices, () => choices as never)

@@ -7,7 +7,7 @@ import {
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
-import { DevicePlaceUseCase } from '../../../domain/devices/device_place_use_case'
+import { DeviceRecordUseCase } from '../../../domain/devices/device_record_use_case'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
 import { Disposables } from '../../../kernel/disposables'
@@ -165,7 +165,7 @@ export class ReplacementTransfers {
       if (isPlaced(fresh)) return
       if (!isPlaced(old)) throw new AppFailure('refused', 'Nobody has placed the old device')
       const coordinates = { lat: old.lat ?? 0, lon: old.lon ?? 0 }
-      return this.get(DevicePlaceUseCase).save(newDevice, { coordinates, angle: old.rotateAngle })
+      return this.get(DeviceRecordUseCase).save(newDevice, { coordinates, angle: old.rotateAngle })
     }
     const settings = this.get(SettingsUseCase)
     const [from, to] = [await settings.load(old), await settings.load(fresh)]

@@ -1,0 +1,59 @@
+import { fromIso8601, toIso8601, withoutZone } from '../../utils/camera_time'
+
+// What a weather station in the demo seems to have measured: there is no real one to ask, so it's made up each time.
+
+type Parts = Readonly<Record<string, number>>
+/** Made of a chance from 0 to 1, which all parts of a reading share. */
+type Measures = Readonly<Record<string, (chance: number) => number | Parts>>
+
+const usual: Measures = {
+  Humidity: chance => chance * 100,
+  CloudCoverage: chance => chance * 26_200,
+  AirPressure: chance => chance * 6.32 + 25.69,
+  RainFall: chance => chance,
+}
+
+const ofAnHour: Measures = {
+  ...usual,
+  Temperature: chance => chance * 100,
+  Wind: chance => ({
+    AvgGustWindspeed: chance * 80 + 15 + Math.random() * 10,
+    AvgWindspeed: Math.max(0, chance * 80 - 10 + Math.random() * 10),
+    AvgWindDirection: Math.random() * 360,
+  }),
+}
+
+const ofADay: Measures = {
+  ...usual,
+  Temperature: chance => ({
+    AvgHighTemperature: chance * 80 + 15 + Math.random() * 10,
+    AvgLowTemperature: chance * 80 - 10 + Math.random() * 10,
+    AvgTemperature: chance * 80 + Math.random() * 10,
+  }),
+  Wind: chance => ({ AvgWindspeed: chance * 80 }),
+  WindDirection: chance => chance * 360,
+}
+
+/** How many days are asked for, by how finely they are told. */
+const days: Readonly<Record<string, number>> = { Hourly: 7, Daily: 31, Weekly: 93 }
+
+export function demoStationHistory(question: URLSearchParams) {
+  const granularity = question.get('granularity') ?? ''
+  const count = days[granularity]
+  const { epochMs } = fromIso8601(question.get('startDate') ?? '')
+  const asked = Temporal.Instant.fromEpochMilliseconds(epochMs).toZonedDateTimeISO('UTC').toPlainDateTime()
+  // A week is asked for together with the day before it.
+  const start = granularity === 'Hourly' ? asked.add({ days: 1 }) : asked
+  const startOf = (index: number) => start.add(count === undefined ? { hours: index } : { days: index })
+  return Object.entries(count === undefined ? ofAnHour : ofADay).map(([aggregation, measure]) => ({
+    aggregation,
+    pwsStatusHistoriesInfo: Array.from({ length: count ?? 24 }, (_, index) => ({
+      startDate: toIso8601(withoutZone(startOf(index))),
+      endDate: toIso8601(withoutZone(startOf(index + 1).subtract({ milliseconds: 1 }))),
+      value: written(measure(Math.random())),
+    })),
+  }))
+}
+
+const written = (value: number | Parts) =>
+  typeof value === 'number' ? value : Object.entries(value).map(([key, part]) => ({ key, value: part }))

@@ -1,0 +1,159 @@
+import * as z from 'zod/mini'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { getHopperSize, setHopperSize } from '../../cloud/operations/device_settings'
+import { getSomeCameras, syncDevice } from '../../cloud/operations/devices'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { AppFailure } from '../../kernel/failure'
+import { inHome } from '../../kernel/scope'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { DeviceSyncModel } from '../../models/camera/device_sync_model'
+import { registrationFields } from '../../models/camera/from_camera_model'
+import { isSameAs, type LocationCoordinates } from '../../models/location_coordinates'
+import { LocalCamerasUseCase } from './local_cameras_use_case'
+
+/** What the user writes on a device's record: the cloud's own knowledge of it, which the device needn't take. */
+export interface RecordChange {
+  readonly name?: string | undefined
+  readonly timezone?: string | undefined
+  readonly coordinates?: LocationCoordinates | undefined
+  /** Whole degrees clockwise from north. */
+  readonly angle?: number | undefined
+  /** How much a feeder holds, in pounds. */
+  readonly hopperSize?: number | undefined
+}
+
+export const StoredRecordChange = z.partial(
+  z.object({
+    name: z.string(),
+    timezone: z.string(),
+    coordinates: z.object({ lon: z.number(), lat: z.number() }),
+    angle: z.number(),
+    hopperSize: z.number(),
+  }),
+)
+
+/** A change that comes later than the user has made it. */
+export interface LateRecordChange {
+  readonly ids: readonly string[]
+  readonly change: RecordChange
+  readonly madeAtMs: number
+  /** All that each device's record may have said when the user changed it. */
+  readonly seen: Readonly<Record<string, readonly RecordChange[]>>
+}
+
+/** Writes on the devices' records: in the cloud, and then wherever the app shows the devices. */
+export class DeviceRecordUseCase {
+  static readonly provided = inHome(get => new DeviceRecordUseCase(get(CloudProvider), get(LocalCamerasUseCase)))
+
+  readonly #hopperSizes = new Map<string, number | undefined>()
+
+  constructor(
+    private readonly cloud: Pick<CloudProvider, 'send'>,
+    private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
+  ) {}
+
+  /** Fails when the cloud hasn't taken it; then nothing has changed. */
+  async save(id: string, change: RecordChange): Promise<void> {
+    const refused = await this.saveAll([id], change)
+    if (refused.length > 0) throw new AppFailure('refused', 'A change of a device’s record was refused')
+  }
+
+  /** Gives the ids of the devices that don't have it. */
+  async saveAll(ids: readonly string[], change: RecordChange, madeAtMs = Date.now()): Promise<readonly string[]> {
+    const actions = ids.flatMap(id => actionsOf(id, change, madeAtMs))
+    const refusals = actions.length > 0 ? await this.cloud.send(syncDevice(actions)) : []
+    if (refusals.length > 0) AppLogger.e(`The cloud refused ${refusals.length} of ${actions.length} changes of records`)
+    // Who asks for one device is refused, whether or not the answer names it.
+    const refused = refusals.flatMap(refusal => refusal.physicalDeviceIdentifier ?? (ids.length === 1 ? ids : []))
+    const taken = ids.filter(id => !refused.includes(id))
+    for (const id of taken) {
+      if (change.hopperSize !== undefined) await this.#saveHopperSize(id, change.hopperSize)
+      this.local.cameras.change(id, () => fieldsOf(change))
+    }
+    return refused
+  }
+
+  /** The same, but what somebody else has changed since isn't undone. */
+  async saveLate({ ids, change, madeAtMs, seen }: LateRecordChange): Promise<readonly string[]> {
+    const told = new Map(
+      (await this.cloud.send(getSomeCameras(ids))).map(each => [each.physicalDeviceIdentifier, each]),
+    )
+    const untouched: string[] = []
+    for (const id of ids) {
+      const device = told.get(id)
+      if (!device) continue
+      const hopperSize =
+        change.hopperSize === undefined ? undefined : await this.cloud.send(getHopperSize(device.deviceId))
+      const present = { ...recordOf(registrationFields(device)), hopperSize }
+      const known = [change, ...(seen[id] ?? [])]
+      if (members.every(member => change[member] === undefined || known.some(isSameIn(member, present)))) {
+        untouched.push(id)
+      }
+    }
+    const refused = untouched.length > 0 ? await this.saveAll(untouched, change, madeAtMs) : []
+    return [...ids.filter(id => !untouched.includes(id)), ...refused]
+  }
+
+  /** As the app shows it. */
+  known(id: string): RecordChange {
+    const device = this.local.cameras.find(id)
+    return { ...(device && recordOf(device)), hopperSize: this.#hopperSizes.get(id) }
+  }
+
+  /** Until the cloud has them, these stand wherever the app shows the devices, whatever an answer says. */
+  hold(changes: ReadonlyMap<string, RecordChange>): void {
+    this.local.cameras.hold(new Map([...changes].map(([id, change]) => [id, fieldsOf(change)])))
+  }
+
+  /** How much a feeder holds, in pounds. Undefined until somebody has told it. */
+  async loadHopperSize({ id, cloudId }: AppCameraModel, signal?: AbortSignal): Promise<number | undefined> {
+    const pounds = await this.cloud.send(getHopperSize(cloudId), { signal })
+    this.#hopperSizes.set(id, pounds)
+    return pounds
+  }
+
+  async #saveHopperSize(id: string, pounds: number): Promise<void> {
+    const feeder = this.local.cameras.find(id)
+    if (!feeder) throw new AppFailure('refused', 'The feeder isn’t there any more')
+    await this.cloud.send(setHopperSize(feeder.cloudId, pounds))
+    this.#hopperSizes.set(id, pounds)
+  }
+}
+
+const members = ['name', 'timezone', 'coordinates', 'angle', 'hopperSize'] as const
+
+function actionsOf(id: string, { name, timezone, coordinates, angle }: RecordChange, madeAtMs: number) {
+  const action = { physicalDeviceIdentifier: id, actionHappenedMs: madeAtMs }
+  const actions: DeviceSyncModel[] = []
+  if (name !== undefined) actions.push({ ...action, actionType: 'renamed', syncContent: { name } })
+  if (timezone !== undefined) actions.push({ ...action, actionType: 'timezoneUpdated', syncContent: { timezone } })
+  if (coordinates) {
+    const syncContent = { longitude: coordinates.lon, latitude: coordinates.lat }
+    actions.push({ ...action, actionType: 'moved', syncContent })
+  }
+  if (angle !== undefined) actions.push({ ...action, actionType: 'rotated', syncContent: { angle } })
+  return actions
+}
+
+const fieldsOf = ({ name, timezone, coordinates, angle }: RecordChange): Partial<AppCameraModel> => ({
+  ...(name !== undefined && { name }),
+  ...(timezone !== undefined && { timezone }),
+  ...(coordinates && { lat: coordinates.lat, lon: coordinates.lon }),
+  ...(angle !== undefined && { rotateAngle: angle }),
+})
+
+type OnRecord = Pick<AppCameraModel, 'name' | 'timezone' | 'lat' | 'lon' | 'rotateAngle'>
+
+const recordOf = ({ name, timezone, lat, lon, rotateAngle }: OnRecord): RecordChange => ({
+  name,
+  timezone,
+  coordinates: lat === undefined || lon === undefined ? undefined : { lat, lon },
+  angle: rotateAngle,
+})
+
+const isSameIn = (member: (typeof members)[number], present: RecordChange) => (other: RecordChange) => {
+  if (member !== 'coordinates') return present[member] === other[member]
+  const [here, there] = [present.coordinates, other.coordinates]
+  // The cloud may keep fewer decimals than a map gives.
+  return here && there ? isSameAs(here, there) : here === there
+}

@@ -1,0 +1,144 @@
+import { BehaviorSubject } from 'rxjs'
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { Operation } from '../../../cloud/operation'
+import { expectNoLeaks } from '../../../kernel/expect_no_leaks'
+import { AppFailure } from '../../../kernel/failure'
+import { CameraModel } from '../../../models/camera/camera_model'
+import { fromCameraModel } from '../../../models/camera/from_camera_model'
+import { KeyValueStore } from '../../../storage/key_value_store'
+import { CamerasDbProvider } from '../cameras_db_provider'
+import { DeviceRecordUseCase } from '../device_record_use_case'
+import { GroupsDbProvider } from '../groups_db_provider'
+import { LocalCamerasUseCase } from '../local_cameras_use_case'
+import { SettingsChanges } from './settings_changes'
+import { SettingsChangesDbProvider } from './settings_changes_db_provider'
+
+interface Action {
+  readonly physicalDeviceIdentifier: string
+  readonly actionHappenedUnixTime: number
+  readonly syncContent: { readonly name: string | null; readonly timezone: string | null }
+}
+
+const untilTestEnds = expectNoLeaks()
+const boxes = new KeyValueStore()
+const messages = vi.fn()
+const cut = new AppFailure('unreachable', 'on purpose')
+
+/** The devices' records in the cloud, by their ids. */
+let told: Record<string, { name: string; timezone: string; hopperSize: number }>
+let refusedBy: string | undefined
+let fails: AppFailure | undefined
+let happened: number[]
+
+const recordOf = (id: string) => ({ deviceId: id === 'gate' ? 1 : 2, physicalDeviceIdentifier: id, deviceModel: '527' })
+const cloud = {
+  async send({ method, path, body, answer }: Operation<unknown>) {
+    if (fails) throw fails
+    const feeder = Object.entries(told).find(([id]) => path.includes(`calibration/${recordOf(id).deviceId}`))?.[1]
+    if (feeder && method === 'PATCH') feeder.hopperSize = Number(path.split('/').at(-1))
+    if (feeder) return answer?.parse(feeder)
+    if (method === 'POST') return answer?.parse(Object.keys(told).map(id => ({ ...recordOf(id), ...told[id] })))
+    const actions = (body as Action[]).filter(action => action.physicalDeviceIdentifier !== refusedBy)
+    for (const { physicalDeviceIdentifier: id, actionHappenedUnixTime, syncContent } of actions) {
+      const device = told[id]
+      happened.push(actionHappenedUnixTime)
+      if (device) Object.assign(device, Object.fromEntries(Object.entries(syncContent).filter(([, value]) => value)))
+    }
+    return answer?.parse(refusedBy ? [{ physicalDeviceIdentifier: refusedBy, error: {} }] : [])
+  },
+}
+
+/** The app after a start, with the list as the cloud told it last. */
+function start() {
+  const local = untilTestEnds(new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes)))
+  const devices = Object.entries(told).map(([id, record]) => CameraModel.parse({ ...recordOf(id), ...record }))
+  const load = () =>
+    local.cameras
+      .ask()
+      .putAll(Object.keys(told), id =>
+        fromCameraModel(devices.find(device => device.physicalDeviceIdentifier === id) as CameraModel),
+      )
+  load()
+  const records = new DeviceRecordUseCase(cloud as never, local)
+  const kept = new SettingsChangesDbProvider(boxes)
+  const feedback = { showMessage: messages }
+  const changes = untilTestEnds(new SettingsChanges({} as never, records, kept, new BehaviorSubject(true), feedback))
+  const device = (id: string) => {
+    const found = local.cameras.find(id)
+    if (!found) throw new Error(`No ${id}`)
+    return found
+  }
+  const isSettled = () => vi.waitFor(() => expect(changes.waiting.value).toEqual([]))
+  return { changes, records, device, load, isSettled, close: () => changes.dispose() }
+}
+
+beforeEach(async () => {
+  await boxes.clear()
+  messages.mockReset()
+  told = {
+    gate: { name: 'GATE', timezone: 'America/Chicago', hopperSize: 200 },
+    barn: { name: 'BARN', timezone: 'America/Chicago', hopperSize: 200 },
+  }
+  refusedBy = undefined
+  fails = undefined
+  happened = []
+})
+
+it('keeps what is written on a bad line, shows it everywhere, and sends it after a restart', async () => {
+  const before = start()
+  await before.records.loadHopperSize(before.device('gate'))
+  fails = cut
+  const madeAtMs = Date.now()
+  expect(await before.changes.saveRecord(before.device('gate'), { name: 'CREEK' })).toMatchObject({ isWaiting: true })
+  await before.changes.saveRecord(before.device('gate'), { name: 'RIDGE', timezone: 'America/Denver' })
+  await before.changes.saveRecord(before.device('gate'), { hopperSize: 300 })
+  before.load()
+  expect(before.device('gate')).toMatchObject({ name: 'RIDGE', timezone: 'America/Denver' })
+  expect(before.changes.unsentOnRecord('gate')).toEqual({
+    name: 'RIDGE',
+    timezone: 'America/Denver',
+    hopperSize: 300,
+  })
+  before.close()
+
+  const offline = start()
+  await vi.waitFor(() => expect(offline.device('gate').name).toBe('RIDGE'))
+  offline.close()
+  fails = undefined
+  const after = start()
+  await vi.waitFor(() => expect(told.gate).toEqual({ name: 'RIDGE', timezone: 'America/Denver', hopperSize: 300 }))
+  await after.isSettled()
+  expect(after.device('gate').name).toBe('RIDGE')
+  expect(happened[0]).toBeLessThan(madeAtMs + 1000)
+  expect(messages).not.toHaveBeenCalled()
+})
+
+it('doesn’t undo what somebody else has written since, and says so', async () => {
+  const before = start()
+  fails = cut
+  await before.changes.saveRecord(before.device('gate'), { name: 'CREEK' })
+  await before.changes.saveRecord(before.device('barn'), { name: 'SHED' })
+  before.close()
+  fails = undefined
+  Object.assign(told.gate ?? {}, { name: 'HERS', timezone: 'America/Denver' })
+  Object.assign(told.barn ?? {}, { timezone: 'America/Denver' })
+  const after = start()
+  await vi.waitFor(() => expect(messages).toHaveBeenCalledOnce())
+  await after.isSettled()
+  expect(told).toMatchObject({ gate: { name: 'HERS' }, barn: { name: 'SHED', timezone: 'America/Denver' } })
+  expect(after.device('gate').name).toBe('HERS')
+  expect(messages).toHaveBeenCalledWith(expect.stringContaining('GATE'), { type: 'error' })
+})
+
+it('tells which devices refuse', async () => {
+  const { changes, device } = start()
+  refusedBy = 'barn'
+  const both = [device('gate'), device('barn')]
+  expect(await changes.copyRecord(both, { timezone: 'America/Denver' })).toEqual({
+    refused: ['barn'],
+    isWaiting: false,
+  })
+  expect([device('gate').timezone, device('barn').timezone]).toEqual(['America/Denver', 'America/Chicago'])
+  await expect(changes.saveRecord(device('barn'), { name: 'SHED' })).rejects.toMatchObject({ kind: 'refused' })
+  expect(changes.waiting.value).toEqual([])
+})

@@ -1,0 +1,29 @@
+import { inFlow } from '../../kernel/scope'
+import { signInFlow } from './sign_in_routes'
+import type { SignUpFields } from './sign_up_rules'
+
+const empty: SignUpFields = {
+  name: '',
+  lastName: '',
+  email: '',
+  repeatedEmail: '',
+  password: '',
+  repeatedPassword: '',
+}
+
+/** What somebody has typed to get an account, for when they go back and come again. Passwords have to be typed anew. */
+export class SignUpDraft {
+  static readonly provided = inFlow(signInFlow, () => new SignUpDraft())
+
+  #fields = empty
+  /** A whole number, or none. */
+  phone = ''
+
+  get fields(): SignUpFields {
+    return this.#fields
+  }
+
+  set fields(typed: SignUpFields) {
+    this.#fields = { ...typed, password: '', repeatedPassword: '' }
+  }
+}
