@@ -51,7 +51,10 @@ export class KeptFocus {
     page.addEventListener('pointerdown', note('pressing'), options)
     page.addEventListener('keydown', note('other'), options)
     // A list that has become shorter moves by itself.
-    page.addEventListener('scroll', () => !this.#gap && note('other')(), options)
+    const leave = ({ target }: Event) => {
+      if (!this.#gap && this.#place && (target as Node).contains(this.#place)) this.#doing = 'other'
+    }
+    page.addEventListener('scroll', leave, options)
     const wait = () => {
       this.#doing = 'waiting'
       this.#lookSoon()
