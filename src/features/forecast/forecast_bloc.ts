@@ -2,6 +2,7 @@ import { BehaviorSubject, combineLatest, distinctUntilChanged, map } from 'rxjs'
 import * as z from 'zod/mini'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { getDeerForecast, setEstrousDate } from '../../cloud/operations/forecast'
+import { AppLogger } from '../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { clockOf, zoneOf } from '../../domain/feeders/feeder_clock'
 import { ageMs } from '../../kernel/clock'
@@ -93,6 +94,7 @@ export class ForecastBloc {
     } catch (error) {
       if (signal.aborted) return
       this.#askedAt = Number.NEGATIVE_INFINITY
+      AppLogger.w(`Vovariri: no forecast: ${error}`)
       this.#forecast.next(failed(AppFailure.from(error), this.#forecast.value))
     }
   }
