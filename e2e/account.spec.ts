@@ -169,11 +169,12 @@ test('the pages of the account, bills, sharing and help are sound by ear', async
   await page.getByTestId('profile_tab').click()
   const pages = ['personal_info', 'billing_info', 'billing_history', 'shared_access', 'notifications', 'app_settings']
   for (const entry of [...pages, 'support']) {
-    await page.getByTestId(`account_${entry}`).tap()
+    const row = page.getByTestId(`account_${entry}`)
+    await row.tap()
     await expect(page.getByRole('button', { name: 'Back', exact: true })).toBeVisible()
     await expect(page.getByRole('progressbar')).toHaveCount(0)
     await expectAccessible(page)
     await page.goBack()
-    await expect(page.getByRole('heading', { level: 1, name: 'Account' })).toBeFocused()
+    await expect(row).toBeFocused()
   }
 })

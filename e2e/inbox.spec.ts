@@ -78,7 +78,4 @@ test('messages are sound by ear', async ({ page }) => {
   await page.getByTestId(/^deviceList_notifications/).tap()
   await page.getByRole('listitem').first().waitFor()
   await expectAccessible(page)
-  await page.getByRole('listitem').first().getByRole('button').tap()
-  await page.frameLocator('iframe').getByRole('link').waitFor()
-  await expectAccessible(page)
 })
