@@ -11,6 +11,7 @@ import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { failed, type Loadable, loading, ready } from '../../kernel/state'
 import type { CardModel } from '../../models/plans/card_model'
+import { formatMoney } from '../../utils/money'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { QuestionDialog } from '../../widgets/frames/question_dialog'
@@ -44,12 +45,27 @@ export default function BillingInfoPage() {
   useEffect(load, [load])
   const card = defaultCard(cards.data ?? [])
 
+  /** What the former card couldn't pay is a reason to replace it. */
+  const offerToPay = async () => {
+    const { isCorrect, amountOfArrears: amount } = await useCase.checkPaymentStatus()
+    if (isCorrect !== false) return
+    const title = texts.payNowTitle(amount ? formatMoney(amount) : undefined)
+    if (!(await feedback.dialog(QuestionDialog, { ...texts.payNow, title }))) return
+    const { billPaid: done, billNotPaid: notPaid } = paymentTexts
+    try {
+      await feedback.whileLoading(useCase.payDebts(), undefined, { done, failed: notPaid })
+      feedback.showMessage(done, { type: 'successful' })
+    } catch (error) {
+      feedback.showFailure(error, notPaid)
+    }
+  }
   const openCardPage = async (cardId?: string) => {
     if (cardId === undefined) analytics.track('Billing Info_Add Card')
     // The form is the real one: nobody should type a card's number into it who only looks around.
     if (cloud.isDemoMode) return feedback.showMessage(commonTexts.notSupportedInDemoModeError)
     if ((await router.push(addCardRoute, { cardId })) !== 'success') return
     load()
+    void offerToPay().catch(error => AppLogger.d(`What is owed wasn't paid: ${error}`))
     if (cardId === undefined) {
       return feedback.showMessage(texts.billingInfoAddCardSuccessMessage, { type: 'successful' })
     }
