@@ -97,3 +97,11 @@ test('a weather station tells what it has measured, also in the days before', as
   await page.getByRole('button', { name: 'Try again' }).first().tap()
   await expect(page.getByText('Each point is the average of a day.').first()).toBeVisible()
 })
+
+test('the weather of a place is sound by ear', async ({ page }) => {
+  test.slow()
+  await openMap(page)
+  await page.getByTestId('cameraMap_weather_widget').tap()
+  await page.getByRole('dialog', { name: 'Weather' }).getByRole('columnheader').first().waitFor()
+  await expectAccessible(page)
+})
