@@ -55,7 +55,7 @@ test('a finger that runs along the hours asks for the weather of the one where i
   await expect.poll(async () => new Set(await asked()).size).toBe(2)
 })
 
-test('a weather station tells what it has measured, also in the days before', async ({ page }) => {
+async function openStation(page: Page): Promise<void> {
   await signIn(page, accounts.ranch)
   const station = page.getByRole('button', { name: 'Readings of Windmill Weather' })
   const list = page.getByTestId('camerasPage-list-container')
@@ -64,8 +64,31 @@ test('a weather station tells what it has measured, also in the days before', as
     await station.waitFor({ state: 'attached', timeout: 1000 })
   }).toPass()
   await station.tap()
-  const temperature = page.getByRole('heading', { name: 'Temperature' }).first()
-  await expect(temperature).toBeVisible()
+  await expect(page.getByRole('heading', { name: 'Temperature' }).first()).toBeVisible()
+}
+
+test('the weather, the wind and its hours are sound by ear', async ({ page }) => {
+  await openMap(page)
+  const chip = page.getByTestId('cameraMap_weather_widget')
+  await expect(chip).toContainText('°F')
+  await chip.tap()
+  await expect(page.getByRole('heading', { name: 'By the hour' })).toBeVisible()
+  await expectAccessible(page)
+  await page.goBack()
+  await page.getByTestId('cameraMap_wind_direction_btn').tap()
+  await expect(page.getByRole('radiogroup', { name: 'Hours' })).toBeVisible()
+  await expectAccessible(page)
+})
+
+test('the readings of a weather station are sound by ear', async ({ page }) => {
+  await openStation(page)
+  await page.getByRole('radio', { name: 'Week', exact: true }).tap()
+  await page.locator('[role=slider]:not([inert] *)').first().waitFor()
+  await expectAccessible(page)
+})
+
+test('a weather station tells what it has measured, also in the days before', async ({ page }) => {
+  await openStation(page)
 
   await cloud.break({ match: 'pws/status/aggregation', status: 500 })
   await page.getByRole('radio', { name: 'Month', exact: true }).tap()
