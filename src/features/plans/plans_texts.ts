@@ -169,6 +169,7 @@ export const plansTexts = defineTexts({
     about: 'Your camera never stops sending, however much goes by.',
     photos: { title: 'All photos', about: 'As many as your camera takes.' },
     onDemand: { title: 'Photos on demand', about: 'Ask for one whenever you like.' },
+    onDemand4K: { title: 'Photos and 4K videos on demand', about: 'Ask for one whenever you like.' },
     rates: { title: 'Less for each further camera', about: (price: string) => `As low as ${price} a month.` },
     saving: { title: 'No surprises', about: 'You know what you pay, every month.' },
     keep: 'Keep this plan',

@@ -1,11 +1,14 @@
 import { Receipt } from 'lucide-react'
 import { useEffect } from 'react'
+import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { isUnlimited } from '../../../domain/plans/plan_choice'
 import { PurchaseReports } from '../../../domain/plans/purchase_reports'
 import { marked } from '../../../kernel/labels'
 import { useInstance, useOpening, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { displayPrice, type PlanCardModel } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
@@ -14,7 +17,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { LoadingView, PlaceholderWidget } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
-import { cameraPlanActionsRoute } from '../../plans/plans_routes'
+import { cameraPlanActionsRoute, unlimitedPlanPromoRoute } from '../../plans/plans_routes'
 import { DeviceOnboardingAnalyticsUseCase, planNameOf } from '../onboarding_analytics'
 import type { SetupPageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
@@ -33,6 +36,7 @@ export default function SubscriptionPage({ argument, close }: PageProps<SetupPag
 function Proposal({ camera, onDone }: { readonly camera: AppCameraModel; readonly onDone: () => void }) {
   const router = useRouter()
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
+  const gatekeeper = useInstance(Gatekeeper)
   const bloc = useOwn(get => new SubscriptionBloc(get, camera))
   useOwn(get => get(PurchaseReports).leaveTo(analytics))
   const proposal = useValue(bloc.state)
@@ -49,7 +53,12 @@ function Proposal({ camera, onDone }: { readonly camera: AppCameraModel; readonl
     if (planCard) analytics.track('planNext', { 'Plan Selected': planNameOf(planCard) })
     else analytics.track('planChanged')
     const action = is === 'paused' ? 'reactivateSuspended' : 'subscribe'
-    if ((await router.push(cameraPlanActionsRoute, { camera, action, planCard })) === 'done') onDone()
+    const isLeavingUnlimited = !planCard && card && deviceTypeOf(camera.model) === 'camera' && isUnlimited(card.plan)
+    const end =
+      isLeavingUnlimited && gatekeeper.isOn('newSubscriptionOnboardingFlow')
+        ? router.push(unlimitedPlanPromoRoute, { card, plans: { camera, action } })
+        : router.push(cameraPlanActionsRoute, { camera, action, planCard })
+    if ((await end) === 'done') onDone()
   }
   return (
     <PageFrame
