@@ -171,7 +171,7 @@ export const plansTexts = defineTexts({
     onDemand: { title: 'Photos on demand', about: 'Ask for one whenever you like.' },
     onDemand4K: { title: 'Photos and 4K videos on demand', about: 'Ask for one whenever you like.' },
     rates: { title: 'Less for each further camera', about: (price: string) => `As low as ${price} a month.` },
-    saving: { title: 'No surprises', about: 'You know what you pay, every month.' },
+    saving: { title: 'No surprises', about: 'A busy month costs no more than a quiet one.' },
     keep: 'Keep this plan',
     goOn: 'See other plans',
   },
