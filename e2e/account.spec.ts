@@ -125,7 +125,7 @@ test.describe('notifications', () => {
 
 test('a bill in Europe tells the VAT in it', async ({ page }) => {
   await openEntry(page, accounts.europe, 'account_billing_history')
-  const bill = page.getByTestId('billingHistory_transactionRow').first()
+  const bill = page.getByTestId(/billingHistory_transactionRow/).first()
   await expect(bill).toContainText(/€\d+\.\d\d.*incl\. €\d+\.\d\d VAT/)
   await bill.tap()
   await expect(page.getByText('Kirrung Eichenweg')).toBeVisible()

@@ -127,8 +127,8 @@ export function savingPercent(card: PlanCardModel): number {
   return full > 0 ? Math.round((card.annualSavings / full) * 100) : 0
 }
 
-/** Whether as much goes by as the camera takes: photos, videos, and what one asks it for. */
-export const isUnlimited = (plan: BasicCameraPlanModel): boolean =>
+/** A plan with which a camera never stops sending. */
+export const isUnlimited = ({ plan }: PlanCardModel): boolean =>
   [plan.basicVideoLimit, plan.basicHDPhotoLimit, plan.basicPhotoOnDemandLimit].every(limit => limit === undefined)
 
 /** What stands above a plan: what its year saves in percent, or that most people take it. */
@@ -137,7 +137,7 @@ export function planHighlight(
   present: CameraPlanModel | undefined,
   isCamera: boolean,
 ): number | 'mostChosen' | undefined {
-  const isUnlimitedYear = card.duration === 'annual' && isUnlimited(card.plan)
+  const isUnlimitedYear = card.duration === 'annual' && isUnlimited(card)
   if (!isCamera) return isUnlimitedYear ? 'mostChosen' : undefined
   const isOwnByMonth = present?.basicPlan?.id === card.id && present.cameraPlan?.duration === 1
   const full = isOwnByMonth ? (present.finalPrice ?? 0) * 12 : card.price + card.annualSavings

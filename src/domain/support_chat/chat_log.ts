@@ -1,3 +1,5 @@
+import { BehaviorSubject } from 'rxjs'
+import type { Value } from '../../kernel/state'
 import type { WsChatEventModel } from './chat_event'
 
 /** One thing that went over the line, for whoever looks for a fault in the chat. */
@@ -19,18 +21,33 @@ function summaryOf(event: WsChatEventModel): string {
   return type === 'agentTyping' ? agent_name : cut(content)
 }
 
-export const receivedEntry = (event: WsChatEventModel, frame: string): WsEventLogEntry => ({
-  direction: 'received',
-  eventType: event.type,
-  atMs: Date.now(),
-  summary: summaryOf(event),
-  payload: JSON.stringify(JSON.parse(frame), null, 2),
-})
+/** What went over the line. It is written only while somebody may look at it. */
+export class ChatLog {
+  readonly #entries = new BehaviorSubject<readonly WsEventLogEntry[]>([])
 
-export const sentEntry = (sessionId: string, userId: string, text: string): WsEventLogEntry => ({
-  direction: 'sent',
-  eventType: 'message',
-  atMs: Date.now(),
-  summary: cut(text),
-  payload: `session_id: ${sessionId}\nuser_id: ${userId}\nmessage: ${text}`,
-})
+  constructor(private readonly isWanted: () => boolean) {}
+
+  get entries(): Value<readonly WsEventLogEntry[]> {
+    return this.#entries
+  }
+
+  noteReceived(event: WsChatEventModel, frame: string): void {
+    const payload = () => JSON.stringify(JSON.parse(frame), null, 2)
+    this.#add('received', event.type, summaryOf(event), payload)
+  }
+
+  noteSent(sessionId: string, userId: string, text: string): void {
+    const payload = () => `session_id: ${sessionId}\nuser_id: ${userId}\nmessage: ${text}`
+    this.#add('sent', 'message', cut(text), payload)
+  }
+
+  clear(): void {
+    this.#entries.next([])
+  }
+
+  #add(direction: WsEventLogEntry['direction'], eventType: string, summary: string, payload: () => string): void {
+    if (!this.isWanted()) return
+    const entry = { direction, eventType, atMs: Date.now(), summary, payload: payload() }
+    this.#entries.next([...this.#entries.value, entry])
+  }
+}

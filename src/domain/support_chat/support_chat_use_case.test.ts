@@ -8,6 +8,7 @@ import { MemoryPreferences } from '../../platform/preferences'
 import type { SocketAddress, SocketEvents } from '../../platform/text_sockets'
 import { Choices } from '../../storage/choices'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { ChatLog } from './chat_log'
 import type { ChatMessageModel } from './chat_message'
 import type { ChatSessionModel } from './chat_stores'
 import { hasUnsentMessages } from './left_over_messages'
@@ -90,7 +91,7 @@ function openChat({ phone = newPhone(), userId = 57, isOnline = true, service = 
       },
       giveBack: () => {},
     },
-    isLogging: () => false,
+    eventLog: new ChatLog(() => false),
   })
   close(chat)
   void chat.open()

@@ -24,7 +24,7 @@ import { TokenStorageUseCase } from '../session/token_storage_use_case'
 import { findChatAddress, type TokenParts } from './chat_address'
 import { ChatDelivery } from './chat_delivery'
 import { readChatEvent } from './chat_event'
-import { receivedEntry, sentEntry, type WsEventLogEntry } from './chat_log'
+import { ChatLog } from './chat_log'
 import type { ChatMessageModel } from './chat_message'
 import { ChatSessionDbProvider, type ChatSessionModel, SupportChatDbProvider, sessionLifetimeMs } from './chat_stores'
 import { Conversation } from './conversation'
@@ -57,7 +57,7 @@ export interface SupportChatParts extends TokenParts, Omit<CurrentSessionParts, 
   readonly choices: Choices
   /** Two windows that both send what waits would send it twice. */
   readonly turn: Pick<WindowTurn, 'take' | 'giveBack'>
-  readonly isLogging: () => boolean
+  readonly eventLog: ChatLog
 }
 
 const historySilenceMs = 5000
@@ -83,12 +83,12 @@ export class SupportChatUseCase {
         lifeCycle: get(LifeCycle),
         choices: get(Choices),
         turn: new WindowTurn('support chat'),
-        isLogging: () => get(Gatekeeper).isOn('supportChatDebugPanel'),
+        eventLog: new ChatLog(() => get(Gatekeeper).isOn('supportChatDebugPanel')),
       }),
   )
 
+  readonly eventLog: ChatLog
   readonly #error = new BehaviorSubject<SupportChatErrorType | undefined>(undefined)
-  readonly #eventLog = new BehaviorSubject<readonly WsEventLogEntry[]>([])
   readonly #opened = new Disposables()
   readonly #conversation: Conversation
   readonly #session: CurrentSession
@@ -100,6 +100,7 @@ export class SupportChatUseCase {
   #isTokenRefused = false
 
   constructor(private readonly parts: SupportChatParts) {
+    this.eventLog = parts.eventLog
     this.#conversation = new Conversation(parts.messages)
     const lifetimeMs = parts.choices.of(sessionLifetimeMs)
     this.#session = new CurrentSession(this.#conversation, { ...parts, lifetimeMs })
@@ -168,11 +169,6 @@ export class SupportChatUseCase {
 
   get agentTypingName(): Value<string | undefined> {
     return this.#handover.agentTypingName
-  }
-
-  /** Only written while the debug panel is offered. */
-  get eventLog(): Value<readonly WsEventLogEntry[]> {
-    return this.#eventLog
   }
 
   get currentSession(): ChatSessionModel | undefined {
@@ -250,10 +246,6 @@ export class SupportChatUseCase {
       this.#log('Failed to cancel handover', error)
       this.#error.next('cancelHandoverFailed')
     }
-  }
-
-  clearEventLog(): void {
-    this.#eventLog.next([])
   }
 
   loadHistory(): Promise<void> {
@@ -356,7 +348,7 @@ export class SupportChatUseCase {
   #onText(text: string): void {
     const event = readChatEvent(text)
     if (!event) return
-    if (this.parts.isLogging()) this.#eventLog.next([...this.#eventLog.value, receivedEntry(event, text)])
+    this.eventLog.noteReceived(event, text)
     if (event.type === 'greeting' && event.content) this.#conversation.add({ text: event.content, sender: 'support' })
     if (event.type === 'info' && event.content) this.#conversation.add({ text: event.content, sender: 'system' })
     // The answer that was begun is gone, and the user shall know.
@@ -372,7 +364,7 @@ export class SupportChatUseCase {
     const { id, userId } = session
     const misc = { app_version: AppConfig.version, platform: 'android' }
     this.#line.send({ session_id: id, user_id: userId, message: text, email, misc })
-    if (this.parts.isLogging()) this.#eventLog.next([...this.#eventLog.value, sentEntry(id, userId, text)])
+    this.eventLog.noteSent(id, userId, text)
   }
 
   async #readHistory(): Promise<readonly ChatMessageModel[] | undefined> {

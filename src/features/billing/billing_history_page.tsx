@@ -20,7 +20,7 @@ import {
 } from '../../models/plans/payment_models'
 import text from '../../theme/text.module.css'
 import { formatDate } from '../../utils/date_formats'
-import { formatBilledMoney } from '../../utils/money'
+import { formatBilledMoney, isSameMoney } from '../../utils/money'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
@@ -104,7 +104,7 @@ export default function BillingHistoryPage() {
 }
 
 function balanceWords(owed: number): string {
-  if (owed === 0) return texts.nothingOwed
+  if (isSameMoney(owed, 0)) return texts.nothingOwed
   return owed > 0 ? texts.billingHistoryCurrentBalance(formatBilledMoney(owed)) : texts.credit(formatBilledMoney(-owed))
 }
 
@@ -114,17 +114,22 @@ function BillRow({ bill }: { readonly bill: BillingDataModel }) {
   const state = lines[0]?.paymentState ?? 'unknown'
   const day = dayOf(bill)
   const date = day ? formatDate(day) : texts.withoutDate
+  const status = texts.billingHistoryPaymentStatus[state]
+  const price = formatBilledMoney(amountOf(bill))
   return (
     <details onToggle={event => setIsOpen(event.currentTarget.open)}>
-      <summary className={styles.bill} {...marked('billingHistory_transactionRow')}>
+      <summary
+        className={styles.bill}
+        {...marked('billingHistory_transactionRow', { value: `date:${date};status:${status};price:${price}` })}
+      >
         <span className={styles.words}>
           <span className={text.bodyLarge}>{date}</span>
           <span className={`${styles.second} ${text.bodyMedium}`} data-failed={state === 'failed'}>
-            {texts.billingHistoryPaymentStatus[state]}
+            {status}
           </span>
         </span>
         <span className={styles.amount}>
-          <span className={text.bodyLarge}>{formatBilledMoney(amountOf(bill))}</span>
+          <span className={text.bodyLarge}>{price}</span>
           {vatBalanceInfo && (
             <span className={`${styles.second} ${text.bodySmall}`}>
               {texts.vat(formatBilledMoney(vatBalanceInfo.vatAmount))}

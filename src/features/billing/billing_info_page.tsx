@@ -11,10 +11,13 @@ import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { failed, type Loadable, loading, ready } from '../../kernel/state'
 import type { CardModel } from '../../models/plans/card_model'
+import { formatMoney } from '../../utils/money'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { useBackEvent } from '../../widgets/frames/use_back_event'
 import { PaymentCard } from '../../widgets/payment/payment_card'
+import { paymentTexts } from '../../widgets/payment/payment_texts'
 import { LoadableView } from '../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
 import { PlaceholderWidget } from '../../widgets/states/state_views'
@@ -42,12 +45,27 @@ export default function BillingInfoPage() {
   useEffect(load, [load])
   const card = defaultCard(cards.data ?? [])
 
+  /** What the former card couldn't pay is a reason to replace it. */
+  const offerToPay = async () => {
+    const { isCorrect, amountOfArrears: amount } = await useCase.checkPaymentStatus()
+    if (isCorrect !== false) return
+    const title = texts.payNowTitle(amount ? formatMoney(amount) : undefined)
+    if (!(await feedback.dialog(QuestionDialog, { ...texts.payNow, title }))) return
+    const { billPaid: done, billNotPaid: notPaid } = paymentTexts
+    try {
+      await feedback.whileLoading(useCase.payDebts(), undefined, { done, failed: notPaid })
+      feedback.showMessage(done, { type: 'successful' })
+    } catch (error) {
+      feedback.showFailure(error, notPaid)
+    }
+  }
   const openCardPage = async (cardId?: string) => {
     if (cardId === undefined) analytics.track('Billing Info_Add Card')
     // The form is the real one: nobody should type a card's number into it who only looks around.
     if (cloud.isDemoMode) return feedback.showMessage(commonTexts.notSupportedInDemoModeError)
     if ((await router.push(addCardRoute, { cardId })) !== 'success') return
     load()
+    void offerToPay().catch(error => AppLogger.d(`What is owed wasn't paid: ${error}`))
     if (cardId === undefined) {
       return feedback.showMessage(texts.billingInfoAddCardSuccessMessage, { type: 'successful' })
     }
@@ -56,6 +74,9 @@ export default function BillingInfoPage() {
       () => AppLogger.i('Marked payment profile as edited for card'),
       error => AppLogger.e('Failed to mark payment profile as edited', error),
     )
+  }
+  const tellOfExpiry = async (cardId: string) => {
+    if (await feedback.dialog(QuestionDialog, paymentTexts.expiry)) await openCardPage(cardId)
   }
   return (
     <PageFrame
@@ -79,7 +100,7 @@ export default function BillingInfoPage() {
         {() =>
           card ? (
             <div className={styles.card}>
-              <PaymentCard card={card} testId="billingInfo_card" />
+              <PaymentCard card={card} onExpiry={() => void tellOfExpiry(card.cardId)} testId="billingInfo_card" />
             </div>
           ) : (
             <PlaceholderWidget

@@ -25,6 +25,7 @@ import text from '../../theme/text.module.css'
 import { CompassWidget, wholeDegrees } from '../../widgets/drawn/compass_widget'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { QuestionDialog } from '../../widgets/frames/question_dialog'
+import { StepperWidget } from '../../widgets/frames/stepper_widget'
 import { CameraInCircle, WeatherStationInCircle } from '../../widgets/icons/assets/common'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { DevicePin } from './device_pin'
@@ -52,7 +53,7 @@ export default function EditLocationPage({
   argument,
   close,
 }: PageProps<EditLocationArgumentsModel, EditLocationResultModel>) {
-  const { deviceModel, mode } = argument
+  const { deviceModel, mode, way } = argument
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const [reports] = useState(() => new EditLocationReports(analytics, argument))
@@ -119,6 +120,7 @@ export default function EditLocationPage({
   return (
     <PageFrame
       title={isPlacing ? texts.mapEditLocationTitle : isStation ? texts.stationTitle : texts.mapEditDirectionTitle}
+      banner={way && <StepperWidget title={way.title} progress={isPlacing ? way.whenPlacing : way.whenTurning} />}
       content="fills"
       bottom={
         <>

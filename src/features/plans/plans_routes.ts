@@ -292,6 +292,17 @@ export const promoCodeFlowRoute = route<PromoCodeFlowPageArgs>(
   { enter: 'none', isSeeThrough: true },
 )
 
+export interface PromoCodeResultPageArgs extends PromoCodeFlowPageArgs {
+  /** What the code gives, in a sentence. */
+  readonly benefit: string
+}
+
+/** A code has been redeemed. */
+export const promoCodeResultRoute = route<PromoCodeResultPageArgs>(
+  '/promo_code_result',
+  () => import('./promo_code/promo_code_result_page'),
+)
+
 export interface SuspendPageArgs {
   readonly camera: AppCameraModel
   readonly plan: CameraPlanModel

@@ -145,7 +145,7 @@ function Person({ camera, person: { email, isAccepted, accessRights }, source, o
         <span className={text.bodyLarge}>{email}</span>
         {isAccepted === false && <span className={`${styles.second} ${text.bodyMedium}`}>{texts.pending}</span>}
       </span>
-      {isAccepted === false && <LinkButton />}
+      {isAccepted === false && <LinkButton email={email} />}
       {isAccepted && (
         <RightsMenu
           email={email}
@@ -154,13 +154,18 @@ function Person({ camera, person: { email, isAccepted, accessRights }, source, o
           onChange={onRights}
         />
       )}
-      <IconButton icon={X} aria-label={texts.removeNamed(email)} onClick={() => void remove()} />
+      <IconButton
+        icon={X}
+        {...marked('share_my_device_cancel', { value: email })}
+        aria-label={texts.removeNamed(email)}
+        onClick={() => void remove()}
+      />
     </div>
   )
 }
 
 /** For somebody who doesn't have the app yet, and so can't answer. */
-function LinkButton() {
+function LinkButton({ email }: Pick<SharedCameraEmailModel, 'email'>) {
   const sheet = useInstance(ShareSheet)
   const feedback = useInstance(Feedback)
   const send = async () => {
@@ -168,5 +173,9 @@ function LinkButton() {
     if (end === 'copied') feedback.showMessage(texts.linkCopied, { staticText: true })
     if (end === 'unavailable') feedback.showMessage(texts.linkNotShared, { type: 'error', staticText: true })
   }
-  return <Button onClick={() => void send()}>{texts.actionSendLink}</Button>
+  return (
+    <Button onClick={() => void send()} {...marked('share_my_device_share', { value: email })}>
+      {texts.actionSendLink}
+    </Button>
+  )
 }

@@ -1,3 +1,4 @@
+import { marked } from '../../kernel/labels'
 import { AccessRightsType } from '../../models/camera/access_rights'
 import { Menu, MenuItem } from '../../widgets/frames/menu'
 import { Button } from '../../widgets/touch/button'
@@ -17,7 +18,11 @@ export function RightsMenu({ email, rights, isDisabled = false, onOpen, onChange
     <Menu
       onOpen={onOpen}
       button={
-        <Button disabled={isDisabled} aria-label={texts.rightsOf(email, texts.rights[rights])}>
+        <Button
+          disabled={isDisabled}
+          {...marked(rights === 'fullRights' ? 'share_my_device_lock' : 'share_my_device_unlock', { value: email })}
+          aria-label={texts.rightsOf(email, texts.rights[rights])}
+        >
           {texts.rights[rights]}
         </Button>
       }

@@ -2,6 +2,7 @@ import { Check, Dot } from 'lucide-react'
 import { type FormEvent, useId, useRef, useState } from 'react'
 import type { SignUpModelEu } from '../../cloud/operations/account'
 import { AppConfig } from '../../kernel/app_config'
+import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
 import { countryOfTimeZone, phoneTimeZone } from '../../utils/time_zone_countries'
@@ -26,6 +27,15 @@ interface SignUpFormProps {
   readonly taken: string | undefined
   readonly onCreate: (account: SignUpModelEu) => void
   readonly onLogin: () => void
+}
+
+const markedFields: Readonly<Record<keyof SignUpFields, string>> = {
+  name: 'first_name',
+  lastName: 'last_name',
+  email: 'email',
+  repeatedEmail: 'confirm_email',
+  password: 'password',
+  repeatedPassword: 'repeat_password',
 }
 
 /** All that the cloud wants to know of a new user. The button tells what is missing. */
@@ -63,6 +73,7 @@ export function SignUpForm({ taken, onCreate, onLogin }: SignUpFormProps) {
     })
   }
   const of = (field: keyof SignUpFields) => ({
+    ...marked(`sign_up_${markedFields[field]}_field`),
     value: fields[field],
     onValue: (value: string) => {
       draft.fields = { ...fields, [field]: value }
@@ -118,12 +129,14 @@ export function SignUpForm({ taken, onCreate, onLogin }: SignUpFormProps) {
               label={texts.ageConsentTitle}
               isOn={isOldEnough}
               isMissing={isAsked && !isOldEnough}
+              testId="sign_up_age_consent_checkbox"
               onChange={setIsOldEnough}
             />
             <CheckBox
               label={<TermsLabel />}
               isOn={hasAgreed}
               isMissing={isAsked && !hasAgreed}
+              testId="sign_up_terms_and_conditions_checkbox"
               onChange={setHasAgreed}
             />
             <p className={`${own.missing} ${text.bodySmall}`} aria-live="polite">

@@ -9,11 +9,12 @@ interface CheckBoxProps {
   readonly isOn: boolean
   /** It has to be ticked to go on. */
   readonly isMissing?: boolean
+  readonly testId?: string
   readonly onChange: (isOn: boolean) => void
 }
 
 /** A yes or no within a form. The words belong to the target. */
-export function CheckBox({ label, isOn, isMissing = false, onChange }: CheckBoxProps) {
+export function CheckBox({ label, isOn, isMissing = false, testId, onChange }: CheckBoxProps) {
   return (
     <label className={`${styles.row} ${text.bodyLarge}`}>
       <input
@@ -22,6 +23,7 @@ export function CheckBox({ label, isOn, isMissing = false, onChange }: CheckBoxP
         checked={isOn}
         aria-invalid={isMissing || undefined}
         onChange={event => onChange(event.target.checked)}
+        data-testid={testId}
       />
       {label}
     </label>

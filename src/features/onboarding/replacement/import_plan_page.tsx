@@ -108,11 +108,8 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
     const camera = local.cameras.find(newDevice)
     const { plan } = plans.of(newDevice).data ?? {}
     const running = plan?.cameraPlan?.status === 'reactivation' ? undefined : plan?.basicPlan
-    const card =
-      running &&
-      isUnlimited(running) &&
-      buildPlanCardModel(running, camera?.modelName ?? '', plan?.cameraPlan?.duration)
-    if (!camera || !card) return open('update')
+    const card = running && buildPlanCardModel(running, camera?.modelName ?? '', plan?.cameraPlan?.duration)
+    if (!camera || !card || !isUnlimited(card)) return open('update')
     await router.push(unlimitedPlanPromoRoute, { card, plans: { camera, action: 'update', activeCameraPlan: plan } })
   }
   const importPlan = async () => {

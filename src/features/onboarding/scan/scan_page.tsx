@@ -138,7 +138,13 @@ export default function ScanPage(_: PageProps) {
           {words}
         </p>
       )}
-      {hasCamera && hasLight && <TourMarks segment="qr" marks={[{ control: light, ...texts.coachmarkQrFlashlight }]} />}
+      {hasCamera && hasLight && (
+        <TourMarks
+          segment="qr"
+          marks={[{ control: light, ...texts.coachmarkQrFlashlight }]}
+          whileShown={() => bloc.rest()}
+        />
+      )}
       {isForSupport(problem) && (
         <Button
           className={styles.support ?? ''}

@@ -36,8 +36,8 @@ export default function SubscriptionPage({ argument, close }: PageProps<SetupPag
 function Proposal({ camera, onDone }: { readonly camera: AppCameraModel; readonly onDone: () => void }) {
   const router = useRouter()
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
-  const gatekeeper = useInstance(Gatekeeper)
   const bloc = useOwn(get => new SubscriptionBloc(get, camera))
+  const gatekeeper = useInstance(Gatekeeper)
   useOwn(get => get(PurchaseReports).leaveTo(analytics))
   const proposal = useValue(bloc.state)
   useOpening(() => analytics.track('subscription'))
@@ -53,12 +53,17 @@ function Proposal({ camera, onDone }: { readonly camera: AppCameraModel; readonl
     if (planCard) analytics.track('planNext', { 'Plan Selected': planNameOf(planCard) })
     else analytics.track('planChanged')
     const action = is === 'paused' ? 'reactivateSuspended' : 'subscribe'
-    const isLeavingUnlimited = !planCard && card && deviceTypeOf(camera.model) === 'camera' && isUnlimited(card.plan)
-    const end =
-      isLeavingUnlimited && gatekeeper.isOn('newSubscriptionOnboardingFlow')
-        ? router.push(unlimitedPlanPromoRoute, { card, plans: { camera, action } })
-        : router.push(cameraPlanActionsRoute, { camera, action, planCard })
-    if ((await end) === 'done') onDone()
+    // Who is about to give up the unlimited plan is told first what it gives.
+    const isTold =
+      !planCard &&
+      card &&
+      isUnlimited(card) &&
+      deviceTypeOf(camera.model) === 'camera' &&
+      gatekeeper.isOn('newSubscriptionOnboardingFlow')
+    const end = isTold
+      ? await router.push(unlimitedPlanPromoRoute, { card, plans: { camera, action } })
+      : await router.push(cameraPlanActionsRoute, { camera, action, planCard })
+    if (end === 'done') onDone()
   }
   return (
     <PageFrame

@@ -1,7 +1,7 @@
 import { Camera, Images, PiggyBank, Zap } from 'lucide-react'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { vatFactor } from '../../../models/plans/plan_card'
+import { withVat } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
 import { PageFrame } from '../../../widgets/frames/page_frame'
@@ -21,7 +21,7 @@ export default function UnlimitedPlanPromoPage({
   const analytics = useInstance(PlanAnalytics)
   const tiers = card.entry.tiers?.map(({ price }) => price) ?? []
   const lowest =
-    tiers.length > 0 ? formatMoney(Math.min(...tiers) * vatFactor(card.entry), card.currencyCode) : undefined
+    tiers.length > 0 ? formatMoney(withVat(Math.min(...tiers), 1, card.entry), card.currencyCode) : undefined
   const { photos, onDemand, onDemand4K, rates, saving } = texts.unlimitedPromo
   const keep = () => {
     analytics.trackReminder('Keep This Plan', card)

@@ -1,17 +1,16 @@
-import { CloudProvider } from '../../../cloud/cloud_provider'
-import { changePaymentCardForCameraPlan } from '../../../cloud/operations/plan_changes'
-import { CardsUseCase } from '../../../domain/plans/cards_use_case'
-import { DevicePlans } from '../../../domain/plans/device_plans'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useInstance } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
+import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { PaymentCard } from '../../../widgets/payment/payment_card'
+import { paymentTexts } from '../../../widgets/payment/payment_texts'
 import { Button } from '../../../widgets/touch/button'
-import { addCardRoute } from '../plans_routes'
+import { PlanAnalytics } from '../analytics/plan_analytics'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './device_plan.module.css'
+import { useCardChange } from './use_card_change'
 
 interface PlanCardRowProps {
   readonly camera: AppCameraModel
@@ -20,36 +19,25 @@ interface PlanCardRowProps {
 
 /** The card that pays for the device. */
 export function PlanCardRow({ camera, plan }: PlanCardRowProps) {
-  const router = useRouter()
-  const cloud = useInstance(CloudProvider)
-  const cards = useInstance(CardsUseCase)
-  const plans = useInstance(DevicePlans)
   const feedback = useInstance(Feedback)
+  const analytics = useInstance(PlanAnalytics)
+  const changeCard = useCardChange(camera, plan)
   const card = plan.cameraPlan?.cardInfo
   if (!card) return null
 
-  const attachNewest = async () => {
-    const present = await cards.getCards()
-    // A card in the place of another may be known by another id.
-    const isGone = !present.some(({ cardId }) => cardId === card.cardId)
-    if (isGone && present[0]) await cloud.send(changePaymentCardForCameraPlan(camera.id, present[0].cardId))
+  const tellOfExpiry = async () => {
+    const need = { action: 'update', camera } as const
+    analytics.trackCard(need, card.cardId, 'asked')
+    const isWilling = await feedback.dialog(QuestionDialog, paymentTexts.expiry)
+    analytics.trackCard(need, card.cardId, isWilling ? 'agreed' : 'declined')
+    if (isWilling) await changeCard(card)
   }
-  const change = async () => {
-    if ((await router.push(addCardRoute, { cardId: card.cardId, need: { action: 'update', camera } })) !== 'success')
-      return
-    const work = attachNewest().finally(() => void plans.load(camera.id, 'after'))
-    try {
-      await feedback.whileLoading(work, undefined, { done: texts.cardChanged, failed: texts.cardNotChanged })
-      feedback.showMessage(texts.cardChanged, { type: 'successful' })
-    } catch (error) {
-      feedback.showFailure(error, texts.cardNotChanged)
-    }
-  }
+  const canChange = hasPermission(camera, 'changeSubscription')
   return (
     <div className={styles.card}>
-      <PaymentCard card={card} />
-      {hasPermission(camera, 'changeSubscription') && (
-        <Button onClick={() => void change()} aria-label={texts.replaceCardTitle}>
+      <PaymentCard card={card} onExpiry={canChange ? () => void tellOfExpiry() : undefined} />
+      {canChange && (
+        <Button onClick={() => void changeCard(card)} aria-label={texts.replaceCardTitle}>
           {texts.changeCard}
         </Button>
       )}

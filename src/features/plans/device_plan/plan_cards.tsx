@@ -15,7 +15,7 @@ import type { DevicePlanProps } from './device_plan_props'
 import { LiveViewPlan } from './live_view_plan'
 import { PlanBenefits } from './plan_benefits'
 import { PlanCardRow } from './plan_card_row'
-import { PlanAction, PlanHead } from './plan_head'
+import { PlanAction, PlanHead, unpaidWords } from './plan_head'
 import { PlanUsage } from './plan_usage'
 import { planPriceText } from './plan_words'
 import { type PlanWays, usePlanWays } from './use_plan_ways'
@@ -45,6 +45,11 @@ export function PlanCards(props: DevicePlanProps) {
       {plan && course ? (
         <Card title={texts.plan}>
           <PlanLine {...props} plan={plan} />
+          {course.kind === 'unpaid' && (
+            <p className={text.bodyLarge} data-problem="true">
+              {unpaidWords(camera, plan)}
+            </p>
+          )}
           <PlanBenefits plan={plan} of="current" />
           <Dates plan={plan} ways={ways} canChange={canChange} />
           <PlanCardRow camera={camera} plan={plan} />
@@ -103,11 +108,14 @@ function Card({ title, badge, children }: CardProps) {
 function PlanLine({ camera, plan }: DevicePlanProps & { readonly plan: CameraPlanModel }) {
   const price = periodPrice(plan, camera.modelName ?? '')
   const days = plan.cameraPlan?.daysRemaining
+  const isPaused = courseOf(plan).kind === 'paused'
   return (
     <div className={styles.name}>
       <span className={text.headlineSmall}>{plan.basicPlan?.displayName ?? texts.planLoading}</span>
       {price !== undefined && <span className={text.titleMedium}>{planPriceText(plan, price)}</span>}
-      {days !== undefined && <span className={`${styles.second} ${text.bodyMedium}`}>{texts.daysLeft(days)}</span>}
+      {days !== undefined && !isPaused && (
+        <span className={`${styles.days} ${text.bodyMedium}`}>{texts.daysLeft(days)}</span>
+      )}
     </div>
   )
 }

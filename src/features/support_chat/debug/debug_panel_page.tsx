@@ -119,11 +119,11 @@ function DataTab() {
 }
 
 function SocketTab() {
-  const chat = useInstance(SupportChatUseCase)
-  const log = useValue(chat.eventLog)
+  const { eventLog } = useInstance(SupportChatUseCase)
+  const log = useValue(eventLog.entries)
   return (
     <div className={styles.tab}>
-      <Button look="outlined" disabled={log.length === 0} onClick={() => chat.clearEventLog()}>
+      <Button look="outlined" disabled={log.length === 0} onClick={() => eventLog.clear()}>
         {texts.clearLog}
       </Button>
       {log.length === 0 && <p className={styles.quiet}>{texts.noEvents}</p>}
