@@ -75,6 +75,7 @@ test('whatever breaks on the way, the cloud has one activation and one start, an
   page,
 }) => {
   await cloud.setPace(200)
+  await cloud.setFlag('new_subscription_onboarding_flow', true)
   await refuseCamera(page, 'NotAllowedError')
   await signIn(page, accounts.cabin)
   await cloud.break({ match: 'onboard/activate', line: 'lost', times: 1 })
@@ -98,6 +99,15 @@ test('whatever breaks on the way, the cloud has one activation and one start, an
   await expect(page.getByRole('region', { name: 'Settings' })).toContainText('Copied from another camera.')
   await press(page, 'Undo')
   await expect(page.getByText('The camera keeps the settings that it had.')).toBeVisible()
+
+  await press(page, 'Choose a plan')
+  await press(page, 'Another plan')
+  await expect(page.getByText('Your camera never stops sending')).toBeVisible()
+  await press(page, 'See other plans')
+  await expect(heading(page, 'Choose a plan')).toBeVisible()
+  await goBack(page)
+  // They have looked around, and are back at the proposal.
+  await expect(heading(page, 'Unlimited +')).toBeVisible()
 })
 
 test('a new camera takes an old one’s place, with its plan, settings, place and photos', async ({ page }) => {

@@ -22,6 +22,9 @@ export type PlanStep =
   /** What the user does about a card that was refused. */
   | `Failed_${'Try Again' | 'Update Card'}`
   | 'Completed'
+  /** Before the choice, for who is about to leave the unlimited plan. */
+  | 'Keep This Plan'
+  | `Continue to Switch${'' | '_Back'}`
 
 /** From the question whether to add a card to what the form has made of it. */
 export type CardStep = 'asked' | 'agreed' | 'declined' | 'Back' | 'Cancel' | 'Success' | 'Failed'

@@ -85,7 +85,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
     if (!names) return false
     const plan = choice.card && planNameOf(choice.card)
     const isPick = step === 'Monthly' || step === 'Yearly'
-    const isChosen = step === 'Next' || step === 'Success'
+    const isChosen = /^(Next|Success|Keep This Plan|Continue to Switch)$/.test(step)
     this.track(names, plan && (isPick || isChosen) ? { [isPick ? 'Plan Name' : 'Plan Selected']: plan } : {})
     return this.#isNewWay || !plainSteps.test(step)
   }

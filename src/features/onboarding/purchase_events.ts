@@ -59,6 +59,13 @@ export function purchaseNames(step: PlanStep, choice: PlanChoice): EventNames | 
         now: 'Subscription_Change Plan Confirm',
         ...usual('Subscription_change plan confirm', 'Subscription_Change Plan_Confirm'),
       }
+    case 'Keep This Plan':
+    case 'Continue to Switch': {
+      const older = `Manual Device Onboarding - Subscription_change plan_${step}`
+      return { now: `Subscription_Change Plan_${step}`, scanned: older, typed: older }
+    }
+    case 'Continue to Switch_Back':
+      return { now: `Subscription_Change Plan_${step}` }
     case 'Monthly':
     case 'Yearly':
     case 'Back':

@@ -7,6 +7,7 @@ import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { DevicePlans } from '../../../domain/plans/device_plans'
 import { liveViewOffer } from '../../../domain/plans/live_view_offer'
+import { isUnlimited } from '../../../domain/plans/plan_choice'
 import { courseOf, periodPrice } from '../../../domain/plans/plan_summary'
 import { PurchaseReports } from '../../../domain/plans/purchase_reports'
 import { Feedback } from '../../../kernel/feedback'
@@ -15,6 +16,7 @@ import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
 import { supportsLiveView } from '../../../models/camera/device_kind'
+import { buildPlanCardModel } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatBillingDay } from '../../../utils/billing_days'
 import { formatMoney } from '../../../utils/money'
@@ -25,7 +27,12 @@ import { PaymentCard } from '../../../widgets/payment/payment_card'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { LoadingView } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
-import { type CameraPlanActions, cameraPlanActionsRoute, liveViewActivationRoute } from '../../plans/plans_routes'
+import {
+  type CameraPlanActions,
+  cameraPlanActionsRoute,
+  liveViewActivationRoute,
+  unlimitedPlanPromoRoute,
+} from '../../plans/plans_routes'
 import { type ActivationArgs, replaceDeviceImportDataRoute, subscriptionRoute } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import styles from '../setup/setup_page.module.css'
@@ -96,6 +103,15 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
     const camera = local.cameras.find(newDevice)
     if (camera) await router.push(cameraPlanActionsRoute, { camera, action })
   }
+  /** Who leaves an unlimited plan is reminded of what it gives. */
+  const changePlan = async () => {
+    const camera = local.cameras.find(newDevice)
+    const { plan } = plans.of(newDevice).data ?? {}
+    const running = plan?.cameraPlan?.status === 'reactivation' ? undefined : plan?.basicPlan
+    const card = running && buildPlanCardModel(running, camera?.modelName ?? '', plan?.cameraPlan?.duration)
+    if (!camera || !card || !isUnlimited(card)) return open('update')
+    await router.push(unlimitedPlanPromoRoute, { card, plans: { camera, action: 'update', activeCameraPlan: plan } })
+  }
   const importPlan = async () => {
     const wake = wakingActions[known.data?.plan?.cameraPlan?.status ?? '']
     analytics.track('Import Plan_Confirm')
@@ -117,7 +133,7 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
     if (!hasPlan) analytics.track('Purchase Plan')
     // What is bought belongs to the new device, and the photos follow in any case.
     if (!(await move())) return
-    if (hasPlan) await open('update')
+    if (hasPlan) await changePlan()
     else await router.push(subscriptionRoute, { cameraId: newDevice })
     goOn()
   }

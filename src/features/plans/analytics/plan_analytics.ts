@@ -6,6 +6,7 @@ import { inHome } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
 import { deviceKindName } from '../../../models/camera/device_kind'
+import type { PlanCardModel } from '../../../models/plans/plan_card'
 import type {
   CameraPlanActions,
   CardNeed,
@@ -150,6 +151,11 @@ export class PlanAnalytics {
       const choice = hasLiveView ? ' and Live view Selected' : '_with Live view not Selected'
       this.track(`Subscribe to Plan_Subscription${choice}_Load Receipt Error_${step}`, cameras[0])
     }
+  }
+
+  /** Who sets up a device is reminded of what the unlimited plan gives. */
+  trackReminder(step: 'Keep This Plan' | 'Continue to Switch' | 'Continue to Switch_Back', card: PlanCardModel): void {
+    this.purchases.reporter?.reportStep(step, { card })
   }
 
   /** A refused card is only told apart where a plan is a part of something bigger. */

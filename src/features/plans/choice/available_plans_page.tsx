@@ -16,6 +16,7 @@ import { PageTabs } from '../../../widgets/frames/page_tabs'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { PlaceholderWidget, ShaderProgressWidget } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
+import { isOnboarding } from '../../onboarding/onboarding_routes'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { type AvailablePlansPageArguments, type PurchaseResult, planInfoRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
@@ -33,6 +34,8 @@ export default function AvailablePlansPage({
 }: PageProps<AvailablePlansPageArguments, PurchaseResult>) {
   const { camera, action, activeCameraPlan: present } = argument
   const { hasPlanCards } = usePlanDesign()
+  // A plan that has just moved to a new device isn't given up there.
+  const isSettingUp = isOnboarding(useRouter())
   const bloc = useOwn(get => new AvailablePlansBloc(get, argument))
   const next = useOwn(get => new NextStep(get, argument, () => close('done')))
   const analytics = useInstance(PlanAnalytics)
@@ -127,7 +130,9 @@ export default function AvailablePlansPage({
             <Button look="filled" disabled={!isChange} onClick={() => void next.take(card, includesLiveView)}>
               {texts.actionNext}
             </Button>
-            {hasPlanCards && present && <OtherOptions camera={camera} plan={present} onDone={() => close('done')} />}
+            {hasPlanCards && present && !isSettingUp && (
+              <OtherOptions camera={camera} plan={present} onDone={() => close('done')} />
+            )}
           </>
         )
       }

@@ -1,5 +1,5 @@
 import { Camera, Images, PiggyBank, Zap } from 'lucide-react'
-import { useRouter } from '../../../kernel/page_context'
+import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { withVat } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
@@ -7,6 +7,7 @@ import { formatMoney } from '../../../utils/money'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Icon, type IconShape } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
+import { PlanAnalytics } from '../analytics/plan_analytics'
 import { availablePlansRoute, type PurchaseResult, type UnlimitedPlanPromoPageArgs } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './unlimited_plan_promo_page.module.css'
@@ -17,29 +18,38 @@ export default function UnlimitedPlanPromoPage({
   close,
 }: PageProps<UnlimitedPlanPromoPageArgs, PurchaseResult>) {
   const router = useRouter()
+  const analytics = useInstance(PlanAnalytics)
   const tiers = card.entry.tiers?.map(({ price }) => price) ?? []
   const lowest =
     tiers.length > 0 ? formatMoney(withVat(Math.min(...tiers), 1, card.entry), card.currencyCode) : undefined
-  const { photos, onDemand, rates, saving } = texts.unlimitedPromo
+  const { photos, onDemand, onDemand4K, rates, saving } = texts.unlimitedPromo
+  const keep = () => {
+    analytics.trackReminder('Keep This Plan', card)
+    close()
+  }
+  const goOn = async () => {
+    analytics.trackReminder('Continue to Switch', card)
+    const end = await router.push(availablePlansRoute, plans)
+    if (!end) analytics.trackReminder('Continue to Switch_Back', card)
+    close(end)
+  }
   return (
     <PageFrame
       title={card.displayName}
       isName
       bottom={
         <>
-          <Button look="filled" onClick={() => close()}>
+          <Button look="filled" onClick={keep}>
             {texts.unlimitedPromo.keep}
           </Button>
-          <Button onClick={() => void router.push(availablePlansRoute, plans).then(close)}>
-            {texts.unlimitedPromo.goOn}
-          </Button>
+          <Button onClick={() => void goOn()}>{texts.unlimitedPromo.goOn}</Button>
         </>
       }
     >
       <p className={`${styles.about} ${text.bodyLarge}`}>{texts.unlimitedPromo.about}</p>
       <ul className={styles.benefits}>
         <Benefit icon={Images} {...photos} />
-        <Benefit icon={Zap} {...onDemand} />
+        <Benefit icon={Zap} {...(plans.camera.is4K ? onDemand4K : onDemand)} />
         {lowest && <Benefit icon={Camera} title={rates.title} about={rates.about(lowest)} />}
         <Benefit icon={PiggyBank} {...saving} />
       </ul>
