@@ -41,6 +41,18 @@ test('from the list to the face in the circle it takes four taps and a pinch; a 
   await expect(page.getByText('its old photo is still there')).toBeVisible({ timeout: 90_000 })
 })
 
+test('who doesn’t wait for a slow save finds its form closed', async ({ page }) => {
+  await signIn(page, accounts.ranch)
+  await page.getByTestId('deer_profile_banner').tap()
+  await page.getByTestId('deer_add').tap()
+  await page.getByLabel('Name').fill('Late Buck')
+  await cloud.break({ match: 'POST /api/v1/deer-profiles', line: 'wait', times: 1 })
+  await page.getByTestId('deer_save').tap()
+  await page.getByRole('button', { name: 'Stop waiting' }).tap()
+  await cloud.mend()
+  await expect(page.getByRole('button', { name: /^Late Buck/ })).toBeVisible()
+})
+
 test('the pages of a deer are sound by ear', async ({ page }) => {
   test.slow()
   await signIn(page, accounts.ranch)

@@ -38,8 +38,8 @@ test('the forecast goes by the hour under the finger, and a refused peak date le
   await expect(page.getByRole('dialog')).not.toContainText('November')
 })
 
-/** The cloud has this camera in the middle of nowhere until somebody places it. */
-async function loseCamera(page: Page, name: string): Promise<void> {
+/** The cloud has the user's cameras in the middle of nowhere until somebody places one. */
+async function loseCameras(page: Page): Promise<void> {
   let isPlaced = false
   await page.route(/devices\/sync$/, route => {
     isPlaced ||= route.request().method() === 'PUT'
@@ -50,12 +50,12 @@ async function loseCamera(page: Page, name: string): Promise<void> {
     const response = await route.fetch()
     const devices: { name: string }[] = await response.json()
     const lost = { latitude: 32, longitude: -100 }
-    await route.fulfill({ response, json: devices.map(each => (each.name === name ? { ...each, ...lost } : each)) })
+    await route.fulfill({ response, json: devices.map(each => ({ ...each, ...lost })) })
   })
 }
 
 test('a camera without a place is led past the compass to its forecast', async ({ page }) => {
-  await loseCamera(page, 'Cabin Trail')
+  await loseCameras(page)
   await page.addInitScript(() => {
     const see = async () => document.createElement('canvas').captureStream()
     Object.defineProperty(navigator, 'mediaDevices', { value: { getUserMedia: see } })
@@ -67,8 +67,15 @@ test('a camera without a place is led past the compass to its forecast', async (
   await page.getByTestId('deviceList_device_card|Cabin Trail').waitFor()
   await page.getByTestId('deer_cast_tab').tap()
   await page.getByTestId('forecast_start').tap()
-  await page.getByRole('button', { name: 'Cabin Trail' }).tap()
+  await page.getByTestId('placing_start').tap()
+  await page.getByRole('button', { name: 'Show on a map' }).tap()
+  // By the keys: its pin is drawn.
+  const pins = page.getByRole('list', { name: 'Cameras without a place' })
+  await pins.getByRole('button', { name: 'Cabin Trail' }).press('Enter')
+  await expectAccessible(page)
+  await page.getByTestId('pickCamera_choose').tap()
   await page.getByRole('button', { name: 'I can’t stand there' }).tap()
+  await expect(page.getByRole('progressbar', { name: 'Placing Cabin Trail' })).toHaveAttribute('value', /^0\.33/)
   await page.goBack()
   await page.getByTestId('placing_measure').tap()
 

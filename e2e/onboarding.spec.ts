@@ -28,7 +28,9 @@ test('a camera’s code is held before the phone, and a few steps later it works
   await holdOver(page, '860000000000101')
   await signIn(page, accounts.ranch)
   await page.getByTestId('deviceList_add_device').tap()
-  await expect(page.getByText('Put a memory card in')).toBeVisible()
+  await press(page, 'Put a memory card in')
+  await expect(page.getByRole('dialog')).toContainText('Push it in until it clicks')
+  await page.getByRole('dialog').getByRole('button', { name: 'OK' }).tap()
   await press(page, 'It’s ready')
   await expect(page.getByRole('dialog')).toContainText('Every photo on it is deleted')
   await press(page, 'Erase')
@@ -93,6 +95,8 @@ test('whatever breaks on the way, the cloud has one activation and one start, an
   await expect(page.getByRole('dialog')).toContainText('Send photos')
   await page.getByRole('dialog').getByRole('button', { name: 'Copy' }).tap()
   await expect(page.getByRole('region', { name: 'Settings' })).toContainText('Copied from another camera.')
+  await press(page, 'Undo')
+  await expect(page.getByText('The camera keeps the settings that it had.')).toBeVisible()
 })
 
 test('a new camera takes an old one’s place, with its plan, settings, place and photos', async ({ page }) => {
@@ -102,10 +106,14 @@ test('a new camera takes an old one’s place, with its plan, settings, place an
   await signIn(page, accounts.cabin)
   await page.getByTestId('deviceList_add_device').tap()
   await press(page, 'Replace another camera')
-  await press(page, 'Cabin Trail')
+  await press(page, 'Beaver Pond')
+  // It is of another model, which shows nothing live.
+  await page.getByRole('dialog').getByRole('button', { name: 'Replace' }).tap()
   await press(page, 'It’s ready')
   await press(page, 'Erase')
   await press(page, 'Move the plan')
+  await expect(heading(page, 'Live view')).toBeVisible()
+  await press(page, 'Not now')
   for (const name of ['Settings', 'Place', /photos/]) {
     await expect(page.getByRole('region', { name })).toContainText('It’s there.', { timeout: 40_000 })
   }

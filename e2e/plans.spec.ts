@@ -245,3 +245,21 @@ test('with the other designs a change ends on the device’s plan', async ({ pag
   await expect(page.getByText('$120 a year', { exact: true })).toBeVisible()
   expect(await amounts()).toEqual([price])
 })
+
+test('a new card pays what a device owes, and a code is redeemed for its plan', async ({ page }) => {
+  await signIn(page, accounts.ranch)
+  await openPlan(page, 'Otter Slide')
+  await expect(page.getByTestId('plan_head')).toContainText('The last charge didn’t go through')
+  await page.getByRole('button', { name: 'Replace card' }).tap()
+  await fillCard(page, '4000 0000 0000 1111')
+  await expect(page.getByText('Your bill is paid')).toBeVisible()
+  expect(await amounts()).toEqual([8])
+
+  await page.getByTestId('plan_redeem').tap()
+  await page.getByRole('textbox', { name: 'Promo code' }).fill('freemonth')
+  await page.getByRole('button', { name: 'Apply' }).tap()
+  await page.getByRole('button', { name: 'Redeem', exact: true }).tap()
+  await expect(page.getByRole('heading', { name: 'Code redeemed' })).toBeVisible()
+  await page.goBack()
+  await expect(page.getByTestId('plan_head')).toBeVisible()
+})

@@ -64,8 +64,9 @@ function Openers() {
           {(['plain', 'glass'] as const).map(look => (
             <Menu key={look} look={look} button={<IconButton icon={Ellipsis} aria-label={`Menu, ${look}`} />}>
               <MenuTitle label="Show deer of" />
-              <MenuItem label="Creek" second="3 miles away" />
-              <MenuItem label="Ridge" />
+              <MenuItem label="Creek" second="3 miles away" isChosen />
+              <MenuItem label="Ridge" isChosen={false} />
+              <MenuItem label="All of them" />
             </Menu>
           ))}
         </div>

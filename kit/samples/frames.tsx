@@ -4,6 +4,7 @@ import { AppFailure } from '../../src/kernel/failure'
 import { failed, type Loadable, loading, ready } from '../../src/kernel/state'
 import { BarAction } from '../../src/widgets/frames/app_bar'
 import { PageFrame } from '../../src/widgets/frames/page_frame'
+import { StepperWidget } from '../../src/widgets/frames/stepper_widget'
 import { LinkRow } from '../../src/widgets/setting_rows/link_row'
 import { LoadableView } from '../../src/widgets/states/loadable_view'
 import { ThreeBlockLoadingWidget } from '../../src/widgets/states/skeletons'
@@ -70,6 +71,13 @@ export default function Frames() {
             actions={<BarAction icon={Settings} label="Settings" onTap={() => {}} />}
           >
             <Cards value={failed(broken)} />
+          </PageFrame>
+        </Screen>
+      </State>
+      <State name="one of several steps">
+        <Screen>
+          <PageFrame title="Cards" banner={<StepperWidget title="Paying for Creek Crossing" progress={0.5} />}>
+            <Cards value={cards} />
           </PageFrame>
         </Screen>
       </State>

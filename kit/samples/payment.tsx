@@ -23,6 +23,9 @@ export default function PaymentCards() {
       <State name="expires soon">
         <PaymentCard card={{ ...card, type: 'MasterCard', isNearlyExpired: true }} />
       </State>
+      <State name="expires soon, and can be replaced">
+        <PaymentCard card={{ ...card, isNearlyExpired: true }} onExpiry={() => {}} />
+      </State>
       <State name="none">
         <PaymentCard card={undefined} />
       </State>

@@ -1,6 +1,6 @@
 import { accounts } from '../accounts'
 import { type Call, forUsers, ok, ownState, Refusal, type UserCall } from '../family'
-import { hourMs, isoIn } from '../world/clock'
+import { hourMs, isoIn, wallClock } from '../world/clock'
 import type { Media } from '../world/media'
 import { pathOf } from '../world/media_json'
 import { linksFor } from './gallery'
@@ -36,7 +36,10 @@ export const herdOf: (call: Pick<Call, 'cloud'>) => Herd = ownState(({ world: { 
   const seen = media.filter(({ tags, scene }) => scene.kind === 'photo' && tags.some(tag => /buck/i.test(tag)))
   for (const [at, { tag: _, ...notes }] of known.entries()) {
     const [last, first] = [seen[at * 40], seen.at(-1 - at)]
-    const date = (item: Media | undefined) => item && isoIn('UTC', item.takenAt - (item.takenAt % hourMs))
+    const date = (item: Media | undefined) => {
+      const wall = item && wallClock(item.takenAt, item.device.timezone)
+      return wall && isoIn('UTC', wall - (wall % hourMs))
+    }
     deer.set(at + 1, {
       id: at + 1,
       owner: accounts.ranch.email,

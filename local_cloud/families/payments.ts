@@ -1,5 +1,5 @@
 import { type Family, forUsers, ok, Refusal } from '../family'
-import { billingHistoryOf } from '../money/bills'
+import { billingHistoryOf, owedOn, unpaidPlans } from '../money/bills'
 import { cardForm } from '../money/card_form'
 import { addCard, type Card, tillOf, walletOf } from '../money/wallets'
 import { devicesNamed } from './devices'
@@ -14,6 +14,7 @@ const forPayers = forUsers({
         .map(cardToJson),
     ),
   'GET /api/v1/user-management/user/check-payment-status': call => {
+    // The bill of a single device doesn't lock its owner out.
     const { arrears } = walletOf(call, call.user)
     return ok({ isCorrect: arrears === 0, amountOfArrears: arrears, details: [] })
   },
@@ -23,10 +24,14 @@ const forPayers = forUsers({
     const card = wallet.cards.find(each => each.cardId === cardId)
     if (!card || card.isRefusing) throw new Refusal(400, 'PaymentError')
     const { email } = call.user
-    if (wallet.arrears > 0) {
-      tillOf(call).charges.push({ at: Date.now(), email, cardId, amount: wallet.arrears, what: 'arrears' })
+    const unpaid = unpaidPlans(call)
+    const amount = owedOn(call, unpaid) + wallet.arrears
+    if (amount > 0) {
+      tillOf(call).charges.push({ at: Date.now(), email, cardId, amount, what: 'Unpaid bills', isRepayment: true })
     }
+    wallet.repaid += wallet.arrears
     wallet.arrears = 0
+    for (const { plan } of unpaid) if (plan) plan.status = 'Active'
     return ok()
   },
   'GET /api/v1/subscription-management/billing-date': call => {

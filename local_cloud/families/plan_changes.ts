@@ -3,10 +3,10 @@ import { forUsers, ok, Refusal, type UserCall } from '../family'
 import { checkCode } from '../money/promo_codes'
 import { carryOut, charge, quote, type Wish } from '../money/quotes'
 import { marketFor } from '../money/wallets'
-import { liveViewSeconds, vatOf } from '../world/catalogue'
+import { liveViewSeconds, offerOf, vatOf } from '../world/catalogue'
 import { monthsLater, type Plan } from '../world/plans'
 import { deviceOf, devicesNamed } from './devices'
-import { bundlePrice, packagePrice } from './prices'
+import { bundleQuote, packagePrice } from './prices'
 
 const v1 = '/api/v1/subscription-management/camera-subscriptions'
 const v3 = '/api/v3/subscription-management/camera-subscriptions'
@@ -58,13 +58,8 @@ export default forUsers({
       promoCodes: body.promoCodes ?? [],
     }
     const price = quote(call, wish)
-    charge(
-      call,
-      body.paymentCardId,
-      price.dueWithVat,
-      wish.feature ?? `plan ${wish.basicId}/${wish.duration}`,
-      device.key,
-    )
+    const what = price.kind === 'stays' && wish.feature ? wish.feature : offerOf(wish.basicId).displayName
+    charge(call, body.paymentCardId, price.dueWithVat, what, device.key)
     carryOut(call, wish, price, body.paymentCardId)
     return ok({
       currentSubscription: {
@@ -87,17 +82,18 @@ export default forUsers({
       basicSubscriptionId: number
       physicalDeviceIdentifiers: string[]
       paymentCardId: string
+      promoCodes: string[] | null
     }
     const devices = devicesNamed(call, body.physicalDeviceIdentifiers)
     const fresh = devices.filter(({ plan }) => plan?.basicId !== body.basicSubscriptionId)
-    const amount = bundlePrice(call, devices.length)
-    if (fresh.length > 0) charge(call, body.paymentCardId, amount, `bundle of ${devices.length}`)
+    const { regular, due } = bundleQuote(call, devices.length, body.promoCodes ?? [])
+    if (fresh.length > 0) charge(call, body.paymentCardId, due, `Bundle of ${devices.length}`)
     for (const device of fresh) {
       const wish = { device, basicId: body.basicSubscriptionId, duration: 1 }
       const nextAt = monthsLater(Date.now(), 1)
       carryOut(call, wish, { ...quote(call, wish), kind: 'changes', nextAt }, body.paymentCardId)
     }
-    return ok({ currentSubscriptionBundle: { generalSizeOfBundle: devices.length, regularAmount: amount } })
+    return ok({ currentSubscriptionBundle: { generalSizeOfBundle: devices.length, regularAmount: regular } })
   },
   'PUT /api/v1/user-management/buy-additional-package': call => {
     const body = call.body as { paymentCardId: string; additionalTransmissions: number }

@@ -1,6 +1,6 @@
 import { forUsers, ok, Refusal, type UserCall } from '../family'
-import { checkCode, codeToJson } from '../money/promo_codes'
-import { type Quote, quote, type Wish } from '../money/quotes'
+import { benefitOf, checkCode, codeToJson } from '../money/promo_codes'
+import { type Quote, quote, type Wish, withVat, yearOrMonth } from '../money/quotes'
 import { marketFor } from '../money/wallets'
 import { cents, type FeatureName, features, offerOf, vatOf } from '../world/catalogue'
 import { monthsLater } from '../world/plans'
@@ -9,11 +9,15 @@ import { devicesNamed } from './devices'
 /** Thirty videos. */
 export const packagePrice = 6
 
-export function bundlePrice(call: UserCall, count: number): number {
+/** With VAT: what a bundle of so many devices costs a month, and what codes take off the first one. */
+export function bundleQuote(call: UserCall, count: number, promoCodes: readonly string[]) {
   const { bundle, month } = offerOf(4)
   if (!bundle) throw new RangeError('The bundle has no price')
-  const { markUp } = marketFor(call, call.user)
-  return bundle.price + Math.max(0, count - bundle.size) * (month + markUp)
+  const market = marketFor(call, call.user)
+  const price = bundle.price + Math.max(0, count - bundle.size) * (month + market.markUp)
+  const promo = Math.min(price, benefitOf(promoCodes, price))
+  const [regular, discount] = [withVat(price, market), withVat(promo, market)]
+  return { regular, discount, due: cents(regular - discount) }
 }
 
 const named = (call: UserCall, key: string) => {
@@ -24,24 +28,32 @@ const named = (call: UserCall, key: string) => {
 
 function summary(call: UserCall, wish: Wish, price: Quote) {
   const market = marketFor(call, call.user)
-  const vat = (amount: number) => vatOf(amount, market)
-  const { plan, feature, credit, promo, dueWithVat, kind, regular, nextAt } = price
+  const gross = (amount: number) => withVat(amount, market)
+  const vat = (amount: number, grossAmount = gross(amount)) => {
+    const { vatRate } = market
+    return vatRate ? { netAmount: amount, vatRate, vatAmount: cents(grossAmount - amount), grossAmount } : undefined
+  }
+  const { feature, credit, promo, dueWithVat, kind, regular, nextAt } = price
   const isNow = kind === 'changes'
-  const amount = cents(isNow ? plan - credit - promo : regular - promo)
+  const amount = cents(regular - promo - credit)
+  const regularWithVat = yearOrMonth(regular, wish.duration, market)
+  const promoWithVat = gross(promo)
   // Live view is charged with the plan where both are due on the same day.
   const former = wish.device.plan
   const isKept = kind === 'later' && former?.hasLiveView && former.duration === 1
   const isWithLiveView = isKept || (wish.feature === 'LiveView' && wish.duration === 1)
-  const nextNet = regular + (isWithLiveView ? features.LiveView.price + market.markUp : 0)
-  const next = vat(nextNet)
+  const liveView = isWithLiveView ? features.LiveView.price + market.markUp : 0
+  // A code counts for the first charge, which is the next one of a plan that begins later.
+  const isPromoNext = kind === 'later'
+  const next = cents(regularWithVat + gross(liveView) - (isPromoNext ? promoWithVat : 0))
   return {
     immediatelyPaymentAmount: dueWithVat,
     immediatelyPaymentVatAmount: market.vatRate ? cents(dueWithVat - dueWithVat / (1 + market.vatRate / 100)) : null,
-    discountAmount: cents(credit + promo),
-    partialFeeDiscount: credit,
-    promoCodeDiscount: promo,
-    nextTransaction: next?.grossAmount ?? nextNet,
-    nextTransactionVatPriceInfo: next,
+    discountAmount: cents(gross(credit) + promoWithVat),
+    partialFeeDiscount: gross(credit),
+    promoCodeDiscount: promoWithVat,
+    nextTransaction: next,
+    nextTransactionVatPriceInfo: vat(regular + liveView - (isPromoNext ? promo : 0), next),
     nextTransactionDate: nextAt,
     details: [
       ...(kind === 'stays'
@@ -51,8 +63,9 @@ function summary(call: UserCall, wish: Wish, price: Quote) {
               physicalDeviceIdentifier: wish.device.key,
               amount,
               discountAmount: cents(credit + promo),
-              amountVatPriceInfo: vat(amount),
-              promoCodeDiscount: promo,
+              amountVatPriceInfo: vat(amount, cents(regularWithVat - promoWithVat - gross(credit))),
+              discountVatPriceInfo: vat(cents(credit + promo), cents(gross(credit) + promoWithVat)),
+              promoCodeDiscount: promoWithVat,
               date: isNow ? Date.now() : nextAt,
               nextTransactionDate: nextAt,
               billingTrigger: isNow ? 'Immediately' : 'Date',
@@ -97,9 +110,9 @@ interface Question {
 
 const checkPromoCode = (call: UserCall) => {
   const { cameraSubscription, promoCode } = call.body as Question
-  checkCode(promoCode)
-  const { month } = offerOf(cameraSubscription.targetBasicSubscriptionId)
-  return ok(codeToJson(promoCode, month * cameraSubscription.duration))
+  const { targetBasicSubscriptionId: plan, duration } = cameraSubscription
+  checkCode(promoCode, duration)
+  return ok(codeToJson(promoCode, offerOf(plan).month * duration))
 }
 
 /** What something would cost. Nothing is bought here. */
@@ -130,23 +143,29 @@ export default forUsers({
   },
   'GET /api/v4/subscription-management/bundle/price': call => {
     const keys = call.query.getAll('physicalDeviceIdentifiers[]')
-    const amount = bundlePrice(call, keys.length)
+    const promoCodes = call.query.getAll('promoCodes[]')
+    const { regular, discount, due } = bundleQuote(call, keys.length, promoCodes)
+    const { vatRate } = marketFor(call, call.user)
     return ok({
-      immediatelyPaymentAmount: amount,
-      nextTransaction: amount,
+      immediatelyPaymentAmount: due,
+      immediatelyPaymentVatAmount: vatRate ? cents(due - due / (1 + vatRate / 100)) : null,
+      promoCodeDiscount: discount,
+      nextTransaction: regular,
       nextTransactionDate: monthsLater(Date.now(), 1),
       details: [
         {
-          amount,
-          discountAmount: 0,
+          amount: due,
+          discountAmount: discount,
+          promoCodeDiscount: discount,
+          promoCodes,
           date: Date.now(),
           billingTrigger: 'Immediately',
           subscriptionType: 'CameraSubscriptionBundle',
           basicSubscriptionId: 4,
           additionalPhotos: 0,
           additionalMonths: 0,
-          regularAmount: amount,
-          devicePaymentDetails: keys.map(key => ({ physicalDeviceId: key, amount: cents(amount / keys.length) })),
+          regularAmount: regular,
+          devicePaymentDetails: keys.map(key => ({ physicalDeviceId: key, amount: cents(regular / keys.length) })),
         },
       ],
     })

@@ -86,7 +86,7 @@ function commons(estate: Estate, kind: 'public' | 'hunting'): Feature<Polygon, L
       facts:
         kind === 'public'
           ? { Manager: 'State', Access: 'Open all year' }
-          : { Season: 'Oct 1 to Jan 31', Bag: '2 deer' },
+          : { Season: 'Oct 1 to Jan 31', Bag: '2 deer', Rules: 'https://example.com/hunting/rules' },
     })
   })
 }

@@ -17,6 +17,6 @@ export function takeFromPlan(call: UserCall, { key, plan }: Device, isVideo: boo
   const cards = walletOf(call, call.user).cards
   const price = singlePrices.videoOnDemandPrice
   const amount = vatOf(price, marketFor(call, call.user))?.grossAmount ?? price
-  charge(call, (cards.find(({ isDefault }) => isDefault) ?? cards[0])?.cardId ?? '', amount, 'one video', key)
+  charge(call, (cards.find(({ isDefault }) => isDefault) ?? cards[0])?.cardId ?? '', amount, 'One video', key)
   return true
 }

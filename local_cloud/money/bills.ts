@@ -1,14 +1,15 @@
 import type { UserCall } from '../family'
 import { cents, type Market, monthPrice, offerOf, vatOf } from '../world/catalogue'
 import { type Device, isOwnedBy } from '../world/device'
-import { midnight, monthsLater } from '../world/plans'
+import { midnight, monthsLater, type Plan } from '../world/plans'
+import { withVat } from './quotes'
 import { type Charge, marketFor, tillOf, walletOf } from './wallets'
 
 interface Line {
   readonly billingType: 'Bill' | 'Refund' | 'Promotion' | 'Credit'
   /** Without VAT. */
   readonly balance: number
-  readonly paymentState: 'Paid' | 'Processing' | 'Failed'
+  readonly paymentState?: 'Failed'
   readonly physicalDeviceIdentifier?: string | undefined
   readonly deviceName?: string | undefined
   readonly planName?: string | undefined
@@ -18,11 +19,22 @@ interface Line {
 
 const months = 14
 
+/** The user's devices whose last bill wasn't paid. */
+export const unpaidPlans = (call: UserCall): readonly Device[] =>
+  call.cloud.world.devices.filter(device => isOwnedBy(device, call.user) && device.plan?.status === 'ActiveNotPaid')
+
+/** With VAT. */
+export function owedOn(call: UserCall, devices: readonly Device[]): number {
+  const market = marketFor(call, call.user)
+  return cents(devices.reduce((sum, { plan }) => sum + (plan ? withVat(priceOf(plan, market), market) : 0), 0))
+}
+
 /** What was paid since the cloud has started, and before that a bill for each month that the user's plans have lasted. */
 export function billingHistoryOf(call: UserCall) {
-  const { cards, arrears } = walletOf(call, call.user)
+  const { cards, arrears, repaid } = walletOf(call, call.user)
   const market = marketFor(call, call.user)
   const own = call.cloud.world.devices.filter(device => isOwnedBy(device, call.user))
+  const unpaid = unpaidPlans(call)
   const toRecord = (at: number, lines: readonly Line[], cardId?: string) => {
     const balance = cents(lines.reduce((sum, line) => sum + line.balance, 0))
     const paymentCard = cards.find(card => card.cardId === cardId) ?? null
@@ -32,23 +44,37 @@ export function billingHistoryOf(call: UserCall) {
       paymentCardId: cardId ?? null,
       paymentCard,
       vatBalanceInfo: vatOf(balance, market) ?? null,
-      billingDataDetails: lines.map(line => ({ ...line, vatPriceInfo: vatOf(line.balance, market) ?? null })),
+      billingDataDetails: lines.map(line => ({
+        paymentState: 'Paid',
+        ...line,
+        vatPriceInfo: vatOf(line.balance, market) ?? null,
+      })),
     }
   }
   const charged = tillOf(call)
-    .charges.filter(({ email }) => email === call.user.email)
+    .charges.filter(({ email, isRepayment }) => email === call.user.email && !isRepayment)
     .map(charge => toRecord(charge.at, [lineOf(charge, own, market)], charge.cardId))
   const today = midnight(Date.now())
+  const lastMonth = monthsLater(today, -1)
+  const debts: Line[] = [
+    ...monthlyLines(unpaid, lastMonth, market),
+    ...(arrears + repaid > 0 ? [{ billingType: 'Bill', balance: arrears + repaid, note: 'Your plans' } as const] : []),
+  ].map(line => ({ ...line, ...(arrears + unpaid.length > 0 && { paymentState: 'Failed' }) }))
   const past = Array.from({ length: months }, (_, index) => index + 1).flatMap(ago => {
     const at = monthsLater(today, -ago)
-    const lines = [...monthlyLines(own, at, market, ago), ...(extras[ago] ?? [])]
+    const paid = ago === 1 ? own.filter(device => !unpaid.includes(device)) : own
+    const lines = [...monthlyLines(paid, at, market), ...(extras[ago] ?? [])]
     return lines.some(({ billingType }) => billingType === 'Bill') ? [toRecord(at, lines, cards[0]?.cardId)] : []
   })
   return {
     userId: call.user.id,
     currentBalance: 0,
-    billAmount: arrears,
-    billingData: [...charged.toReversed(), ...past],
+    billAmount: cents(arrears + owedOn(call, unpaid)),
+    billingData: [
+      ...charged.toReversed(),
+      ...(debts.length > 0 ? [toRecord(lastMonth, debts, cards[0]?.cardId)] : []),
+      ...past,
+    ],
   }
 }
 
@@ -58,7 +84,6 @@ function lineOf({ amount, what, device }: Charge, own: readonly Device[], { vatR
   return {
     billingType: 'Bill',
     balance: cents(amount / (1 + vatRate / 100)),
-    paymentState: 'Paid',
     physicalDeviceIdentifier: device,
     deviceName: known?.name,
     imei: known?.imei,
@@ -66,17 +91,18 @@ function lineOf({ amount, what, device }: Charge, own: readonly Device[], { vatR
   }
 }
 
-function monthlyLines(own: readonly Device[], at: number, market: Market, ago: number): Line[] {
+const priceOf = ({ basicId, duration, place }: Plan, market: Market): number =>
+  monthPrice(offerOf(basicId), duration, place, { ...market, markUp: 0 }) * duration
+
+function monthlyLines(own: readonly Device[], at: number, market: Market): Line[] {
   return own.flatMap(({ key, name, imei, plan }) => {
     if (plan?.duration !== 1 || plan.since > at) return []
-    const offer = offerOf(plan.basicId)
     return {
       billingType: 'Bill',
-      balance: monthPrice(offer, 1, plan.place, { ...market, markUp: 0 }),
-      paymentState: ago === 5 ? 'Failed' : 'Paid',
+      balance: priceOf(plan, market),
       physicalDeviceIdentifier: key,
       deviceName: name,
-      planName: offer.displayName,
+      planName: offerOf(plan.basicId).displayName,
       imei,
     }
   })
@@ -84,7 +110,7 @@ function monthlyLines(own: readonly Device[], at: number, market: Market, ago: n
 
 /** By how many months ago they came. */
 const extras: Readonly<Record<number, readonly Line[]>> = {
-  2: [{ billingType: 'Promotion', balance: -4, paymentState: 'Paid', note: 'Welcome back' }],
-  4: [{ billingType: 'Credit', balance: -2.5, paymentState: 'Paid', note: 'From your last bill' }],
-  6: [{ billingType: 'Refund', balance: -3, paymentState: 'Paid', note: 'Photos that didn’t arrive' }],
+  2: [{ billingType: 'Promotion', balance: -4, note: 'Welcome back' }],
+  4: [{ billingType: 'Credit', balance: -2.5, note: 'From your last bill' }],
+  6: [{ billingType: 'Refund', balance: -3, note: 'Photos that didn’t arrive' }],
 }

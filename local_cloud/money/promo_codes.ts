@@ -9,16 +9,19 @@ interface Benefit {
 /** What can be typed in, and what it gives or why it doesn't. */
 const codes: Readonly<Record<string, Benefit | string>> = {
   SEASON20: { benefitType: 'PercentageDiscount', measure: 'Percents', value: 20 },
+  /** Of plans by the month. */
   FREEMONTH: { benefitType: 'FreeOfCharge', measure: 'Months', value: 1 },
   LATER10: 'PromoCodeDelayedApplying',
   OLD: 'PromoCodeExpired',
   USED: 'PromoCodeAlreadyActivated',
 }
 
-export function checkCode(code: string): Benefit {
+/** `months` are those of the plan that it is for. */
+export function checkCode(code: string, months = 1): Benefit {
   const known = Object.hasOwn(codes, code) ? codes[code] : undefined
-  if (typeof known === 'object') return known
-  throw new Refusal(400, known ?? 'PromoCodeNotFound')
+  if (typeof known !== 'object') throw new Refusal(400, known ?? 'PromoCodeNotFound')
+  if (known.measure === 'Months' && months !== 1) throw new Refusal(400, 'InvalidPromoCodeDuration')
+  return known
 }
 
 /** What the codes take off a price. */

@@ -4,6 +4,7 @@ import {
   type FeatureName,
   features,
   liveViewSeconds,
+  type Market,
   monthPrice,
   offerOf,
   renewalSeconds,
@@ -65,21 +66,32 @@ export function quote(call: UserCall, { device, basicId, duration, feature, prom
     !isPaused(plan) &&
     transitionOf(offerOf(plan.basicId), plan.duration, offer, duration) === 'Downgrade'
   const kind = isSame ? 'stays' : isLater ? 'later' : 'changes'
-  const due = kind === 'changes' ? regular : 0
-  const credit = kind === 'changes' && plan && !isPaused(plan) ? Math.min(due, restOf(call, plan)) : 0
   const promo = kind === 'stays' ? 0 : cents(Math.min(regular, benefitOf(promoCodes, regular)))
-  const net = cents(Math.max(0, due - credit - (kind === 'changes' ? promo : 0)) + featurePrice)
+  const isNow = kind === 'changes'
+  const due = isNow ? regular : 0
+  // What is left of the present plan pays for what the codes leave.
+  const credit = isNow && plan && !isPaused(plan) ? cents(Math.min(due - promo, restOf(call, plan))) : 0
+  const lines = [isNow ? yearOrMonth(regular, duration, market) : 0, withVat(featurePrice, market)]
+  const discounts = [isNow ? withVat(promo, market) : 0, withVat(credit, market)]
+  const sum = (amounts: readonly number[]) => amounts.reduce((total, amount) => total + amount, 0)
   return {
     plan: due,
     feature: featurePrice,
     credit,
     promo,
-    dueWithVat: vatOf(net, market)?.grossAmount ?? net,
+    // The lines that a receipt shows, and nothing else: each is rounded by itself.
+    dueWithVat: Math.max(0, cents(sum(lines) - sum(discounts))),
     kind,
     regular,
     nextAt: kind === 'changes' || !plan ? monthsLater(today, duration) : plan.expiresAt,
   }
 }
+
+export const withVat = (amount: number, market: Market): number => vatOf(amount, market)?.grossAmount ?? amount
+
+/** VAT is reckoned for each month, as the catalogue tells it. */
+export const yearOrMonth = (price: number, duration: number, market: Market): number =>
+  cents(withVat(price / duration, market) * duration)
 
 function restOf(call: UserCall, plan: Plan): number {
   const market = { ...marketFor(call, call.user), markUp: 0 }

@@ -22,12 +22,17 @@ export interface Charge {
   readonly amount: number
   readonly what: string
   readonly device?: string
+  /** Of a former bill, which tells of it. */
+  readonly isRepayment?: boolean
 }
 
 /** A user's cards, and what they owe. */
 interface Wallet {
   cards: Card[]
+  /** Locks the app until it is paid. */
   arrears: number
+  /** What was owed before. */
+  repaid: number
 }
 
 /** What the cloud does with money, and how it is told to behave. */
@@ -49,7 +54,7 @@ const card = (cardId: string, type: string, lastFour: string, more: Partial<Card
 })
 
 export const tillOf = ownState((): Till => {
-  const wallet = (...cards: Card[]): Wallet => ({ cards, arrears: 0 })
+  const wallet = (...cards: Card[]): Wallet => ({ cards, arrears: 0, repaid: 0 })
   return {
     wallets: new Map([
       [
@@ -65,7 +70,7 @@ export const tillOf = ownState((): Till => {
 
 export function walletOf(call: Pick<Call, 'cloud'>, { email }: User): Wallet {
   const { wallets } = tillOf(call)
-  const wallet = wallets.get(email) ?? { cards: [], arrears: 0 }
+  const wallet = wallets.get(email) ?? { cards: [], arrears: 0, repaid: 0 }
   wallets.set(email, wallet)
   return wallet
 }

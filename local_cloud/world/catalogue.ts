@@ -161,7 +161,10 @@ export function basicPlanToJson(offer: Offer, market: Market, place: number, inB
 
 function priceToJson(offer: Offer, duration: number, market: Market, place: number, isAdditionalCameraPrice = false) {
   const price = monthPrice(offer, duration, place, market)
-  const single = offer.kind === 'camera' ? singlePrices : {}
+  const { hdVideoPrice, videoOnDemandPrice } = singlePrices
+  // Where there is no end of photos, none costs more.
+  const ofCamera = offer.photos === null ? { hdVideoPrice, videoOnDemandPrice } : singlePrices
+  const single = offer.kind === 'camera' ? ofCamera : {}
   return {
     duration,
     price,

@@ -13,7 +13,7 @@ export function isSameAs(a: LocationCoordinates, b: LocationCoordinates, decimal
 /** Whether a map can show it. A place beyond the date line may count on from 180. */
 export const isOnEarth = ({ lon, lat }: LocationCoordinates) => Math.abs(lon) <= 360 && Math.abs(lat) <= 90
 
-const metersPerDegree = 111_195
+export const metersPerDegree = 111_195
 
 /** As the crow flies; good for the ways that somebody walks. */
 export function metersBetween(a: LocationCoordinates, b: LocationCoordinates): number {

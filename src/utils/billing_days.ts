@@ -22,6 +22,9 @@ export function billingDayOf(text: string | undefined): Temporal.PlainDate | und
   }
 }
 
+/** For days that the cloud counts from now on. */
+export const billingToday = (): Temporal.PlainDate => Temporal.Now.plainDateISO('UTC')
+
 /** Where the phone is. */
 export const today = (): Temporal.PlainDate => Temporal.Now.plainDateISO()
 

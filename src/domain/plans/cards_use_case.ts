@@ -1,5 +1,6 @@
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { checkPaymentStatus, getCards, repayArrears } from '../../cloud/operations/payment_cards'
+import { AppFailure } from '../../kernel/failure'
 import { inHome } from '../../kernel/scope'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import type { CardModel } from '../../models/plans/card_model'
@@ -28,8 +29,11 @@ export class CardsUseCase {
     return this.cloud.send(checkPaymentStatus(), { signal })
   }
 
-  async repayArrears(cardId: string): Promise<void> {
-    await this.cloud.send(repayArrears(cardId))
+  /** Charges what is owed to the default card; when nothing is owed any more, that costs nothing. */
+  async payDebts(): Promise<void> {
+    const card = defaultCard(await this.getCards())
+    if (!card) throw new AppFailure('refused', 'There is no card to pay with')
+    await this.cloud.send(repayArrears(card.cardId))
   }
 
   /** Which card pays for a device: its plan's own, unless that is about to expire, else the user's first. */

@@ -52,3 +52,17 @@ it('adds up what is charged on one day, but keeps live view apart from a year', 
     ['planAnnually', '2027-01-31', 96, false],
   ])
 })
+
+it('counts live view into a plan that begins later, and goes on from there', () => {
+  const liveView = { liveViewPrice: 5, featureNextTransactionDate: day('2026-02-10') }
+  expect(itemsOf('monthly', { ...liveView, scheduledFee: 8, scheduledFeeDate: day('2026-02-10') }, true)).toEqual([
+    ['partialFee', '2026-02-10', 13, true],
+    ['planMonthly', '2026-03-03', 13, false],
+  ])
+  // After a year's plan, whose live view is charged by the month all the time.
+  expect(itemsOf('monthly', { ...liveView, scheduledFee: 8, scheduledFeeDate: day('2026-08-10') }, true)).toEqual([
+    ['lv', '2026-02-10', 5, false],
+    ['partialFee', '2026-08-10', 13, true],
+    ['planMonthly', '2026-08-31', 13, false],
+  ])
+})

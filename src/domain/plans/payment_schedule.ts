@@ -35,43 +35,57 @@ const later = (day: Temporal.PlainDate, span: { years?: number; months?: number 
     .add(span)
     .add({ days: day.day - 1 })
 
-export function scheduledPayments({
-  receipt,
-  card,
-  includesLiveView,
-  startDate,
-}: ScheduleQuestion): ScheduledPayment[] {
+const isAfter = (one: Temporal.PlainDate, other: Temporal.PlainDate) => Temporal.PlainDate.compare(one, other) > 0
+
+export function scheduledPayments(question: ScheduleQuestion): ScheduledPayment[] {
+  const { receipt, card, includesLiveView, startDate } = question
   const { promoCode, scheduledFee = 0, scheduledFeeDate, nextBillingDate, nextBillingAmount } = receipt
-  const { planBillingDate = nextBillingDate, planBillingAmount = nextBillingAmount, vatRate } = receipt
+  const { planBillingDate = nextBillingDate, planBillingAmount = nextBillingAmount } = receipt
   const isAnnual = card.duration === 'annual'
   const hasPromotionDates = promoCode !== undefined && scheduledFeeDate !== undefined
   const liveViewDay = receipt.featureNextTransactionDate ?? startDate
   const liveViewPrice = includesLiveView ? (receipt.liveViewPrice ?? 0) : 0
-  const months = receipt.freeMonths || (isAnnual ? 0 : 1)
-  const afterFee = (hasPromotionDates && planBillingDate) || later(startDate, { years: isAnnual ? 1 : 0, months })
-  const nextPlanDate = scheduledFeeDate && afterFee
+  const nextPlanDate = scheduledFeeDate && planDayAfter(scheduledFeeDate, question)
   const date = nextPlanDate ?? planBillingDate ?? (isAnnual ? later(startDate, { years: 1 }) : startDate)
   // By the month both are one charge, unless each has a day of its own.
-  const isApart = !nextPlanDate && includesLiveView && !liveViewDay.equals(date)
+  const isApart = includesLiveView && (nextPlanDate ? isAfter(date, liveViewDay) : !liveViewDay.equals(date))
 
   const payments: ScheduledPayment[] = []
-  if (includesLiveView && (isAnnual || hasPromotionDates || isApart)) {
-    payments.push({ type: 'lv', date: liveViewDay, amount: liveViewPrice, isDeduction: hasPromotionDates })
+  if (includesLiveView && (isAnnual || isApart)) {
+    const isWithFee = !isAnnual && scheduledFeeDate?.equals(liveViewDay) === true
+    payments.push({
+      type: 'lv',
+      date: liveViewDay,
+      amount: liveViewPrice,
+      isDeduction: hasPromotionDates || isWithFee,
+    })
   }
   if (scheduledFeeDate) {
-    const isWithLiveView = hasPromotionDates && !isAnnual && !liveViewDay.equals(scheduledFeeDate)
+    // Live view that has begun before is due again on that day.
+    const isWithLiveView = !isAnnual && isAfter(scheduledFeeDate, liveViewDay)
     const amount = scheduledFee + (isWithLiveView ? liveViewPrice : 0)
     payments.push({ type: 'partialFee', date: scheduledFeeDate, endDate: nextPlanDate, amount, isDeduction: true })
   }
+  const regular = displayPrice(card) + (isAnnual ? 0 : liveViewPrice)
   const told = isApart ? planBillingAmount : nextBillingAmount
-  const isTold = !nextPlanDate || (vatRate && told !== undefined)
   payments.push({
     type: isAnnual ? 'planAnnually' : 'planMonthly',
     date,
-    amount: isAnnual ? displayPrice(card) : isTold ? (told ?? 0) : card.price + liveViewPrice,
+    amount: isAnnual || nextPlanDate ? regular : (told ?? 0),
     isDeduction: false,
   })
   return payments
+}
+
+/** When the plan is charged regularly, once the first part of it is paid. */
+function planDayAfter(fee: Temporal.PlainDate, { receipt, card, startDate }: ScheduleQuestion): Temporal.PlainDate {
+  const { nextBillingDate, planBillingDate = nextBillingDate } = receipt
+  if (receipt.promoCode !== undefined && planBillingDate && isAfter(planBillingDate, fee)) return planBillingDate
+  const years = card.duration === 'annual' ? 1 : 0
+  let months = receipt.freeMonths || 1 - years
+  // The card's usual day may come long before a plan that begins late.
+  while (!isAfter(later(startDate, { years, months }), fee)) months++
+  return later(startDate, { years, months })
 }
 
 /** Sorted by their days. What is charged together on one day is one line, but for a year's plan beside live view. */

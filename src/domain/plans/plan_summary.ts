@@ -1,7 +1,7 @@
 import type { ActivationState } from '../../models/camera/activation_state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { type CameraPlanModel, presentPrice, priceForPeriod } from '../../models/camera/camera_plan_model'
-import { vatFactor } from '../../models/plans/plan_card'
+import { withVat } from '../../models/plans/plan_card'
 import { billingDay } from '../../utils/billing_days'
 
 // What a device's plan means for its owner.
@@ -10,7 +10,7 @@ import { billingDay } from '../../utils/billing_days'
 export function periodPrice(plan: CameraPlanModel, category: string): number | undefined {
   const price = priceForPeriod(plan)
   const entry = presentPrice(plan, category)
-  return price === undefined ? undefined : price * (entry ? vatFactor(entry) : 1)
+  return price === undefined || !entry ? price : withVat(price, plan.cameraPlan?.duration || 1, entry)
 }
 
 /**

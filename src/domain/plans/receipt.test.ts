@@ -3,7 +3,7 @@ import { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { PlanFeatureModel } from '../../models/plans/basic_plan_model'
 import { SubscriptionPaymentSummaryModel } from '../../models/plans/payment_models'
 import { PromoCodeModel } from '../../models/plans/promo_code_model'
-import { featureReceipt, liveViewReceipt, summaryReceipt } from './receipt'
+import { featureReceipt, liveViewReceipt, receiptWithoutLiveView, summaryReceipt } from './receipt'
 
 beforeEach(() => void vi.useFakeTimers({ now: Date.UTC(2024, 2, 1, 12) }))
 afterEach(() => void vi.useRealTimers())
@@ -42,6 +42,17 @@ it('tells what is charged at once, what it is less, and with which VAT', () => {
   })
 })
 
+it('tells a later charge without its discount, and without live view that is given up', () => {
+  const later = { billingTrigger: 'Date', date: Date.UTC(2024, 2, 10), regularAmount: 8 }
+  const feeWith = (detail: object) => summaryReceipt(summary({ ...later, ...detail })).scheduledFee
+  expect([feeWith({ amount: 6, discountAmount: 2 }), feeWith({ amount: 8, discountAmount: -2 })]).toEqual([6, 6])
+  expect(feeWith({ amount: 0, discountAmount: 8 })).toBe(0)
+  const nextTransaction = 13
+  expect(receiptWithoutLiveView(summary(later, { nextTransaction })).nextBillingAmount).toBe(8)
+  const now = { billingTrigger: 'Immediately', nextTransactionDate: Date.UTC(2024, 3, 1), regularAmount: 8 }
+  expect(receiptWithoutLiveView(summary(now, { nextTransaction })).nextBillingAmount).toBe(8)
+})
+
 const feature = PlanFeatureModel.parse({ featureId: 2, name: 'LiveView', price: 5, duration: '02:30:00' })
 const plan = (endsInDays: number) =>
   CameraPlanModel.parse({
@@ -60,6 +71,15 @@ it.each([
     day,
     type,
   ])
+})
+
+it('more minutes are bought once, and live view goes on at its own price', () => {
+  const renewal = { ...feature, featureId: 3, price: 2.5 }
+  const present = plan(20)
+  const withFeatures = { ...present, basicPlan: { ...present.basicPlan, features: [feature, renewal] } }
+  const price = summary({}, { immediatelyPaymentAmount: 2.5 })
+  const receipt = liveViewReceipt(price, withFeatures as CameraPlanModel, renewal, 'SCOUT')
+  expect([receipt.total, receipt.nextBillingAmount]).toEqual([2.5, 5])
 })
 
 it.each([

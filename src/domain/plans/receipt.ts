@@ -1,9 +1,4 @@
-import {
-  type CameraPlanModel,
-  hasLiveViewFeature,
-  presentPrice,
-  priceForPeriod,
-} from '../../models/camera/camera_plan_model'
+import { type CameraPlanModel, hasLiveViewFeature, presentPrice } from '../../models/camera/camera_plan_model'
 import { liveViewFeature, type PlanFeatureModel } from '../../models/plans/basic_plan_model'
 import type {
   DevicePaymentDetailsModel,
@@ -12,8 +7,9 @@ import type {
 } from '../../models/plans/payment_models'
 import { featurePrice, vatFactor } from '../../models/plans/plan_card'
 import type { PromoCodeModel } from '../../models/plans/promo_code_model'
-import { billingDay, today } from '../../utils/billing_days'
+import { billingDay, billingToday } from '../../utils/billing_days'
 import { isSameMoney } from '../../utils/money'
+import { courseOf, periodPrice } from './plan_summary'
 
 // From the cloud's answer about a price to what the user reads before paying. All amounts have their VAT in them.
 
@@ -108,7 +104,6 @@ export function summaryReceipt(
   }
   const isKnownTrigger = plan?.billingTrigger === 'immediately' || plan?.billingTrigger === 'date'
   if (!plan || !isKnownTrigger) return common
-  const fee = planFee(plan)
   const regular = regularCharge(summary, plan)
   return {
     ...common,
@@ -118,17 +113,33 @@ export function summaryReceipt(
     promoCode: promoCode?.code,
     promoCodeAmount: promoCode && promoCodeAmount(promoCode, summary, plan),
     devicePaymentDetails: plan.devicePaymentDetails,
-    ...(plan.billingTrigger === 'immediately'
-      ? { proratedFee: fee }
-      : fee && { scheduledFee: fee, scheduledFeeDate: billingDay(plan.date) }),
+    ...planFee(plan),
   }
 }
 
-/** What the plan itself costs this time. */
-function planFee(plan: SubscriptionPaymentDetailModel): number | undefined {
+/** What the plan itself costs this time, now or on a later day. */
+function planFee(plan: SubscriptionPaymentDetailModel): Partial<ReceiptData> {
   const amount = plan.amountVatPriceInfo?.grossAmount ?? plan.amount
+  if (plan.billingTrigger === 'immediately') return { proratedFee: positive(amount) }
   const discount = plan.discountVatPriceInfo?.grossAmount ?? plan.discountAmount
-  return positive(plan.billingTrigger === 'immediately' ? amount : amount + discount)
+  if (amount + discount === 0) return {}
+  // A discount is taken off already, but for one that is told below zero. It may be all of it.
+  return { scheduledFee: Math.max(0, amount + Math.min(0, discount)), scheduledFeeDate: billingDay(plan.date) }
+}
+
+/** For a plan with which live view is given up: the cloud doesn't know that yet, and may count it into the next charge. */
+export function receiptWithoutLiveView(
+  summary: SubscriptionPaymentSummaryModel,
+  promoCode?: PromoCodeModel,
+): ReceiptData {
+  const receipt = summaryReceipt(summary, promoCode)
+  const { nextBillingAmount, nextBillingDate, scheduledFee, scheduledFeeDate, vatRate = 0 } = receipt
+  const regular = aboveZero(summary.details.find(isPlan)?.regularAmount)
+  const isFeeNext = scheduledFeeDate && nextBillingDate?.equals(scheduledFeeDate)
+  const ofPlan = isFeeNext ? scheduledFee : regular && regular * (1 + vatRate / 100)
+  if (ofPlan === undefined || nextBillingAmount === undefined) return receipt
+  const amount = Math.min(ofPlan, nextBillingAmount)
+  return { ...receipt, nextBillingAmount: amount, planBillingAmount: amount }
 }
 
 interface RegularCharge {
@@ -175,7 +186,7 @@ function promoCodeAmount(
   if (code === undefined || !plan.promoCodes?.includes(code)) return undefined
   const discount = aboveZero(plan.promoCodeDiscount)
   const isDiscount = benefit.benefitType === 'percentageDiscount' || benefit.benefitType === 'valueDiscount'
-  if (plan.billingTrigger === 'immediately' || isDiscount) return discount
+  if (discount !== undefined || plan.billingTrigger === 'immediately' || isDiscount) return discount
   const regular = aboveZero(plan.regularAmount)
   return benefit.benefitType === 'freeOfCharge' ? (regular ?? aboveZero(summary.nextTransaction)) : regular
 }
@@ -191,11 +202,13 @@ export function liveViewReceipt(
   // The code's worth is told without VAT, the amount with it.
   const free = (freeCode?.lossValue ?? 0) * vatFactor(feature)
   const total = Math.max(0, (summary.immediatelyPaymentAmount ?? 0) - free)
+  // More minutes are bought once: what goes on is live view itself.
+  const regular = liveViewFeature(plan.basicPlan) ?? feature
   return {
     total,
     totalVatAmount: total > 0 ? summary.immediatelyPaymentVatAmount : undefined,
     promoCodeAmount: positive(free),
-    ...chargeAfterLiveView(plan, featurePrice(feature), category),
+    ...chargeAfterLiveView(plan, featurePrice(regular), category),
     liveViewPrice: featurePrice(feature),
     freeMonths: 0,
   }
@@ -209,7 +222,10 @@ export function featureReceipt(
   promoCode?: PromoCodeModel,
 ): ReceiptData {
   const bought = summary.details.find(({ subscriptionType }) => subscriptionType === 'cameraFeature')
-  const price = bought && (bought.amountVatPriceInfo?.grossAmount ?? bought.amount) + bought.discountAmount
+  const price =
+    bought &&
+    (bought.amountVatPriceInfo?.grossAmount ?? bought.amount) +
+      (bought.discountVatPriceInfo?.grossAmount ?? bought.discountAmount)
   const feature = liveViewFeature(present?.basicPlan)
   if (summary.details.some(isPlan) || !present || !feature) {
     // With a plan by the year it is charged long before the plan is.
@@ -226,25 +242,25 @@ export function featureReceipt(
   }
 }
 
-function chargeAfterLiveView(plan: CameraPlanModel, liveViewPrice: number, category: string) {
+function chargeAfterLiveView(plan: CameraPlanModel, liveViewPrice: number, category: string): Partial<ReceiptData> {
   const date = limitResetDay(plan)
   const end = billingDay(plan.cameraPlan?.expirationDate)
   if (date && !(end && Temporal.PlainDate.compare(date, end) >= 0)) {
-    return { nextBillingPriceType: 'liveView', nextBillingDate: date, nextBillingAmount: liveViewPrice } as const
+    return { nextBillingPriceType: 'liveView', nextBillingDate: date, nextBillingAmount: liveViewPrice }
   }
-  const entry = presentPrice(plan, category)
-  const period = (priceForPeriod(plan) ?? 0) * (entry ? vatFactor(entry) : 1)
+  // Of a plan that ends, pauses or changes by then the present price tells nothing.
+  if (courseOf(plan).kind !== 'runs') return {}
   return {
     nextBillingPriceType: 'cameraPlanAndLiveView',
     nextBillingDate: end,
-    nextBillingAmount: liveViewPrice + period,
-  } as const
+    nextBillingAmount: liveViewPrice + (periodPrice(plan, category) ?? 0),
+  }
 }
 
 /** When the device's photos and minutes begin anew. Then live view is charged. */
 export function limitResetDay(plan: CameraPlanModel): Temporal.PlainDate | undefined {
   const days = plan.cameraPlan?.daysTillLimitReset
-  return days === undefined ? undefined : today().add({ days })
+  return days === undefined ? undefined : billingToday().add({ days })
 }
 
 /** Live view that the device has by now goes on with the next plan. */

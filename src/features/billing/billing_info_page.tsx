@@ -13,8 +13,10 @@ import { failed, type Loadable, loading, ready } from '../../kernel/state'
 import type { CardModel } from '../../models/plans/card_model'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { useBackEvent } from '../../widgets/frames/use_back_event'
 import { PaymentCard } from '../../widgets/payment/payment_card'
+import { paymentTexts } from '../../widgets/payment/payment_texts'
 import { LoadableView } from '../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
 import { PlaceholderWidget } from '../../widgets/states/state_views'
@@ -57,6 +59,9 @@ export default function BillingInfoPage() {
       error => AppLogger.e('Failed to mark payment profile as edited', error),
     )
   }
+  const tellOfExpiry = async (cardId: string) => {
+    if (await feedback.dialog(QuestionDialog, paymentTexts.expiry)) await openCardPage(cardId)
+  }
   return (
     <PageFrame
       title={texts.billingInfoTitle}
@@ -79,7 +84,7 @@ export default function BillingInfoPage() {
         {() =>
           card ? (
             <div className={styles.card}>
-              <PaymentCard card={card} testId="billingInfo_card" />
+              <PaymentCard card={card} onExpiry={() => void tellOfExpiry(card.cardId)} testId="billingInfo_card" />
             </div>
           ) : (
             <PlaceholderWidget

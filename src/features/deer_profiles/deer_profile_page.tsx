@@ -40,19 +40,27 @@ export default function DeerProfilePage({ argument: { id, name }, close }: PageP
     const title = texts.removeQuestion(shownName)
     const question = { title, message: texts.removeMessage, action: texts.remove, tone: 'danger' } as const
     if (!(await feedback.dialog(QuestionDialog, question))) return
-    try {
-      const words = { done: texts.removed(shownName), failed: texts.removeFailed }
-      await feedback.whileLoading(useCase.remove(id), undefined, words)
+    // Also when nobody waits for it any more.
+    const removing = useCase.remove(id).then(() => {
       analytics.track('Deer_profiles Delete', about)
       close()
+    })
+    try {
+      const words = { done: texts.removed(shownName), failed: texts.removeFailed }
+      await feedback.whileLoading(removing, undefined, words)
     } catch (error) {
       feedback.showFailure(error, texts.removeFailed)
     }
   }
   const { data } = profile
+  const [isNameInSight, setIsNameInSight] = useState(false)
   return (
     <PageFrame
-      title={shownName}
+      title={
+        <span className={styles.title} data-hidden={isNameInSight}>
+          {shownName}
+        </span>
+      }
       isName
       banner={<ModeBanner />}
       actions={
@@ -71,7 +79,7 @@ export default function DeerProfilePage({ argument: { id, name }, close }: PageP
         failedIcon={DeerIcon}
         onRetry={load}
       >
-        {shown => <Profile profile={shown} />}
+        {shown => <Profile profile={shown} onNameInSight={setIsNameInSight} />}
       </LoadableView>
     </PageFrame>
   )
@@ -110,14 +118,32 @@ function useProfile(id: number): readonly [Loadable<DeerDetailedProfile>, () => 
   return [profile, load]
 }
 
-function Profile({ profile }: { readonly profile: DeerDetailedProfile }) {
+interface ProfileProps {
+  readonly profile: DeerDetailedProfile
+  /** The bar needn't repeat the name then. */
+  readonly onNameInSight: (isInSight: boolean) => void
+}
+
+function Profile({ profile, onNameInSight }: ProfileProps) {
   const { avatarUrl, huntingProperty, summary, estimatedAge, estimatedScore, dateFirstSeen, dateLastSeen } = profile
+  const name = useRef<HTMLParagraphElement>(null)
+  useEffect(() => {
+    if (!name.current) return
+    const watch = new IntersectionObserver(([entry]) => onNameInSight(entry?.isIntersecting === true))
+    watch.observe(name.current)
+    return () => {
+      watch.disconnect()
+      onNameInSight(false)
+    }
+  }, [onNameInSight])
   return (
     <div className={styles.profile}>
       <div className={styles.head}>
         <DeerAvatarView url={avatarUrl} sizePx={96} />
         <div>
-          <p className={text.headlineSmall}>{profile.name}</p>
+          <p ref={name} className={text.headlineSmall}>
+            {profile.name}
+          </p>
           {huntingProperty && <p className={`${styles.second} ${text.titleSmall}`}>{huntingProperty}</p>}
           {dateLastSeen && (
             <p className={`${styles.second} ${text.bodyMedium}`}>

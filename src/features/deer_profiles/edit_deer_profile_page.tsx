@@ -1,10 +1,11 @@
-import { useCallback, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
+import { isShallowEqual } from '../../kernel/state'
 import { type DeerDetailedProfile, modificationOf } from '../../models/deer/deer_profile'
 import { type SightingTime, sightingNow, sightingOn } from '../../models/deer/sighting_time'
 import { earliest, isAfter, latest, phoneToday } from '../../utils/periods'
@@ -40,6 +41,14 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
   const [score, setScore] = useState(() => numberText(profile?.estimatedScore))
   const [avatar, setAvatar] = useState<AvatarChange>('keep')
   const [isTouched, setIsTouched] = useState(false)
+  const form = { data, age, score, avatar }
+  /** As the cloud has taken it when nobody waited for that any more. */
+  const [savedLate, setSavedLate] = useState<typeof form>()
+  const isSaved = savedLate !== undefined && isShallowEqual(form, savedLate)
+  useEffect(() => {
+    // Who has changed more meanwhile, or is just choosing a photo, goes on.
+    if (isSaved) close()
+  }, [isSaved, close])
   const isNamed = data.name.trim() !== ''
   const change = (changed: Partial<typeof data>) => {
     setIsTouched(true)
@@ -62,22 +71,26 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
   const save = async () => {
     const whole = { ...data, estimatedAge: numberOf(age), estimatedScore: numberOf(score) }
     const saving = useCase.save(draft, whole, avatar)
-    const tellOfPicture = (saved: SavedProfile) => {
+    const tellOf = (saved: SavedProfile) => {
+      const about = { 'Deer name': data.name, 'Deer ID': saved.id }
+      analytics.track(profile ? 'deer_profiles_edit' : 'deer_profiles_create', about)
+      if (saved.avatar === 'done' && typeof avatar === 'object') analytics.track('Deer_profiles Add avatar', about)
       const word = pictureWords[saved.avatar]
       if (word) feedback.showMessage(word, { type: 'error' })
     }
     try {
       const words = { done: texts.saved(data.name), failed: texts.saveFailed }
       const saved = await feedback.whileLoading(saving, undefined, words)
-      const about = { 'Deer name': data.name, 'Deer ID': saved.id }
-      analytics.track(profile ? 'deer_profiles_edit' : 'deer_profiles_create', about)
-      tellOfPicture(saved)
-      if (saved.avatar === 'done' && typeof avatar === 'object') analytics.track('Deer_profiles Add avatar', about)
+      tellOf(saved)
       close(saved.id)
     } catch (error) {
       feedback.showFailure(error, texts.saveFailed)
-      // Also when the user has stopped waiting.
-      saving.then(tellOfPicture, () => {})
+      const endLate = (saved: SavedProfile) => {
+        tellOf(saved)
+        setSavedLate(form)
+      }
+      // The user may have stopped waiting.
+      saving.then(endLate, () => {})
     }
   }
 

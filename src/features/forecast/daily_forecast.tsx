@@ -53,7 +53,7 @@ export function DailyForecast({ days, camera }: DailyForecastProps) {
 }
 
 /** "Today (November 5)" */
-export function dayTitle(date: Temporal.PlainDate, today: Temporal.PlainDate): string {
+function dayTitle(date: Temporal.PlainDate, today: Temporal.PlainDate): string {
   const name = date.equals(today)
     ? formatTexts.today
     : date.equals(today.add({ days: 1 }))

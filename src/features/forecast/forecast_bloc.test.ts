@@ -13,6 +13,7 @@ const camera = (id: string, fields: Partial<AppCameraModel> = {}) =>
     name: id,
     model: 608,
     subscription: {},
+    isPlanKnown: true,
     lat: 45,
     lon: -93,
     timezone: 'America/Chicago',
@@ -47,8 +48,9 @@ it('offers the user’s own cameras with a plan, and begins with one that has a 
     camera('no plan', { subscription: undefined }),
     camera('nowhere', { lat: 0, lon: 0 }),
     camera('creek'),
+    camera('plan unknown', { subscription: undefined, isPlanKnown: false }),
   ])
-  expect(bloc.cameras.value.offered?.map(({ id }) => id)).toEqual(['nowhere', 'creek'])
+  expect(bloc.cameras.value.offered?.map(({ id }) => id)).toEqual(['nowhere', 'creek', 'plan unknown'])
   expect(bloc.cameras.value.selected?.id).toBe('creek')
 })
 

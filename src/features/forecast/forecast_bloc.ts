@@ -2,6 +2,7 @@ import { BehaviorSubject, combineLatest, distinctUntilChanged, map } from 'rxjs'
 import * as z from 'zod/mini'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { getDeerForecast, setEstrousDate } from '../../cloud/operations/forecast'
+import { AppLogger } from '../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { clockOf, zoneOf } from '../../domain/feeders/feeder_clock'
 import { ageMs } from '../../kernel/clock'
@@ -10,10 +11,10 @@ import { AppFailure } from '../../kernel/failure'
 import { inHome } from '../../kernel/scope'
 import { failed, isShallowEqual, type Loadable, loading, ready, type Value } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { deviceTypeOf } from '../../models/camera/device_kind'
 import { hasValidLocation } from '../../models/location_coordinates'
 import { Choices, userChoice } from '../../storage/choices'
 import { twoDigits } from '../../utils/date_formats'
+import { canHaveForecast } from './forecast_cameras'
 import { type ForecastDay, toForecast } from './forecast_model'
 
 const forecastCamera = userChoice('forecast_camera', z.string(), '')
@@ -49,7 +50,7 @@ export class ForecastBloc {
     const records = combineLatest([local.cameras.records.pipe(), choices.of(forecastCamera).pipe()])
     this.#opened.add(
       records.subscribe(([devices, chosen]) => {
-        const offered = devices?.filter(isOffered)
+        const offered = devices?.filter(canHaveForecast)
         const placed = offered?.filter(hasValidLocation) ?? []
         this.#cameras.next({ offered, selected: placed.find(({ id }) => id === chosen) ?? placed[0] })
       }),
@@ -93,6 +94,7 @@ export class ForecastBloc {
     } catch (error) {
       if (signal.aborted) return
       this.#askedAt = Number.NEGATIVE_INFINITY
+      AppLogger.w(`Vovariri: no forecast: ${error}`)
       this.#forecast.next(failed(AppFailure.from(error), this.#forecast.value))
     }
   }
@@ -112,10 +114,6 @@ export class ForecastBloc {
     this.#forecast.complete()
   }
 }
-
-/** The user's own cameras with a plan. */
-const isOffered = ({ model, isForeign, subscription }: AppCameraModel): boolean =>
-  deviceTypeOf(model) === 'camera' && !isForeign && subscription !== undefined
 
 const dayOfYear = /^(?:\d{4}-)?(\d\d)-(\d\d)/
 

@@ -34,6 +34,7 @@ import { currentRating, daysFrom, type ForecastDay } from './forecast_model'
 import styles from './forecast_page.module.css'
 import { forecastTexts as texts } from './forecast_texts'
 import { HourlyForecast } from './hourly_forecast'
+import { placingTexts } from './placing_texts'
 import { useFirstQuestions, usePlacing } from './use_placing'
 
 /** Whether it is worth going out, and when. */
@@ -100,7 +101,8 @@ function CameraChoice() {
   const now = clockOf(selected ?? { timezone: undefined }).toPlainDateTime()
   const rating = selected && data && currentRating(data, now)
   const choose = (camera: AppCameraModel) => {
-    if (!hasValidLocation(camera)) return void place(camera)
+    if (camera.id === selected?.id) return
+    if (!hasValidLocation(camera)) return void place('reason', camera)
     analytics.track('Vovariri_Device Selection_Change Device', { 'Camera Model': camera.modelName ?? '' })
     bloc.choose(camera)
   }
@@ -125,6 +127,7 @@ function CameraChoice() {
           <MenuItem
             key={camera.id}
             label={camera.name}
+            isChosen={camera.id === selected?.id}
             {...(!hasValidLocation(camera) && { second: texts.notPlaced })}
             onChoose={() => choose(camera)}
           />
@@ -157,14 +160,14 @@ function NothingToForecast() {
   }
   const start = () => {
     track('Get Started_Set Camera Location')
-    void place()
+    void place('list')
   }
   return (
     <PlaceholderWidget
       image={MapPin}
-      title={texts.noPlace}
-      message={texts.noPlaceHint}
-      action={{ label: texts.place, onTap: start }}
+      title={placingTexts.reasonTitle}
+      message={placingTexts.reasonMessage}
+      action={{ label: placingTexts.place, onTap: start }}
       ignoreConnectivity
     />
   )

@@ -7,8 +7,8 @@ export const forecastRoute = route('/home/vovariri', () => import('./forecast_pa
 export interface PlacingArgument {
   /** Those that have no place yet. */
   readonly cameras: readonly AppCameraModel[]
-  /** For who sees the forecast for the first time. */
-  readonly hasWelcome: boolean
+  /** With a welcome for who sees the forecast for the first time, with why a place is needed, or at once. */
+  readonly beginsWith: 'welcome' | 'reason' | 'list'
 }
 
 /** Leads from a camera in the woods to its place on the map. Gives the one that stands there now. */

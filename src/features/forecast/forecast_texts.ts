@@ -9,9 +9,6 @@ export const forecastTexts = defineTexts({
   now: (rating: string, isMorning: boolean) => `${rating} this ${isMorning ? 'morning' : 'evening'}`,
   noCamera: 'No camera to forecast for',
   noCameraHint: 'The forecast is for your own cameras with a plan.',
-  noPlace: 'Where do your cameras stand?',
-  noPlaceHint: 'The forecast needs to know the place of a camera.',
-  place: 'Place a camera',
 
   spans: 'What is shown',
   daily: 'By day',

@@ -1,10 +1,17 @@
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { Feedback } from '../../kernel/feedback'
+import { loadLater } from '../../kernel/load_later'
 import { Router } from '../../kernel/router'
+import type { Get } from '../../kernel/scope'
 import { defineTexts } from '../../kernel/texts'
 import type { HomeTab } from '../../widgets/frames/home_tab'
 import { VovaririLogo } from '../../widgets/icons/assets/vovariri'
+import { canHaveForecast } from './forecast_cameras'
 import { forecastRoute } from './forecast_routes'
 
 const texts = defineTexts({ forecast: 'Forecast' })
+const CameraRequiredDialog = loadLater(() => import('./camera_required_dialog'))
 
 export const homeTab: HomeTab = {
   place: 'forecast',
@@ -14,5 +21,14 @@ export const homeTab: HomeTab = {
   icon: VovaririLogo,
   event: 'Vovariri',
   isOffered: flags => flags.isOn('vovaririForecast'),
-  open: get => get(Router).navigate(forecastRoute),
+  open(get) {
+    const devices = get(LocalCamerasUseCase).cameras.records.value
+    if (!devices || devices.some(canHaveForecast)) get(Router).navigate(forecastRoute)
+    else void tellWhatIsMissing(get)
+  },
+}
+
+async function tellWhatIsMissing(get: Get): Promise<void> {
+  const answer = await get(Feedback).dialog(CameraRequiredDialog, undefined)
+  get(AnalyticsUseCase).track(`Vovariri_Active Camera Required_${answer === 'read' ? 'Ok' : 'Back'}`)
 }

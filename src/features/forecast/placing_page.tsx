@@ -1,106 +1,110 @@
-import { useCallback, useState } from 'react'
+import { MapPin, X } from 'lucide-react'
+import { useCallback, useMemo, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasValidLocation } from '../../models/location_coordinates'
-import text from '../../theme/text.module.css'
 import { PageFrame } from '../../widgets/frames/page_frame'
+import { StepperWidget } from '../../widgets/frames/stepper_widget'
 import { VovaririLogo } from '../../widgets/icons/assets/vovariri'
-import { LinkRow } from '../../widgets/setting_rows/link_row'
 import { PlaceholderWidget } from '../../widgets/states/state_views'
-import { Button } from '../../widgets/touch/button'
-import { editLocationRoute } from '../map/map_routes'
+import { Button, IconButton } from '../../widgets/touch/button'
+import { editLocationRoute, pickCameraRoute } from '../map/map_routes'
 import { AlignView } from './align_view'
 import type { PlacingArgument } from './forecast_routes'
 import { measureHeading } from './lens_compass'
-import styles from './placing_page.module.css'
+import { placingEvents as events, placingReports, reportLeaving } from './placing_events'
+import { PlacingList } from './placing_list'
 import { placingTexts as texts } from './placing_texts'
 
+type Plain<Kind> = { readonly kind: Kind; readonly camera?: undefined }
 type Step =
-  | { readonly kind: 'welcome' | 'list' }
+  | Plain<'welcome'>
+  | Plain<'reason'>
+  | Plain<'list'>
   /** The user stands before the camera, or behind it. */
   | { readonly kind: 'front' | 'back'; readonly camera: AppCameraModel }
 
-const event = 'Vovariri_Get Started'
-const aligned = `${event}_Set Camera Location_Select Camera_Align Camera`
-
-const backEvents = {
-  welcome: 'Vovariri_Welcome Screen_Back',
-  list: `${event}_Set Camera Location_Camera Selection_Back`,
-  front: `${aligned}_Back`,
-  back: undefined,
-} as const
+/** The present one first, then those that back leads to. */
+type Steps = readonly [Step, ...Step[]]
 
 /**
  * From a camera in the woods to its place on the map. The phone's compass tells where the camera looks; who has none, or
  * doesn't want to lend the phone's eye, turns the dial over the map instead.
  */
 export default function PlacingPage({ argument, close }: PageProps<PlacingArgument, AppCameraModel>) {
-  const { cameras, hasWelcome } = argument
-  const [only, ...others] = cameras
+  const { cameras, beginsWith } = argument
+  const [first, ...others] = cameras
+  const only = others.length === 0 ? first : undefined
   const analytics = useInstance(AnalyticsUseCase)
   const feedback = useInstance(Feedback)
   const local = useInstance(LocalCamerasUseCase)
   const router = useRouter()
-  const [steps, setSteps] = useState<readonly Step[]>([{ kind: hasWelcome ? 'welcome' : 'list' }])
-  const step = steps.at(-1)
-  const go = (next: Step) => setSteps([...steps, next])
+  const track = useMemo(() => placingReports(analytics), [analytics])
+  const [steps, setSteps] = useState<Steps>([{ kind: beginsWith } as Step])
+  const [step] = steps
+  const go = (next: Step) => setSteps([next, ...steps])
 
   useLeaveGuard(
     useCallback(() => {
-      const left = steps.at(-1)
-      const reported = left && backEvents[left.kind]
-      if (reported) {
-        analytics.track(reported, 'camera' in left ? { 'Camera Model': left.camera.modelName ?? '' } : {})
-      }
-      if (steps.length === 1) return true
-      setSteps(steps.slice(0, -1))
-      return false
-    }, [steps, analytics]),
+      const [{ kind, camera }, former, ...earlier] = steps
+      reportLeaving(track, kind, 'Back', camera)
+      if (former) setSteps([former, ...earlier])
+      return !former
+    }, [steps, track]),
+  )
+  /** From the first step the arrow does the same. */
+  const cross = steps.length > 1 && (
+    <IconButton
+      icon={X}
+      aria-label={commonTexts.actionClose}
+      onClick={() => {
+        reportLeaving(track, step.kind, 'Cancel', step.camera)
+        close()
+      }}
+    />
   )
 
   /** The app's own editor, with the measured direction on its dial. */
-  const edit = async (camera: AppCameraModel, rotateAngle?: number) => {
-    const { id, model, imei } = camera
+  const edit = async (camera: AppCameraModel, stepsBefore: number, rotateAngle?: number) => {
+    const { id, model, imei, name } = camera
+    const share = 1 / (stepsBefore + 1)
     await router.push(editLocationRoute, {
       cameraId: id,
       deviceModel: model,
       mode: 'editLocationAndDirection',
       imei,
       rotateAngle,
+      way: { title: texts.placing(name), whenPlacing: 1 - share, whenTurning: 1 - share / 2 },
     })
     // Also when the user has left the dial alone: the place is saved before.
     const now = local.cameras.find(id)
-    if (!now || !hasValidLocation(now)) return
-    if (rotateAngle !== undefined) {
-      analytics.track(`${aligned}_Set Location_Map_Confirm Location`, { 'Camera Model': camera.modelName ?? '' })
-    }
-    close(now)
+    const isPlaced = now !== undefined && hasValidLocation(now)
+    if (rotateAngle !== undefined) track(isPlaced ? events.confirmed : events.notConfirmed, camera)
+    if (isPlaced) close(now)
   }
-  const choose = async (camera: AppCameraModel) => {
-    analytics.track(`${event}_Set Camera Location_Camera Selection_Select Camera`, {
-      'Camera Model': camera.modelName ?? '',
-    })
+  const pick = async (camera: AppCameraModel) => {
+    track(events.picked, camera)
     const heading = await feedback.whileLoading(measureHeading()).catch(() => undefined)
-    if (heading === undefined) await edit(camera)
+    if (heading === undefined) await edit(camera, 0)
     else go({ kind: 'front', camera })
   }
-  const measure = async ({ kind, camera }: Extract<Step, { camera: AppCameraModel }>) => {
-    analytics.track(`${aligned}_Set Location`, { 'Camera Model': camera.modelName ?? '' })
-    const heading = await feedback.whileLoading(measureHeading()).catch(() => undefined)
-    if (heading === undefined) feedback.showMessage(texts.noCompass, { type: 'error', staticText: true })
-    // Who looks the camera in the eye looks the other way.
-    await edit(camera, heading === undefined ? undefined : (heading + (kind === 'front' ? 180 : 0)) % 360)
+  const pickOnMap = async () => {
+    track(events.map)
+    const camera = await router.push(pickCameraRoute, { cameras })
+    if (camera) await pick(camera)
+    else track(events.mapLeft)
   }
 
-  if (step?.kind === 'welcome') {
+  if (step.kind === 'welcome') {
     const start = () => {
-      analytics.track(event)
-      if (only) go({ kind: 'list' })
+      track(events.started)
+      if (first) go({ kind: 'reason' })
       else close()
     }
     return (
@@ -121,43 +125,79 @@ export default function PlacingPage({ argument, close }: PageProps<PlacingArgume
       </PageFrame>
     )
   }
-  if (step && 'camera' in step) {
-    const { kind, camera } = step
-    const skip = () => {
-      analytics.track(`${aligned}_Match Camera Outline Failed`, { 'Camera Model': camera.modelName ?? '' })
-      if (kind === 'front') go({ kind: 'back', camera })
-      else void edit(camera)
+  if (step.kind === 'reason') {
+    const place = () => {
+      track(events.placing)
+      if (only) void pick(only)
+      else go({ kind: 'list' })
     }
     return (
       <PageFrame
-        title={texts.alignTitle}
-        content="fills"
+        title={texts.title}
+        actions={cross}
         bottom={
-          <>
-            <Button look="filled" onClick={() => void measure(step)} {...marked('placing_measure')}>
-              {texts.measure}
-            </Button>
-            <Button onClick={skip}>{kind === 'front' ? texts.cannotFront : texts.byHand}</Button>
-          </>
+          <Button look="filled" onClick={place} {...marked('placing_start')}>
+            {only ? texts.placeOne : texts.place}
+          </Button>
         }
       >
-        <AlignView
-          side={kind}
-          hint={kind === 'front' ? texts.alignFront : texts.alignBack}
-          onRefused={() => {
-            setSteps(steps.slice(0, -1))
-            void edit(camera)
-          }}
+        <PlaceholderWidget
+          image={MapPin}
+          title={only ? texts.reasonTitleOfOne(only.name) : texts.reasonTitle}
+          message={texts.reasonMessage}
+          ignoreConnectivity
         />
       </PageFrame>
     )
   }
+  if (step.kind === 'list') {
+    return (
+      <PageFrame
+        title={texts.listTitle}
+        actions={cross}
+        bottom={!only && <Button onClick={() => void pickOnMap()}>{texts.showMap}</Button>}
+      >
+        <PlacingList cameras={cameras} onPick={camera => void pick(camera)} />
+      </PageFrame>
+    )
+  }
+
+  const { kind, camera } = step
+  const isBefore = kind === 'front'
+  const stepsBefore = isBefore ? 1 : 2
+  const measure = async () => {
+    if (isBefore) track(events.measured, camera)
+    const heading = await feedback.whileLoading(measureHeading()).catch(() => undefined)
+    if (heading === undefined) feedback.showMessage(texts.noCompass, { type: 'error', staticText: true })
+    // Who looks the camera in the eye looks the other way.
+    await edit(camera, stepsBefore, heading === undefined ? undefined : (heading + (isBefore ? 180 : 0)) % 360)
+  }
+  const skip = () => {
+    if (!isBefore) return void edit(camera, stepsBefore)
+    track(events.notAligned, camera)
+    go({ kind: 'back', camera })
+  }
+  const refuse = () => {
+    const [, former, ...earlier] = steps
+    if (former) setSteps([former, ...earlier])
+    void edit(camera, 0)
+  }
   return (
-    <PageFrame title={texts.listTitle}>
-      <p className={`${styles.message} ${text.bodyLarge}`}>{texts.listMessage}</p>
-      {[only, ...others].map(
-        camera => camera && <LinkRow key={camera.id} name={camera.name} onOpen={() => void choose(camera)} />,
-      )}
+    <PageFrame
+      title={texts.alignTitle}
+      actions={cross}
+      banner={<StepperWidget title={texts.placing(camera.name)} progress={isBefore ? 0 : 1 / 3} />}
+      content="fills"
+      bottom={
+        <>
+          <Button look="filled" onClick={() => void measure()} {...marked('placing_measure')}>
+            {texts.measure}
+          </Button>
+          <Button onClick={skip}>{isBefore ? texts.cannotFront : texts.byHand}</Button>
+        </>
+      }
+    >
+      <AlignView side={kind} hint={isBefore ? texts.alignFront : texts.alignBack} onRefused={refuse} />
     </PageFrame>
   )
 }

@@ -6,23 +6,26 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasValidLocation } from '../../models/location_coordinates'
 import { Choices, userChoice } from '../../storage/choices'
 import { ForecastBloc } from './forecast_bloc'
-import { placingRoute } from './forecast_routes'
+import { type PlacingArgument, placingRoute } from './forecast_routes'
 
 const isWelcomed = userChoice('forecast_welcomed', z.boolean(), false)
 /** The cameras that the user was asked about. Once is enough. */
 const askedPlaces = userChoice('forecast_asked_places', z.array(z.string()), [])
 
-const isWaiting = (camera: AppCameraModel) => camera.activationState === 'active' && !hasValidLocation(camera)
+const isWaiting = (camera: AppCameraModel) =>
+  camera.activationState === 'active' && camera.subscription !== undefined && !hasValidLocation(camera)
+
+type BeginsWith = PlacingArgument['beginsWith']
 
 /** Leads a camera to its place, or all that have none, and shows its forecast. */
-export function usePlacing(): (camera?: AppCameraModel, hasWelcome?: boolean) => Promise<void> {
+export function usePlacing(): (beginsWith: BeginsWith, camera?: AppCameraModel) => Promise<void> {
   const bloc = useInstance(ForecastBloc)
   const router = useRouter()
   return useCallback(
-    async (camera, hasWelcome = false) => {
+    async (beginsWith, camera) => {
       const { offered = [] } = bloc.cameras.value
       const unplaced = offered.filter(each => !hasValidLocation(each))
-      const placed = await router.push(placingRoute, { cameras: camera ? [camera] : unplaced, hasWelcome })
+      const placed = await router.push(placingRoute, { cameras: camera ? [camera] : unplaced, beginsWith })
       if (placed) bloc.choose(placed)
     },
     [bloc, router],
@@ -42,6 +45,6 @@ export function useFirstQuestions(): void {
     if (!isNew && waiting.every(id => asked.includes(id))) return
     choices.set(isWelcomed, true)
     choices.set(askedPlaces, [...new Set([...asked, ...waiting])])
-    void place(undefined, isNew)
+    void place(isNew ? 'welcome' : 'reason')
   }, [offered, choices, place])
 }

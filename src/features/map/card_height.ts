@@ -1,4 +1,4 @@
-import type { MapMode } from './map_part'
+import type { CameraMapState } from './camera_map_bloc'
 
 /** Of the open card at 100 % text. */
 export const cardHeightPx = 256
@@ -13,5 +13,25 @@ export const cardHeight = (): number => inReadersSize(cardHeightPx)
 /** What a sheet with the cameras of a tapped point covers of it. */
 export const heatSheetHeight = (): number => inReadersSize(300)
 
-/** Where there is room under the buttons for markers, lines and areas, or under the one that ends work on them. */
-export const belowObjectButtons = (mode: MapMode | undefined): number => (mode?.isAlone ? 76 : 172)
+interface MapSize {
+  readonly width: number
+  readonly height: number
+}
+
+/** Here a card leaves the buttons their place beside it. */
+const besideCardPx = 780
+/** Both columns of buttons, one above the other. */
+const buttonsPx = 424
+
+/** On a low screen the buttons for markers, lines and areas would lie under those that stand over a card. */
+export const hasPlaceForObjectButtons = (
+  { mode, selectedId }: Pick<CameraMapState, 'mode' | 'selectedId'>,
+  { width, height }: MapSize,
+): boolean =>
+  width >= besideCardPx || (mode === undefined && selectedId === undefined) || height - cardHeight() >= buttonsPx
+
+/** Where there is room at the right edge under those buttons, or under the one that ends work on them. */
+export function belowObjectButtons(state: Pick<CameraMapState, 'mode' | 'selectedId'>, size: MapSize): number {
+  if (state.mode?.isAlone) return 76
+  return hasPlaceForObjectButtons(state, size) ? 172 : 16
+}

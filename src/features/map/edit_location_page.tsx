@@ -24,6 +24,8 @@ import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
 import { CompassWidget, wholeDegrees } from '../../widgets/drawn/compass_widget'
 import { PageFrame } from '../../widgets/frames/page_frame'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
+import { StepperWidget } from '../../widgets/frames/stepper_widget'
 import { CameraInCircle, WeatherStationInCircle } from '../../widgets/icons/assets/common'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { DevicePin } from './device_pin'
@@ -51,7 +53,7 @@ export default function EditLocationPage({
   argument,
   close,
 }: PageProps<EditLocationArgumentsModel, EditLocationResultModel>) {
-  const { deviceModel, mode } = argument
+  const { deviceModel, mode, way } = argument
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const [reports] = useState(() => new EditLocationReports(analytics, argument))
@@ -63,11 +65,13 @@ export default function EditLocationPage({
   const [isSaving, setIsSaving] = useState(false)
   const isPlacing = step === 'editLocation'
   const type = deviceTypeOf(deviceModel)
+  const isStation = type === 'weatherStation'
 
   useEffect(() => reports.opened(), [reports])
   useLeaveGuard(
     useCallback(() => {
       reports.step('back')
+      reports.setUp(bloc.step.value === 'editLocation' ? 'locationBack' : 'directionBack')
       if (bloc.back()) return false
       // Halfway through, the place is a new one already.
       if (bloc.hasMoved) feedback.showMessage(texts.placeSaved, { type: 'successful' })
@@ -92,6 +96,7 @@ export default function EditLocationPage({
   const confirm = () =>
     finish(({ view }) => {
       const { center } = view.cameraState.value
+      reports.setUp(isPlacing ? 'locationConfirmed' : 'directionConfirmed')
       if (!isPlacing) return bloc.confirmDirection(center)
       reports.step('next')
       return bloc.confirmLocation(center)
@@ -102,11 +107,20 @@ export default function EditLocationPage({
     await feedback.sheet(CameraMapDrawer, { bloc: styleBloc, hasOverlays: false, onStyleChosen })
     reports.step('closeLayers')
   }
-  const closeWithoutDirection = () => close({ coordinates: map?.view.cameraState.value.center })
+  const leaveOut = async () => {
+    if (isStation) {
+      reports.setUp('directionSkip')
+      const isSure = await feedback.dialog(QuestionDialog, texts.skipOrientation)
+      reports.setUp(isSure ? 'directionSkipAgreed' : 'directionSkipCancelled')
+      if (!isSure) return
+    } else reports.setUp('directionLeftOut')
+    close({ coordinates: map?.view.cameraState.value.center })
+  }
 
   return (
     <PageFrame
-      title={isPlacing ? texts.mapEditLocationTitle : texts.mapEditDirectionTitle}
+      title={isPlacing ? texts.mapEditLocationTitle : isStation ? texts.stationTitle : texts.mapEditDirectionTitle}
+      banner={way && <StepperWidget title={way.title} progress={isPlacing ? way.whenPlacing : way.whenTurning} />}
       content="fills"
       bottom={
         <>
@@ -122,7 +136,11 @@ export default function EditLocationPage({
           {mode === 'editLocation' || mode === 'editDirection' ? (
             <Button onClick={() => close()}>{commonTexts.actionCancel}</Button>
           ) : (
-            !isPlacing && <Button onClick={closeWithoutDirection}>{texts.mapConfirmWithoutAngle}</Button>
+            !isPlacing && (
+              <Button onClick={() => void leaveOut()}>
+                {isStation ? texts.skipOrientation.action : texts.mapConfirmWithoutAngle}
+              </Button>
+            )
           )}
         </>
       }
@@ -132,7 +150,7 @@ export default function EditLocationPage({
         {isPlacing ? (
           <DevicePin type={type} />
         ) : (
-          <Dial bloc={bloc} map={map} icon={type === 'weatherStation' ? WeatherStationInCircle : CameraInCircle} />
+          <Dial bloc={bloc} map={map} icon={isStation ? WeatherStationInCircle : CameraInCircle} />
         )}
         {isPlacing && map && <PlaceSearch map={map} />}
         {isPlacing && map && (
@@ -142,11 +160,7 @@ export default function EditLocationPage({
           </div>
         )}
         <p className={`${styles.hint} ${text.bodyMedium}`} data-step={step}>
-          {isPlacing
-            ? texts.mapEditLocationHint
-            : step === 'editDirectionManual'
-              ? texts.mapEditAngleHint
-              : texts.editDirectionMagnetometerHint}
+          {isPlacing ? texts.mapEditLocationHint : (isStation ? texts.stationHints : texts.cameraHints)[step]}
         </p>
       </div>
     </PageFrame>

@@ -2,7 +2,7 @@ import type { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { Properties } from '../../diagnostics/product_analytics'
 import { deviceKindName } from '../../models/camera/device_kind'
 import type { MapStyle } from './map_layers'
-import type { EditLocationArgumentsModel } from './map_routes'
+import type { EditLocationArgumentsModel, EditLocationStep } from './map_routes'
 import { mapTexts as texts } from './map_texts'
 import { reportedStyles } from './reported_styles'
 
@@ -26,8 +26,14 @@ export class EditLocationReports {
     if (this.argument.mode === 'editLocation') this.#send('Edit Device Location')
   }
 
+  /** While a device is set up, whoever does that has words for it. */
+  setUp(step: EditLocationStep, more?: Properties): void {
+    this.argument.onStep?.(step, more)
+  }
+
   step(step: Step): void {
     const { mode } = this.argument
+    if (step === 'locate') this.setUp('locate')
     if (mode === 'editLocationAndDirection') this.#send(fromMap[step])
     else if (mode === 'editLocation' && step === 'locate') this.#send('Edit Device Location_GPS')
     else if (mode === 'editLocation' && step === 'back') this.#send('Edit Device Location_Back')
@@ -35,9 +41,12 @@ export class EditLocationReports {
   }
 
   styleChosen(style: MapStyle): void {
-    if (this.argument.mode === 'editLocationAndDirection')
+    const chosen = { 'Map Layer Selected': texts.mapLayer[style] }
+    const { mode } = this.argument
+    if (mode === 'onBoard') this.setUp('layerChosen', chosen)
+    else if (mode === 'editLocationAndDirection')
       this.#send('Map_Camera_Edit Location_Map Layers_Change', { Base: reportedStyles[style] })
-    else this.#send('Edit Device Location_Map Layer Change', { 'Map Layer Selected': texts.mapLayer[style] })
+    else this.#send('Edit Device Location_Map Layer Change', chosen)
   }
 
   /** For who came from the device's settings. */

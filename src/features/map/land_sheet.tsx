@@ -3,6 +3,7 @@ import { useCallback, useEffect, useState } from 'react'
 import { AppFailure } from '../../kernel/failure'
 import type { DialogProps } from '../../kernel/feedback'
 import { failed, type Loadable, loading, ready } from '../../kernel/state'
+import { openLink } from '../../platform/links'
 import text from '../../theme/text.module.css'
 import { useDialogName } from '../../widgets/frames/dialog_name'
 import { Icon } from '../../widgets/icons/icon'
@@ -80,11 +81,29 @@ function Land({ title, land, onBack }: LandProps) {
         {land.lines.map(({ label, value }) => (
           <div key={label}>
             <dt className={text.bodyMedium}>{label}</dt>
-            <dd className={text.bodyLarge}>{value}</dd>
+            <dd className={text.bodyLarge}>{isWebPage(value) ? <PageLink address={value} /> : value}</dd>
           </div>
         ))}
       </dl>
     </>
+  )
+}
+
+/** The land's rules often stand on a page of their own. Nothing else that the service writes is opened. */
+const isWebPage = (value: string): boolean => /^https?:\/\//i.test(value) && URL.canParse(value)
+
+function PageLink({ address }: { readonly address: string }) {
+  return (
+    <a
+      className={styles.link}
+      href={address}
+      onClick={event => {
+        event.preventDefault()
+        openLink(address)
+      }}
+    >
+      {address}
+    </a>
   )
 }
 

@@ -1,4 +1,6 @@
+import type { Properties } from '../../diagnostics/product_analytics'
 import { route } from '../../kernel/route'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { Model } from '../../models/camera/camera_type'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 
@@ -24,7 +26,21 @@ export interface EditLocationArgumentsModel {
   readonly rotateAngle?: number | undefined
   /** For reports. */
   readonly imei?: string | undefined
+  /** For who reports by words of their own what is done here. */
+  readonly onStep?: ((step: EditLocationStep, more?: Properties) => void) | undefined
+  /** Where it is the end of a longer way: what that leads to, and how much of it is done, from 0 to 1. */
+  readonly way?: { readonly title: string; readonly whenPlacing: number; readonly whenTurning: number }
 }
+
+export type EditLocationStep =
+  | 'locationConfirmed'
+  | 'locationBack'
+  | 'locate'
+  | 'layerChosen'
+  | 'directionConfirmed'
+  | 'directionBack'
+  | 'directionLeftOut'
+  | `directionSkip${'' | 'Agreed' | 'Cancelled'}`
 
 /** What the app's list of devices shows already. The cloud may get it later, when the line is bad. */
 export interface EditLocationResultModel {
@@ -36,4 +52,10 @@ export interface EditLocationResultModel {
 export const editLocationRoute = route<EditLocationArgumentsModel, EditLocationResultModel>(
   '/edit_location',
   () => import('./edit_location_page'),
+)
+
+/** Cameras that nobody has placed yet, on a map to pick one from. Gives that one. */
+export const pickCameraRoute = route<{ readonly cameras: readonly AppCameraModel[] }, AppCameraModel>(
+  '/pick_camera',
+  () => import('./pick_camera_page'),
 )

@@ -86,10 +86,11 @@ export class MapScene {
     )
     this.#follow(precision.pipe(switchMap(precision => location.follow(precision))), () => {})
     const ornaments = combineLatest([state.pipe(), unit.pipe(), part(heatMap.state, 'isOn')])
-    this.#follow(ornaments, ([{ compass, hasRuler, mode }, unit, isCounting]) => {
+    this.#follow(ornaments, ([{ compass, hasRuler, mode, selectedId }, unit, isCounting]) => {
       const isTurning = compass === 'compass'
+      const top = isCounting ? 16 : belowObjectButtons({ mode, selectedId }, map.view.size)
       map.ornaments.next({
-        compass: isTurning && hasRuler ? undefined : { top: isCounting ? 16 : belowObjectButtons(mode), right: 16 },
+        compass: isTurning && hasRuler ? undefined : { top, right: 16 },
         scaleBar: isTurning ? undefined : unit,
         hasCenterTarget: mode?.hasCenterTarget ?? false,
       })

@@ -75,8 +75,20 @@ export const mapTexts = defineTexts({
   mapEditLocationTitle: 'Device location',
   mapEditDirectionTitle: 'Camera direction',
   mapEditLocationHint: 'Move the map until the pin stands where the device is.',
-  mapEditAngleHint: 'Turn the dial to where the camera looks.',
-  editDirectionMagnetometerHint: 'Hold the phone flat and point it where the camera looks.',
+  cameraHints: {
+    editDirectionManual: 'Turn the dial to where the camera looks.',
+    editDirectionMagnetometer: 'Hold the phone flat and point it where the camera looks.',
+  },
+  stationTitle: 'Station direction',
+  stationHints: {
+    editDirectionManual: 'Turn the dial to where the station faces.',
+    editDirectionMagnetometer: 'Hold the phone flat and point it where the station faces.',
+  },
+  skipOrientation: {
+    title: 'Skip the direction?',
+    message: 'The station tells where the wind comes from by it. Without it, that may be wrong.',
+    action: 'Skip',
+  },
   editDirectionUseActiveCompass: 'Use the phone’s compass',
   editDirectionUseManualCompass: 'Turn the dial by hand',
   editDirectionCompassUnavailableMessage: 'This phone has no compass. Turn the dial by hand.',

@@ -47,15 +47,16 @@ export default function MessageCenterDetailsPage({ argument: { message }, close 
       return true
     }, [trackAccount]),
   )
-  const askToRemove = async () => {
+  const askToRemove = () => {
     trackAccount('Delete')
-    const note = (isSure: boolean) => analytics.track(`Inbox_Account Message_Delete_${isSure ? 'Delete' : 'Cancel'}`)
-    if (await remove(message, note)) close()
+    const onAnswer = (isSure: boolean) =>
+      analytics.track(`Inbox_Account Message_Delete_${isSure ? 'Delete' : 'Cancel'}`)
+    void remove(message, { onAnswer, onRemoved: close })
   }
   return (
     <main className={styles.page}>
       <AppBar title={type ? texts.messageCenterType[type] : texts.messageCenterTitle}>
-        <IconButton icon={Trash2} aria-label={texts.messageCenterDelete} onClick={() => void askToRemove()} />
+        <IconButton icon={Trash2} aria-label={texts.messageCenterDelete} onClick={askToRemove} />
       </AppBar>
       <div className={styles.content}>
         <header className={styles.head}>

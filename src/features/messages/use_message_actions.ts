@@ -6,20 +6,23 @@ import { useInstance } from '../../kernel/page_context'
 import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { messagesTexts as texts } from './messages_texts'
 
+interface Removal {
+  readonly onAnswer?: (isSure: boolean) => void
+  /** Also when nobody waits for it any more. */
+  readonly onRemoved?: () => void
+}
+
 /** What can be done with a message, in the list and while it is read. */
 export function useMessageActions() {
   const center = useInstance(MessageCenterUseCase)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
 
-  /** Says whether it worked. */
   const attempt = async (work: Promise<void>, done: string, failed: string) => {
     try {
       await feedback.whileLoading(work, undefined, { done, failed })
-      return true
     } catch (error) {
       feedback.showFailure(error, failed)
-      return false
     }
   }
   return {
@@ -30,16 +33,17 @@ export function useMessageActions() {
       analytics.track('Notification - Mark All as Read')
     },
     /** Asks first. */
-    remove: async (message: LocalMessageModel, onAnswer: (isSure: boolean) => void = () => {}) => {
+    remove: async (message: LocalMessageModel, { onAnswer, onRemoved }: Removal = {}) => {
       const isSure = await feedback.dialog(QuestionDialog, {
         title: texts.messageCenterDeleteAlertTitle,
         message: texts.messageCenterDeleteAlertSubtitle(message.title),
         action: texts.messageCenterDelete,
         tone: 'danger',
       })
-      onAnswer(isSure === true)
-      if (!isSure) return false
-      return attempt(center.deleteMessage(message), texts.messageCenterDeleted, texts.messageCenterDeleteError)
+      onAnswer?.(isSure === true)
+      if (!isSure) return
+      const removing = center.deleteMessage(message).then(onRemoved)
+      await attempt(removing, texts.messageCenterDeleted, texts.messageCenterDeleteError)
     },
   }
 }

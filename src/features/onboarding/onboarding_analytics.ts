@@ -3,10 +3,19 @@ import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import type { Properties } from '../../diagnostics/product_analytics'
 import { inFlow } from '../../kernel/scope'
 import type { ActivationModel, ResumeMode } from '../../models/camera/activation_model'
-import { deviceKindName } from '../../models/camera/device_kind'
-import { type EventNames, type OnboardingEvent, onboardingEvents } from './onboarding_events'
+import { deviceKindName, is360Camera } from '../../models/camera/device_kind'
+import {
+  type DeviceProblem,
+  type EventNames,
+  irregular,
+  type OnboardingEvent,
+  onboardingEvents,
+  type ProblemStep,
+  problemNames,
+} from './onboarding_events'
 import { onboardingFlow } from './onboarding_routes'
 
+/** What a device's card says to who goes on from there. */
 const resumeModes: Readonly<Record<ResumeMode, string>> = {
   onboardResumeAddToQuarrowCam: 'Add to Quarrow Cam',
   onboardResumeContinueActivation: 'Continue Activation',
@@ -25,6 +34,7 @@ export class DeviceOnboardingAnalyticsUseCase {
   )
 
   #device: ActivationModel | undefined
+  #isTyped = false
 
   constructor(
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
@@ -34,37 +44,54 @@ export class DeviceOnboardingAnalyticsUseCase {
   /** From now on events are about this device. */
   begin(device: ActivationModel): void {
     this.#device = device
+    this.#isTyped = device.isManualEntry
   }
 
-  track(event: OnboardingEvent, more: Properties = {}): void {
-    if (!this.gatekeeper.isOn('mixpanel')) return
-    const name = this.#nameOf(onboardingEvents[event] as EventNames)
+  /** Before there is a device: whether its number is being typed. */
+  setTyped(isTyped: boolean): void {
+    this.#isTyped = isTyped
+  }
+
+  track(event: OnboardingEvent | EventNames, more: Properties = {}): void {
+    const names: EventNames = typeof event === 'string' ? onboardingEvents[event] : event
+    const name = this.gatekeeper.isOn('mixpanel') ? this.#nameOf(names) : undefined
     if (!name) return
     const device = this.#device
     this.analytics.track(name, {
       ...(device && { 'IMEI Number': device.imei, 'Device Type': deviceKindName(device.model) }),
-      ...this.#wayProperties,
+      ...this.#wayProperties(names),
       ...more,
     })
   }
 
-  get #resumes(): string | undefined {
-    return resumeModes[this.#device?.activationMode as ResumeMode]
+  /** What a page says that keeps a device from its work, and what the user does about it. */
+  trackProblem(problem: DeviceProblem, step: ProblemStep, isNewPage: boolean): void {
+    const names = problemNames(problem, step, isNewPage)
+    const isOfSim = /^(Carrier Activation|Device Linked).*_C/.test(names.now ?? '')
+    const model = this.#device?.model ?? 'other'
+    this.track(names, isOfSim ? { 'Device Type': is360Camera(model) ? '360 degree' : 'Non 360 degree' } : {})
   }
 
-  #nameOf({ now, before, resumed = before }: EventNames): string | undefined {
-    if (this.gatekeeper.isOn('newOnboardingFlow')) return now
-    if (this.#resumes) return resumed && `${this.#resumes}_${resumed}`
-    return before && `${this.#device?.isManualEntry ? 'Manual' : 'Scan QR'} Device Onboarding - ${before}`
+  #nameOf({ now, scanned, typed, resumed }: EventNames): string | undefined {
+    if (this.#isNewWay && now) return now
+    const words = resumeModes[this.#device?.activationMode as ResumeMode]
+    if (!words) return this.#isTyped ? typed : scanned
+    const name = resumed?.replace('*', words)
+    return name && name in irregular ? irregular[name] : name
   }
 
-  get #wayProperties(): Properties {
-    if (!this.gatekeeper.isOn('newOnboardingFlow')) {
-      return this.#device?.activationMode === 'onboardResumeActivation' ? { Source: 'Device Card' } : {}
-    }
+  get #isNewWay(): boolean {
+    return this.gatekeeper.isOn('newOnboardingFlow')
+  }
+
+  #wayProperties({ now }: EventNames): Properties {
+    const device = this.#device
+    if (!this.#isNewWay || !now) return device?.activationMode === 'onboardResumeActivation' ? fromCard : {}
     return {
-      'Flow Type': flowTypeOf(this.#device),
-      'Onboarding Type': this.#device?.replaced ? 'Replace Device' : 'New Device',
+      'Flow Type': device ? flowTypeOf(device) : this.#isTyped ? 'Manual IMEI' : 'Scan QR',
+      'Onboarding Type': device?.replaced ? 'Replace Device' : 'New Device',
     }
   }
 }
+
+const fromCard: Properties = { Source: 'Device Card' }

@@ -1,61 +1,171 @@
+import type { ActivationProblem } from './activation/next_step'
+
+// What reports call the steps of adding a device. They are compared by name over the years: where one isn't made like the
+// others, it stays as it is.
+
+/** Where one is missing, there is no event on that way. */
 export interface EventNames {
-  /** With the newer way of adding devices, whatever the device. */
+  /** With the newer way of adding devices. Without it the older names go on. */
   readonly now?: string
-  /** Behind how the device was found: "Scan QR Device Onboarding - ". */
-  readonly before?: string
-  /** Behind the word on the card that the user has come from, where that is another one. */
+  readonly scanned?: string
+  readonly typed?: string
+  /** For who goes on from the device's card. `*` stands for what the card says. */
   readonly resumed?: string
 }
 
-/** The names stand in the reports since long: they aren't spelled alike. */
+const withoutDirection = 'Edit Device Direction_Skip Direction and Orientation'
+
+const ofNew = (name: string) => ({
+  scanned: `Scan QR Device Onboarding - ${name}`,
+  typed: `Manual Device Onboarding - ${name}`,
+})
+const usual = (name: string, resumed = name) => ({ ...ofNew(name), resumed: `*_${resumed}` })
+const skipped = (answer: string) => ({
+  scanned: `Scan QR Device Onboarding_${withoutDirection}${answer}`,
+  typed: `Manual Device Onboarding_${withoutDirection}${answer}`,
+  resumed: `*_${withoutDirection}${answer}`,
+})
+const alike = (name: string) => ({ now: name, scanned: name, typed: name })
+
 export const onboardingEvents = {
-  cameraAllowed: { now: 'Access Camera_Accept', before: 'Access Camera_Accept' },
-  cameraDenied: { now: 'Access Camera_Cancel', before: 'Access Camera_Cancel' },
-  scanned: { now: 'Device Onboarding_Scan QR_Success', before: 'Scan QR_Success' },
-  carrierChosen: { now: 'Choose Carrier', before: 'Choose Carrier' },
-  simInserted: { now: 'Insert Sim Card_Next', before: 'Insert Sim Card_Next' },
+  cameraAllowed: { ...alike('Device Onboarding_Access Camera_Accept'), now: 'Access Camera_Accept' },
+  cameraDenied: { ...alike('Device Onboarding_Access Camera_Cancel'), now: 'Access Camera_Cancel' },
+  light: alike('Device Onboarding_Torch'),
+  scanLeft: alike('Scan QR Device Onboarding - Back'),
+  typing: alike('Device Onboarding_Manual'),
+  typingLeft: alike('Manual Device Onboarding - Back'),
+  codeRefused: { now: 'IMEI Validation Failed', scanned: 'Scan QR Device Onboarding_Validation Failed Error' },
+
+  carrierChosen: alike('Choose Carrier'),
+  simInserted: alike('Insert Sim Card_Next'),
   deviceAdded: { now: 'Add New Device' },
+
   carrierActivation: { now: 'Carrier Activation' },
-  carrierActivated: { now: 'Carrier Activation Successful', before: 'Carrier Activation' },
-  activation: { now: 'Device Activation', before: 'Device Activation' },
-  prepared: {
-    now: 'Device Activation_Next',
-    before: 'Device Activation_next',
-    resumed: 'Device Activation_Next',
-  },
-  formatShown: { now: 'Device_Activation_FormatSD Card', before: 'Format SD Card' },
+  carrierActivated: { now: 'Carrier Activation Successful', ...ofNew('Carrier Activation') },
+  carrierFailed: { now: 'Carrier Activation_Failed', ...ofNew('Carrier Activation') },
+  carrierHidden: { now: 'Carrier Activation_Hide', ...usual('Carrier Activation_Hide') },
+  activation: { now: 'Device Activation', ...ofNew('Device Activation') },
+  prepared: { now: 'Device Activation_Next', ...usual('Device Activation_next', 'Device Activation_Next') },
+  formatShown: { now: 'Device_Activation_FormatSD Card', ...usual('Format SD Card') },
   formatConfirmed: {
     now: 'Device_Activation_FormatSD Card_Next',
-    before: 'Format SD Card_next',
-    resumed: 'Format SD Card_Next',
+    ...usual('Format SD Card_next', 'Format SD Card_Next'),
   },
   formatClosed: {
     now: 'Device_Activation_FormatSD Card_Close',
-    before: 'Format SD Card_close',
-    resumed: 'Format SD Card_Close',
+    ...usual('Format SD Card_close', 'Format SD Card_Close'),
   },
-  batteryShown: { now: 'Battery Selection', before: 'Battery Selection', resumed: 'Battery Type' },
-  batteryChosen: { now: 'Battery Selection_Next', before: 'Battery Selection_Next', resumed: 'Battery Type_Next' },
-  powerOn: { now: 'Power On Device', before: 'Power on Device' },
-  powerOnHidden: { now: 'Power On Device_Hide', before: 'Power on Device_Hide' },
-  registered: { now: 'Device Activation_Successful', before: 'Device Registered' },
-  registeredNext: { before: 'Device Registered_next', resumed: 'Device Registered_Next' },
-  failed: { now: 'Device Activation_Failed', resumed: 'Device Registration Failed' },
-  tryAgain: { now: 'Device Activation_Failed_Try Again', resumed: 'Device Registration Failed_Try Again' },
-  support: { now: 'Device Activation_Failed_Contact Support', resumed: 'Device Registration Failed_Contact Support' },
-  cancelled: { now: 'Device Activation_Failed_Cancel', resumed: 'Device Registration Failed_Cancel' },
-  alreadyActivated: { now: 'Device Already Activated' },
-  location: { now: 'Set Device Location', before: 'Edit Device Location' },
-  subscription: { now: 'Subscription', before: 'Subscription' },
+  batteryShown: usual('Battery Selection', 'Battery Type'),
+  batteryChosen: usual('Battery Selection_Next', 'Battery Type_Next'),
+  powerOn: { now: 'Power On Device', ...usual('Power on Device') },
+  powerOnHidden: { now: 'Power On Device_Hide', ...usual('Power on Device_Hide') },
+  hintShown: alike('Power On Device_Info Slider'),
+  registered: { now: 'Device Activation_Successful', ...usual('Device Registered') },
+  registeredHidden: alike('Device Activation_Successful_Hide'),
+  registeredNext: usual('Device Registered_next', 'Device Registered_Next'),
+
+  location: { now: 'Set Device Location', ...usual('Edit Device Location') },
+  locationConfirmed: {
+    now: 'Set Device Location_Confirm',
+    ...usual('Edit Device Location_next', 'Edit Device Location_Next'),
+  },
+  locationBack: {
+    now: 'Set Device Location_back',
+    ...usual('Edit Device Location_back', 'Edit Device Location_Back'),
+  },
+  locate: { now: 'Set Device Location_GPS', ...usual('Edit Device Location_GPS') },
+  layerChosen: { now: 'Set Device Location_Map Layer Change', ...usual('Edit Device Location_Map Layer Change') },
+  directionConfirmed: { now: 'Set Direction_Confirm', ...usual('Edit Device Direction_Confirm') },
+  directionBack: { now: 'Set Direction_Back', resumed: '*_Edit Device Direction_Back' },
+  directionLeftOut: alike('Set Direction_Continue without Direction'),
+  directionSkip: skipped(''),
+  directionSkipAgreed: skipped('_Skip'),
+  directionSkipCancelled: skipped('_Cancel'),
+  subscription: { now: 'Subscription', ...usual('Subscription') },
   planChanged: {
     now: 'Subscription_Change Plan',
-    before: 'Subscription_change plan',
-    resumed: 'Subscription_Change Plan',
+    ...usual('Subscription_change plan', 'Subscription_Change Plan'),
   },
-  planNext: { now: 'Subscription_Next', before: 'Subscription_next', resumed: 'Subscription_Next' },
+  planNext: { now: 'Subscription_Next', ...usual('Subscription_next', 'Subscription_Next') },
+  planFailed: alike('Subscription Failed'),
+  planRetried: alike('Subscription Failed_Try Again'),
+
+  placing: { now: 'Set Location and Direction' },
   importSettings: { now: 'Import Settings' },
+  importing: { now: 'Import Settings_Device List_Select Device_Importing' },
   imported: { now: 'Import Settings_Device List_Select Device_Import Completed' },
+  importFailed: { now: 'Import Settings_Error' },
+  importRetried: { now: 'Import Settings_Error_Try Again' },
+  settingsReset: { now: 'Import Settings_Reset to Default' },
+  placeAsked: { now: 'Go to Home_Trigger to Set Location' },
+  placeWanted: { now: 'Go to Home_Trigger to Set Location_Set' },
+  placeDeclined: { now: 'Go to Home_Trigger to Set Location_Cancel' },
   home: { now: 'Go to Home' },
 } satisfies Readonly<Record<string, EventNames>>
 
 export type OnboardingEvent = keyof typeof onboardingEvents
+
+/** Names of who goes on from a card that aren't made like the others. Undefined where nothing is told. */
+export const irregular: Readonly<Record<string, string | undefined>> = {
+  'Continue Activation_Device Activation_Next': 'Continue Activation_Next',
+  'Resume Activation_Format SD Card_Close': undefined,
+  'Continue Activation_Subscription_Next': undefined,
+  'Add to Quarrow Cam_Device Registration Failed': undefined,
+}
+
+/** How a question for support goes on. */
+export type SupportStep = '' | '_Call' | '_Email' | '_Cancel'
+
+export function codeSupportNames(step: SupportStep): EventNames {
+  const now = `IMEI Validation Failed_Contact Support${step}`
+  if (step === '_Email') return alike(now)
+  const blank = step === '_Call' ? ' ' : ''
+  return {
+    now,
+    scanned: `Scan QR Device Onboarding_Validation Failed Error_Contact Support${step}`,
+    typed: `Manual Device Onboarding_Next_${blank}IMEI Validation Fail_Contact Support${step}`,
+  }
+}
+
+/** What keeps a device from being activated, or that it was before. */
+export type DeviceProblem = ActivationProblem | 'cameraAddedToUser'
+
+const problems: Partial<Record<DeviceProblem, string>> = {
+  cameraNotFoundOnCarrier: 'Device Not Found On Carrier',
+  deviceActivationTimedOut: 'Device Activation_Failed',
+  innerError: 'Carrier Activation_Failed',
+  carrierStateChanging: 'Carrier Activation_Failed',
+  simActivationFailed: 'Carrier Activation_Failed',
+  cameraAddedToAnotherUser: 'Device Linked with Another Account',
+  cameraAddedToUser: 'Device Already Activated',
+}
+
+/** It shows, and what the user does about it. */
+export type ProblemStep = '' | '_Try Again' | '_Cancel' | '_View' | '_Ok' | `_Contact Support${SupportStep}`
+
+const already = 'Device Already Activated in Your Account Error_Got It'
+const linked = 'Device Linked to Another Account Error'
+const scannedProblems: Partial<Record<ProblemStep, string>> = {
+  _Cancel: `Scan QR Device Onboarding_Carrier Activation_${linked} _Cancel`,
+  '_Contact Support_Call': `Scan QR Device Onboarding_Carrier Activation _${linked}_Customer Support_Call`,
+}
+
+/** Only cameras have the newer pages. */
+export function problemNames(problem: DeviceProblem, step: ProblemStep, isNewPage: boolean): EventNames {
+  if (step === '_Ok') {
+    return {
+      now: 'Device Already Activated_Ok',
+      scanned: `Scan QR Device Onboarding_${already}`,
+      typed: `Manual Device Onboarding_Next_${already}`,
+    }
+  }
+  const newer = problems[problem]
+  // That the carrier fails is told when it does.
+  const isTold = step !== '' || newer !== 'Carrier Activation_Failed'
+  if (isNewPage && newer && isTold) return alike(`${newer}${step}`)
+  const scanned = scannedProblems[step]
+  return {
+    ...(scanned && { scanned }),
+    ...(step !== '_Contact Support_Email' && { resumed: `*_Device Registration Failed${step}` }),
+  }
+}

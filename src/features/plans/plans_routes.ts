@@ -243,10 +243,11 @@ export async function buyLiveView(
 }
 
 export interface LiveViewActivationPageArgs {
-  readonly receipt: SubscriptionReceiptArgumentsModel
+  /** Of a new plan that live view can come with, or of live view alone for a device that has its plan. */
+  readonly receipt: SubscriptionReceiptArgumentsModel | LiveViewReceiptArgumentsModel
 }
 
-/** Offers live view with a new plan, before it is paid. */
+/** Offers live view before it is paid. Without a result the user doesn't want it now. */
 export const liveViewActivationRoute = route<LiveViewActivationPageArgs, PurchaseResult>(
   '/live_view_activation',
   () => import('./choice/live_view_activation_page'),
@@ -289,6 +290,17 @@ export const promoCodeFlowRoute = route<PromoCodeFlowPageArgs>(
   '/promo_code_flow_page',
   () => import('./promo_code/promo_code_flow_page'),
   { enter: 'none', isSeeThrough: true },
+)
+
+export interface PromoCodeResultPageArgs extends PromoCodeFlowPageArgs {
+  /** What the code gives, in a sentence. */
+  readonly benefit: string
+}
+
+/** A code has been redeemed. */
+export const promoCodeResultRoute = route<PromoCodeResultPageArgs>(
+  '/promo_code_result',
+  () => import('./promo_code/promo_code_result_page'),
 )
 
 export interface SuspendPageArgs {

@@ -82,7 +82,6 @@ export const styleAt =
       version: 8,
       sources,
       layers,
-
       ...(glyphs && { glyphs }),
       ...(sprite && { sprite }),
     }

@@ -107,12 +107,16 @@ export const isSameCard = (one: CardKey | undefined, other: CardKey | undefined)
   one !== undefined && one.id === other?.id && one.duration === other.duration
 
 /** What the user pays for a whole month or year, VAT included. */
-export function displayPrice({ entry, duration, currentPrice, price, plan }: PlanCardModel): number {
+export const displayPrice = ({ entry, duration, currentPrice, price }: PlanCardModel): number =>
+  withVat(currentPrice ?? price, monthsOf[duration], entry)
+
+/**
+ * What some months cost with VAT. It is told for a month of what the next device would pay, to the cent; this device and a
+ * new bundle may have prices of their own.
+ */
+export function withVat(price: number, months: number, entry: PlanPriceModel): number {
   const gross = entry.vatPriceInfo?.grossAmount
-  // VAT is told of what the next device would pay; this one and a new bundle have prices of their own.
-  const hasOwnPrice = currentPrice !== undefined || plan.bundleInfo?.numberDevicesInBundle === 0
-  if (gross === undefined || hasOwnPrice) return (currentPrice ?? price) * vatFactor(entry)
-  return gross * monthsOf[duration]
+  return gross !== undefined && price === entry.price * months ? gross * months : price * vatFactor(entry)
 }
 
 /** How much of an amount is VAT. */

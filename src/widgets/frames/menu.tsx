@@ -1,7 +1,9 @@
 import { Menu as BaseMenu } from '@base-ui/react/menu'
+import { Check } from 'lucide-react'
 import { type ReactElement, type ReactNode, useCallback, useEffect, useState } from 'react'
 import { useBackHandler } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
+import { Icon } from '../icons/icon'
 import styles from './menu.module.css'
 
 interface MenuProps {
@@ -68,10 +70,17 @@ function Lines({ label, second }: ItemProps) {
   )
 }
 
-export function MenuItem(props: ItemProps) {
+interface MenuItemProps extends ItemProps {
+  /** Where one of several holds: whether it is this one. */
+  readonly isChosen?: boolean
+}
+
+export function MenuItem({ isChosen, ...props }: MenuItemProps) {
+  const choice = isChosen !== undefined && ({ role: 'menuitemradio', 'aria-checked': isChosen } as const)
   return (
-    <BaseMenu.Item className={styles.item} onClick={props.onChoose}>
+    <BaseMenu.Item className={styles.item} onClick={props.onChoose} {...choice}>
       <Lines {...props} />
+      {isChosen && <Icon of={Check} className={styles.check} />}
     </BaseMenu.Item>
   )
 }

@@ -19,6 +19,8 @@ export interface CoachMarksProps {
   /** The tour dims all but the control; a bubble just hangs on it. */
   readonly look: 'tour' | 'bubble'
   readonly onShown?: () => void
+  /** Begins whenever a mark comes into sight, and ends with the function that it gives. */
+  readonly whileShown?: (() => () => void) | undefined
   /** The user has tapped the last control, or beside one: then they want to hear no more of it. */
   readonly onEnd: (by: 'control' | 'beside') => void
 }
@@ -29,15 +31,15 @@ const roomPx = 8
  * Explains controls, one after the other. A mark comes when the page stands still, stays beside its control, and isn't there
  * while that can't be seen. Every tap does what it does without it, but for those on what the tour has dimmed.
  */
-export function CoachMarks({ marks, look, onShown, onEnd }: CoachMarksProps) {
+export function CoachMarks({ marks, look, onShown, whileShown, onEnd }: CoachMarksProps) {
   const [at, setAt] = useState(0)
   const [place, setPlace] = useState<DOMRect>()
   const popup = useRef<HTMLDivElement>(null)
   const mark = marks[at]
   const control = mark?.control
   const isShown = place !== undefined
-  const latest = useRef({ onShown, onEnd })
-  latest.current = { onShown, onEnd }
+  const latest = useRef({ onShown, whileShown, onEnd })
+  latest.current = { onShown, whileShown, onEnd }
 
   useEffect(() => {
     if (!control) return
@@ -51,6 +53,7 @@ export function CoachMarks({ marks, look, onShown, onEnd }: CoachMarksProps) {
   useEffect(() => {
     if (isShown && !wasShown.current) latest.current.onShown?.()
     wasShown.current ||= isShown
+    return isShown ? latest.current.whileShown?.() : undefined
   }, [isShown])
 
   const end = useCallback(() => latest.current.onEnd('beside'), [])

@@ -2,17 +2,17 @@ import { useEffect, useState } from 'react'
 import { finishedSegment, OnboardingCoachmarkTour, type TourSegment } from '../../domain/guidance/onboarding_tour'
 import { useInstance } from '../../kernel/page_context'
 import { useChoice } from '../../storage/choices'
-import type { CoachMark } from './coach_marks'
+import type { CoachMark, CoachMarksProps } from './coach_marks'
 import { LaterMarks } from './later_marks'
 
-interface TourMarksProps {
+interface TourMarksProps extends Pick<CoachMarksProps, 'whileShown'> {
   readonly segment: TourSegment
   /** In their order. One whose control isn't on the page is to be left out. */
   readonly marks: readonly CoachMark[]
 }
 
 /** What a page explains to new users. It may stand anywhere in it. */
-export function TourMarks({ segment, marks }: TourMarksProps) {
+export function TourMarks({ segment, marks, whileShown }: TourMarksProps) {
   const tour = useInstance(OnboardingCoachmarkTour)
   const [isDue, setIsDue] = useState(false)
   const [isFinished] = useChoice(finishedSegment(segment))
@@ -24,5 +24,5 @@ export function TourMarks({ segment, marks }: TourMarksProps) {
     }
   }, [tour, segment])
   if (!isDue || isFinished) return null
-  return <LaterMarks look="tour" marks={marks} onEnd={() => tour.finish(segment)} />
+  return <LaterMarks look="tour" marks={marks} whileShown={whileShown} onEnd={() => tour.finish(segment)} />
 }

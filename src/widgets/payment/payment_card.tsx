@@ -2,6 +2,7 @@ import { CircleAlert, CreditCard } from 'lucide-react'
 import { type CardModel, cardName, expiryText } from '../../models/plans/card_model'
 import text from '../../theme/text.module.css'
 import { Icon } from '../icons/icon'
+import { IconButton } from '../touch/button'
 import styles from './payment_card.module.css'
 import { paymentTexts as texts } from './payment_texts'
 
@@ -9,11 +10,13 @@ interface PaymentCardProps {
   readonly card: CardModel | undefined
   /** What stands there without a card. */
   readonly missing?: string
+  /** Tells what it means that the card expires soon, where something can be done about it. */
+  readonly onExpiry?: (() => void) | undefined
   readonly testId?: string
 }
 
 /** The card that pays: its brand, the end of its number, and until when it is good. */
-export function PaymentCard({ card, missing = texts.noCard, testId }: PaymentCardProps) {
+export function PaymentCard({ card, missing = texts.noCard, onExpiry, testId }: PaymentCardProps) {
   return (
     <span className={styles.card} data-testid={testId}>
       <Icon of={CreditCard} />
@@ -21,11 +24,20 @@ export function PaymentCard({ card, missing = texts.noCard, testId }: PaymentCar
         <span className={text.bodyLarge}>{card ? cardName(card) : missing}</span>
         {card && (
           <span className={`${styles.second} ${text.bodyMedium}`} data-problem={card.isNearlyExpired}>
-            {card.isNearlyExpired && <Icon of={CircleAlert} size={16} />}
-            {card.isNearlyExpired ? texts.expiresSoon(expiryText(card)) : texts.expires(expiryText(card))}
+            {card.isNearlyExpired && !onExpiry && <Icon of={CircleAlert} size={16} />}
+            {expiryWords(card, onExpiry !== undefined)}
           </span>
         )}
       </span>
+      {card?.isNearlyExpired && onExpiry && (
+        <IconButton icon={CircleAlert} className={styles.alert} aria-label={texts.aboutExpiry} onClick={onExpiry} />
+      )}
     </span>
   )
+}
+
+function expiryWords(card: CardModel, isExplained: boolean): string {
+  const date = expiryText(card)
+  if (!card.isNearlyExpired) return texts.expires(date)
+  return isExplained ? texts.expiresOn(date) : texts.expiresSoon(date)
 }

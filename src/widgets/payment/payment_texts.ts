@@ -3,6 +3,13 @@ import { defineTexts } from '../../kernel/texts'
 export const paymentTexts = defineTexts({
   noCard: 'No payment card yet',
   expires: (date: string) => `Good until ${date}`,
+  expiresOn: (date: string) => `Expires ${date}`,
   expiresSoon: (date: string) => `Expires ${date}. Replace it soon.`,
+  aboutExpiry: 'What happens when it expires',
+  expiry: {
+    title: 'Your card expires soon',
+    message: 'When it can’t be charged any more, your devices stop sending. Replace it before that.',
+    action: 'Replace card',
+  },
   withVat: (price: string, vat: string) => `${price} (incl. ${vat} VAT)`,
 })

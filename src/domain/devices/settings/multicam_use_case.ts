@@ -34,12 +34,17 @@ export class MulticamUseCase {
     return this.gatekeeper.isOn('settingsTransfer') && camera.hasSubscription && isCamera(camera)
   }
 
-  /** The user's other cameras with their settings, in the order of the list. Those that the cloud leaves out can't be had. */
-  async getDeviceListSettings({ id }: AppCameraModel, signal?: AbortSignal): Promise<readonly CameraSettingsModel[]> {
-    const candidates = (this.local.cameras.records.value ?? []).filter(
+  /** The user's other cameras whose settings are at hand, in the order of the list. */
+  sourcesFor({ id }: AppCameraModel): readonly AppCameraModel[] {
+    return (this.local.cameras.records.value ?? []).filter(
       camera =>
         isCamera(camera) && camera.id !== id && hasPermission(camera, 'changeSettings') && camera.hasSubscription,
     )
+  }
+
+  /** The same with their settings. Those that the cloud leaves out can't be had. */
+  async getDeviceListSettings(camera: AppCameraModel, signal?: AbortSignal): Promise<readonly CameraSettingsModel[]> {
+    const candidates = this.sourcesFor(camera)
     if (candidates.length === 0) return []
     const answer = await this.cloud.send(getSettingsOfDevices(candidates.map(camera => camera.id)), { signal })
     return candidates.flatMap(camera => {

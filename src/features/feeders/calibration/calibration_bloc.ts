@@ -5,7 +5,7 @@ import {
   type CalibrationUseCase,
   isPassing,
 } from '../../../domain/feeders/calibration_use_case'
-import { calibrationErrors, lastHopperSize, usualHopperSize } from '../../../domain/feeders/feeder_choices'
+import { calibrationErrors, lastHopperSize } from '../../../domain/feeders/feeder_choices'
 import { Disposables } from '../../../kernel/disposables'
 import type { Value } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -119,9 +119,9 @@ export class CalibrationBloc {
     this.choices.change(calibrationErrors(this.feeder.id), former => former + count)
   }
 
+  /** The next calibration begins without failures, at the size that was chosen. */
   reset(): void {
     this.choices.set(calibrationErrors(this.feeder.id), 0)
-    this.choices.set(lastHopperSize(this.feeder.id), usualHopperSize)
   }
 
   cancelCalibration(): Promise<void> {

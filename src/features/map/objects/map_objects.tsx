@@ -58,7 +58,7 @@ export function MapObjects({ map }: MapProps) {
   return (
     !isCovered && (
       <>
-        <ObjectButtons />
+        <ObjectButtons map={map} />
         <Work map={map} />
       </>
     )

@@ -7,10 +7,12 @@ import { marked } from '../../../kernel/labels'
 import { loadLater } from '../../../kernel/load_later'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
+import type { MapController } from '../../../map_sdk/map_controller'
 import { allObjects } from '../../../models/map_objects/map_object_categories'
 import { sameValue } from '../../../utils/same_value'
 import { IconButton } from '../../../widgets/touch/button'
 import { CameraMapBloc, canUseMapObjects } from '../camera_map_bloc'
+import { hasPlaceForObjectButtons } from '../card_height'
 import { HeatMapBloc } from '../heat_map_bloc'
 import controls from '../map_controls.module.css'
 import { MapWorkBloc } from './map_work_bloc'
@@ -25,7 +27,7 @@ const ToolsSheet = loadLater(() => import('./tools_sheet'))
 const belowRuler = { top: 76 }
 
 /** Begin something on the map. */
-export function ObjectButtons() {
+export function ObjectButtons({ map }: { readonly map: MapController }) {
   const bloc = useInstance(CameraMapBloc)
   const work = useInstance(MapWorkBloc)
   const feedback = useInstance(Feedback)
@@ -35,9 +37,10 @@ export function ObjectButtons() {
   const router = useRouter()
   const isFiltered = useValue(useInstance(MapObjectsUseCase).filter, filter => !sameValue(filter, allObjects))
   useValue(gatekeeper.told)
-  const { mode, compass } = useValue(bloc.state)
+  const state = useValue(bloc.state)
+  const { mode, compass } = state
   const isCounting = useValue(useInstance(HeatMapBloc).state, ({ isOn }) => isOn)
-  if (isCounting || mode?.isAlone) return null
+  if (isCounting || mode?.isAlone || !hasPlaceForObjectButtons(state, map.view.size)) return null
   const isTurning = compass === 'compass'
 
   const begin = async (start: () => void) => {

@@ -1,17 +1,16 @@
-import { BatteryFull, MemoryStick, Plug, RadioTower, SolarPanel, TriangleAlert, Wheat, Wrench } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
+import { TriangleAlert } from 'lucide-react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import type { BatteryType } from '../../../domain/devices/settings/settings_model'
 import { DeviceInSight } from '../../../domain/home/device_in_sight'
-import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
 import { useInstance, useLeaveGuard, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
+import type { ActivationModel } from '../../../models/camera/activation_model'
 import type { Model } from '../../../models/camera/camera_type'
 import { deviceTypeOf, hasInternalStorage } from '../../../models/camera/device_kind'
 import { LifeCycle } from '../../../platform/life_cycle'
@@ -21,10 +20,10 @@ import { CameraSeriesIconWidget } from '../../../widgets/drawn/camera_series_ico
 import { RadioRow } from '../../../widgets/fields/option_row'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
-import { Icon, type IconShape } from '../../../widgets/icons/icon'
+import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
-import { settingsRoute } from '../../settings/settings_routes'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
+import type { DeviceProblem, ProblemStep } from '../onboarding_events'
 import {
   type ActivationArgs,
   type ActivationPageResult,
@@ -33,11 +32,11 @@ import {
 } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { OnboardingWay } from '../onboarding_way'
-import { SupportDialog } from '../support_dialog'
 import styles from './activation_page.module.css'
+import { ActivationProblemView } from './activation_problem'
 import { type ActivationEvent, ActivationUseCase } from './activation_use_case'
 import { LedBlinkAnimation } from './led_blink_animation'
-import type { ActivationProblem } from './next_step'
+import { Preparations } from './preparations'
 import { Step, type StepState, Steps } from './step_list'
 
 const texts = onboardingTexts.activation
@@ -49,6 +48,7 @@ const underWay: readonly ActivationEvent[] = [
   'cameraAwaiting',
 ]
 const isUnderWay = (event: ActivationEvent) => underWay.includes(event)
+const isProblem = (event: ActivationEvent): event is DeviceProblem => !isUnderWay(event) && event !== 'complete'
 
 /** From the code to a device that works, on one page: what the cloud does ticks off beside what the hands do. */
 export default function ActivationPage({
@@ -60,44 +60,38 @@ export default function ActivationPage({
   const feedback = useInstance(Feedback)
   const inSight = useInstance(DeviceInSight)
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
-  const reports = useInstance(AnalyticsUseCase)
   const isNewWay = useInstance(OnboardingWay).isNew(activation)
   const bloc = useOwn(get => new ActivationUseCase(get(CloudProvider), get(CamerasBloc), get(LifeCycle), activation))
   const { event, isLineLost, erasesStorage } = useValue(bloc.state)
   const isSimChange = activationMode === 'simChange'
+  const isSimDone = isSimChange && (event === 'cameraAddedToUser' || event === 'complete')
 
   useEffect(keepAwake, [])
   useEffect(() => {
     analytics.begin(activation)
     bloc.begin()
   }, [bloc, analytics, activation])
-  useEffect(() => {
-    if (event === 'carrierActivation') analytics.track('carrierActivation')
-    if (event === 'cameraAwaiting') analytics.track('activation')
-    if (event === 'complete') {
-      analytics.track('registered')
-      reports.track('camera_added', {
-        camera_brand: '',
-        camera_sw_version: '',
-        camera_serial_number: '',
-        camera_model: activation.category,
-        camera_imei: activation.physicalDeviceIdentifier,
-      })
-    }
-    if (event === 'cameraAddedToUser') analytics.track('alreadyActivated')
-    else if (!isUnderWay(event) && event !== 'complete') analytics.track('failed')
-  }, [event, analytics, reports, activation])
+  useReports(activation, event)
+  const trackProblem = useCallback(
+    (step: ProblemStep) => {
+      if (isProblem(event) && !isSimDone) analytics.trackProblem(event, step, isNewWay)
+    },
+    [event, isSimDone, analytics, isNewWay],
+  )
+  useEffect(() => trackProblem(''), [trackProblem])
   useLeaveGuard(
     useCallback(() => {
+      trackProblem('_Cancel')
+      if (event === 'complete') analytics.track('registeredHidden')
       if (isUnderWay(event)) {
-        analytics.track('powerOnHidden')
+        const isSim = event === 'currentStateCheck' || event === 'carrierActivation'
+        analytics.track(isSim ? 'carrierHidden' : 'powerOnHidden')
         inSight.want(cameraId)
         if (event !== 'currentStateCheck') feedback.showMessage(texts.goesOn(deviceName), { force: true })
       }
       return true
-    }, [event, analytics, inSight, cameraId, deviceName, feedback]),
+    }, [event, analytics, trackProblem, inSight, cameraId, deviceName, feedback]),
   )
-  const isSimDone = isSimChange && (event === 'cameraAddedToUser' || event === 'complete')
   useEffect(() => {
     if (!isSimDone) return
     close('successful')
@@ -112,16 +106,13 @@ export default function ActivationPage({
 
   if (isSimDone) return null
   if (event === 'complete') return <Complete name={deviceName} model={model} isBrief={isNewWay} onNext={goOn} />
-  if (!isUnderWay(event)) {
+  if (isProblem(event)) {
     return (
-      <Problem
-        problem={event as ActivationProblem | 'cameraAddedToUser'}
-        model={model}
-        cameraId={cameraId}
-        onRetry={() => {
-          analytics.track('tryAgain')
-          bloc.begin()
-        }}
+      <ActivationProblemView
+        problem={event}
+        device={activation}
+        onStep={trackProblem}
+        onRetry={() => bloc.begin()}
         onClose={() => {
           if (event !== 'cameraAddedToUser') return close()
           inSight.want(cameraId)
@@ -140,11 +131,38 @@ export default function ActivationPage({
       erasesStorage={erasesStorage}
       isSimOnly={isSimChange}
       onBattery={type => {
-        analytics.track('batteryChosen', { 'Battery Type Selected': type })
+        analytics.track('batteryChosen', { 'Battery Type Selected': type, Source: 'Device Card' })
         bloc.chooseBattery(type)
       }}
     />
   )
+}
+
+/** Tells how far the device is, each step once. */
+function useReports(activation: ActivationModel, event: ActivationEvent): void {
+  const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
+  const reports = useInstance(AnalyticsUseCase)
+  const told = useRef<ActivationEvent>(undefined)
+  useEffect(() => {
+    const former = told.current
+    if (former === event) return
+    told.current = event
+    if (former === 'carrierActivation') {
+      const hasFailed = isProblem(event) && event !== 'cameraAddedToUser'
+      analytics.track(hasFailed ? 'carrierFailed' : 'carrierActivated', { Action: hasFailed ? 'Failed' : 'Success' })
+    }
+    if (event === 'carrierActivation') analytics.track('carrierActivation')
+    if (event === 'cameraAwaiting') analytics.track('activation')
+    if (event !== 'complete') return
+    analytics.track('registered')
+    reports.track('camera_added', {
+      camera_brand: '',
+      camera_sw_version: '',
+      camera_serial_number: '',
+      camera_model: activation.category,
+      camera_imei: activation.physicalDeviceIdentifier,
+    })
+  }, [event, analytics, reports, activation])
 }
 
 interface UnderWayProps {
@@ -235,14 +253,7 @@ function UnderWay(props: UnderWayProps) {
         {!isSimOnly && (
           <>
             <Step state={handsState(true, isPrepared)} name={texts.prepare}>
-              <ul className={styles.preparations}>
-                {preparationsOf(model).map(([key, icon]) => (
-                  <li key={key} className={text.bodyLarge}>
-                    <Icon of={icon} />
-                    {texts.preparations[key]}
-                  </li>
-                ))}
-              </ul>
+              <Preparations model={model} />
               {erasesStorage && (
                 <p className={`${styles.erases} ${text.bodyMedium}`}>
                   <Icon of={TriangleAlert} size={20} />
@@ -268,30 +279,15 @@ function UnderWay(props: UnderWayProps) {
             <Step state={isToSwitchOn ? (isSimReady ? 'active' : 'waiting') : 'pending'} name={texts.power}>
               {isSimReady && type === 'camera' && <LedBlinkAnimation />}
               <p className={text.bodyMedium} role="status">
-                {isSimReady ? (isLate ? texts.late : texts.powerHints[type]) : texts.powerEarly}
+                {isSimReady ? (isLate ? texts.late[type] : texts.powerHints[type]) : texts.powerEarly}
               </p>
+              {isLate && type === 'camera' && <Preparations model={model} isAgain />}
             </Step>
           </>
         )}
       </Steps>
     </PageFrame>
   )
-}
-
-type Preparation = readonly [key: keyof typeof texts.preparations, icon: IconShape]
-
-function preparationsOf(model: Model): readonly Preparation[] {
-  const type = deviceTypeOf(model)
-  if (type === 'weatherStation') return [['solarPanel', SolarPanel]]
-  if (type === 'feeder') {
-    return [
-      ['feeder', Wrench],
-      ['feederPower', Plug],
-      ['hopper', Wheat],
-    ]
-  }
-  const card: readonly Preparation[] = hasInternalStorage(model) ? [] : [['card', MemoryStick]]
-  return [['battery', BatteryFull], ['antenna', RadioTower], ...card]
 }
 
 /** Whether something goes on for longer than it should. */
@@ -338,73 +334,6 @@ function Complete({ name, model, isBrief, onNext }: CompleteProps) {
         <CameraSeriesIconWidget model={model} badge="success" />
         <h2 className={text.headlineSmall}>{texts.complete(name)}</h2>
         <p className={text.bodyMedium}>{texts.completeHint}</p>
-      </div>
-    </PageFrame>
-  )
-}
-
-interface ProblemProps {
-  readonly problem: ActivationProblem | 'cameraAddedToUser'
-  readonly model: Model
-  readonly cameraId: string
-  readonly onRetry: () => void
-  readonly onClose: () => void
-}
-
-const mendable: readonly ProblemProps['problem'][] = [
-  'cameraNotFoundOnCarrier',
-  'deviceActivationTimedOut',
-  'innerError',
-  'carrierStateChanging',
-  'simActivationFailed',
-]
-
-function Problem({ problem, model, cameraId, onRetry, onClose }: ProblemProps) {
-  const router = useRouter()
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
-  const { cameras } = useInstance(LocalCamerasUseCase)
-  const { title, message } = onboardingTexts.problems[problem]
-  const isYours = problem === 'cameraAddedToUser'
-  const askSupport = () => {
-    analytics.track('support')
-    void feedback.dialog(SupportDialog, undefined)
-  }
-  const view = () => {
-    const camera = cameras.find(cameraId)
-    if (camera) router.replace(settingsRoute, { camera })
-    else onClose()
-  }
-  const isMendable = mendable.includes(problem)
-  return (
-    <PageFrame
-      title={texts.title}
-      bottom={
-        <>
-          {isYours && (
-            <Button look="filled" onClick={onClose}>
-              {texts.gotIt}
-            </Button>
-          )}
-          {isMendable && (
-            <Button look="filled" onClick={onRetry}>
-              {commonTexts.actionTryAgain}
-            </Button>
-          )}
-          {isYours ? (
-            <Button onClick={view}>{texts.view}</Button>
-          ) : (
-            <Button look={isMendable ? 'text' : 'filled'} onClick={askSupport}>
-              {onboardingTexts.contactSupport}
-            </Button>
-          )}
-        </>
-      }
-    >
-      <div className={styles.end} role="alert">
-        <CameraSeriesIconWidget model={model} badge={isYours ? 'success' : 'error'} />
-        <h2 className={text.headlineSmall}>{title}</h2>
-        <p className={text.bodyMedium}>{message}</p>
       </div>
     </PageFrame>
   )

@@ -42,7 +42,9 @@ export function resumeActivation(
 ): void {
   const mode = resumeModeOf(camera)
   if (!mode) return
-  analytics.track(events[mode], {
+  // While the carrier is still at it there is nothing to go on with yet.
+  const isByCarrier = mode === 'onboardResumeContinueActivation' && camera.simState !== 'activated'
+  analytics.track(isByCarrier ? 'Reactivate' : events[mode], {
     ...(mode === 'onboardResumeActivation' && { Source: 'Device Card' }),
     'IMEI Number': camera.imei,
     'Device Type': deviceKindName(camera.model),

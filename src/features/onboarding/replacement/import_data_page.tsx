@@ -1,5 +1,5 @@
 import { Images, MapPin, SlidersHorizontal } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { commonTexts } from '../../../kernel/common_texts'
@@ -57,6 +57,14 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   const count = told?.imageCount
   const [retrying, setRetrying] = useState<CopiedPart>()
 
+  const { isSettingsTransferred, isLocationTransferred } = record ?? {}
+  useEffect(() => {
+    if (isSettingsTransferred === false) analytics.track('Import All_Device Settings_Error')
+  }, [isSettingsTransferred, analytics])
+  useEffect(() => {
+    if (isLocationTransferred === false) analytics.track('Import All_Update Location and Direction_Error')
+  }, [isLocationTransferred, analytics])
+
   const retry = async (part: CopiedPart) => {
     setRetrying(part)
     analytics.track(
@@ -77,7 +85,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
     finishOnboarding(router)
   }
   const placeByHand = async () => {
-    const hasFailed = record?.isLocationTransferred === false
+    const hasFailed = isLocationTransferred === false
     analytics.track(`Import All_Update Location and Direction${hasFailed ? '_Error_Edit Manually' : ''}`)
     if (!(await places.take('place')) || !known) return
     const pair = { newDevice: camera.id, oldDevice: known.oldDevicePhysicalId }
@@ -98,6 +106,9 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   const status = record?.status
   const isMediaDone = status === 'completed' || (count === 0 && status === 'subscriptionTransferred')
   const isMediaFailed = status === 'mediaTransferFailed' || status === 'failed'
+  const ends = [isSettingsTransferred, isLocationTransferred, isMediaDone || undefined]
+  const hasFailed = isMediaFailed || ends.includes(false)
+  const badge = hasFailed ? 'error' : ends.includes(undefined) ? undefined : 'success'
   const old = cameras.find(known?.oldDevicePhysicalId ?? told?.oldPhysicalDeviceIdentifier ?? '')
   return (
     <PageFrame
@@ -109,22 +120,22 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
       }
     >
       <div className={styles.page}>
-        <CameraSeriesIconWidget model={camera.model} />
+        <CameraSeriesIconWidget model={camera.model} {...(badge && { badge })} />
         <p className={text.headlineSmall}>{old ? texts.from(old.name, camera.name) : camera.name}</p>
         <p className={`${styles.tip} ${text.bodyMedium}`}>{texts.about}</p>
         {part(
           'settings',
-          record?.isSettingsTransferred,
+          isSettingsTransferred,
           SlidersHorizontal,
-          record?.isSettingsTransferred && old && <ImportedSettingsButton camera={camera} old={old} />,
+          isSettingsTransferred && old && <ImportedSettingsButton camera={camera} old={old} />,
         )}
         {part(
           'location',
-          record?.isLocationTransferred,
+          isLocationTransferred,
           MapPin,
-          record?.isLocationTransferred !== undefined && (
+          isLocationTransferred !== undefined && (
             <Button look="outlined" onClick={() => void placeByHand()}>
-              {texts.placeByHand}
+              {isLocationTransferred ? onboardingTexts.setup.placeChange : texts.placeByHand}
             </Button>
           ),
         )}

@@ -6,18 +6,25 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { DevicePlans } from '../../../domain/plans/device_plans'
+import { liveViewOffer } from '../../../domain/plans/live_view_offer'
+import { courseOf, periodPrice } from '../../../domain/plans/plan_summary'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
+import { type CameraPlanModel, hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
+import { supportsLiveView } from '../../../models/camera/device_kind'
 import text from '../../../theme/text.module.css'
+import { formatBillingDay } from '../../../utils/billing_days'
+import { formatMoney } from '../../../utils/money'
 import { CameraSeriesIconWidget } from '../../../widgets/drawn/camera_series_icon_widget'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { PaymentCard } from '../../../widgets/payment/payment_card'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { LoadingView } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
-import { type CameraPlanActions, cameraPlanActionsRoute } from '../../plans/plans_routes'
+import { type CameraPlanActions, cameraPlanActionsRoute, liveViewActivationRoute } from '../../plans/plans_routes'
 import { type ActivationArgs, replaceDeviceImportDataRoute, subscriptionRoute } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import styles from '../setup/setup_page.module.css'
@@ -31,6 +38,15 @@ const wakingActions: Readonly<Record<string, CameraPlanActions>> = {
   suspendingActive: 'renew',
   expiringActive: 'renew',
 }
+
+/** Their spelling has grown. */
+const liveViewEvents = {
+  'Import Plan': { with: 'Import Plan_Live View', without: 'Import Plan without Live View' },
+  'Import Plan_Reactivate': {
+    with: 'Import Plan_Reactivate with Live view',
+    without: 'Import Plan_Reactivate without Live view',
+  },
+} as const
 
 /** The old device's plan moves to the new one, and then the rest follows. */
 export default function ImportPlanPage({ argument: { activation } }: PageProps<ActivationArgs>) {
@@ -49,6 +65,10 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
     analytics.begin(activation)
     analytics.track('Import Plan')
   }, [analytics, activation])
+  const hasFailed = known.status === 'failed'
+  useEffect(() => {
+    if (hasFailed) analytics.track('Import Plan_Error')
+  }, [hasFailed, analytics])
   const oldName = local.cameras.find(oldDevice)?.name ?? replaced?.name ?? ''
 
   /** Says whether it has moved: also when that was done before. */
@@ -70,6 +90,16 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
     }
   }
   const goOn = () => router.replace(replaceDeviceImportDataRoute, { cameraId: newDevice })
+  /** The new device may show live what the old one couldn't. */
+  const offerLiveView = async (start: 'Import Plan' | 'Import Plan_Reactivate') => {
+    const camera = local.cameras.find(newDevice)
+    const { plan } = plans.of(newDevice).data ?? {}
+    if (!camera || !plan || !supportsLiveView(model) || plan.cameraPlan?.status === 'activeNotPaid') return
+    if (!liveViewOffer(plan, true)?.actions.includes('add')) return
+    const receipt = { kind: 'liveView', camera, liveViewAction: 'activation', openingSource: 'planInfo' } as const
+    const isBought = (await router.push(liveViewActivationRoute, { receipt })) === 'done'
+    analytics.track(liveViewEvents[start][isBought ? 'with' : 'without'])
+  }
   const open = async (action: CameraPlanActions) => {
     const camera = local.cameras.find(newDevice)
     if (camera) await router.push(cameraPlanActionsRoute, { camera, action })
@@ -82,8 +112,11 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
     if (wake && wakes) {
       analytics.track(wake === 'renew' ? 'Import Plan_Reactivate' : 'Import Plan_Activate')
       await open(wake)
+      // Who begins anew chooses among all plans, and is asked there.
+      if (wake === 'renew') await offerLiveView('Import Plan_Reactivate')
     } else {
       analytics.track(wake ? 'Import Plan_Keep Suspended' : 'Import Plan_Completed')
+      if (!wake) await offerLiveView('Import Plan')
       feedback.showMessage(texts.moved, { type: 'successful' })
     }
     goOn()
@@ -119,7 +152,10 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
         value={known}
         failed={texts.failed}
         failedIcon={Receipt}
-        onRetry={() => void plans.load(oldDevice)}
+        onRetry={() => {
+          analytics.track('Import Plan_Error_Try Again')
+          void plans.load(oldDevice)
+        }}
         skeleton={<LoadingView />}
       >
         {({ plan }) => (
@@ -129,10 +165,38 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
             <section className={styles.plan}>
               <h2 className={text.headlineSmall}>{plan?.basicPlan?.displayName ?? texts.none}</h2>
               <p className={text.bodyMedium}>{texts.from(oldName)}</p>
+              {plan && (
+                <OldPlan plan={plan} category={local.cameras.find(oldDevice)?.modelName ?? activation.category} />
+              )}
             </section>
           </div>
         )}
       </LoadableView>
     </PageFrame>
+  )
+}
+
+interface OldPlanProps {
+  readonly plan: CameraPlanModel
+  readonly category: string
+}
+
+/** What it costs, how it goes on, and who pays: all of that moves along. */
+function OldPlan({ plan, category }: OldPlanProps) {
+  const price = periodPrice(plan, category)
+  const money = price ? formatMoney(price, plan.currencyCode) : undefined
+  const cost = money && (plan.cameraPlan?.duration === 12 ? texts.year(money) : texts.month(money))
+  const { kind, day } = courseOf(plan)
+  const words = texts.course[kind]
+  const course = typeof words === 'string' ? words : day && words(formatBillingDay(day))
+  const card = plan.cameraPlan?.cardInfo
+  return (
+    <>
+      <p className={text.titleMedium}>
+        {[cost, hasLiveViewFeature(plan) && texts.withLiveView].filter(Boolean).join(', ')}
+      </p>
+      {course && <p className={text.bodyMedium}>{course}</p>}
+      {card && <PaymentCard card={card} />}
+    </>
   )
 }

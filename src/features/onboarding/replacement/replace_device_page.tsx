@@ -1,13 +1,15 @@
-import { CameraOff } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { Camera, CameraOff } from 'lucide-react'
+import { useCallback, useEffect, useState } from 'react'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { CameraModel } from '../../../models/camera/camera_model'
 import text from '../../../theme/text.module.css'
+import { TextField } from '../../../widgets/fields/text_field'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
+import { DebugModeWidget } from '../../../widgets/states/debug_mode_widget'
 import { PlaceholderWidget, tryAgain } from '../../../widgets/states/state_views'
 import { activationRoute, type ReplaceableArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
@@ -26,10 +28,19 @@ export default function ReplaceDevicePage({
   const way = useInstance(OnboardingWay)
   const analytics = useInstance(DeviceReplacementAnalyticsUseCase)
   const [devices, setDevices] = useState(replaceableDevices)
+  const [wanted, setWanted] = useState('')
+  const shown = devices.filter(device => device.physicalDeviceIdentifier.includes(wanted.trim()))
   useEffect(() => {
     analytics.begin(activation)
     analytics.track('Replace Device')
   }, [analytics, activation])
+
+  useLeaveGuard(
+    useCallback(() => {
+      analytics.track('Replace Device_Back')
+      return true
+    }, [analytics]),
+  )
 
   const choose = async (old: CameraModel) => {
     const { physicalDeviceIdentifier, deviceModel: model, name } = old
@@ -50,6 +61,7 @@ export default function ReplaceDevicePage({
     try {
       setDevices(await feedback.whileLoading(way.getReplaceableDevices()))
     } catch (error) {
+      analytics.track('Replace Device_Error')
       feedback.showFailure(error, onboardingTexts.devicesFailed)
     }
   }
@@ -60,9 +72,15 @@ export default function ReplaceDevicePage({
       ) : (
         <>
           <p className={`${styles.intro} ${text.bodyMedium}`}>{texts.which}</p>
-          {devices.map(device => (
+          <DebugModeWidget>
+            <div className={styles.intro}>
+              <TextField label={texts.filterById} value={wanted} inputMode="numeric" onValue={setWanted} />
+            </div>
+          </DebugModeWidget>
+          {shown.map(device => (
             <LinkRow
               key={device.physicalDeviceIdentifier}
+              icon={Camera}
               name={device.name}
               hint={device.deviceType?.deviceTypeName}
               onOpen={() => void choose(device)}

@@ -8,15 +8,25 @@ import type { ActivationModel } from '../../../models/camera/activation_model'
 import { flowTypeOf } from '../onboarding_analytics'
 import { onboardingFlow } from '../onboarding_routes'
 
-type Choosing = '' | '_Error' | '_Error_Try Again' | '_Select Device' | `_Different Model Selected${Answer}`
+type Choosing = '' | '_Back' | '_Error' | '_Error_Try Again' | '_Select Device' | `_Different Model Selected${Answer}`
 type Answer = '' | '_Continue' | '_Cancel'
 type Moving =
-  '' | '_Confirm' | '_Success' | '_Completed' | '_Transfer Error' | '_Keep Suspended' | '_Activate' | '_Reactivate'
+  | ''
+  | '_Error'
+  | '_Error_Try Again'
+  | '_Confirm'
+  | '_Success'
+  | '_Completed'
+  | '_Transfer Error'
+  | '_Keep Suspended'
+  | '_Activate'
+  | '_Reactivate'
+  | '_Live View'
+  | ' without Live View'
+  | `_Reactivate ${'with' | 'without'} Live view`
 type Copying =
-  | 'Device Settings_Error_Try Again'
-  | 'Update Location and Direction'
-  | 'Update Location and Direction_Error_Try Again'
-  | 'Update Location and Direction_Error_Edit Manually'
+  | `Device Settings_Error${'' | '_Try Again'}`
+  | `Update Location and Direction${'' | '_Error' | '_Error_Try Again' | '_Error_Edit Manually'}`
   | `View Imported Settings${'' | '_Cancel'}`
   | 'Success_Go to Home'
 

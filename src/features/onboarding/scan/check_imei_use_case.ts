@@ -11,6 +11,7 @@ import { AppFailure } from '../../../kernel/failure'
 import { inHome } from '../../../kernel/scope'
 import type { ActivationModel } from '../../../models/camera/activation_model'
 import { modelFromCode } from '../../../models/camera/camera_type'
+import { deviceKindName } from '../../../models/camera/device_kind'
 import type { onboardingTexts } from '../onboarding_texts'
 
 /** Why a number leads nowhere. The last two may be otherwise in a moment. */
@@ -31,6 +32,8 @@ export function codeProblemOf(error: unknown): CodeProblem {
   return problems[code] ?? 'invalidImei'
 }
 
+const typed = 'Manual Device Onboarding - Next'
+
 /** Where checking the number again may not be enough. */
 export const isForSupport = (problem: CodeProblem | undefined): boolean =>
   problem === 'invalidImei' || problem === 'unableToVerifyDevice'
@@ -50,19 +53,23 @@ export class CheckImeiUseCase {
 
   async check(imei: string, isManualEntry: boolean): Promise<ActivationModel> {
     const question = this.gatekeeper.isOn('newOnboardingFlow') ? getSimInformation : getSimSupport
-    this.#report('camera_onboarding_initiated', { region: AppConfig.userRegion, IMEI: imei })
+    this.#reportTimed('camera_onboarding_initiated', { region: AppConfig.userRegion, IMEI: imei })
     const [{ type, isDualSim, simCards }, ownerEmail = ''] = await Promise.all([
       this.cloud.send(question(imei)).catch(error => {
-        const { code } = AppFailure.from(error)
+        const { code = 'error' } = AppFailure.from(error)
+        if (isManualEntry) this.#report(typed, { Action: 'Failed' })
+        else this.#report('Device Onboarding_Scan QR_Failed', { 'Failure Reason': code })
         // The cloud of the other region has been asked as well.
         const other = AppConfig.userRegion === 'eu' ? 'us' : 'eu'
         const about = { region_called: other, error_type: code, IMEI: imei }
-        if (code === 'UnableToVerifyDevice') this.#report('device_onboarding_failed_due_to_api_error', about)
+        if (code === 'UnableToVerifyDevice') this.#reportTimed('device_onboarding_failed_due_to_api_error', about)
         throw error
       }),
       this.session.read('email'),
     ])
     const model = modelFromCode(type.model)
+    const about = { 'IMEI Number': imei, 'Device Type': deviceKindName(model), Action: 'Success' }
+    this.#report(isManualEntry ? typed : 'Device Onboarding_Scan QR_Success', about)
     return {
       physicalDeviceIdentifier: `${type.model}_${imei}`,
       imei,
@@ -77,9 +84,12 @@ export class CheckImeiUseCase {
     }
   }
 
+  #reportTimed(event: string, properties: Properties): void {
+    this.#report(event, { ...properties, timestamp: new Date().toISOString() })
+  }
+
   #report(event: string, properties: Properties): void {
-    if (!this.gatekeeper.isOn('mixpanel')) return
-    this.analytics.track(event, { ...properties, timestamp: new Date().toISOString() })
+    if (this.gatekeeper.isOn('mixpanel')) this.analytics.track(event, properties)
   }
 }
 

@@ -1,15 +1,16 @@
-import { type SubmitEvent, useLayoutEffect, useRef, useState } from 'react'
-import { Feedback } from '../../../kernel/feedback'
+import { type SubmitEvent, useCallback, useLayoutEffect, useRef, useState } from 'react'
 import { marked } from '../../../kernel/labels'
-import { useInstance } from '../../../kernel/page_context'
+import { useInstance, useLeaveGuard } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { ActivationModel } from '../../../models/camera/activation_model'
 import text from '../../../theme/text.module.css'
 import { TextField } from '../../../widgets/fields/text_field'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
+import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
+import { codeSupportNames } from '../onboarding_events'
 import { onboardingTexts as texts } from '../onboarding_texts'
-import { SupportDialog } from '../support_dialog'
+import { useSupport } from '../support_dialog'
 import { CheckImeiUseCase, type CodeProblem, codeProblemOf, isForSupport } from './check_imei_use_case'
 import { groupCharacters } from './group_characters'
 import styles from './manual_imei_page.module.css'
@@ -19,11 +20,18 @@ const longest = 20
 /** For a code that is torn, wet or behind the strap of a tree. */
 export default function ManualImeiPage({ close }: PageProps<void, ActivationModel>) {
   const codes = useInstance(CheckImeiUseCase)
-  const feedback = useInstance(Feedback)
+  const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
+  const askSupport = useSupport()
   const [digits, setDigits] = useState('')
   const [problem, setProblem] = useState<CodeProblem>()
   const [isChecking, setIsChecking] = useState(false)
   const { field, note } = useCaretByDigit()
+  useLeaveGuard(
+    useCallback(() => {
+      analytics.track('typingLeft')
+      return true
+    }, [analytics]),
+  )
 
   const check = async (event: SubmitEvent) => {
     event.preventDefault()
@@ -46,7 +54,9 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
             {texts.next}
           </Button>
           {isForSupport(problem) && (
-            <Button onClick={() => void feedback.dialog(SupportDialog, undefined)}>{texts.contactSupport}</Button>
+            <Button onClick={() => void askSupport(step => analytics.track(codeSupportNames(step)))}>
+              {texts.contactSupport}
+            </Button>
           )}
         </>
       }

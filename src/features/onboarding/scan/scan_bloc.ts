@@ -41,6 +41,7 @@ export class ScanBloc {
     problem: undefined,
   })
   #picture: MediaStream | undefined
+  #isResting = false
   #refused: { readonly text: string; readonly at: number; readonly isForGood: boolean } | undefined
 
   constructor(
@@ -69,6 +70,14 @@ export class ScanBloc {
     opened.add(whenCameraIsAllowed(start))
     opened.add(() => this.#stop())
     return () => opened.dispose()
+  }
+
+  /** Nobody is taken away by a code while they read something else. Ends with the function that it gives. */
+  rest(): () => void {
+    this.#isResting = true
+    return () => {
+      this.#isResting = false
+    }
   }
 
   async toggleLight(): Promise<void> {
@@ -100,8 +109,8 @@ export class ScanBloc {
       await video.play()
       this.#change({ camera: 'running', hasLight: hasLight(picture), isLightOn: false })
       while (this.#picture === picture) {
-        const text = await this.reader.read(video)
-        if (text !== undefined && this.#picture === picture) await this.#follow(text)
+        const text = this.#isResting ? undefined : await this.reader.read(video)
+        if (text !== undefined && this.#picture === picture && !this.#isResting) await this.#follow(text)
         await new Promise(resolve => setTimeout(resolve, breathMs))
       }
     } catch (error) {

@@ -1,10 +1,10 @@
 import { CameraOff, Flashlight, FlashlightOff, Keyboard } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { OnboardingCoachmarkTour } from '../../../domain/guidance/onboarding_tour'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
-import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
+import { useInstance, useLeaveGuard, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { LifeCycle } from '../../../platform/life_cycle'
@@ -14,10 +14,11 @@ import { TourMarks } from '../../../widgets/guidance/tour_marks'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
+import { codeSupportNames } from '../onboarding_events'
 import { manualImeiRoute } from '../onboarding_routes'
 import { onboardingTexts as texts } from '../onboarding_texts'
 import { OnboardingWay } from '../onboarding_way'
-import { SupportDialog } from '../support_dialog'
+import { useSupport } from '../support_dialog'
 import { CheckImeiUseCase, isForSupport } from './check_imei_use_case'
 import { QrReader } from './qr_reader'
 import { readerProblem, ScanBloc } from './scan_bloc'
@@ -32,6 +33,7 @@ export default function ScanPage(_: PageProps) {
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
   const reports = useInstance(AnalyticsUseCase)
   const way = useInstance(OnboardingWay)
+  const askSupport = useSupport()
   const reader = useOwn(() => new QrReader())
   const bloc = useOwn(
     get =>
@@ -41,7 +43,6 @@ export default function ScanPage(_: PageProps) {
         get(LifeCycle),
         async device => {
           analytics.begin(device)
-          analytics.track('scanned')
           await way.goOn(device)
         },
         isAllowed => {
@@ -62,17 +63,30 @@ export default function ScanPage(_: PageProps) {
     return () => clearTimeout(timer)
   }, [])
 
+  useEffect(() => {
+    if (isForSupport(problem)) analytics.track('codeRefused')
+  }, [problem, analytics])
+  useLeaveGuard(
+    useCallback(() => {
+      analytics.track('scanLeft')
+      return true
+    }, [analytics]),
+  )
+
   const hasCamera = camera === 'starting' || camera === 'running'
   const shownProblem = problem ?? (hasCamera ? readerProblem(readerState, isLate) : undefined)
   const words = isChecking ? texts.checking : shownProblem ? texts.codeProblems[shownProblem] : texts.scanHint
   const switchLight = () => {
     // Who has found it needs no word about it.
     tour.finish('qr')
+    analytics.track('light', { State: isLightOn ? 'Off' : 'On' })
     void bloc.toggleLight()
   }
   const type = async () => {
+    analytics.setTyped(true)
+    analytics.track('typing')
     const device = await router.push(manualImeiRoute)
-    if (!device) return
+    if (!device) return analytics.setTyped(false)
     analytics.begin(device)
     await way.goOn(device).catch(error => feedback.showFailure(error, texts.devicesFailed))
   }
@@ -124,9 +138,18 @@ export default function ScanPage(_: PageProps) {
           {words}
         </p>
       )}
-      {hasCamera && hasLight && <TourMarks segment="qr" marks={[{ control: light, ...texts.coachmarkQrFlashlight }]} />}
+      {hasCamera && hasLight && (
+        <TourMarks
+          segment="qr"
+          marks={[{ control: light, ...texts.coachmarkQrFlashlight }]}
+          whileShown={() => bloc.rest()}
+        />
+      )}
       {isForSupport(problem) && (
-        <Button className={styles.support ?? ''} onClick={() => void feedback.dialog(SupportDialog, undefined)}>
+        <Button
+          className={styles.support ?? ''}
+          onClick={() => void askSupport(step => analytics.track(codeSupportNames(step)))}
+        >
           {texts.contactSupport}
         </Button>
       )}

@@ -5,7 +5,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import type { CameraSettingsModel } from '../../../domain/devices/settings/multicam_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useInstance, useLeaveGuard } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { failed, type Loadable, loading, ready } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -14,6 +14,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { LoadingView, PlaceholderWidget } from '../../../widgets/states/state_views'
+import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import type { SetupPageArgs } from '../onboarding_routes'
 import { useDevice } from '../use_device'
 import { importTexts as texts } from './import_texts'
@@ -31,6 +32,7 @@ export default function ImportSettingsPage({ argument, close }: PageProps<SetupP
 function Sources({ camera, onDone }: { readonly camera: AppCameraModel; readonly onDone: () => void }) {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
+  const onboarding = useInstance(DeviceOnboardingAnalyticsUseCase)
   const settingsImport = useInstance(SettingsImport)
   const [choice, setChoice] = useState<Loadable<ImportChoice>>({ status: 'loading' })
   const { id } = camera
@@ -41,25 +43,41 @@ function Sources({ camera, onDone }: { readonly camera: AppCameraModel; readonly
       data => setChoice(ready(data)),
       error => {
         AppLogger.e('Failed to get matched cameras', error)
+        onboarding.track('importFailed')
         setChoice(former => failed(AppFailure.from(error), former))
       },
     )
-  }, [settingsImport, id])
+  }, [settingsImport, onboarding, id])
   useEffect(load, [load])
 
-  const track = (event: string) =>
-    analytics.track(`Import Settings_Device List_Select Device${event}`, { 'Device Model ID': String(camera.model) })
+  const { model } = camera
+  const track = useCallback(
+    (event: string) => analytics.track(`Import Settings_Device List_${event}`, { 'Device Model ID': String(model) }),
+    [analytics, model],
+  )
+  useLeaveGuard(
+    useCallback(() => {
+      track('back')
+      return true
+    }, [track]),
+  )
+  const retry = () => {
+    onboarding.track('importRetried')
+    load()
+  }
   const bringOver = async (source: CameraSettingsModel, target: CameraSettingsModel) => {
-    track('')
+    track('Select Device')
     const isSure = await feedback.dialog(ImportableSettingsDialog, {
       title: texts.question(source.camera.name),
       settings: importableSettings(source, target),
     })
-    track(isSure ? '_Import' : '_Cancel')
+    track(`Select Device${isSure ? '_Import' : '_Cancel'}`)
     if (!isSure) return
+    onboarding.track('importing')
     const lateWord = { done: texts.done(source.camera.name), failed: texts.notImported }
     try {
       await feedback.whileLoading(settingsImport.bringOver(source, target), texts.importing, lateWord)
+      onboarding.track('imported')
       feedback.showMessage(lateWord.done, { type: 'successful' })
       onDone()
     } catch (error) {
@@ -69,7 +87,7 @@ function Sources({ camera, onDone }: { readonly camera: AppCameraModel; readonly
   }
   return (
     <PageFrame title={texts.title}>
-      <LoadableView value={choice} failed={texts.failed} failedIcon={Camera} onRetry={load} skeleton={<LoadingView />}>
+      <LoadableView value={choice} failed={texts.failed} failedIcon={Camera} onRetry={retry} skeleton={<LoadingView />}>
         {({ target, sources }) =>
           sources.length === 0 ? (
             <PlaceholderWidget image={Camera} title={texts.none} message={texts.noneHint} />

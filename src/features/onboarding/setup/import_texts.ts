@@ -17,6 +17,8 @@ export const importTexts = defineTexts({
   cardDone: 'Copied from another camera.',
   reset: 'Back to the maker’s settings',
   resetDone: 'The camera goes back to the maker’s settings.',
+  undo: 'Undo',
+  undone: 'The camera keeps the settings that it had.',
   notReset: 'The settings are as they were. Try again.',
   on: 'On',
   off: 'Off',

@@ -69,5 +69,7 @@ export function importableSettings(
     return [{ name: texts.names[member as keyof typeof texts.names], value: textOf(value as never) }]
   })
   const { timezone } = source.camera
-  return timezone ? [...listed, { name: texts.names.timezone, value: timeZoneLabel(timezone) }] : listed
+  return timezone && canImportSetting('timezone', from, to)
+    ? [...listed, { name: texts.names.timezone, value: timeZoneLabel(timezone) }]
+    : listed
 }

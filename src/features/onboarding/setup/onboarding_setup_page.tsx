@@ -59,7 +59,12 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
   const finish = async () => {
     const isAsked = !hasPlace && !placedLater.has(camera.model)
     const question = { title: texts.withoutPlace, message: texts.withoutPlaceMessage, action: texts.finishAnyway }
-    if (isAsked && !(await feedback.dialog(QuestionDialog, question))) return
+    if (isAsked) {
+      analytics.track('placeAsked')
+      const isSure = await feedback.dialog(QuestionDialog, question)
+      analytics.track(isSure ? 'placeDeclined' : 'placeWanted')
+      if (!isSure) return
+    }
     analytics.track('home')
     onFinish()
   }

@@ -1,6 +1,5 @@
 import { SlidersHorizontal } from 'lucide-react'
 import { useState } from 'react'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -18,24 +17,20 @@ export function SettingsCard({ camera }: { readonly camera: AppCameraModel }) {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
   const settingsImport = useInstance(SettingsImport)
-  const { cameras } = useInstance(LocalCamerasUseCase)
   const [state, setState] = useState<'first' | 'imported' | 'resetting'>('first')
-  const hasSource = cameras.records.value?.some(
-    other => other.id !== camera.id && deviceTypeOf(other.model) === 'camera' && other.hasSubscription,
-  )
-  if (deviceTypeOf(camera.model) !== 'camera' || !hasSource) return null
+  if (deviceTypeOf(camera.model) !== 'camera' || !settingsImport.hasSources(camera)) return null
+  const hasDefaults = settingsImport.hasDefaults(camera)
 
   const copy = async () => {
     analytics.track('importSettings')
-    if (!(await router.push(importSettingsRoute, { cameraId: camera.id }))) return
-    analytics.track('imported')
-    setState('imported')
+    if (await router.push(importSettingsRoute, { cameraId: camera.id })) setState('imported')
   }
   const reset = async () => {
+    analytics.track('settingsReset')
     setState('resetting')
     try {
       await settingsImport.reset(camera)
-      feedback.showMessage(texts.resetDone, { type: 'successful' })
+      feedback.showMessage(hasDefaults ? texts.resetDone : texts.undone, { type: 'successful' })
       setState('first')
     } catch (error) {
       feedback.showFailure(error, texts.notReset)
@@ -55,9 +50,9 @@ export function SettingsCard({ camera }: { readonly camera: AppCameraModel }) {
           {texts.title}
         </Button>
       )}
-      {isDone && settingsImport.defaultsOf(camera) && (
+      {isDone && (
         <Button isWorking={state === 'resetting'} onClick={() => void reset()}>
-          {texts.reset}
+          {hasDefaults ? texts.reset : texts.undo}
         </Button>
       )}
     </SetupCard>

@@ -22,12 +22,19 @@ export class SettingsImport {
       new SettingsImport(get(SettingsUseCase), get(SettingsChanges), get(DeviceRecordUseCase), get(MulticamUseCase)),
   )
 
+  /** How devices were set before they took something over, by their ids. */
+  readonly #former = new Map<string, CameraSettingsModel>()
+
   constructor(
     private readonly settings: Pick<SettingsUseCase, 'load'>,
     private readonly changes: Pick<SettingsChanges, 'save'>,
     private readonly records: Pick<DeviceRecordUseCase, 'save'>,
-    private readonly multicam: Pick<MulticamUseCase, 'getDeviceListSettings'>,
+    private readonly multicam: Pick<MulticamUseCase, 'getDeviceListSettings' | 'sourcesFor'>,
   ) {}
+
+  hasSources(camera: AppCameraModel): boolean {
+    return this.multicam.sourcesFor(camera).length > 0
+  }
 
   async load(camera: AppCameraModel, signal?: AbortSignal): Promise<ImportChoice> {
     const [{ settings }, sources] = await Promise.all([
@@ -41,24 +48,36 @@ export class SettingsImport {
   async bringOver(source: CameraSettingsModel, target: CameraSettingsModel): Promise<void> {
     const [from, to] = [source, target].map(({ camera, settings }) => settingDevice(camera, settings))
     if (!from || !to) return
-    await this.#save(target.camera, copyCompatibleSettings(from, to))
-    const { timezone } = source.camera
-    const isOther = timezone !== undefined && timezone !== target.camera.timezone
-    if (isOther && canImportSetting('timezone', from, to)) await this.records.save(target.camera.id, { timezone })
+    const change = copyCompatibleSettings(from, to)
+    const former = Object.entries(target.settings).filter(([member, value]) => member in change && value !== undefined)
+    this.#former.set(target.camera.id, { camera: target.camera, settings: Object.fromEntries(former) })
+    await this.#save(target.camera, change)
+    if (canImportSetting('timezone', from, to)) await this.#changeTimeZone(target.camera, source.camera.timezone)
   }
 
-  /** How the maker sets a new device of the kind; undefined where nobody has told. */
-  defaultsOf({ model }: AppCameraModel): SettingsModel | undefined {
-    const factory = settingFactoryOf(model)
-    return factory.isGeneral ? undefined : defaultSettingsOf(factory)
+  /** Whether the maker has told how a new device of the kind is set. */
+  hasDefaults({ model }: AppCameraModel): boolean {
+    return !settingFactoryOf(model).isGeneral
   }
 
+  /** To how the maker sets it, or else to how it was before it took something over. */
   async reset(camera: AppCameraModel): Promise<void> {
-    const defaults = this.defaultsOf(camera)
-    if (!defaults) throw new AppFailure('refused', 'Nobody knows how the device is set at first')
+    if (!this.hasDefaults(camera)) return this.#undo(camera)
     // What a device does once isn't a setting to go back to.
-    const { sdFormatRequired, firmwareUploadRequired, ...settings } = defaults
+    const { sdFormatRequired, firmwareUploadRequired, ...settings } = defaultSettingsOf(settingFactoryOf(camera.model))
     await this.#save(camera, settings)
+  }
+
+  async #undo(camera: AppCameraModel): Promise<void> {
+    const former = this.#former.get(camera.id)
+    if (!former) throw new AppFailure('refused', 'Nobody knows how the device was set before')
+    await this.#save(camera, former.settings)
+    await this.#changeTimeZone(camera, former.camera.timezone)
+  }
+
+  async #changeTimeZone(camera: AppCameraModel, timezone: string | undefined): Promise<void> {
+    const isOther = timezone !== undefined && timezone !== camera.timezone
+    if (isOther) await this.records.save(camera.id, { timezone })
   }
 
   async #save(camera: AppCameraModel, change: SettingsModel): Promise<void> {

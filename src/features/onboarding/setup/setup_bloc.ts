@@ -12,6 +12,7 @@ import type { Value } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { editLocationRoute } from '../../map/map_routes'
+import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { type SetupPageArgs, subscriptionRoute } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { isPlaced } from '../place'
@@ -51,6 +52,9 @@ export class SetupBloc {
     if (step === 'plan') return (await router.push(subscriptionRoute, { cameraId })) === 'done'
     const camera = this.#camera
     if (!camera) return false
+    const analytics = this.get(DeviceOnboardingAnalyticsUseCase)
+    analytics.track('placing')
+    analytics.track('location')
     await router.push(editLocationRoute, {
       cameraId,
       deviceModel: camera.model,
@@ -58,6 +62,7 @@ export class SetupBloc {
       currentPosition: isPlaced(camera) ? { lat: camera.lat ?? 0, lon: camera.lon ?? 0 } : undefined,
       rotateAngle: camera.rotateAngle || undefined,
       imei: camera.imei,
+      onStep: (step, more) => analytics.track(step, more),
     })
     // Who leaves halfway through has placed it all the same.
     return this.#camera !== undefined && isPlaced(this.#camera)

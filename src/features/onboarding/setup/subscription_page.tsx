@@ -36,6 +36,11 @@ function Proposal({ camera, onDone }: { readonly camera: AppCameraModel; readonl
   const proposal = useValue(bloc.state)
   useEffect(() => analytics.track('subscription'), [analytics])
 
+  const hasFailed = proposal.status === 'failed'
+  useEffect(() => {
+    if (hasFailed) analytics.track('planFailed')
+  }, [hasFailed, analytics])
+
   const { card, is, isOnlyOne } = proposal.data ?? {}
   const choose = async (planCard?: PlanCardModel) => {
     if (is === 'present') return onDone()
@@ -67,7 +72,10 @@ function Proposal({ camera, onDone }: { readonly camera: AppCameraModel; readonl
         value={proposal}
         failed={texts.failed}
         failedIcon={Receipt}
-        onRetry={() => void bloc.load()}
+        onRetry={() => {
+          analytics.track('planRetried')
+          void bloc.load()
+        }}
         skeleton={<LoadingView />}
       >
         {data => (

@@ -2,9 +2,8 @@ import { CreditCard } from 'lucide-react'
 import { useCallback, useState } from 'react'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
-import { CardsUseCase, defaultCard } from '../../../domain/plans/cards_use_case'
+import { CardsUseCase } from '../../../domain/plans/cards_use_case'
 import { AuthUseCase } from '../../../domain/session/auth_use_case'
-import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -77,11 +76,7 @@ function usePayment() {
   return useCallback(async () => {
     try {
       // The bank, or the user on another phone, may have settled it meanwhile.
-      if ((await cards.checkPaymentStatus()).isCorrect !== true) {
-        const card = defaultCard(await cards.getCards())
-        if (!card) throw new AppFailure('refused', 'There is no card to pay with')
-        await cards.repayArrears(card.cardId)
-      }
+      if ((await cards.checkPaymentStatus()).isCorrect !== true) await cards.payDebts()
     } catch (error) {
       AppLogger.d(`The arrears were not paid: ${error}`)
       feedback.showFailure(error, texts.invalidCardBannerValidationUnsuccessful)

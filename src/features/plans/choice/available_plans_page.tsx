@@ -40,9 +40,12 @@ export default function AvailablePlansPage({
   const hasLiveView = hasLiveViewFeature(present)
   const [wantsLiveView, setWantsLiveView] = useState(hasLiveView)
   const card = chosen[shown]
-  // Live view can't be added to a smaller plan that begins later, nor to one that is paused.
+  // Live view can't be added to a smaller plan that begins later, nor to one that is paused, nor bought with a bundle.
   const canHaveLiveView =
-    card?.liveView !== undefined && supportsLiveView(camera.model) && action !== 'changeSuspendedPlan'
+    card?.liveView !== undefined &&
+    !card.plan.bundleInfo &&
+    supportsLiveView(camera.model) &&
+    action !== 'changeSuspendedPlan'
   const canAddLiveView = canHaveLiveView && (hasLiveView || isUpgrade(card, present))
   const includesLiveView = canAddLiveView && wantsLiveView
   const isOther = card && !isPresentPlan(card, present)

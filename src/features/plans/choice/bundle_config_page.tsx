@@ -10,6 +10,7 @@ import { failed, type Loadable, loading, ready } from '../../../kernel/state'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
+import { withVat } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
 import { CheckRow } from '../../../widgets/fields/option_row'
@@ -84,7 +85,10 @@ export default function BundleConfigPage({
         {() => (
           <>
             <p className={`${styles.tip} ${text.bodyMedium}`}>
-              {texts.bundleTip(needed, formatMoney(plan.addCameraToBundlePrice ?? 0, plan.currencyCode))}
+              {texts.bundleTip(
+                needed,
+                formatMoney(withVat(plan.addCameraToBundlePrice ?? 0, 1, plan.entry), plan.currencyCode),
+              )}
             </p>
             {isOwnOffered && <CheckRow label={own.name} isOn isDisabled onChange={() => {}} />}
             {selectable.length > 1 && (

@@ -26,6 +26,7 @@ import {
 import { plansTexts as texts } from '../plans_texts'
 
 const isNewBundle = ({ plan }: PlanCardModel): boolean => plan.bundleInfo?.numberDevicesInBundle === 0
+const canHaveLiveView = ({ plan, liveView }: PlanCardModel): boolean => liveView !== undefined && !plan.bundleInfo
 
 /** Where the chosen plan leads: to its devices, to live view, or straight to its price. Some choices are done at once. */
 export class NextStep {
@@ -69,7 +70,8 @@ export class NextStep {
       await this.get(Feedback).dialog(NoticeDialog, texts.recalculation)
       if (isCounted) analytics.trackStep({ camera, action }, 'Next_Billing Adjustment_Ok', { card })
     }
-    if (hasLiveView && !includesLiveView && card.liveView) analytics.trackLiveView('Live View Suspend_next', camera)
+    if (hasLiveView && !includesLiveView && canHaveLiveView(card))
+      analytics.trackLiveView('Live View Suspend_next', camera)
     await this.#goOn(card, includesLiveView)
   }
 
@@ -86,17 +88,17 @@ export class NextStep {
   async #goOn(card: PlanCardModel, includesLiveView: boolean): Promise<void> {
     const { camera, action, activeCameraPlan: present } = this.args
     const router = this.get(Router)
-    const hasLiveView = hasLiveViewFeature(present)
+    const isAsBefore = includesLiveView === hasLiveViewFeature(present) || !canHaveLiveView(card)
     const receipt: SubscriptionReceiptArgumentsModel = {
       kind: 'plan',
       plan: card,
       cameras: [camera],
       cameraPlanAction: action,
       present,
-      featureExtensionAction: includesLiveView === hasLiveView ? undefined : includesLiveView ? 'enable' : 'suspend',
+      featureExtensionAction: isAsBefore ? undefined : includesLiveView ? 'enable' : 'suspend',
     }
     const isNew = !present || (this.#isStepByStep && !present.liveViewEnabled && isUpgrade(card, present))
-    const isOffered = isNew && !includesLiveView && card.liveView !== undefined && supportsLiveView(camera.model)
+    const isOffered = isNew && !includesLiveView && canHaveLiveView(card) && supportsLiveView(camera.model)
     this.#hasGoneOn = true
     if (isNewBundle(card)) await router.push(bundleConfigRoute, { plan: card, camera })
     else if (isOffered) await router.push(liveViewActivationRoute, { receipt })

@@ -1,6 +1,6 @@
 import { useId } from 'react'
 import { canBeTaken, pricePerMonth } from '../../../domain/plans/plan_choice'
-import { displayPrice, type PlanCardModel, vatAmountOf, vatFactor } from '../../../models/plans/plan_card'
+import { displayPrice, type PlanCardModel, vatAmountOf, withVat } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
 import marks from '../../../widgets/fields/marks.module.css'
@@ -83,5 +83,6 @@ function noteOf({ plan, entry, currencyCode, currentPrice }: PlanCardModel): str
   if (!following) return undefined
   // Beside what the device pays by now stands what one more would pay.
   const next = currentPrice === undefined ? following.price : entry.price
-  return texts.secondCamera(formatMoney(next * vatFactor(entry), currencyCode))
+  if (next === (currentPrice ?? entry.price)) return undefined
+  return texts.secondCamera(formatMoney(withVat(next, 1, entry), currencyCode))
 }

@@ -1,6 +1,6 @@
 import { Fragment, type RefObject, useRef } from 'react'
 import type { PlanTierModel, VatPriceInfoModel } from '../../../models/plans/basic_plan_model'
-import { type PlanCardModel, vatFactor } from '../../../models/plans/plan_card'
+import { type PlanCardModel, withVat } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
 import { TourMarks } from '../../../widgets/guidance/tour_marks'
@@ -11,6 +11,7 @@ import styles from './plan_info.module.css'
 export function PlanFacts({ card }: { readonly card: PlanCardModel }) {
   const { plan, entry, currencyCode } = card
   const money = (amount: number) => formatMoney(amount, currencyCode)
+  const aMonth = (price: number) => texts.aMonth(money(withVat(price, 1, entry)))
   const bundle = plan.bundleInfo?.bundlePrice
   const tiers = tierRanges(entry.tiers ?? [])
   const rows = allowances(card, money)
@@ -32,7 +33,7 @@ export function PlanFacts({ card }: { readonly card: PlanCardModel }) {
           title={texts.tiersTitle}
           rows={tiers.map(([first, last, price], at) => [
             texts.tier(first, at === tiers.length - 1 ? undefined : last),
-            texts.aMonth(money(price * vatFactor(entry))),
+            aMonth(price),
           ])}
         />
       )}
@@ -40,8 +41,8 @@ export function PlanFacts({ card }: { readonly card: PlanCardModel }) {
         <Facts
           title={texts.tiersTitle}
           rows={[
-            [texts.firstDevices(bundle.basicCountOfCameraSubscriptionInBundle), texts.aMonth(money(bundle.price))],
-            [texts.eachFurther, texts.aMonth(money(card.addCameraToBundlePrice))],
+            [texts.firstDevices(bundle.basicCountOfCameraSubscriptionInBundle), aMonth(bundle.price)],
+            [texts.eachFurther, aMonth(card.addCameraToBundlePrice)],
           ]}
         />
       )}

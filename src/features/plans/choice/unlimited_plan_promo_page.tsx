@@ -1,7 +1,7 @@
 import { Camera, Images, PiggyBank, Zap } from 'lucide-react'
 import { useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { vatFactor } from '../../../models/plans/plan_card'
+import { withVat } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
 import { PageFrame } from '../../../widgets/frames/page_frame'
@@ -19,7 +19,7 @@ export default function UnlimitedPlanPromoPage({
   const router = useRouter()
   const tiers = card.entry.tiers?.map(({ price }) => price) ?? []
   const lowest =
-    tiers.length > 0 ? formatMoney(Math.min(...tiers) * vatFactor(card.entry), card.currencyCode) : undefined
+    tiers.length > 0 ? formatMoney(withVat(Math.min(...tiers), 1, card.entry), card.currencyCode) : undefined
   const { photos, onDemand, rates, saving } = texts.unlimitedPromo
   return (
     <PageFrame

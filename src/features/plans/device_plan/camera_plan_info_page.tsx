@@ -1,5 +1,6 @@
 import { Receipt } from 'lucide-react'
 import { useCallback, useEffect } from 'react'
+import { CameraActivationBloc } from '../../../domain/devices/camera_activation_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { DevicePlans, type KnownPlan } from '../../../domain/plans/device_plans'
 import { useInstance } from '../../../kernel/page_context'
@@ -33,6 +34,9 @@ export default function CameraPlanInfoPage({ argument }: PageProps<CameraPlanInf
   ) ?? { status: 'loading' }
   // Also for who comes back from a page that may have changed it.
   useEffect(() => void plans.load(id), [plans, id])
+  // One that is just being activated can have a plan as soon as it is.
+  const activations = useInstance(CameraActivationBloc)
+  useEffect(() => activations.watch(), [activations])
   const Plan = usePlanDesign().hasPlanCards ? PlanCards : ClassicPlan
   return (
     <PageFrame title={camera.name} isName banner={<ModeBanner />}>

@@ -15,7 +15,7 @@ import type { DevicePlanProps } from './device_plan_props'
 import { LiveViewPlan } from './live_view_plan'
 import { PlanBenefits } from './plan_benefits'
 import { PlanCardRow } from './plan_card_row'
-import { PlanAction, PlanHead } from './plan_head'
+import { PlanAction, PlanHead, unpaidWords } from './plan_head'
 import { PlanUsage } from './plan_usage'
 import { planPriceText } from './plan_words'
 import { type PlanWays, usePlanWays } from './use_plan_ways'
@@ -45,6 +45,11 @@ export function PlanCards(props: DevicePlanProps) {
       {plan && course ? (
         <Card title={texts.plan}>
           <PlanLine {...props} plan={plan} />
+          {course.kind === 'unpaid' && (
+            <p className={text.bodyLarge} data-problem="true">
+              {unpaidWords(camera, plan)}
+            </p>
+          )}
           <PlanBenefits plan={plan} of="current" />
           <Dates plan={plan} ways={ways} canChange={canChange} />
           <PlanCardRow camera={camera} plan={plan} />

@@ -54,7 +54,11 @@ export function PlanHead({ camera, plan, upcoming }: PlanHeadProps) {
     <Head
       title={plan.basicPlan?.displayName ?? texts.planLoading}
       price={price === undefined ? undefined : planPriceText(plan, price)}
-      about={sentenceOf(plan, upcoming, usedUpOf(plan, camera))}
+      about={
+        courseOf(plan).kind === 'unpaid'
+          ? unpaidWords(camera, plan)
+          : sentenceOf(plan, upcoming, usedUpOf(plan, camera))
+      }
       isProblem={courseOf(plan).kind === 'unpaid' || usedUpOf(plan, camera) !== undefined}
     >
       <PlanBenefits plan={plan} of={courseOf(plan).kind === 'changes' ? 'upcomingDowngrade' : 'current'} />
@@ -125,6 +129,11 @@ function Head({ title, price, about, isProblem = false, children }: HeadProps) {
       {children}
     </section>
   )
+}
+
+export function unpaidWords(camera: AppCameraModel, { cameraPlan }: CameraPlanModel): string {
+  const { unpaid, unpaidHint } = texts.course
+  return cameraPlan?.cardInfo && hasPermission(camera, 'changeSubscription') ? `${unpaid} ${unpaidHint}` : unpaid
 }
 
 function sentenceOf(

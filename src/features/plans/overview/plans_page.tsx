@@ -1,7 +1,8 @@
 import { CalendarDays, Camera } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
+import { DebugMode } from '../../../diagnostics/debug_mode'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { CardsUseCase, defaultCard } from '../../../domain/plans/cards_use_case'
@@ -15,12 +16,14 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { isLiveViewTimeLow } from '../../../models/camera/camera_subscription'
 import text from '../../../theme/text.module.css'
 import { daysUntil, formatBillingDay } from '../../../utils/billing_days'
+import { TextField } from '../../../widgets/fields/text_field'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Icon } from '../../../widgets/icons/icon'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { ErrorBar } from '../../../widgets/states/loadable_view'
 import { LoadingView, PlaceholderWidget, tryAgain } from '../../../widgets/states/state_views'
+import { PullToRefresh } from '../../../widgets/touch/pull_to_refresh'
 import { useVisit } from '../analytics/use_visit'
 import { planPriceText } from '../device_plan/plan_words'
 import { cameraPlanInfoRoute } from '../plans_routes'
@@ -40,24 +43,36 @@ export default function PlansPage() {
   const cameras = all?.filter(camera => hasPermission(camera, 'viewSubscription'))
   const ids = cameras?.map(({ id }) => id).join()
   const [hasFailed, setHasFailed] = useState(false)
-  const [attempt, setAttempt] = useState(0)
+  const [pulls, setPulls] = useState(0)
+  const isDebugged = useValue(useInstance(DebugMode).isOn)
+  const [wanted, setWanted] = useState('')
+  const scroller = useRef<HTMLDivElement>(null)
   useVisit(() => analytics.track('Profile_Plan_Back'))
 
+  const load = useCallback(
+    async (signal?: AbortSignal) => {
+      if (!ids) return
+      try {
+        await plans.loadAll(ids.split(','), signal)
+        setHasFailed(false)
+      } catch (error) {
+        if (signal?.aborted) return
+        AppLogger.d(`Failed to get camera plan list ${error}`)
+        setHasFailed(true)
+      }
+    },
+    [plans, ids],
+  )
+  // Also for who comes back from a device's plan.
   useEffect(() => {
     const abort = new AbortController()
-    // A new attempt asks anew, and so does who comes back from a device's plan.
-    if (ids && attempt >= 0) {
-      plans.loadAll(ids.split(','), abort.signal).then(
-        () => setHasFailed(false),
-        error => {
-          if (abort.signal.aborted) return
-          AppLogger.d(`Failed to get camera plan list ${error}`)
-          setHasFailed(true)
-        },
-      )
-    }
+    void load(abort.signal)
     return () => abort.abort()
-  }, [plans, ids, attempt])
+  }, [load])
+  const refresh = async () => {
+    setPulls(pulls + 1)
+    await Promise.all([bloc.refresh('after'), load()])
+  }
 
   if (!cameras) {
     return (
@@ -71,28 +86,44 @@ export default function PlansPage() {
     )
   }
   return (
-    <PageFrame title={texts.plansTitle} banner={<ModeBanner />}>
-      {cameras.length === 0 ? (
-        <PlaceholderWidget title={texts.noDevices} message={texts.noDevicesHint} image={Camera} ignoreConnectivity />
-      ) : (
-        <>
-          {hasFailed && <ErrorBar message={`${texts.plansFailed}.`} onRetry={() => setAttempt(attempt + 1)} />}
-          <NextCharge />
-          {cameras.map(camera => (
-            <LinkRow
-              key={camera.id}
-              name={wordsOf(known.get(camera.id), camera)}
-              value={camera.name}
-              hint={!camera.isForeign && isLiveViewTimeLow(camera.subscription) ? texts.fewLiveMinutes : undefined}
-              onOpen={() => {
-                analytics.track('Profile_Plan_Device Selected', { 'Device Model Name': camera.name })
-                void router.push(cameraPlanInfoRoute, { camera })
-              }}
-              testId={`plans_${camera.name}`}
-            />
-          ))}
-        </>
-      )}
+    <PageFrame title={texts.plansTitle} banner={<ModeBanner />} content="fills">
+      <div ref={scroller} className={styles.scroller}>
+        {cameras.length === 0 ? (
+          <PlaceholderWidget title={texts.noDevices} message={texts.noDevicesHint} image={Camera} ignoreConnectivity />
+        ) : (
+          <>
+            {hasFailed && <ErrorBar message={`${texts.plansFailed}.`} onRetry={() => void load()} />}
+            {isDebugged && (
+              <div className={styles.filter}>
+                <TextField
+                  label={texts.filterByDeviceId}
+                  value={wanted}
+                  inputMode="numeric"
+                  hasHelp={false}
+                  onValue={setWanted}
+                />
+              </div>
+            )}
+            <NextCharge pulls={pulls} />
+            {cameras
+              .filter(({ id }) => !isDebugged || id.includes(wanted.trim()))
+              .map(camera => (
+                <LinkRow
+                  key={camera.id}
+                  name={`${wordsOf(known.get(camera.id), camera)}${isDebugged ? ` · ${camera.id}` : ''}`}
+                  value={camera.name}
+                  hint={!camera.isForeign && isLiveViewTimeLow(camera.subscription) ? texts.fewLiveMinutes : undefined}
+                  onOpen={() => {
+                    analytics.track('Profile_Plan_Device Selected', { 'Device Model Name': camera.name })
+                    void router.push(cameraPlanInfoRoute, { camera })
+                  }}
+                  testId={`plans_${camera.name}`}
+                />
+              ))}
+          </>
+        )}
+      </div>
+      <PullToRefresh scroller={scroller} onRefresh={refresh} />
     </PageFrame>
   )
 }
@@ -113,10 +144,11 @@ function wordsOf(known: KnownPlan | undefined, camera: AppCameraModel): string {
 }
 
 /** Of the card that pays by default. It is missing rather than wrong. */
-function NextCharge() {
+function NextCharge({ pulls }: { readonly pulls: number }) {
   const cards = useInstance(CardsUseCase)
   const subscriptions = useInstance(SubscriptionsUseCase)
   const [day, setDay] = useState<Temporal.PlainDate>()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each pull asks anew.
   useEffect(() => {
     const abort = new AbortController()
     const load = async () => {
@@ -125,7 +157,7 @@ function NextCharge() {
     }
     load().catch(error => AppLogger.d(`Failed to load next billing date: ${error}`))
     return () => abort.abort()
-  }, [cards, subscriptions])
+  }, [cards, subscriptions, pulls])
   if (!day) return null
   const days = daysUntil(day)
   return (

@@ -5,10 +5,11 @@ import { DevicePlans } from '../../../domain/plans/device_plans'
 import { promoCodeErrorOf } from '../../../domain/plans/plan_refusals'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
+import { Router } from '../../../kernel/router'
 import type { Get } from '../../../kernel/scope'
 import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
 import { NoticeDialog, QuestionDialog } from '../../../widgets/frames/question_dialog'
-import type { PromoCodeFlowPageArgs } from '../plans_routes'
+import { type PromoCodeFlowPageArgs, promoCodeResultRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { PromoCodeDialog } from '../receipt/promo_code_dialog'
 
@@ -44,16 +45,13 @@ export class PromoCodeFlowBloc {
     }
     const answer = await feedback.dialog(PromoCodeDialog, { validate }, { closesOnTapBeside: false })
     if (!answer) return track('Cancel')
-    if ('later' in answer) return this.#redeem(answer.later)
-    const question = {
-      title: texts.redeemQuestion(camera.name),
-      message: benefitOf(answer.code),
-      action: texts.actionRedeem,
-    }
-    if (await feedback.dialog(QuestionDialog, question)) await this.#redeem(answer.code.code ?? '')
+    if ('later' in answer) return this.#redeem(answer.later, texts.codeCounts(answer.later))
+    const benefit = benefitOf(answer.code)
+    const question = { title: texts.redeemQuestion(camera.name), message: benefit, action: texts.actionRedeem }
+    if (await feedback.dialog(QuestionDialog, question)) await this.#redeem(answer.code.code ?? '', benefit)
   }
 
-  async #redeem(code: string): Promise<void> {
+  async #redeem(code: string, benefit: string): Promise<void> {
     const { id } = this.args.camera
     const feedback = this.get(Feedback)
     const plans = this.get(DevicePlans)
@@ -72,7 +70,7 @@ export class PromoCodeFlowBloc {
     try {
       const counts = await feedback.whileLoading(redeem(), undefined, lateWord)
       if (counts === 'later') await feedback.dialog(NoticeDialog, texts.promoCodeLater)
-      else feedback.showMessage(texts.redeemed(code), { type: 'successful' })
+      else await this.get(Router).push(promoCodeResultRoute, { ...this.args, benefit })
     } catch (error) {
       const reason = promoCodeErrorOf(error)
       const isRefused = reason !== undefined && reason !== 'delayedApplying'

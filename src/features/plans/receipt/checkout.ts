@@ -20,6 +20,7 @@ import {
   liveViewReceipt,
   liveViewThatStays,
   type ReceiptData,
+  receiptWithoutLiveView,
   summaryReceipt,
 } from '../../../domain/plans/receipt'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
@@ -139,6 +140,7 @@ function planCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Checko
       })
       const { currencyCode } = plan
       if (isWithLiveView) return { ...featureReceipt(summary, present, category, planCode), currencyCode }
+      if (featureExtensionAction === 'suspend') return { ...receiptWithoutLiveView(summary, planCode), currencyCode }
       const stays = goesOnWithLiveView ? liveViewThatStays(present, plan.liveView) : undefined
       return { ...summaryReceipt(summary, planCode, stays), currencyCode }
     },

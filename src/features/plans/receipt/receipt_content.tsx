@@ -58,7 +58,12 @@ export function ReceiptContent({ args, bloc, flow, receipt }: ReceiptContentProp
           {money(total)}
         </Row>
         {nextBillingAmount !== undefined && nextBillingDate && (
-          <Row label={nextLabel(receipt, formatBillingDay(nextBillingDate))}>{money(nextBillingAmount)}</Row>
+          <Row
+            label={texts.next[receipt.nextBillingPriceType ?? 'cameraPlan']}
+            about={texts.later(formatBillingDay(nextBillingDate))}
+          >
+            {money(nextBillingAmount)}
+          </Row>
         )}
         <CardRow card={card} onChange={() => void flow.changeCard()} />
       </dl>
@@ -88,11 +93,6 @@ function secondOf(args: ReceiptArgumentsModel): string {
   if (args.kind !== 'plan') return args.camera.name
   const names = args.cameras.map(({ name }) => name).join(', ')
   return `${names} · ${args.plan.duration === 'annual' ? texts.byYear : texts.byMonth}`
-}
-
-function nextLabel({ nextBillingPriceType }: ReceiptData, date: string): string {
-  if (nextBillingPriceType === 'liveView') return texts.nextLiveView(date)
-  return nextBillingPriceType === 'cameraPlanAndLiveView' ? texts.nextAll(date) : texts.next(date)
 }
 
 interface RowProps {
@@ -144,10 +144,7 @@ interface DetailsProps {
 function Details({ args, receipt, money }: DetailsProps) {
   const { partialFeeDiscount, promoCodeAmount, promoCode, liveViewPrice, scheduledFee, scheduledFeeDate } = receipt
   const plan = args.kind === 'plan' ? args.plan : undefined
-  const isNextCharge =
-    scheduledFee !== undefined &&
-    isSameMoney(scheduledFee, receipt.nextBillingAmount ?? 0) &&
-    scheduledFeeDate?.equals(receipt.nextBillingDate ?? scheduledFeeDate)
+  const isNextCharge = scheduledFeeDate?.equals(receipt.nextBillingDate ?? scheduledFeeDate)
   const isFullPrice = plan && isSameMoney(displayPrice(plan), receipt.total)
   const devices = receipt.devicePaymentDetails ?? []
   const isLiveViewNew = args.kind === 'plan' && args.featureExtensionAction === 'enable'

@@ -1,6 +1,7 @@
 import { type Ref, useEffect, useRef, useState } from 'react'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { type PaymentScheduleItem, paymentScheduleItems } from '../../../domain/plans/payment_schedule'
+import { isPresentPlan } from '../../../domain/plans/plan_choice'
 import type { ReceiptData } from '../../../domain/plans/receipt'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import { useInstance } from '../../../kernel/page_context'
@@ -53,7 +54,7 @@ export function ScheduledReceipt({ args, bloc, flow, receipt }: ScheduledReceipt
           label={plan.displayName}
           about={`${cameras[0]?.name} · ${plan.duration === 'annual' ? texts.byYear : texts.byMonth}`}
         >
-          {money(displayPrice(plan))}
+          {!isPresentPlan(plan, present) && money(displayPrice(plan))}
         </Row>
         {featureExtensionAction === 'enable' && plan.liveView && (
           <Row

@@ -53,6 +53,8 @@ export class SubscriptionReceiptBloc {
   #typing: ReturnType<typeof setTimeout> | undefined
   #isClosed = false
   #isPrepared = false
+  /** By the user, who may also want none. */
+  #hasChosenCode = false
 
   constructor(
     private readonly get: Get,
@@ -74,10 +76,17 @@ export class SubscriptionReceiptBloc {
 
   /** Card, codes and price. Also the way to try again. */
   async load(): Promise<void> {
-    this.#change({ receipt: loading(this.#state.value.receipt) })
+    const { receipt, planCode } = this.#state.value
+    // A code that the cloud has come to refuse would keep the price from ever coming.
+    const isRefused = receipt.status === 'failed' && promoCodeErrorOf(receipt.error) !== undefined
+    this.#change({ receipt: loading(receipt) })
     try {
       const [codes, cards] = await Promise.all([this.#checkout.codes(), this.get(CardsUseCase).getCards()])
-      this.#change({ ...codes, card: cards[0] })
+      this.#change({
+        ...codes,
+        ...(this.#hasChosenCode && { planCode: isRefused ? undefined : planCode }),
+        card: cards[0],
+      })
       await this.#ask()
     } catch (error) {
       this.#change({ receipt: failed(AppFailure.from(error), this.#state.value.receipt) })
@@ -89,6 +98,7 @@ export class SubscriptionReceiptBloc {
   }
 
   setCode(planCode: PromoCodeModel | undefined): Promise<void> {
+    this.#hasChosenCode = true
     this.#change({ planCode })
     return this.#ask()
   }

@@ -1,23 +1,18 @@
-import { CircleCheck } from 'lucide-react'
 import { useCallback } from 'react'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
-import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { deviceTypeOf, hasInternalStorage } from '../../../models/camera/device_kind'
-import text from '../../../theme/text.module.css'
 import { formatBillingDay } from '../../../utils/billing_days'
 import { formatMoney } from '../../../utils/money'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
-import { Icon } from '../../../widgets/icons/icon'
-import { Button } from '../../../widgets/touch/button'
 import { isOnboarding } from '../../onboarding/onboarding_routes'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { finishPurchase, type PurchaseResult, type SubscriptionResultPageArguments } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import styles from './receipt.module.css'
+import { ResultView } from './result_view'
 
 /** The plan is paid. A device that is new to it may begin with an empty memory. */
 export default function SubscriptionResultPage({
@@ -58,26 +53,20 @@ export default function SubscriptionResultPage({
       return false
     }, [finish]),
   )
+  const paid = amount > 0 ? texts.paidToday(money(amount)) : texts.paidNothing
+  const isNextKnown = nextAmount !== undefined && nextDate
+  const next = isNextKnown ? ` ${texts.nextPayment(money(nextAmount), formatBillingDay(nextDate))}` : ''
   return (
-    <main className={styles.result}>
-      <div>
-        <Icon of={CircleCheck} size={48} className={styles.done} />
-        <h1 className={text.headlineSmall}>{texts.resultTitle}</h1>
-        <p className={text.bodyLarge}>
-          {cameras.length === 1
-            ? texts.planFor(plan.displayName, camera?.name ?? '')
-            : texts.planForDevices(plan.displayName, cameras.length)}
-        </p>
-        <p className={text.bodyMedium}>
-          {amount > 0 ? texts.paidToday(money(amount)) : texts.paidNothing}
-          {nextAmount !== undefined &&
-            nextDate &&
-            ` ${texts.nextPayment(money(nextAmount), formatBillingDay(nextDate))}`}
-        </p>
-      </div>
-      <Button look="filled" onClick={() => void finish()} data-testid="yourPlanWasUpdatedFinishButton">
-        {commonTexts.actionDone}
-      </Button>
-    </main>
+    <ResultView
+      title={texts.resultTitle}
+      what={
+        cameras.length === 1
+          ? texts.planFor(plan.displayName, camera?.name ?? '')
+          : texts.planForDevices(plan.displayName, cameras.length)
+      }
+      about={`${paid}${next}`}
+      onDone={() => void finish()}
+      testId="yourPlanWasUpdatedFinishButton"
+    />
   )
 }

@@ -1,0 +1,69 @@
+import { afterAll, expect, it } from 'vitest'
+import { CloudProvider } from '../src/cloud/cloud_provider'
+import { HttpClient } from '../src/cloud/http_client'
+import { getCameras } from '../src/cloud/operations/devices'
+import { getBasicCameraPlans } from '../src/cloud/operations/plan_offers'
+import { getCameraPlans } from '../src/cloud/operations/plans'
+import { validatePromoCode } from '../src/cloud/operations/promo_codes'
+import { login } from '../src/cloud/operations/session'
+import { plansFor } from '../src/domain/plans/plan_choice'
+import { SubscriptionsUseCase } from '../src/domain/plans/subscriptions_use_case'
+import type { FeatureExtensionAction } from '../src/features/plans/plans_routes'
+import { checkoutOf } from '../src/features/plans/receipt/checkout'
+import type { Get } from '../src/kernel/scope'
+import type { AppCameraModel } from '../src/models/camera/app_camera_model'
+import { hasLiveViewFeature } from '../src/models/camera/camera_plan_model'
+import { displayPrice, featurePrice, monthsOf, type PlanCardModel } from '../src/models/plans/plan_card'
+import { isSameMoney } from '../src/utils/money'
+import { accounts, password } from './accounts'
+import { startCloud } from './start_cloud'
+
+const cloud = await startCloud()
+afterAll(cloud.stop)
+const client = new HttpClient(() => cloud.url)
+const send = client.send.bind(client)
+const instances = new Map<unknown, unknown>([
+  [CloudProvider, { send }],
+  [SubscriptionsUseCase, new SubscriptionsUseCase({ send } as never, { isOn: () => true } as never)],
+])
+const get = (key => instances.get(key)) as Get
+
+/** With and without live view and codes. To keep a plan costs nothing, but live view can be added to it. */
+const waysTo = ({ plan, liveView, duration, currentPrice }: PlanCardModel, hasLiveView: boolean) => {
+  const change: FeatureExtensionAction = hasLiveView ? 'suspend' : 'enable'
+  const changes = liveView && !plan.bundleInfo ? [undefined, change] : [undefined]
+  const codes = duration === 'monthly' ? [undefined, 'SEASON20', 'FREEMONTH'] : [undefined, 'SEASON20']
+  return changes
+    .filter(each => currentPrice === undefined || each === 'enable')
+    .flatMap(featureExtensionAction => codes.map(code => ({ featureExtensionAction, code })))
+}
+
+it.each([accounts.cabin, accounts.europe])('the lines of a receipt add up to its total: $about', async ({ email }) => {
+  client.accessToken = undefined
+  client.accessToken = (await send(login(email, password))).accessToken
+  const devices = await send(getCameras())
+  const ids = devices.map(({ physicalDeviceIdentifier }) => physicalDeviceIdentifier)
+  const all = await send(getCameraPlans(ids, true))
+  const catalogue = await send(getBasicCameraPlans())
+  const faults: string[] = []
+  for (const { physicalDeviceIdentifier: id, deviceType } of devices) {
+    const present = all.find(({ cameraPlan }) => cameraPlan?.physicalDeviceIdentifier === id)
+    const camera = { id, modelName: deviceType?.category } as AppCameraModel
+    for (const plan of plansFor({ catalogue, category: camera.modelName ?? '', present, all })) {
+      for (const { featureExtensionAction, code } of waysTo(plan, hasLiveViewFeature(present))) {
+        const args = { kind: 'plan', plan, cameras: [camera], cameraPlanAction: 'update', present } as const
+        const question = { code: code ?? '', planId: plan.id, duration: monthsOf[plan.duration] }
+        const planCode = code ? await send(validatePromoCode(question, id)) : undefined
+        const choice = { card: undefined, planCode, liveViewCode: undefined, packageCount: 1 }
+        const receipt = await checkoutOf(get, { ...args, featureExtensionAction }).price(choice)
+        const { total, partialFeeDiscount = 0, promoCodeAmount = 0, scheduledFee } = receipt
+        const isPaidNow = plan.currentPrice === undefined && scheduledFee === undefined
+        const liveView = featureExtensionAction === 'enable' && plan.liveView ? featurePrice(plan.liveView) : 0
+        const listed = liveView + (isPaidNow ? displayPrice(plan) - partialFeeDiscount - promoCodeAmount : 0)
+        const way = `${plan.displayName} ${plan.duration} ${featureExtensionAction} ${code}`
+        if (!isSameMoney(listed, total)) faults.push(`${way}: ${listed} isn't ${total}`)
+      }
+    }
+  }
+  expect(faults).toEqual([])
+})

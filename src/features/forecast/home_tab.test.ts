@@ -1,0 +1,29 @@
+import { expect, it, vi } from 'vitest'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { Feedback } from '../../kernel/feedback'
+import { Router } from '../../kernel/router'
+import type { Get } from '../../kernel/scope'
+import { settled } from '../../kernel/settled'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { homeTab } from './home_tab'
+
+const shared = { model: 608, isForeign: true, subscription: {}, isPlanKnown: true } as AppCameraModel
+
+it.each([
+  ['nobody knows the devices yet', undefined, true],
+  ['a plan isn’t known yet', [{ ...shared, isForeign: false, subscription: undefined, isPlanKnown: false }], true],
+  ['only somebody else’s camera has a plan', [shared], false],
+] as const)('opens, or says what is missing, while %s', async (_, value, opens) => {
+  const [navigate, dialog, track] = [vi.fn(), vi.fn(async () => 'read'), vi.fn()]
+  const instances = new Map<unknown, unknown>([
+    [Router, { navigate }],
+    [Feedback, { dialog }],
+    [AnalyticsUseCase, { track }],
+    [LocalCamerasUseCase, { cameras: { records: { value } } }],
+  ])
+  homeTab.open((key => instances.get(key)) as Get)
+  await settled()
+  expect([navigate.mock.calls.length, dialog.mock.calls.length]).toEqual(opens ? [1, 0] : [0, 1])
+  expect(track.mock.calls).toEqual(opens ? [] : [['Vovariri_Active Camera Required_Ok']])
+})

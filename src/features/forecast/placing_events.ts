@@ -1,0 +1,42 @@
+import type { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+
+// What the app reports of the way from a camera without a place to its forecast.
+
+const started = 'Vovariri_Get Started'
+const placing = `${started}_Set Camera Location`
+const aligning = `${placing}_Select Camera_Align Camera`
+
+export const placingEvents = {
+  started,
+  placing,
+  picked: `${placing}_Camera Selection_Select Camera`,
+  map: `${placing}_Map View`,
+  mapLeft: `${placing}_Map View_back`,
+  measured: `${aligning}_Set Location`,
+  notAligned: `${aligning}_Match Camera Outline Failed`,
+  confirmed: `${aligning}_Set Location_Map_Confirm Location`,
+  notConfirmed: `${aligning}_Set Location_Map_Back`,
+} as const
+
+/** One step back is `…_Back`, the cross that ends it all `…_Cancel`. */
+const leftSteps = {
+  welcome: 'Vovariri_Welcome Screen',
+  reason: `${started}_Set Location`,
+  list: `${placing}_Camera Selection`,
+  front: aligning,
+  back: undefined,
+} as const
+
+export type PlacingStep = keyof typeof leftSteps
+export type TrackPlacing = (event: string, camera?: AppCameraModel) => void
+
+export const placingReports =
+  (analytics: Pick<AnalyticsUseCase, 'track'>): TrackPlacing =>
+  (event, camera) =>
+    analytics.track(event, camera ? { 'Camera Model': camera.modelName ?? '' } : {})
+
+export function reportLeaving(track: TrackPlacing, step: PlacingStep, by: 'Back' | 'Cancel', camera?: AppCameraModel) {
+  const left = leftSteps[step]
+  if (left) track(`${left}_${by}`, camera)
+}

@@ -1,0 +1,84 @@
+import { useEffect, useState } from 'react'
+import { marked } from '../../kernel/labels'
+import { useInstance } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import { CameraFactory } from '../../map_sdk/factories/camera_factory'
+import type { ConfigModel } from '../../map_sdk/map_configuration'
+import type { MapController } from '../../map_sdk/map_controller'
+import { MapWidget } from '../../map_sdk/map_widget'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { defaultPlace } from '../../models/location_coordinates'
+import text from '../../theme/text.module.css'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { Button } from '../../widgets/touch/button'
+import styles from './edit_location_page.module.css'
+import { MapConfiguratorUseCase } from './map_configurator_use_case'
+import { pickCameraTexts as texts } from './pick_camera_texts'
+import { spreadAround } from './spread_around'
+import { ThingsOnMap } from './things_on_map'
+
+/** A finger has room between two pins while a few of them fill the screen. */
+const apartM = 150
+const aroundPx = 72
+const closeZoom = 15
+
+/** All of them stand at the same far place until somebody moves them: here they stand side by side. */
+export default function PickCameraPage({
+  argument: { cameras },
+  close,
+}: PageProps<{ readonly cameras: readonly AppCameraModel[] }, AppCameraModel>) {
+  const configurator = useInstance(MapConfiguratorUseCase)
+  const [configuration] = useState<ConfigModel>(() => ({
+    ...configurator.mapConfig,
+    features: [{ type: 'cameras', properties: { areClustersEnabled: false } }],
+    point: defaultPlace,
+    style: 'satellite',
+  }))
+  const [map, setMap] = useState<MapController>()
+  const [pickedId, setPickedId] = useState<string>()
+  const picked = cameras.find(({ id }) => id === pickedId)
+
+  const open = (opened: MapController) => {
+    const { view } = opened
+    const places = spreadAround(defaultPlace, cameras.length, apartM)
+    const pins = opened.getFeature(CameraFactory)
+    pins?.setCameras(
+      cameras.map(({ id }, at) => ({ ...defaultPlace, ...places[at], id, deviceType: 'camera' as const })),
+    )
+    if (pins) pins.onCameraTap = ({ id }) => setPickedId(id)
+    opened.onMapTap = () => setPickedId(undefined)
+    view.setGestures({ rotate: false, tilt: false })
+    view.fitToPoints(places, aroundPx)
+    view.moveCamera({ zoom: Math.min(closeZoom, view.cameraState.value.zoom) })
+    setMap(opened)
+  }
+  // The map itself closes with the page.
+  useEffect(() => () => setMap(undefined), [])
+  useEffect(() => {
+    const pins = map?.getFeature(CameraFactory)
+    pins?.select(pickedId)
+    if (pins?.selected) map?.view.moveCamera({ point: pins.selected, isAnimated: true })
+  }, [map, pickedId])
+
+  return (
+    <PageFrame
+      title={texts.title}
+      content="fills"
+      bottom={
+        <Button look="filled" disabled={!picked} onClick={() => close(picked)} {...marked('pickCamera_choose')}>
+          {texts.choose}
+        </Button>
+      }
+    >
+      <div className={styles.area}>
+        {map && <ThingsOnMap label={texts.cameras} things={cameras.map(toThing)} onChoose={setPickedId} />}
+        <MapWidget configuration={configuration} onMapReady={open} />
+        <p className={`${styles.hint} ${text.bodyMedium}`} role="status">
+          {picked?.name ?? texts.hint}
+        </p>
+      </div>
+    </PageFrame>
+  )
+}
+
+const toThing = ({ id, name }: AppCameraModel) => ({ id, label: name })

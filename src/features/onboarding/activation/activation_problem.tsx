@@ -1,0 +1,90 @@
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { commonTexts } from '../../../kernel/common_texts'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import type { ActivationModel } from '../../../models/camera/activation_model'
+import text from '../../../theme/text.module.css'
+import { CameraSeriesIconWidget } from '../../../widgets/drawn/camera_series_icon_widget'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { Button } from '../../../widgets/touch/button'
+import { settingsRoute } from '../../settings/settings_routes'
+import type { DeviceProblem, ProblemStep } from '../onboarding_events'
+import { onboardingTexts } from '../onboarding_texts'
+import { useSupport } from '../support_dialog'
+import styles from './activation_page.module.css'
+
+const texts = onboardingTexts.activation
+
+const mendable: readonly DeviceProblem[] = [
+  'cameraNotFoundOnCarrier',
+  'deviceActivationTimedOut',
+  'innerError',
+  'carrierStateChanging',
+  'simActivationFailed',
+]
+
+interface ProblemProps {
+  readonly problem: DeviceProblem
+  readonly device: ActivationModel
+  readonly onStep: (step: ProblemStep) => void
+  readonly onRetry: () => void
+  readonly onClose: () => void
+}
+
+/** Why it doesn't go on, and what can be done about it. */
+export function ActivationProblemView({ problem, device, onStep, onRetry, onClose }: ProblemProps) {
+  const router = useRouter()
+  const { cameras } = useInstance(LocalCamerasUseCase)
+  const askSupport = useSupport()
+  const { title, message } = onboardingTexts.problems[problem]
+  const isYours = problem === 'cameraAddedToUser'
+  const view = () => {
+    onStep('_View')
+    const camera = cameras.find(device.physicalDeviceIdentifier)
+    if (camera) router.replace(settingsRoute, { camera })
+    else onClose()
+  }
+  const agree = () => {
+    onStep('_Ok')
+    onClose()
+  }
+  const retry = () => {
+    onStep('_Try Again')
+    onRetry()
+  }
+  const isMendable = mendable.includes(problem)
+  return (
+    <PageFrame
+      title={texts.title}
+      bottom={
+        <>
+          {isYours && (
+            <Button look="filled" onClick={agree}>
+              {texts.gotIt}
+            </Button>
+          )}
+          {isMendable && (
+            <Button look="filled" onClick={retry}>
+              {commonTexts.actionTryAgain}
+            </Button>
+          )}
+          {isYours ? (
+            <Button onClick={view}>{texts.view}</Button>
+          ) : (
+            <Button
+              look={isMendable ? 'text' : 'filled'}
+              onClick={() => void askSupport(step => onStep(`_Contact Support${step}`))}
+            >
+              {onboardingTexts.contactSupport}
+            </Button>
+          )}
+        </>
+      }
+    >
+      <div className={styles.end} role="alert">
+        <CameraSeriesIconWidget model={device.model} badge={isYours ? 'success' : 'error'} />
+        <h2 className={text.headlineSmall}>{title}</h2>
+        <p className={text.bodyMedium}>{message}</p>
+      </div>
+    </PageFrame>
+  )
+}

@@ -1,0 +1,109 @@
+import {
+  BatteryFull,
+  Info,
+  Lightbulb,
+  MemoryStick,
+  Plug,
+  RadioTower,
+  SolarPanel,
+  ToggleRight,
+  Wheat,
+  Wrench,
+} from 'lucide-react'
+import { commonTexts } from '../../../kernel/common_texts'
+import { type DialogProps, Feedback } from '../../../kernel/feedback'
+import { useInstance } from '../../../kernel/page_context'
+import type { Model } from '../../../models/camera/camera_type'
+import { deviceTypeOf, hasInternalStorage } from '../../../models/camera/device_kind'
+import text from '../../../theme/text.module.css'
+import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_frames'
+import { Icon, type IconShape } from '../../../widgets/icons/icon'
+import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
+import { onboardingTexts } from '../onboarding_texts'
+import styles from './preparations.module.css'
+
+const { preparations: texts, explained, batteryTip } = onboardingTexts.activation
+
+type Preparation = readonly [key: keyof typeof texts, icon: IconShape]
+type Explained = keyof typeof explained
+
+const isExplained = (key: keyof typeof texts): key is Explained => key in explained
+
+/** As reports call what was looked up again. */
+const reported: Readonly<Record<Explained, string>> = {
+  battery: 'Battery',
+  antenna: 'Insert Antenna',
+  card: 'Insert SD Card',
+  power: 'Power On Camera',
+}
+
+interface PreparationsProps {
+  readonly model: Model
+  /** The device should have called by now: all is gone through once more, the switch included. */
+  readonly isAgain?: boolean
+}
+
+/** What the hands do before a device is switched on. A tap on a line tells more about it. */
+export function Preparations({ model, isAgain = false }: PreparationsProps) {
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
+  const explain = (key: Explained) => {
+    if (isAgain) analytics.track('hintShown', { Info: reported[key] })
+    void feedback.dialog(PreparationDialog, key)
+  }
+  return (
+    <ul className={`${styles.preparations} ${text.bodyLarge}`}>
+      {preparationsOf(model, isAgain).map(([key, icon]) => (
+        <li key={key}>
+          {isExplained(key) ? (
+            <button type="button" className={styles.line} onClick={() => explain(key)}>
+              <Icon of={icon} />
+              {texts[key]}
+              <Icon of={Info} size={20} className={styles.more} />
+            </button>
+          ) : (
+            <span className={styles.line}>
+              <Icon of={icon} />
+              {texts[key]}
+            </span>
+          )}
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+function preparationsOf(model: Model, isAgain: boolean): readonly Preparation[] {
+  switch (deviceTypeOf(model)) {
+    case 'weatherStation':
+      return [['solarPanel', SolarPanel]]
+    case 'feeder':
+      return [
+        ['feeder', Wrench],
+        ['feederPower', Plug],
+        ['hopper', Wheat],
+      ]
+    case 'camera': {
+      const card: readonly Preparation[] = hasInternalStorage(model) ? [] : [['card', MemoryStick]]
+      const power: readonly Preparation[] = isAgain ? [['power', ToggleRight]] : []
+      return [['battery', BatteryFull], ['antenna', RadioTower], ...card, ...power]
+    }
+  }
+}
+
+function PreparationDialog({ argument: key, close }: DialogProps<Explained>) {
+  return (
+    <PlainDialog
+      title={texts[key]}
+      actions={<DialogTextButton label={commonTexts.actionOk} onPressed={() => close()} />}
+    >
+      {explained[key]}
+      {key === 'battery' && (
+        <p className={styles.tip}>
+          <Icon of={Lightbulb} size={20} />
+          {batteryTip}
+        </p>
+      )}
+    </PlainDialog>
+  )
+}

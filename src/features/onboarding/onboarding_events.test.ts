@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest'
+import type { ActivationModel } from '../../models/camera/activation_model'
+import { DeviceOnboardingAnalyticsUseCase } from './onboarding_analytics'
+import { codeSupportNames, type EventNames, type OnboardingEvent, problemNames } from './onboarding_events'
+
+const device: ActivationModel = {
+  physicalDeviceIdentifier: '301_86',
+  imei: '86',
+  model: 301,
+  category: 'SCOUT-DARK',
+  ownerEmail: 'hannah@example.com',
+  deviceName: 'Scout Dark',
+  activationType: 'single',
+  activationMode: 'onboard',
+  isManualEntry: false,
+}
+const scanned = device
+const typed = { ...device, isManualEntry: true }
+const continued: ActivationModel = { ...device, activationMode: 'onboardResumeContinueActivation' }
+const resumed: ActivationModel = { ...device, activationMode: 'onboardResumeActivation' }
+
+function namesOf(event: OnboardingEvent | EventNames, of: ActivationModel, isNewWay = false): readonly string[] {
+  const names: string[] = []
+  const flags = { isOn: (flag: string) => flag === 'mixpanel' || isNewWay }
+  const analytics = new DeviceOnboardingAnalyticsUseCase({ track: name => void names.push(name) }, flags)
+  analytics.begin(of)
+  analytics.track(event)
+  return names
+}
+
+test.each<[OnboardingEvent, ActivationModel, string | undefined]>([
+  ['prepared', scanned, 'Scan QR Device Onboarding - Device Activation_next'],
+  ['prepared', typed, 'Manual Device Onboarding - Device Activation_next'],
+  ['prepared', continued, 'Continue Activation_Next'],
+  ['batteryChosen', resumed, 'Resume Activation_Battery Type_Next'],
+  ['carrierChosen', typed, 'Choose Carrier'],
+  // What the older way doesn't tell.
+  ['carrierChosen', resumed, undefined],
+  ['formatClosed', resumed, undefined],
+  ['home', scanned, undefined],
+])('the older way calls %s of %o', (event, of, name) => {
+  expect(namesOf(event, of)).toEqual(name === undefined ? [] : [name])
+})
+
+test('the newer way has one name for all, and keeps the older one where it has none', () => {
+  for (const of of [scanned, typed, continued])
+    expect(namesOf('prepared', of, true)).toEqual(['Device Activation_Next'])
+  expect(namesOf('registeredNext', typed, true)).toEqual(['Manual Device Onboarding - Device Registered_next'])
+})
+
+test('a problem is called after itself on the newer pages, and after the card on the older ones', () => {
+  const retry = (isNewPage: boolean) => problemNames('deviceActivationTimedOut', '_Try Again', isNewPage)
+  expect(namesOf(retry(true), resumed, true)).toEqual(['Device Activation_Failed_Try Again'])
+  expect(namesOf(retry(false), resumed)).toEqual(['Resume Activation_Device Registration Failed_Try Again'])
+  expect(namesOf(retry(false), scanned)).toEqual([])
+  const call = codeSupportNames('_Call')
+  expect(namesOf(call, typed)).toEqual(['Manual Device Onboarding_Next_ IMEI Validation Fail_Contact Support_Call'])
+})

@@ -1,0 +1,35 @@
+import { BehaviorSubject } from 'rxjs'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { ActivationModel } from '../../../models/camera/activation_model'
+import type { LifeCycle } from '../../../platform/life_cycle'
+import type { QrReader } from './qr_reader'
+import { ScanBloc } from './scan_bloc'
+
+const label = 'https://app.brackenly.example/onboarding?model=608&imei=860000000000101'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  const picture = { getTracks: () => [], getVideoTracks: () => [] }
+  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia: async () => picture } })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+it('follows no code while its user reads something else, and goes on afterwards', async () => {
+  const found = vi.fn(async () => {})
+  const reader = { read: async () => label, dispose: () => {} } as unknown as QrReader
+  const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as LifeCycle
+  const check = async () => ({}) as ActivationModel
+  const bloc = new ScanBloc(reader, { check }, lifeCycle, found, () => {})
+  const goOn = bloc.rest()
+  const end = bloc.look({ play: async () => {} } as HTMLVideoElement)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([bloc.state.value.camera, found.mock.calls.length]).toEqual(['running', 0])
+  goOn()
+  await vi.advanceTimersByTimeAsync(100)
+  expect(found).toHaveBeenCalled()
+  end()
+  bloc.dispose()
+})

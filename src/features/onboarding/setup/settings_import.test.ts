@@ -1,0 +1,25 @@
+import { expect, test, vi } from 'vitest'
+import type { DeviceRecordUseCase } from '../../../domain/devices/device_record_use_case'
+import type { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
+import { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { SettingsImport } from './settings_import'
+
+const camera = (id: string, timezone: string) =>
+  AppCameraModel.parse({ id, cloudId: 1, imei: id, model: 608, name: id, email: '', timezone })
+
+test('what was copied is taken back where the maker has told no defaults', async () => {
+  const save = vi.fn<SettingsChanges['save']>(async () => ({ refused: [] }) as never)
+  const saveRecord = vi.fn<DeviceRecordUseCase['save']>()
+  const settingsImport = new SettingsImport({ load: vi.fn() }, { save }, { save: saveRecord }, {} as never)
+  const [target, source] = [camera('new', 'US/Central'), camera('old', 'US/Eastern')]
+  expect(settingsImport.hasDefaults(target)).toBe(false)
+  await expect(settingsImport.reset(target)).rejects.toThrow()
+
+  const own = { photoBurst: 1, videoLength: 10 }
+  await settingsImport.bringOver({ camera: source, settings: { photoBurst: 3 } }, { camera: target, settings: own })
+  expect(save.mock.lastCall?.[1]).toEqual({ photoBurst: 3 })
+  expect(saveRecord).toHaveBeenLastCalledWith('new', { timezone: 'US/Eastern' })
+  await settingsImport.reset({ ...target, timezone: 'US/Eastern' })
+  expect(save.mock.lastCall?.[1]).toEqual({ photoBurst: 1 })
+  expect(saveRecord).toHaveBeenLastCalledWith('new', { timezone: 'US/Central' })
+})

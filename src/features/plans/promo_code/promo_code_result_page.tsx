@@ -1,0 +1,20 @@
+import type { PageProps } from '../../../kernel/route'
+import type { PromoCodeResultPageArgs } from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+import { ResultView } from '../receipt/result_view'
+
+/** A code is redeemed: what for, and what it gives. */
+export default function PromoCodeResultPage({
+  argument: { camera, plan, benefit },
+  close,
+}: PageProps<PromoCodeResultPageArgs>) {
+  return (
+    <ResultView
+      title={texts.redeemedTitle}
+      what={texts.planFor(plan.basicPlan?.displayName ?? texts.planLoading, camera.name)}
+      about={benefit}
+      onDone={() => close()}
+      testId="promoCodeResult_finish"
+    />
+  )
+}

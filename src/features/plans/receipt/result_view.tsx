@@ -1,0 +1,33 @@
+import { CircleCheck } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { commonTexts } from '../../../kernel/common_texts'
+import text from '../../../theme/text.module.css'
+import { Icon } from '../../../widgets/icons/icon'
+import { Button } from '../../../widgets/touch/button'
+import styles from './receipt.module.css'
+
+interface ResultViewProps {
+  readonly title: string
+  /** Of the device and its plan. */
+  readonly what: string
+  readonly about: ReactNode
+  readonly onDone: () => void
+  readonly testId: string
+}
+
+/** Something about a plan is done: what, for which device, and what it means. */
+export function ResultView({ title, what, about, onDone, testId }: ResultViewProps) {
+  return (
+    <main className={styles.result}>
+      <div>
+        <Icon of={CircleCheck} size={48} className={styles.done} />
+        <h1 className={text.headlineSmall}>{title}</h1>
+        <p className={text.bodyLarge}>{what}</p>
+        <p className={text.bodyMedium}>{about}</p>
+      </div>
+      <Button look="filled" onClick={onDone} data-testid={testId}>
+        {commonTexts.actionDone}
+      </Button>
+    </main>
+  )
+}

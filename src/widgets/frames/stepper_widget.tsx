@@ -1,0 +1,20 @@
+import text from '../../theme/text.module.css'
+import styles from './stepper_widget.module.css'
+
+interface StepperProps {
+  /** What the steps lead to. */
+  readonly title: string
+  /** From 0 to 1. */
+  readonly progress: number
+}
+
+/** How far the user is on a way of several pages: the `banner` of each. */
+export function StepperWidget({ title, progress }: StepperProps) {
+  return (
+    <div className={`${styles.stepper} ${text.bodyMedium}`}>
+      <progress className={styles.bar} value={progress} aria-label={title} />
+      <span aria-hidden="true">{title}</span>
+      <span aria-hidden="true">{Math.trunc(progress * 100)}%</span>
+    </div>
+  )
+}
