@@ -1,11 +1,14 @@
 import type { Page } from '@playwright/test'
 import type { MapPage } from '../kit/map_page/main'
+import { accounts } from '../local_cloud/accounts'
 import type { MapController } from '../src/map_sdk/map_controller'
-import { openPhone, type Phone, type Stand } from './phone'
+import { openPhone, type Phone, type Stand, signIn } from './phone'
 import { mib, ms, print, printHeading } from './report'
 
 declare const page: MapPage
 declare let map: MapController
+/** How many the browser has drawn. */
+declare let drawnFrames: number
 
 /** A map as full as a club's after some years, moved by a thumb; and what stays in memory of maps that were closed. */
 export async function benchMap(stand: Stand): Promise<void> {
@@ -44,11 +47,41 @@ export async function benchMap(stand: Stand): Promise<void> {
   const more = (await heapBytes()) - afterOne
   print('memory kept by nine more maps, all closed', mib(Math.max(0, more)))
   await phone.page.context().close()
+  await benchMarkers(stand)
+}
+
+/** The map's page with sixty devices alone, and with two thousand markers among them. */
+async function benchMarkers(stand: Stand): Promise<void> {
+  printHeading('Map of the app', 'own work', 'frames')
+  for (const markers of [0, 2000]) {
+    const { email } = accounts.ranch
+    await fetch(`${stand.cloud.url}/control/markers`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ email, count: markers }),
+    })
+    const phone = await openPhone(stand)
+    await emptyDrawingCalls(phone.page)
+    await signIn(phone, stand)
+    await phone.page.getByTestId('camera_map_tab').tap()
+    await phone.page.getByTestId('cameraMap_add_marker_btn').waitFor()
+    await phone.page.waitForTimeout(6000)
+    await pan(phone)
+    const { perFrameMs, frames } = await pan(phone)
+    print(`a frame while panned with ${markers} markers`, ms(perFrameMs), String(frames))
+    await phone.page.context().close()
+  }
 }
 
 /** Phones have a chip for these. Here the processor would have to do them, which tells nothing. */
 async function emptyDrawingCalls(phone: Page): Promise<void> {
   await phone.addInitScript(() => {
+    const count = () => {
+      drawnFrames += 1
+      requestAnimationFrame(count)
+    }
+    Object.assign(globalThis, { drawnFrames: 0 })
+    requestAnimationFrame(count)
     Object.assign(WebGL2RenderingContext.prototype, { drawElements() {}, drawArrays() {}, clear() {} })
   })
 }
@@ -64,7 +97,7 @@ async function pan({ page: phone, cdp }: Phone): Promise<{ perFrameMs: number; f
   }
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x = 0, y = 0) =>
     cdp.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchEnd' ? [] : [{ x, y }] })
-  const framesOf = () => phone.evaluate(() => page.frames)
+  const framesOf = () => phone.evaluate(() => drawnFrames)
   await touch('touchStart', 195, 400)
   const [before, firstFrame] = [await scriptMs(), await framesOf()]
   for (let step = 0; step < 180; step += 1) {

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { expectAccessible } from './accessibility'
 import { accounts, cloud, signIn, signOut, test, expect as usualExpect } from './app'
 
 const start = { latitude: 46.0935, longitude: -89.6412, accuracy: 5 }
@@ -25,6 +26,23 @@ async function openFromList(page: Page, kind: 'Markers' | 'Lines' | 'Areas', nam
 }
 
 const marking = 'marker-management/marker'
+
+/** Waits until the phone keeps it. */
+const expectKept = (page: Page, word: string) =>
+  expect.poll(async () => (await page.evaluate(keptWork)).some(record => record.includes(word))).toBe(true)
+
+/** Runs in the page. */
+const keptWork = () =>
+  new Promise<string[]>(resolve => {
+    indexedDB.open('default').onsuccess = event => {
+      const db = (event.target as IDBOpenDBRequest).result
+      const asking = db.transaction('entries').objectStore('entries').index('box').getAll('MapWorkDB')
+      asking.onsuccess = () => {
+        db.close()
+        resolve((asking.result as { valueJson: string }[]).map(({ valueJson }) => valueJson))
+      }
+    }
+  })
 
 test('a spot is marked in four taps, changed and deleted; failures keep what was entered, a lost answer makes no second', async ({
   page,
@@ -65,9 +83,59 @@ test('a spot is marked in four taps, changed and deleted; failures keep what was
   expect(await count('Locked gate')).toBe(0)
 })
 
-test('a place that isn’t on earth is told where it is typed', async ({ page }) => {
+test('a marker with its photo is there again after the phone has closed the app', async ({ page }) => {
+  const { cabin } = accounts
+  await signIn(page, cabin)
+  await openMap(page)
+  await page.getByTestId('cameraMap_add_marker_btn').tap()
+  await page.getByTestId('marker_my_location').tap()
+  await page.getByTestId('marker_kind|gate').tap()
+  await page.getByLabel(/^Name/).fill('Back gate')
+  await page.getByRole('button', { name: 'More details' }).tap()
+  await page.getByTestId('marker_photo_picker').setInputFiles('public/assets/demo/buck.jpg')
+  await expect(page.getByRole('button', { name: 'Delete photo 1' })).toBeVisible()
+  await expectKept(page, 'data:image')
+
+  await page.reload()
+  await page.getByTestId('camera_map_tab').tap()
+  await expect(page.getByLabel(/^Name/)).toHaveValue('Back gate')
+  await expect(page.getByRole('button', { name: 'Delete photo 1' })).toBeVisible()
+  await page.getByTestId('marker_save').tap()
+  await expect(page.getByTestId('cameraMap_tools_btn')).toBeVisible()
+  expect(await cloud.mapObjects(cabin)).toContain('Back gate')
+  await openFromList(page, 'Markers', 'Back gate')
+  await expect(page.getByRole('button', { name: 'Open photo 1' })).toBeVisible()
+})
+
+test('so is a line that is being drawn', async ({ page }) => {
+  const { cabin } = accounts
+  await signIn(page, cabin)
+  await openMap(page)
+  await page.getByTestId('cameraMap_tools_btn').tap()
+  await page.getByTestId('map_tool|line').tap()
+  await page.getByTestId('map_add_point').tap()
+  await page.touchscreen.tap(120, 300)
+  await expect(page.getByText(/^Length/)).toBeVisible()
+  await expectKept(page, '"points":[{')
+  await page.reload()
+  await page.getByTestId('camera_map_tab').tap()
+  await expect(page.getByText(/^Length/)).toBeVisible()
+  await page.getByTestId('map_drawing_done').tap()
+  await page.getByLabel(/^Name/).fill('New fence')
+  await page.getByTestId('map_tool_save').tap()
+  await expect(page.getByTestId('cameraMap_tools_btn')).toBeVisible()
+  expect(await cloud.mapObjects(cabin)).toContain('New fence')
+})
+
+test('keys open a marker and lead back; a place that isn’t on earth is told where it is typed', async ({ page }) => {
   await signIn(page, accounts.cabin)
   await openMap(page)
+  const gate = page.getByRole('button', { name: 'Creek gate' })
+  await gate.press('Enter')
+  await expect(page.getByRole('region', { name: 'Creek gate' })).toBeFocused()
+  await page.keyboard.press('Escape')
+  await expect(gate).toBeFocused()
+
   await page.getByTestId('cameraMap_add_marker_btn').tap()
   await page.getByTestId('marker_coordinates').tap()
   await page.getByTestId('marker_kind|gate').tap()
@@ -132,4 +200,23 @@ test('among two thousand markers a tap opens the one under the finger', async ({
   }).toPass()
   await page.getByRole('button', { name: 'Edit' }).tap()
   await expect(page.getByTestId('marker_save')).toBeVisible()
+})
+
+test('a marker, its form and the list of all are sound by ear', async ({ page }) => {
+  test.slow()
+  await signIn(page, accounts.cabin)
+  await openMap(page)
+  await page.getByTestId('cameraMap_filter_btn').tap()
+  await page.getByTestId('map_filter_list').waitFor()
+  await expectAccessible(page)
+  await page.getByTestId('map_filter_list').tap()
+  const marker = page.getByTestId(/^map_object/).first()
+  await marker.waitFor()
+  await expectAccessible(page)
+  await marker.tap()
+  await page.getByRole('button', { name: 'Edit' }).waitFor()
+  await expectAccessible(page)
+  await page.getByRole('button', { name: 'Edit' }).tap()
+  await page.getByTestId('marker_save').waitFor()
+  await expectAccessible(page)
 })

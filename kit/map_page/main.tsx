@@ -26,8 +26,6 @@ const page = {
   faults: seenFaults,
   fill,
   fillToTheBrim,
-  /** How many the browser has drawn. */
-  frames: 0,
   open: (changes: Partial<ConfigModel> = {}) =>
     new Promise<MapController>(resolve =>
       root.render(
@@ -49,12 +47,6 @@ const page = {
   }),
 }
 export type MapPage = typeof page
-
-function countFrames(): void {
-  page.frames += 1
-  requestAnimationFrame(countFrames)
-}
-countFrames()
 
 function need<T>(factory: T | undefined): T {
   if (!factory) throw new Error('The map lacks a feature')

@@ -90,7 +90,7 @@ export default function States() {
           </Screen>
         </State>
         <State name="a part of a page, a list that kept its data, a message">
-          <CommonErrorWidget onReload={() => {}} />
+          <CommonErrorWidget failed="The wind didn’t load" onRetry={() => {}} />
           <Bleed>
             <ErrorBar message="New photos didn’t load." onRetry={() => {}} />
           </Bleed>

@@ -267,6 +267,6 @@ export default {
     [`POST ${base}/maptool`]: call => create(call, 'tool'),
     [`GET ${base}/maptool/:id`]: call => ok(toDetails(call, find(call))),
     [`PATCH ${base}/maptool/:id`]: change,
-    [`POST ${base}/maptool/soildata/:id`]: call => ok(soilsOf(find(call))),
+    [`POST ${base}/maptool/soildata/:id`]: call => ok(soilsOf(mapObjectsOf(call).shared(call.values.id) ?? find(call))),
   }),
 } satisfies Family

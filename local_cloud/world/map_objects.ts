@@ -47,6 +47,11 @@ export class MapObjects {
     return first
   }
 
+  /** Whoever has the link to it may ask. */
+  shared(id: string | undefined): MapObject | undefined {
+    return [...this.#byOwner.values()].flat().find(object => object.id === id && object.isShared)
+  }
+
   add(user: Pick<User, 'id'>, kind: MapObject['kind'], json: Json, createdAt = Date.now()): MapObject {
     const object: MapObject = { id: this.nextId(kind), kind, createdAt, isShared: false, json }
     this.of(user).push(object)

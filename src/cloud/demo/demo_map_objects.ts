@@ -9,6 +9,13 @@ const about = (story: string, daysAgo: number, more = {}) => ({
   advancedInfo: { observedDate: observed(daysAgo), story, imageInfo: [], ...more },
 })
 
+const photo = {
+  imageId: 'photo_of_harvest',
+  awsKey: '',
+  thumbnailPreSignedURL: 'assets/demo/buck.jpg',
+  imagePreSignedURL: 'assets/demo/buck.jpg',
+}
+
 export const demoMarkers = [
   {
     markerId: 'Stands_1',
@@ -30,7 +37,12 @@ export const demoMarkers = [
     fillOpacity: 1,
     latitude: 32.0111,
     longitude: -99.9921,
-    ...about('Came up from the creek at first light.', 21, { estimatedAge: 5, weight: 186, weaponUsed: 'Bow' }),
+    ...about('Came up from the creek at first light.', 21, {
+      estimatedAge: 5,
+      weight: 186,
+      weaponUsed: 'Bow',
+      imageInfo: [photo],
+    }),
   },
   {
     markerId: 'PropertyAttributes_3',

@@ -36,16 +36,21 @@ export function rememberSubtypes(
   }
 }
 
-/** Three to choose from at once: one that was just picked, those used last, and then the first of all. */
+/**
+ * Three to choose from at once: one that was just picked, those used last, and then the first of all. `allowed` are the
+ * types that a saved marker may have.
+ */
 export function offeredSubtypes(
   recent: readonly RecentMarkerItem[],
   picked?: RecentMarkerItem,
+  allowed?: readonly MarkerType[],
 ): readonly RecentMarkerItem[] {
   const isNew = picked && !recent.some(({ subtype }) => subtype === picked.subtype)
-  const known = isNew ? [picked, ...recent] : recent
+  const known = (isNew ? [picked, ...recent] : recent).filter(({ type }) => !allowed || allowed.includes(type))
   const others = firstSubtypes(
     known.map(({ subtype }) => subtype),
     mostRecent,
+    allowed,
   )
   return [...known, ...others.map(subtype => ({ type: typeOfSubtype(subtype), subtype }))].slice(0, mostRecent)
 }

@@ -169,4 +169,6 @@ it('offers three kinds: what was marked last, and then the first of all', async 
   objects.reload()
   await vi.advanceTimersByTimeAsync(1)
   expect(keys()).toEqual(['buck', 'turkeyTracks', 'groundBlind'])
+  const ofStand = offeredSubtypes(choices.of(recentSubtypes).value, undefined, ['stands'])
+  expect(ofStand.map(({ subtype }) => subtype)).toEqual(['groundBlind', 'climberStand', 'hangOnStand'])
 })

@@ -34,20 +34,20 @@ import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { inHome } from '../../kernel/scope'
 import type { Value } from '../../kernel/state'
-import { readRecord } from '../../models/json'
 import {
   allObjects,
   isEmptyFilter,
   type MapObjectsFilter,
   rootCategory,
 } from '../../models/map_objects/map_object_categories'
-import { isSameTool, MapToolModel, mapToolToJson } from '../../models/map_objects/map_tool_model'
-import { isSameMarker, MarkerModel, markerToJson } from '../../models/map_objects/marker_model'
+import { isSameTool, type MapToolModel } from '../../models/map_objects/map_tool_model'
+import { isSameMarker, type MarkerModel } from '../../models/map_objects/marker_model'
 import { Choices } from '../../storage/choices'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { sameValue } from '../../utils/same_value'
 import { MapObjectCategoriesUseCase } from './map_object_categories_use_case'
 import { objectCount, rememberSubtypes } from './map_object_choices'
+import { markerRecord, readMarker, readTool, toolRecord } from './object_records'
 import { ObjectStore } from './object_store'
 
 const restMs = 500
@@ -55,20 +55,6 @@ const freshMs = 60_000
 const mostRetries = 3
 const patienceMs = 5000
 const box = 'MapObjectsDB'
-
-/** Photos with all that is known of them: the cloud is told their ids alone. */
-const withImages = <T extends { advancedInfo: object | null }>(
-  json: T,
-  { markerId, advancedInfo }: MarkerModel | MapToolModel,
-) => ({
-  ...json,
-  markerId,
-  advancedInfo: json.advancedInfo && { ...json.advancedInfo, imageInfo: advancedInfo?.imageInfo },
-})
-const markerRecord = (marker: MarkerModel) => withImages(markerToJson(marker), marker)
-const toolRecord = (tool: MapToolModel) => withImages(mapToolToJson(tool), tool)
-const readMarker = (record: unknown) => readRecord(MarkerModel, record, 'stored marker')?.data
-const readTool = (record: unknown) => readRecord(MapToolModel, record, 'stored map tool')?.data
 
 /**
  * What the user has marked and drawn, as far as the filter lets it through. The phone keeps it, so that a stand is found

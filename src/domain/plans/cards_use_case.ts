@@ -29,9 +29,9 @@ export class CardsUseCase {
     return this.cloud.send(checkPaymentStatus(), { signal })
   }
 
-  /** Charges what is owed to the default card; when nothing is owed any more, that costs nothing. */
-  async payDebts(): Promise<void> {
-    const card = defaultCard(await this.getCards())
+  /** Charges what is owed, to the default card unless one is given. When nothing is owed any more, that costs nothing. */
+  async payDebts(given?: CardModel): Promise<void> {
+    const card = given ?? defaultCard(await this.getCards())
     if (!card) throw new AppFailure('refused', 'There is no card to pay with')
     await this.cloud.send(repayArrears(card.cardId))
   }

@@ -127,15 +127,17 @@ export function savingPercent(card: PlanCardModel): number {
   return full > 0 ? Math.round((card.annualSavings / full) * 100) : 0
 }
 
+/** A plan with which a camera never stops sending. */
+export const isUnlimited = ({ plan }: PlanCardModel): boolean =>
+  [plan.basicVideoLimit, plan.basicHDPhotoLimit, plan.basicPhotoOnDemandLimit].every(limit => limit === undefined)
+
 /** What stands above a plan: what its year saves in percent, or that most people take it. */
 export function planHighlight(
   card: PlanCardModel,
   present: CameraPlanModel | undefined,
   isCamera: boolean,
 ): number | 'mostChosen' | undefined {
-  const { basicVideoLimit, basicHDPhotoLimit, basicPhotoOnDemandLimit } = card.plan
-  const hasLimit = [basicVideoLimit, basicHDPhotoLimit, basicPhotoOnDemandLimit].some(limit => limit !== undefined)
-  const isUnlimitedYear = card.duration === 'annual' && !hasLimit
+  const isUnlimitedYear = card.duration === 'annual' && isUnlimited(card)
   if (!isCamera) return isUnlimitedYear ? 'mostChosen' : undefined
   const isOwnByMonth = present?.basicPlan?.id === card.id && present.cameraPlan?.duration === 1
   const full = isOwnByMonth ? (present.finalPrice ?? 0) * 12 : card.price + card.annualSavings

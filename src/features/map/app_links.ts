@@ -74,6 +74,7 @@ async function load(get: Get, { markerId, ownerId }: SharedLink, isTool: boolean
 async function show(get: Get, shared: SharedObject): Promise<void> {
   const [router, work] = [get(Router), get(MapWorkBloc)]
   if (!(await leaveOpenPages(get))) return
+  await work.restored
   // A walk goes on meanwhile. Other work would be lost.
   if (work.isBusy && work.work.value.kind !== 'walking') {
     const { discardTitle: title, discardText: message, discard: action } = objectsTexts

@@ -52,7 +52,7 @@ export function HeatMapButtons() {
   }
   return (
     <>
-      <span className={controls.location}>
+      <span className={`${controls.location} ${styles.flame}`}>
         <IconButton
           icon={isOn ? FilledFlame : Flame}
           aria-label={isOn ? texts.hideHeatMap : texts.showHeatMap}
@@ -62,6 +62,7 @@ export function HeatMapButtons() {
           {...marked('cameraMap_heatmap_btn')}
         />
         {isLoading && <Ring />}
+        <small className={styles.beta}>{texts.beta}</small>
       </span>
       {isOn && (
         <span className={styles.filter}>

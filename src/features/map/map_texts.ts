@@ -111,6 +111,7 @@ export const mapTexts = defineTexts({
   placeNotFound: 'That place didn’t load. Try again.',
 
   heatMap: 'What your cameras saw',
+  beta: 'Beta',
   showHeatMap: 'Show what your cameras saw',
   hideHeatMap: 'Show your devices',
   filterHeatMap: (count: number) => `Filter what is counted${count > 0 ? `, ${count} on` : ''}`,

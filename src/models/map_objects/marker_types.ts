@@ -120,8 +120,12 @@ export const typeOfSubtype = (subtype: string): MarkerType =>
   realTypes.find(type => keysOf(type).includes(subtype)) ?? 'other'
 
 /** By their names, without those in use. */
-export const firstSubtypes = (inUse: readonly string[], count: number): readonly string[] =>
-  [...new Set(realTypes.flatMap(keysOf))]
+export const firstSubtypes = (
+  inUse: readonly string[],
+  count: number,
+  types: readonly MarkerType[] = realTypes,
+): readonly string[] =>
+  [...new Set(types.flatMap(type => Object.values(markerSubtypeKeys(type)).flat()))]
     .filter(key => !inUse.includes(key))
     .sort()
     .slice(0, count)

@@ -65,13 +65,13 @@ export function ErrorBar({ message, onRetry }: ErrorBarProps) {
 }
 
 /** Stands in the place of one part of a page that didn't load. */
-export function CommonErrorWidget({ onReload }: { readonly onReload: () => void }) {
-  useRetryWhenBack(onReload)
+export function CommonErrorWidget({ failed, onRetry }: Pick<LoadableViewProps<unknown>, 'failed' | 'onRetry'>) {
+  useRetryWhenBack(onRetry)
   return (
     <div className={styles.common} role="alert">
-      <p className={text.bodyLarge}>{texts.trackerErrorSubtitle}</p>
-      <Button look="outlined" onClick={onReload}>
-        {texts.actionReload}
+      <p className={text.bodyLarge}>{failed}.</p>
+      <Button look="outlined" onClick={onRetry}>
+        {commonTexts.actionTryAgain}
       </Button>
     </div>
   )

@@ -17,12 +17,12 @@ interface DateTimeProps {
   readonly value: string
   /** Never later than now. */
   readonly onChange?: ((value: string) => void) | undefined
-  /** For reports: a dialog has closed, with a choice or without. */
-  readonly onAnswer?: (part: 'Date' | 'Time', isChosen: boolean) => void
+  /** For reports: a dialog has opened, or closed with a choice or without. */
+  readonly onStep?: (part: 'Date' | 'Time', step: 'Open' | 'Ok' | 'Cancel') => void
 }
 
 /** When something was seen. */
-export function DateTimeRows({ label, value, onChange, onAnswer }: DateTimeProps) {
+export function DateTimeRows({ label, value, onChange, onStep }: DateTimeProps) {
   const feedback = useInstance(Feedback)
   const wall = Temporal.PlainDateTime.from(value)
   const change = (changed: Temporal.PlainDateTime) => {
@@ -30,15 +30,17 @@ export function DateTimeRows({ label, value, onChange, onAnswer }: DateTimeProps
     onChange?.([written, nowToMinute()].sort()[0] ?? written)
   }
   const askDate = async () => {
+    onStep?.('Date', 'Open')
     const bounds = { first: firstDay, last: phoneToday() }
     const date = await showCustomDatePicker(feedback, { bounds, initialDate: wall.toPlainDate() })
-    onAnswer?.('Date', date !== undefined)
     if (date) change(date.toPlainDateTime(wall.toPlainTime()))
+    onStep?.('Date', date ? 'Ok' : 'Cancel')
   }
   const askTime = async () => {
+    onStep?.('Time', 'Open')
     const time = await feedback.dialog(TimePickerDialog, { helpText: texts.time, initialTime: wall.toPlainTime() })
-    onAnswer?.('Time', time !== undefined)
     if (time) change(wall.withPlainTime(time))
+    onStep?.('Time', time ? 'Ok' : 'Cancel')
   }
   return (
     <div className={`${styles.pair} ${styles.bleed}`}>

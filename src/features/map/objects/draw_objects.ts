@@ -45,6 +45,8 @@ const walkId = 'user_track'
 /** A sheet covers so much of the map when it opens. */
 const sheetShare = 0.65
 const closeZoom = 17.7
+/** Shows a piece of land whole. */
+const landZoom = 15
 const typingRestMs = 500
 
 interface Drawn {
@@ -116,9 +118,10 @@ export function drawObjects(map: MapController, sources: Sources): Disposables {
         // When the map opens, it stands where it was left.
         filter(({ isCovered }, index) => isCovered || index > 0),
       )
-      .subscribe(({ point, isCovered }) => {
+      .subscribe(({ point, isCovered, isElsewhere }) => {
         const bottomPadding = isCovered ? map.view.size.height * sheetShare : 0
-        if (point) map.view.moveCamera({ point, bottomPadding, isAnimated: true })
+        const zoom = isElsewhere ? Math.max(landZoom, map.view.cameraState.value.zoom) : undefined
+        if (point) map.view.moveCamera({ point, zoom, bottomPadding, isAnimated: true })
         else if (!isCovered) uncover(map.view)
       }),
   )
@@ -180,10 +183,13 @@ function viewOf(work: MapWork): {
   readonly key: string
   readonly point?: LocationCoordinates
   readonly isCovered: boolean
+  /** The map may have shown quite another land until now. */
+  readonly isElsewhere?: boolean
 } {
   const point = focusOf(work)
   if ((work.kind === 'marker' || work.kind === 'tool') && point) {
-    return { key: `${work.kind} ${work.object.markerId}`, point, isCovered: true }
+    const isElsewhere = work.shared !== undefined
+    return { key: `${work.kind} ${work.object.markerId}`, point, isCovered: true, isElsewhere }
   }
   if (work.kind === 'markerForm' && !work.isMoving) {
     return { key: 'form', point: placeOfDraft(work.form.draft), isCovered: true }
@@ -207,12 +213,10 @@ const drawnIn =
     if (work.kind === 'marker' && work.shared) {
       return of({ ...nothingDrawn, markers: [{ ...toMapMarker(work.object), id: draftId }] })
     }
-    if (work.kind === 'tool' && work.shared)
-      return of({ ...nothingDrawn, tools: [{ ...work.object, markerId: draftId }] })
-    if (work.kind === 'tool' && work.soils) {
-      return work.soils.state.pipe(
-        toLook(({ soils }) => ({ ...nothingDrawn, tools: soilsOnMap(soils.data?.soils ?? []) })),
-      )
+    if (work.kind === 'tool') {
+      const shared = work.shared ? [{ ...work.object, markerId: draftId }] : []
+      const soils = work.soils?.state.pipe(toLook(({ soils }) => soilsOnMap(soils.data?.soils ?? []))) ?? of([])
+      return soils.pipe(toLook(soils => ({ ...nothingDrawn, tools: [...shared, ...soils] })))
     }
     if (work.kind === 'markerForm') {
       return work.form.state.pipe(

@@ -7,6 +7,7 @@ import { useValue } from '../../../kernel/state'
 import { DrawingFactory } from '../../../map_sdk/factories/drawing_factory'
 import { type DrawingManager, type DrawingOptions, pointsOf } from '../../../map_sdk/factories/drawing_manager'
 import type { MapController } from '../../../map_sdk/map_controller'
+import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { useChoice } from '../../../storage/choices'
 import { measurementUnit } from '../../../storage/view_choices'
 import { Menu, MenuItem } from '../../../widgets/frames/menu'
@@ -28,7 +29,12 @@ const measured: DrawingOptions = {
   lineType: 'dashed',
   fillColor: 'rgb(0 255 0 / 30%)',
 }
-const pointPx = 10
+const dotAt = ({ lat, lon }: LocationCoordinates, { lineColor = '' }: DrawingOptions) => ({
+  lat,
+  lon,
+  pointColor: lineColor,
+  size: 10,
+})
 
 interface DrawingProps {
   readonly map: MapController
@@ -47,15 +53,16 @@ export function Drawing({ map, drawing }: DrawingProps) {
     if (!factory) return
     const look = isMeasuring(drawing) ? measured : drawn
     const started = isArea(drawing) ? factory.startDrawing('polygon', look) : factory.startDrawing('polyline', look)
-    for (const point of work.drawnPoints) started.addPoint(point)
-    if (work.isDrawnClosed) started.close()
+    const { points, isClosed } = work.drawn.value
+    for (const point of points) started.addPoint(dotAt(point, look))
+    if (isClosed) started.close()
     const following = map.view.cameraState.subscribe(({ center }) => started.previewTo(center))
+    // The page closes whenever another tab shows.
+    const keeping = started.state.subscribe(state => work.keepDrawn(state))
     setManager(started)
     return () => {
       following.unsubscribe()
-      // The page closes whenever another tab shows.
-      work.drawnPoints = started.state.value.points
-      work.isDrawnClosed = started.state.value.isClosed
+      keeping.unsubscribe()
       started.cancel()
     }
   }, [map, work, drawing])
@@ -71,8 +78,7 @@ function DrawingControls({ map, drawing, manager }: DrawingProps & { readonly ma
 
   const add = () => {
     trackTool('Map Tools_Create Line_add')
-    const { center } = map.view.cameraState.value
-    manager.addPoint({ ...center, pointColor: state.options.lineColor ?? '', size: pointPx })
+    manager.addPoint(dotAt(map.view.cameraState.value.center, state.options))
   }
   const undo = () => {
     trackTool('Map Tools_Create Line_undo')
@@ -80,8 +86,10 @@ function DrawingControls({ map, drawing, manager }: DrawingProps & { readonly ma
   }
   const stop = async () => {
     if (!isMeasuring(drawing)) trackTool('Map Tools_Create Line_cancel')
-    if (state.points.length > 0 && !isMeasuring(drawing)) {
-      const question = { title: texts.discardDrawingTitle, message: texts.discardDrawingText, action: texts.discard }
+    if (state.points.length > 0) {
+      const question = isMeasuring(drawing)
+        ? texts.stopMeasuring
+        : { title: texts.discardDrawingTitle, message: texts.discardDrawingText, action: texts.discard }
       if (!(await feedback.dialog(QuestionDialog, { ...question, tone: 'danger' }))) return
     }
     work.close()

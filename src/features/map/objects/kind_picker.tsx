@@ -49,16 +49,14 @@ export function KindPicker({ form }: { readonly form: MarkerFormBloc }) {
     <section className={styles.picker}>
       <h3 className={text.titleMedium}>{texts.chooseKind}</h3>
       <div className={styles.tiles}>
-        {offeredSubtypes(recent, picked).map(item => {
+        {offeredSubtypes(recent, picked, allowed).map(item => {
           const isAnimal = animalTypes.includes(item.type)
-          const isAllowed = !allowed || allowed.includes(item.type)
           return (
             <KindTile
               key={item.subtype}
               subtype={item.subtype}
               label={subtypeName(item.subtype)}
               isOn={item.subtype === subtype}
-              isDisabled={!isAllowed}
               onChoose={() => choose(isAnimal && animalTypes.includes(type) ? type : item.type, item.subtype)}
             />
           )

@@ -7,18 +7,16 @@ interface KindTileProps {
   readonly subtype: string
   readonly label: string
   readonly isOn: boolean
-  readonly isDisabled?: boolean
   readonly onChoose: () => void
 }
 
 /** A kind of marker, with its picture. */
-export function KindTile({ subtype, label, isOn, isDisabled, onChoose }: KindTileProps) {
+export function KindTile({ subtype, label, isOn, onChoose }: KindTileProps) {
   return (
     <button
       type="button"
       className={styles.tile}
       aria-pressed={isOn}
-      disabled={isDisabled}
       onClick={onChoose}
       {...marked('marker_kind', { value: subtype })}
     >

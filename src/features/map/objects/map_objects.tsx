@@ -12,6 +12,7 @@ import { HeatMapBloc } from '../heat_map_bloc'
 import { Copying } from './copying'
 import { drawObjects } from './draw_objects'
 import { Drawing } from './drawing'
+import { HeardObjects } from './heard_objects'
 import { type MapWork, MapWorkBloc } from './map_work_bloc'
 import { trackForm, trackMarker } from './marker_events'
 import { MarkerSheet } from './marker_sheet'
@@ -58,6 +59,7 @@ export function MapObjects({ map }: MapProps) {
   return (
     !isCovered && (
       <>
+        <HeardObjects map={map} />
         <ObjectButtons map={map} />
         <Work map={map} />
       </>

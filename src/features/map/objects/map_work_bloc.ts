@@ -1,4 +1,13 @@
-import { BehaviorSubject, distinctUntilChanged, map as toMode } from 'rxjs'
+import {
+  auditTime,
+  BehaviorSubject,
+  concatMap,
+  distinctUntilChanged,
+  map as mapTo,
+  type Observable,
+  of,
+  switchMap,
+} from 'rxjs'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
@@ -10,13 +19,14 @@ import { AppFailure } from '../../../kernel/failure'
 import { inHome } from '../../../kernel/scope'
 import { failed, type Loadable, loading, ready, type Value } from '../../../kernel/state'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
-import { type MapToolModel, middleOf, type Rings } from '../../../models/map_objects/map_tool_model'
+import { type MapToolModel, middleOf } from '../../../models/map_objects/map_tool_model'
 import { type MarkerModel, placeOfMarker } from '../../../models/map_objects/marker_model'
 import { CameraMapBloc } from '../camera_map_bloc'
 import type { MapMode } from '../map_part'
 import { MarkerFormBloc, type PlaceSource } from './marker_form_bloc'
 import { SoilsBloc } from './soils_bloc'
-import { type DrawingKind, ToolFormBloc } from './tool_form_bloc'
+import { type DrawingKind, type DrawnTool, ToolFormBloc } from './tool_form_bloc'
+import { type KeptDrawing, type KeptWork, WorkKeeper } from './work_keeper'
 
 /** An object of another user, which the user may take over. */
 export interface Shared {
@@ -53,6 +63,12 @@ export type SharedObject = { readonly ownerId: number } & (
 
 const nothing: MapWork = { kind: 'none' }
 
+type Drawn = Pick<KeptDrawing, 'points' | 'isClosed'>
+const nothingDrawn: Drawn = { points: [], isClosed: false }
+
+/** Typing is followed at this pace. */
+const keepingMs = 300
+
 /** `MapObjects` shows what belongs to the work itself. */
 const alone = { Content: () => null, isAlone: true }
 /** A sheet that tells of something closes with the next tap. What the user is making stays until they say so. */
@@ -82,15 +98,18 @@ export class MapWorkBloc {
         get(WalkRecorder),
         get(CloudProvider),
         get(WeatherUseCase),
+        get(WorkKeeper),
       ),
   )
 
   readonly #work = new BehaviorSubject(nothing)
   readonly work: Value<MapWork> = this.#work
-  readonly #opened = new Disposables()
+  readonly #drawn = new BehaviorSubject(nothingDrawn)
   /** What is drawn already, for when the map opens anew. */
-  drawnPoints: readonly LocationCoordinates[] = []
-  isDrawnClosed = false
+  readonly drawn: Value<Drawn> = this.#drawn
+  /** Ends when what was left of an earlier run is there again. */
+  readonly restored: Promise<void>
+  readonly #opened = new Disposables()
 
   constructor(
     private readonly map: CameraMapBloc,
@@ -98,15 +117,14 @@ export class MapWorkBloc {
     readonly walk: WalkRecorder,
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly weather: Pick<WeatherUseCase, 'getConditions'>,
+    private readonly keeper: Pick<WorkKeeper, 'load' | 'keep'>,
   ) {
     const mode = map.state.pipe(
-      toMode(({ mode }) => mode),
+      mapTo(({ mode }) => mode),
       distinctUntilChanged(),
     )
     this.#opened.add(mode.subscribe(mode => this.#isBrief && mode !== telling && this.close()))
-    void walk.restored.then(() => {
-      if (walk.state.value.status === 'paused' && this.work.value.kind === 'none') this.#set({ kind: 'walking' })
-    })
+    this.restored = this.#restore()
   }
 
   /** Only tells of something. */
@@ -133,8 +151,8 @@ export class MapWorkBloc {
     this.#openForm(undefined, source, place)
   }
 
-  editMarker(marker: MarkerModel): void {
-    this.#openForm(marker)
+  editMarker(marker: MarkerModel, newPhotos: readonly File[] = []): void {
+    this.#openForm(marker).addPhotos(newPhotos)
   }
 
   moveMarker(): void {
@@ -171,9 +189,13 @@ export class MapWorkBloc {
   }
 
   draw(drawing: DrawingKind): void {
-    this.drawnPoints = []
-    this.isDrawnClosed = false
+    this.#drawn.next(nothingDrawn)
     this.#set({ kind: 'drawing', drawing })
+  }
+
+  keepDrawn({ points, isClosed }: Drawn): void {
+    const { value } = this.#drawn
+    if (points !== value.points || isClosed !== value.isClosed) this.#drawn.next({ points, isClosed })
   }
 
   startWalk(): void {
@@ -181,7 +203,7 @@ export class MapWorkBloc {
   }
 
   /** What was drawn or walked gets its name. */
-  nameTool(from: { readonly shape: Rings; readonly drawing: 'line' | 'area' | 'walk' }): void {
+  nameTool(from: DrawnTool): void {
     this.#set({ kind: 'toolForm', form: new ToolFormBloc(this.objects.tools, from) })
   }
 
@@ -218,14 +240,62 @@ export class MapWorkBloc {
     return true
   }
 
+  /** What is kept stays: the user may only have been signed out. */
   dispose(): void {
-    this.#set(nothing)
     this.#opened.dispose()
+    this.#set(nothing)
   }
 
-  #openForm(marker: MarkerModel | undefined, source?: PlaceSource, place?: LocationCoordinates): void {
+  #openForm(marker: MarkerModel | undefined, source?: PlaceSource, place?: LocationCoordinates): MarkerFormBloc {
     const tools = { cloud: this.cloud, markers: this.objects.markers, weather: this.weather }
-    this.#set({ kind: 'markerForm', form: new MarkerFormBloc(tools, marker, source, place), isMoving: false })
+    const form = new MarkerFormBloc(tools, marker, source, place)
+    this.#set({ kind: 'markerForm', form, isMoving: false })
+    return form
+  }
+
+  /** Who has begun something new meanwhile goes on with that. */
+  async #restore(): Promise<void> {
+    const [kept] = await Promise.all([this.keeper.load(), this.walk.restored])
+    if (this.#opened.isClosed) return
+    if (!this.isBusy) {
+      if (kept) this.#goOn(kept)
+      else if (this.walk.state.value.status === 'paused') this.#set({ kind: 'walking' })
+    }
+    const keeping = this.#work.pipe(
+      switchMap(work => this.#keptOf(work)),
+      auditTime(keepingMs),
+      concatMap(work => this.keeper.keep(work)),
+    )
+    this.#opened.add(keeping.subscribe())
+  }
+
+  #goOn(kept: KeptWork): void {
+    if (kept.kind === 'marker') this.#openForm(kept.former, kept.source).goOn(kept)
+    else if (kept.kind === 'tool') {
+      this.#set({ kind: 'toolForm', form: new ToolFormBloc(this.objects.tools, kept.source, kept) })
+    } else {
+      this.#drawn.next(kept)
+      this.#set({ kind: 'drawing', drawing: kept.drawing })
+    }
+  }
+
+  /** Whatever the user would be asked about before it is thrown away. A walk keeps itself. */
+  #keptOf(work: MapWork): Observable<KeptWork | undefined> {
+    if (work.kind === 'markerForm') {
+      const { form } = work
+      return form.state.pipe(mapTo(() => (form.hasChanges ? { kind: 'marker', ...form.kept } : undefined)))
+    }
+    if (work.kind === 'toolForm') {
+      const { form } = work
+      return form.draft.pipe(mapTo(() => (form.hasChanges ? { kind: 'tool', ...form.kept } : undefined)))
+    }
+    if (work.kind === 'drawing' && (work.drawing === 'line' || work.drawing === 'area')) {
+      const { drawing } = work
+      return this.#drawn.pipe(
+        mapTo(drawn => (drawn.points.length > 0 ? { kind: 'drawing', drawing, ...drawn } : undefined)),
+      )
+    }
+    return of(undefined)
   }
 
   #set(work: MapWork): void {

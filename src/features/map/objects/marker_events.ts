@@ -106,6 +106,19 @@ export function trackForm(
   analytics.track(steps[step][former ? 'edit' : (form.source ?? 'map')], { ...about, ...details })
 }
 
+/** What is done to a single field. Reports tell it of saved markers alone. */
+export function trackField(
+  analytics: Analytics,
+  form: Pick<MarkerFormBloc, 'state'>,
+  event: string,
+  details: Details = {},
+): void {
+  const { draft, former } = form.state.value
+  if (!former) return
+  const about = { Category: texts.types[draft.type], SubCategory: draft.subtype }
+  analytics.track(`Map_Marker_Edit_Advance_${event}`, { ...about, ...details })
+}
+
 export function trackMarker(analytics: Analytics, event: string, marker: MarkerModel): void {
   const { type, subtype } = readCategory(marker.category)
   analytics.track(event, { Category: texts.types[type], SubCategory: subtypeName(subtype) })

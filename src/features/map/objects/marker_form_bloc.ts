@@ -25,13 +25,23 @@ import {
 } from './marker_draft'
 
 /** How the place was chosen. Reports tell it. */
-export type PlaceSource = 'mylocation' | 'coordinate' | 'map'
+export const placeSources = ['mylocation', 'coordinate', 'map'] as const
+export type PlaceSource = (typeof placeSources)[number]
 
 export interface MarkerFormState {
   readonly draft: MarkerDraft
   /** The marker as the cloud has it; none for a new one. */
   readonly former: MarkerModel | undefined
   readonly weather: 'resting' | 'loading' | 'failed'
+}
+
+/** All that it takes to go on with a form after the app was closed. */
+export interface KeptMarker {
+  readonly source: PlaceSource | undefined
+  readonly former: MarkerModel | undefined
+  readonly draft: MarkerDraft
+  /** What was sent without anybody knowing whether it was saved. */
+  readonly attempts: readonly MarkerModel[]
 }
 
 export interface SavedMarker {
@@ -60,7 +70,6 @@ export class MarkerFormBloc {
   /** As it was opened, or saved last. */
   #opening: MarkerDraft
   #saving: Promise<SavedMarker> | undefined
-  /** What was sent without anybody knowing whether it was saved. */
   #attempts: readonly MarkerModel[] = []
   /** The place and time that the draft's weather is of. */
   #weatherIsOf: string | undefined
@@ -89,6 +98,19 @@ export class MarkerFormBloc {
 
   get draft(): MarkerDraft {
     return this.#state.value.draft
+  }
+
+  get kept(): KeptMarker {
+    const { former, draft } = this.#state.value
+    return { source: this.source, former, draft, attempts: this.#attempts }
+  }
+
+  /** Takes up what the phone has kept. */
+  goOn({ draft, attempts }: KeptMarker): void {
+    this.#attempts = attempts
+    this.#weatherIsOf = draft.weather && momentOf(draft)
+    const photos = draft.photos.map(photo => (photo.file ? { ...photo, url: this.#urlOf(photo.file) } : photo))
+    this.change({ ...draft, photos })
   }
 
   /** Whether the user would lose something. */
@@ -120,11 +142,16 @@ export class MarkerFormBloc {
   addPhotos(files: readonly File[]): void {
     const room = mostPhotos - this.draft.photos.length
     const added = files.slice(0, Math.max(0, room)).map(file => {
-      const url = URL.createObjectURL(file)
-      this.#opened.add(() => URL.revokeObjectURL(url))
+      const url = this.#urlOf(file)
       return { key: url, url, file }
     })
     this.change({ photos: [...this.draft.photos, ...added] })
+  }
+
+  #urlOf(photo: File): string {
+    const url = URL.createObjectURL(photo)
+    this.#opened.add(() => URL.revokeObjectURL(url))
+    return url
   }
 
   removePhoto(key: string): void {
@@ -173,9 +200,13 @@ export class MarkerFormBloc {
     if (!place) throw new AppFailure('unexpected', 'A marker without a place')
     const marker = toMarker(sent, place, former)
     const { markers } = this.tools
-    const sending = former ? markers.update(marker, this.#attempts) : markers.create(marker, this.#attempts)
+    const attempts = this.#attempts
+    // An app that is closed now has to find out whether it was saved.
+    this.#attempts = [...attempts, marker]
+    this.#set({})
+    const sending = former ? markers.update(marker, attempts) : markers.create(marker, attempts)
     const saved = await sending.catch(error => {
-      if (AppFailure.from(error).kind === 'unclear') this.#attempts = [...this.#attempts, marker]
+      if (AppFailure.from(error).kind !== 'unclear') this.#attempts = attempts
       throw error
     })
     this.#attempts = []

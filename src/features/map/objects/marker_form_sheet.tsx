@@ -28,18 +28,17 @@ import {
   fieldsOf,
   lastRainDay,
   type MarkerPhoto,
-  mostPhotos,
   placeOfDraft,
   withRainStart,
 } from './marker_draft'
-import { trackForm } from './marker_events'
+import { trackField, trackForm } from './marker_events'
 import { type MarkerFormBloc, PhotosNotSent } from './marker_form_bloc'
 import { MarkerPhotos } from './marker_photos'
 import { PinPicture } from './marker_picture'
 import { FormWeather } from './marker_weather'
 import { Line, ObjectSheet, SheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
-import { subtypeName, objectsTexts as texts } from './objects_texts'
+import { dateLabel, subtypeName, objectsTexts as texts } from './objects_texts'
 import { coordinatesText, useCopyCoordinates } from './use_copy_coordinates'
 import { useLeaving } from './use_leaving'
 import { useTellUnsaved } from './use_tell_unsaved'
@@ -171,6 +170,10 @@ function Place({ form }: FormProps) {
     trackForm(analytics, form, 'copied')
     void copy(place)
   }
+  const move = () => {
+    analytics.track('Map Marker_Edit_Location')
+    work.moveMarker()
+  }
   if (form.source === 'coordinate') {
     const faults = faultsIn(draft)
     const field = (key: 'lat' | 'lon', fault: 'latitude' | 'longitude') => (
@@ -198,7 +201,7 @@ function Place({ form }: FormProps) {
   return (
     <Line label={texts.coordinates} value={place && coordinatesText(place)}>
       <span>
-        {former && <IconButton icon={MapPin} aria-label={texts.move} onClick={() => work.moveMarker()} />}
+        {former && <IconButton icon={MapPin} aria-label={texts.move} onClick={move} />}
         <IconButton icon={Copy} aria-label={texts.copyCoordinates} onClick={copyPlace} />
       </span>
     </Line>
@@ -215,28 +218,47 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
   const askWeapon = async () => {
     const options = MarkerWeapon.members.filter(weapon => weapon !== 'none')
     const textOf = (weapon: MarkerWeapon) => texts.weapons[weapon]
+    trackField(analytics, form, 'Weapon Used')
     const weapon = await feedback.dialog(ChoiceDialog<MarkerWeapon>, {
       title: texts.weapon,
       options,
       value: draft.weapon,
       textOf,
     })
-    if (weapon) form.change({ weapon })
+    if (weapon) {
+      form.change({ weapon })
+      // Spelt as the reports of earlier versions have it.
+      trackField(analytics, form, 'Weapon Used_Change Wepon', { 'Weapon Used': textOf(weapon) })
+    }
+    trackField(analytics, form, 'Weapon Used_Close')
   }
   const askColors = async () => {
     const { color, fillColor, fillOpacity, subtype } = draft
     trackForm(analytics, form, 'color')
     const colors = await feedback.sheet(ColorSheet, { color, fillColor, fillOpacity, subtype })
-    if (colors) form.change(colors)
-    trackForm(analytics, form, colors ? 'colorSaved' : 'colorKept')
+    if (!colors) return trackForm(analytics, form, 'colorKept')
+    form.change(colors)
+    trackForm(analytics, form, 'colorSaved', {
+      'Fill Color': `#${colors.fillColor}`,
+      'Fill Opacity': colors.fillOpacity * 10,
+      'Marker Color': `#${colors.color}`,
+    })
   }
   const removePhoto = async ({ key }: MarkerPhoto) => {
     const question = { title: texts.removePhotoTitle, message: texts.removePhotoText, action: texts.delete }
-    if (former && !(await feedback.dialog(QuestionDialog, { ...question, tone: 'danger' }))) return
+    trackField(analytics, form, 'Photos_Delete')
+    if (former && !(await feedback.dialog(QuestionDialog, { ...question, tone: 'danger' }))) {
+      return trackField(analytics, form, 'Photos_Delete_No')
+    }
     form.removePhoto(key)
     trackForm(analytics, form, 'photoRemoved')
   }
-  const dateLabel = draft.type === 'weather' ? texts.startDate : fields.isDateEditable ? texts.observedDate : texts.date
+  const trackDate = (part: 'Date' | 'Time', step: 'Open' | 'Ok' | 'Cancel') => {
+    if (part === 'Time') return trackField(analytics, form, step === 'Open' ? 'Date_Time' : `Date_Time_${step}`)
+    if (step !== 'Ok') return trackField(analytics, form, step === 'Open' ? 'Date' : 'Date_Edit_Cancel')
+    const { month, year } = Temporal.PlainDateTime.from(form.draft.observedAt)
+    trackField(analytics, form, 'Date_Edit_Ok', { Month: String(month), Year: String(year) })
+  }
   const setWhole = (key: 'estimatedAge' | 'weight' | 'quantity') => (typed: string) => {
     if (/^\d{0,5}$/.test(typed)) form.change({ [key]: typed })
   }
@@ -244,7 +266,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
   return (
     <AdvancedPart
       isFullScreen={isFullScreen}
-      startsOpen={former !== undefined}
+      startsOpen={former !== undefined || draft.story !== '' || draft.photos.length > 0}
       onOpen={() => trackForm(analytics, form, 'advanced')}
     >
       {fields.hasStory && (
@@ -261,9 +283,6 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
             photos={draft.photos}
             onRemove={photo => void removePhoto(photo)}
             onAdd={files => {
-              if (draft.photos.length + files.length > mostPhotos) {
-                feedback.showMessage(texts.tooManyPhotos(mostPhotos), { type: 'error', force: true })
-              }
               form.addPhotos(files)
               trackForm(analytics, form, 'photosAdded')
             }}
@@ -272,9 +291,10 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
       )}
       {fields.hasDate && (
         <DateTimeRows
-          label={dateLabel}
+          label={dateLabel(draft.type)}
           value={draft.observedAt}
           onChange={fields.isDateEditable ? observedAt => form.change({ observedAt }) : undefined}
+          onStep={trackDate}
         />
       )}
       {fields.hasQuantity && (

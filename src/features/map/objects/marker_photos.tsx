@@ -1,9 +1,11 @@
 import { ImagePlus, X } from 'lucide-react'
 import { useRef } from 'react'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance } from '../../../kernel/page_context'
 import { MockableImageWidget } from '../../../media/mockable_image_widget'
 import type { RequestPriority } from '../../../media/request_priority'
+import text from '../../../theme/text.module.css'
 import { Icon } from '../../../widgets/icons/icon'
-import { Button } from '../../../widgets/touch/button'
 import { type MarkerPhoto, mostPhotos } from './marker_draft'
 import styles from './marker_photos.module.css'
 import { objectsTexts as texts } from './objects_texts'
@@ -21,6 +23,14 @@ const priority: RequestPriority = { group: 'home', order: 0 }
 /** The photos of a marker, and the way to more. */
 export function MarkerPhotos({ photos, onAdd, onRemove, onOpen }: MarkerPhotosProps) {
   const picker = useRef<HTMLInputElement>(null)
+  const feedback = useInstance(Feedback)
+  const add = (files: readonly File[]) => {
+    if (files.length === 0) return
+    if (photos.length + files.length > mostPhotos) {
+      feedback.showMessage(texts.tooManyPhotos(mostPhotos), { type: 'error', force: true })
+    }
+    onAdd?.(files)
+  }
   return (
     <div className={styles.photos}>
       {photos.map((photo, index) => (
@@ -45,14 +55,20 @@ export function MarkerPhotos({ photos, onAdd, onRemove, onOpen }: MarkerPhotosPr
             hidden
             data-testid="marker_photo_picker"
             onChange={event => {
-              onAdd([...(event.target.files ?? [])])
+              add([...(event.target.files ?? [])])
               // The same photo can be chosen again after it was taken away.
               event.target.value = ''
             }}
           />
-          <Button look="outlined" icon={ImagePlus} className={styles.add} onClick={() => picker.current?.click()}>
-            {texts.addPhotos}
-          </Button>
+          <button
+            type="button"
+            className={`${styles.add} ${text.bodySmall}`}
+            aria-label={texts.addPhotos}
+            onClick={() => picker.current?.click()}
+          >
+            <Icon of={ImagePlus} />
+            {texts.add}
+          </button>
         </>
       )}
     </div>

@@ -18,7 +18,7 @@ import { markerPhotosRoute } from './marker_photos_route'
 import { MarkerWeather } from './marker_weather'
 import { Line, ObjectSheet, SheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
-import { subtypeName, objectsTexts as texts } from './objects_texts'
+import { dateLabel, subtypeName, objectsTexts as texts } from './objects_texts'
 import { StationWeather } from './station_weather'
 import { coordinatesText, useCopyCoordinates } from './use_copy_coordinates'
 import { useShareObject } from './use_share_object'
@@ -45,11 +45,25 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
   const observedAt = wallMinute(info?.observedDate)
   const track = (event: string) => trackMarker(analytics, event, marker)
   const photos = (info?.imageInfo ?? []).map(toPhoto).filter(({ url }) => url !== '')
+  const measurements = type === 'sightings' ? info?.quantity : measurementsOf(marker)
+  const weapon = info?.weaponUsed && info.weaponUsed !== 'none' ? texts.weapons[info.weaponUsed] : undefined
+  const isKnown = details.data !== undefined
+  // Lists don't tell the weather.
+  const hasMore = isKnown ? Boolean(measurements || weapon || marker.weatherInfo) : fields.hasWeather
 
   const edit = () => {
     track('Map Marker_View_Edit')
     if (shared) void takeOver({ ownerId: shared.ownerId, marker }, shared.isDouble)
     else work.editMarker(marker)
+  }
+  const addPhotos = (files: readonly File[]) => {
+    track('Map Marker_View_Edit')
+    work.editMarker(marker, files)
+  }
+  const openPhoto = async (index: number) => {
+    track('Map Marker_View_Photos_Full View')
+    await router.push(markerPhotosRoute, { images: photos.flatMap(({ image }) => image ?? []), index })
+    track('Map Marker_View_Photos_Full View_Back')
   }
   return (
     <ObjectSheet
@@ -65,7 +79,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
           >
             {texts.directions}
           </Button>
-          <Button look="filled" disabled={details.data === undefined} onClick={edit}>
+          <Button look="filled" disabled={!isKnown} onClick={edit}>
             {shared ? texts.save : texts.edit}
           </Button>
         </>
@@ -107,37 +121,26 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
           </Line>
           <Line label={type === 'stands' ? texts.notes : texts.story} value={info?.story} />
           {type !== 'weather' && observedAt && (
-            <Line
-              label={fields.isDateEditable ? texts.observedDate : texts.date}
-              value={formatCaptureTime(Temporal.PlainDateTime.from(observedAt))}
-            />
+            <Line label={dateLabel(type)} value={formatCaptureTime(Temporal.PlainDateTime.from(observedAt))} />
           )}
-          {fields.hasPhotos && (
+          {fields.hasPhotos && isKnown && (photos.length > 0 || !shared) && (
+            <section className={styles.section}>
+              <h3 className={text.titleMedium}>{texts.photos(photos.length)}</h3>
+              <MarkerPhotos
+                photos={photos}
+                onOpen={index => void openPhoto(index)}
+                onAdd={shared ? undefined : addPhotos}
+              />
+            </section>
+          )}
+          {fields.hasPhotos && hasMore && (
             <AdvancedPart
               isFullScreen={isFullScreen}
-              isDisabled={details.data === undefined}
+              isDisabled={!isKnown}
               onOpen={() => track('Map Marker_View_Advance')}
             >
-              {photos.length > 0 && (
-                <section className={styles.section}>
-                  <h3 className={text.titleMedium}>{texts.photos(photos.length)}</h3>
-                  <MarkerPhotos
-                    photos={photos}
-                    onOpen={index => {
-                      track('Map Marker_View_Photos_Full View')
-                      void router.push(markerPhotosRoute, { images: photos.flatMap(({ image }) => image ?? []), index })
-                    }}
-                  />
-                </section>
-              )}
-              {type === 'sightings' ? (
-                <Line label={texts.quantity} value={info?.quantity} />
-              ) : (
-                <Line label={texts.measurements} value={measurementsOf(marker)} />
-              )}
-              {info?.weaponUsed && info.weaponUsed !== 'none' && (
-                <Line label={texts.weapon} value={texts.weapons[info.weaponUsed]} />
-              )}
+              <Line label={type === 'sightings' ? texts.quantity : texts.measurements} value={measurements} />
+              <Line label={texts.weapon} value={weapon} />
               {marker.weatherInfo && <MarkerWeather weather={marker.weatherInfo} />}
             </AdvancedPart>
           )}

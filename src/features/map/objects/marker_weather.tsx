@@ -3,6 +3,7 @@ import text from '../../../theme/text.module.css'
 import { CommonErrorWidget } from '../../../widgets/states/loadable_view'
 import { Ring } from '../../../widgets/touch/ring'
 import { WeatherConditions } from '../../../widgets/weather/weather_conditions'
+import { weatherTexts } from '../../../widgets/weather/weather_texts'
 import styles from './object_sheet.module.css'
 import { objectsTexts as texts } from './objects_texts'
 
@@ -28,5 +29,5 @@ interface FormWeatherProps {
 export function FormWeather({ weather, state, onReload }: FormWeatherProps) {
   if (state === 'loading') return <Ring />
   if (weather) return <MarkerWeather weather={weather} />
-  return state === 'failed' ? <CommonErrorWidget onReload={onReload} /> : null
+  return state === 'failed' ? <CommonErrorWidget failed={weatherTexts.weatherError} onRetry={onReload} /> : null
 }

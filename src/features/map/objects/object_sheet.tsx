@@ -1,9 +1,10 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { useBackHandler } from '../../../kernel/page_context'
 import text from '../../../theme/text.module.css'
 import { FlexibleBottomSheet } from '../../../widgets/frames/flexible_bottom_sheet'
 import { SheetHeader } from '../../../widgets/frames/sheet_header'
 import styles from './object_sheet.module.css'
+import { useFocusInside } from './use_focus_inside'
 import { useStable } from './use_stable'
 
 interface ObjectSheetProps {
@@ -18,26 +19,28 @@ interface ObjectSheetProps {
 
 /** Tells of something on the map, which stays in sight above it, or asks for it. */
 export function ObjectSheet({ label, footer, isBusy, onClose, children }: ObjectSheetProps) {
-  useBackHandler(
-    true,
-    useStable(() => onClose('back')),
-  )
+  const goBack = useStable(() => onClose('back'))
+  useBackHandler(true, goBack)
+  const place = useRef<HTMLDivElement>(null)
+  useFocusInside(place, goBack)
   return (
-    <FlexibleBottomSheet
-      label={label}
-      header={isFullScreen => <SheetHeader isFullScreen={isFullScreen} />}
-      pages={[
-        {
-          content: isFullScreen => (
-            <div className={styles.content} inert={isBusy}>
-              {children(isFullScreen)}
-            </div>
-          ),
-        },
-      ]}
-      footer={() => <div className={styles.footer}>{footer}</div>}
-      onClosed={() => onClose('pulled')}
-    />
+    <div ref={place} className={styles.place}>
+      <FlexibleBottomSheet
+        label={label}
+        header={isFullScreen => <SheetHeader isFullScreen={isFullScreen} />}
+        pages={[
+          {
+            content: isFullScreen => (
+              <div className={styles.content} inert={isBusy}>
+                {children(isFullScreen)}
+              </div>
+            ),
+          },
+        ]}
+        footer={() => <div className={styles.footer}>{footer}</div>}
+        onClosed={() => onClose('pulled')}
+      />
+    </div>
   )
 }
 

@@ -113,8 +113,9 @@ function Days({ bloc }: BlocProps) {
     bloc.setDates({ hasDates })
     track('_By Date')
   }
-  const report = (end: 'From' | 'To') => (part: 'Date' | 'Time', isChosen: boolean) =>
-    track(`_By Date_${end} ${part}_${isChosen ? 'Ok' : 'Cancel'}`)
+  const report = (end: 'From' | 'To') => (part: 'Date' | 'Time', step: 'Open' | 'Ok' | 'Cancel') => {
+    if (step !== 'Open') track(`_By Date_${end} ${part}_${step}`)
+  }
   return (
     <section>
       <CheckRow label={texts.byDate} isStrong isOn={hasDates} onChange={toggle} />
@@ -124,9 +125,9 @@ function Days({ bloc }: BlocProps) {
             label={texts.from}
             value={from}
             onChange={from => bloc.setDates({ from })}
-            onAnswer={report('From')}
+            onStep={report('From')}
           />
-          <DateTimeRows label={texts.to} value={to} onChange={to => bloc.setDates({ to })} onAnswer={report('To')} />
+          <DateTimeRows label={texts.to} value={to} onChange={to => bloc.setDates({ to })} onStep={report('To')} />
           {from > to && (
             <p className={`${styles.fault} ${text.bodyMedium}`} role="alert">
               {texts.wrongDates}

@@ -1,4 +1,5 @@
 import { defineTexts, plural } from '../../../kernel/texts'
+import type { MarkerType } from '../../../models/map_objects/marker_types'
 
 export const objectsTexts = defineTexts({
   addMarker: 'Mark a spot',
@@ -12,6 +13,7 @@ export const objectsTexts = defineTexts({
     title: 'This needs a camera',
     message: 'Markers, lines, areas and the wind come with a camera of your own. Add one to use them.',
   },
+  nearObjects: 'Your markers, lines and areas around the middle of the map',
   objectsFailed: 'Your markers didn’t load. Try again.',
 
   addingMarkerTip: 'Tap the map where it belongs',
@@ -43,6 +45,7 @@ export const objectsTexts = defineTexts({
   story: 'Story',
   photos: (count: number) => (count > 0 ? `Photos (${count})` : 'Photos'),
   addPhotos: 'Add photos',
+  add: 'Add',
   tooManyPhotos: (most: number) => `A marker holds ${most} photos. The others weren’t added.`,
   removePhoto: (number: number) => `Delete photo ${number}`,
   openPhoto: (number: number) => `Open photo ${number}`,
@@ -200,6 +203,12 @@ export const objectsTexts = defineTexts({
     trap: 'Trap',
   },
 })
+
+/** Only animals are seen. */
+export function dateLabel(type: MarkerType): string {
+  if (type === 'weather') return objectsTexts.startDate
+  return type === 'harvests' || type === 'sightings' ? objectsTexts.observedDate : objectsTexts.date
+}
 
 const subtypeTexts: Readonly<Record<string, string>> = objectsTexts.subtypes
 export const subtypeName = (subtype: string): string => subtypeTexts[subtype] ?? objectsTexts.subtypes.other

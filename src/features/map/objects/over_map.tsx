@@ -1,10 +1,11 @@
 import { X } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { useBackHandler } from '../../../kernel/page_context'
 import text from '../../../theme/text.module.css'
 import { IconButton } from '../../../widgets/touch/button'
 import controls from '../map_controls.module.css'
 import styles from './over_map.module.css'
+import { useFocusInside } from './use_focus_inside'
 import { useStable } from './use_stable'
 
 interface OverMapProps {
@@ -19,9 +20,12 @@ interface OverMapProps {
 
 /** What takes the place of the map's buttons while the user makes something on it. */
 export function OverMap({ tip, stop, onStop, children }: OverMapProps) {
-  useBackHandler(true, useStable(onStop))
+  const goBack = useStable(onStop)
+  useBackHandler(true, goBack)
+  const place = useRef<HTMLDivElement>(null)
+  useFocusInside(place, goBack)
   return (
-    <>
+    <div ref={place} className={styles.place}>
       <div className={`${styles.tip} ${text.bodyLarge}`} role="status">
         {tip}
       </div>
@@ -29,6 +33,6 @@ export function OverMap({ tip, stop, onStop, children }: OverMapProps) {
         <IconButton icon={X} aria-label={stop} onClick={onStop} />
       </div>
       {children && <div className={styles.foot}>{children}</div>}
-    </>
+    </div>
   )
 }

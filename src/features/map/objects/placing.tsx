@@ -55,5 +55,10 @@ export function Placing() {
 /** Asks where a marker belongs now. */
 export function Moving() {
   const work = useInstance(MapWorkBloc)
-  return <OverMap tip={texts.movingMarkerTip} stop={texts.stopPlacing} onStop={() => work.moveMarker()} />
+  const analytics = useInstance(AnalyticsUseCase)
+  const stop = () => {
+    analytics.track('Map Marker_Edit_Location_Map_Cancel')
+    work.moveMarker()
+  }
+  return <OverMap tip={texts.movingMarkerTip} stop={texts.stopPlacing} onStop={stop} />
 }

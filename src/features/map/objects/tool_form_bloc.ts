@@ -33,7 +33,21 @@ export interface ToolDraft {
   readonly fillOpacity: number
 }
 
-type Source = MapToolModel | { readonly shape: Rings; readonly drawing: 'line' | 'area' | 'walk' }
+export const drawnKinds = ['line', 'area', 'walk'] as const
+
+/** Just drawn or walked. */
+export interface DrawnTool {
+  readonly shape: Rings
+  readonly drawing: (typeof drawnKinds)[number]
+}
+
+/** All that it takes to go on with a form after the app was closed. */
+export interface KeptTool {
+  readonly source: MapToolModel | DrawnTool
+  readonly draft: ToolDraft
+  /** What was sent without anybody knowing whether it was saved. */
+  readonly attempts: readonly MapToolModel[]
+}
 
 const halfSolid = 0.5
 
@@ -47,12 +61,12 @@ export class ToolFormBloc {
   readonly draft: Value<ToolDraft>
   readonly #opening: ToolDraft
   #saving: Promise<MapToolModel> | undefined
-  /** What was sent without anybody knowing whether it was saved. */
-  #attempts: readonly MapToolModel[] = []
+  #attempts: readonly MapToolModel[]
 
   constructor(
     private readonly tools: Pick<MapObjectsUseCase['tools'], 'create' | 'update' | 'delete'>,
-    source: Source,
+    private readonly source: KeptTool['source'],
+    kept?: KeptTool,
   ) {
     const isNew = 'drawing' in source
     this.former = isNew ? undefined : source
@@ -72,8 +86,13 @@ export class ToolFormBloc {
       ...colors,
       fillOpacity: (isNew ? undefined : source.fillOpacity) ?? halfSolid,
     }
-    this.#draft = new BehaviorSubject(this.#opening)
+    this.#draft = new BehaviorSubject(kept?.draft ?? this.#opening)
+    this.#attempts = kept?.attempts ?? []
     this.draft = this.#draft
+  }
+
+  get kept(): KeptTool {
+    return { source: this.source, draft: this.#draft.value, attempts: this.#attempts }
   }
 
   get isWalk(): boolean {
@@ -139,10 +158,14 @@ export class ToolFormBloc {
 
   async #save(): Promise<MapToolModel> {
     const { tool } = this
+    const attempts = this.#attempts
+    // An app that is closed now has to find out whether it was saved.
+    this.#attempts = [...attempts, tool]
+    this.change({})
     try {
-      return await (this.former ? this.tools.update(tool, this.#attempts) : this.tools.create(tool, this.#attempts))
+      return await (this.former ? this.tools.update(tool, attempts) : this.tools.create(tool, attempts))
     } catch (error) {
-      if (AppFailure.from(error).kind === 'unclear') this.#attempts = [...this.#attempts, tool]
+      if (AppFailure.from(error).kind !== 'unclear') this.#attempts = attempts
       throw error
     }
   }

@@ -148,7 +148,7 @@ export default function ToolFormSheet({ form }: FormProps) {
           <AdvancedPart isFullScreen={isFullScreen} startsOpen={former !== undefined}>
             <LinesField label={objectsTexts.story} value={draft.story} onValue={story => form.change({ story })} />
             <DateTimeRows
-              label={objectsTexts.observedDate}
+              label={objectsTexts.date}
               value={draft.observedAt}
               onChange={observedAt => form.change({ observedAt })}
             />

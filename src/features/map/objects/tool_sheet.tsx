@@ -91,6 +91,7 @@ function About({ opened: { details, shared }, tool }: AboutProps) {
   const observedAt = wallMinute(tool.advancedInfo?.observedDate)
   const [soil] = tool.soilsList?.soils ?? []
   const isSoil = tool.mapToolCategory === 'soil'
+  const subtype = tool.mapToolCategory === 'other' ? [texts.subtypes[subtypeOfTool(tool)]] : []
   const openSoils = () => {
     const acres = acresOf(tool.shape)
     if (acres < tooManyAcres) return work.openSoils()
@@ -101,7 +102,11 @@ function About({ opened: { details, shared }, tool }: AboutProps) {
     <>
       <SheetTitle
         title={tool.name}
-        kind={<span style={{ color: cssColor(colorsOfTool(tool).color) }}>{texts.kinds[kind]}</span>}
+        kind={
+          <span style={{ color: cssColor(colorsOfTool(tool).color) }}>
+            {[texts.kinds[kind], ...subtype].join(' · ')}
+          </span>
+        }
       >
         {!shared && (
           <IconButton
@@ -118,15 +123,12 @@ function About({ opened: { details, shared }, tool }: AboutProps) {
         <ErrorBar message={`${objectsTexts.detailsFailed}.`} onRetry={() => work.reloadDetails()} />
       )}
       <Line label={kind === 'area' ? texts.area : texts.length} value={sizeText(kind, tool.shape, system)} />
-      {tool.mapToolCategory === 'other' && (
-        <Line label={texts.kind[kind]} value={texts.subtypes[subtypeOfTool(tool)]} />
-      )}
       <Line label={objectsTexts.story} value={tool.advancedInfo?.story} />
       {observedAt && (
-        <Line label={objectsTexts.observedDate} value={formatCaptureTime(Temporal.PlainDateTime.from(observedAt))} />
+        <Line label={objectsTexts.date} value={formatCaptureTime(Temporal.PlainDateTime.from(observedAt))} />
       )}
       {isSoil && soil && <SoilLines soil={soil} />}
-      {kind === 'area' && !isSoil && !shared && (
+      {kind === 'area' && !isSoil && (
         <Button look="outlined" onClick={openSoils} {...marked('map_tool_soils')}>
           {texts.soils}
         </Button>

@@ -20,7 +20,7 @@ export const toolTexts = defineTexts({
   stopDrawing: 'Stop drawing',
   tooFewPoints: { line: 'A line needs two points.', area: 'An area needs three corners.' },
   crossing: 'The border crosses itself. Undo, or move a corner.',
-  area: 'Area',
+  area: 'Size',
   length: 'Length',
   acres: (acres: string) => `${acres} ac`,
   yards: (yards: string) => `${yards} yd`,
@@ -41,6 +41,7 @@ export const toolTexts = defineTexts({
   discardDrawingTitle: 'Throw this drawing away?',
   discardDrawingText: 'It isn’t saved yet.',
   discard: 'Throw away',
+  stopMeasuring: { title: 'Stop measuring?', message: 'The points you have set go.', action: 'Stop' },
 
   titles: {
     new: { line: 'New line', area: 'New area', walk: 'New path' },

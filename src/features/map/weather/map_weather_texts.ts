@@ -9,6 +9,7 @@ export const mapWeatherTexts = defineTexts({
   showWind: 'Show the wind',
   hideWind: 'Hide the wind',
   windAnalysis: 'Wind',
+  windError: 'The wind didn’t load',
   placeClock: 'by the clock there',
   windOverMap: (speed: string, from: string) => `${speed} from the ${from.toLowerCase()}`,
   calm: 'Calm',

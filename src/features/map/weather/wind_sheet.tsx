@@ -36,7 +36,7 @@ export function WindSheet({ onClose }: { readonly onClose: () => void }) {
           onSelect={index => bloc.onItemSelected(index)}
         />
       ) : hours.status === 'failed' ? (
-        <CommonErrorWidget onReload={() => bloc.reload()} />
+        <CommonErrorWidget failed={texts.windError} onRetry={() => bloc.reload()} />
       ) : (
         <Ring />
       )}

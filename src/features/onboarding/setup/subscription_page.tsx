@@ -1,10 +1,14 @@
 import { Receipt } from 'lucide-react'
 import { useEffect } from 'react'
+import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { isUnlimited } from '../../../domain/plans/plan_choice'
+import { PurchaseReports } from '../../../domain/plans/purchase_reports'
 import { marked } from '../../../kernel/labels'
-import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
+import { useInstance, useOpening, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { displayPrice, type PlanCardModel } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
@@ -13,8 +17,8 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { LoadingView, PlaceholderWidget } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
-import { cameraPlanActionsRoute } from '../../plans/plans_routes'
-import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
+import { cameraPlanActionsRoute, unlimitedPlanPromoRoute } from '../../plans/plans_routes'
+import { DeviceOnboardingAnalyticsUseCase, planNameOf } from '../onboarding_analytics'
 import type { SetupPageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { useDevice } from '../use_device'
@@ -33,8 +37,10 @@ function Proposal({ camera, onDone }: { readonly camera: AppCameraModel; readonl
   const router = useRouter()
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
   const bloc = useOwn(get => new SubscriptionBloc(get, camera))
+  const gatekeeper = useInstance(Gatekeeper)
+  useOwn(get => get(PurchaseReports).leaveTo(analytics))
   const proposal = useValue(bloc.state)
-  useEffect(() => analytics.track('subscription'), [analytics])
+  useOpening(() => analytics.track('subscription'))
 
   const hasFailed = proposal.status === 'failed'
   useEffect(() => {
@@ -44,10 +50,20 @@ function Proposal({ camera, onDone }: { readonly camera: AppCameraModel; readonl
   const { card, is, isOnlyOne } = proposal.data ?? {}
   const choose = async (planCard?: PlanCardModel) => {
     if (is === 'present') return onDone()
-    if (planCard) analytics.track('planNext', { 'Plan Selected': `${planCard.duration} ${planCard.plan.name}` })
+    if (planCard) analytics.track('planNext', { 'Plan Selected': planNameOf(planCard) })
     else analytics.track('planChanged')
     const action = is === 'paused' ? 'reactivateSuspended' : 'subscribe'
-    if ((await router.push(cameraPlanActionsRoute, { camera, action, planCard })) === 'done') onDone()
+    // Who is about to give up the unlimited plan is told first what it gives.
+    const isTold =
+      !planCard &&
+      card &&
+      isUnlimited(card) &&
+      deviceTypeOf(camera.model) === 'camera' &&
+      gatekeeper.isOn('newSubscriptionOnboardingFlow')
+    const end = isTold
+      ? await router.push(unlimitedPlanPromoRoute, { card, plans: { camera, action } })
+      : await router.push(cameraPlanActionsRoute, { camera, action, planCard })
+    if (end === 'done') onDone()
   }
   return (
     <PageFrame

@@ -13,6 +13,7 @@ import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { monthsOf } from '../../../models/plans/plan_card'
 import { NoticeDialog } from '../../../widgets/frames/question_dialog'
 import { camerasRoute } from '../../cameras/cameras_routes'
+import { isOnboarding, onboardingSetupRoute } from '../../onboarding/onboarding_routes'
 import { PlanAnalytics, type ReceiptStep } from '../analytics/plan_analytics'
 import { askForCard } from '../cards/ask_for_card'
 import {
@@ -238,6 +239,7 @@ export class ReceiptFlow {
   async #offerOtherCard(): Promise<void> {
     const { card } = this.bloc.state.value
     const choice = await this.get(Router).push(paymentErrorRoute, { card })
+    if (choice) this.#analytics.trackRefusedCard(this.args, choice)
     if (choice === 'tryAgain') await this.confirm()
     if (choice !== 'paymentUpdate') return
     const args = { cardId: card?.cardId, need: this.#cardNeed }
@@ -268,11 +270,18 @@ export class ReceiptFlow {
     const { receipt, packageCount } = bloc.state.value
     switch (args.kind) {
       case 'plan': {
-        void this.#redeemLaterCode(args.cameras[0]?.id)
+        const [camera] = args.cameras
+        void this.#redeemLaterCode(camera?.id)
         if (this.isScheduled) {
           await bloc.showConfirmed()
-          // A change that began on the device's plan ends there, where it can be seen.
-          if (args.present && router.paths.includes(cameraPlanInfoRoute.path)) return finishPurchase(router)
+          // What began on the device's plan ends there, where it can be seen, and so does a step of setting it up.
+          const isStep = router.paths.includes(cameraPlanInfoRoute.path) || isOnboarding(router)
+          const isNew = args.cameraPlanAction === 'subscribe'
+          if (isNew) this.#analytics.trackPlanReceipt(args, 'Completed')
+          if (isStep || isNew) finishPurchase(router)
+          // A new camera may lack more than a plan.
+          if (isNew && !isStep && camera) void router.push(onboardingSetupRoute, { cameraId: camera.id })
+          if (isStep || isNew) return
         }
         const { total = 0, nextBillingAmount: nextAmount, nextBillingDate: nextDate } = receipt.data ?? {}
         return router.replace(subscriptionResultRoute, { receipt: args, amount: total, nextAmount, nextDate })
@@ -282,8 +291,9 @@ export class ReceiptFlow {
           feedback.showMessage(texts.minutesBought(args.camera.name), { type: 'successful' })
           return finishPurchase(router)
         }
-        // There it can be tried at once.
-        if (args.openingSource === 'planInfo') router.navigate(camerasRoute, 'showAfterLiveViewActivationPage')
+        // There it can be tried at once, unless there is more to be set up first.
+        if (args.openingSource === 'planInfo' && !isOnboarding(router))
+          router.navigate(camerasRoute, 'showAfterLiveViewActivationPage')
         else finishPurchase(router)
         return feedback.showMessage(texts.liveViewBought(args.camera.name), { type: 'successful' })
       case 'package':

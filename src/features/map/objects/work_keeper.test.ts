@@ -1,0 +1,68 @@
+import { beforeEach, expect, it } from 'vitest'
+import { AppFailure } from '../../../kernel/failure'
+import type { MarkerModel } from '../../../models/map_objects/marker_model'
+import { KeyValueStore } from '../../../storage/key_value_store'
+import { MarkerFormBloc } from './marker_form_bloc'
+import { ToolFormBloc } from './tool_form_bloc'
+import { WorkKeeper } from './work_keeper'
+
+const store = new KeyValueStore()
+beforeEach(() => store.clearBox('MapWorkDB'))
+
+/** The app was closed, and opens again. */
+const loaded = () => new WorkKeeper(store).load()
+
+const fence = {
+  shape: [
+    [
+      { lat: 34.6, lon: -94.1 },
+      { lat: 34.7, lon: -94.1 },
+    ],
+  ],
+  drawing: 'line',
+} as const
+
+it('goes on with a marker as it was entered, and knows what may have been saved', async () => {
+  const sent: (readonly MarkerModel[] | undefined)[] = []
+  const create = async (_: MarkerModel, attempts?: readonly MarkerModel[]): Promise<MarkerModel> => {
+    sent.push(attempts)
+    throw new AppFailure('unclear', 'no answer')
+  }
+  const tools = {
+    cloud: { send: () => Promise.reject(new Error('nothing to upload')) },
+    markers: { create, update: create, delete: async () => {} },
+    weather: { getConditions: () => Promise.reject(new Error('no weather')) },
+  }
+  const form = new MarkerFormBloc(tools, undefined, 'coordinate')
+  form.choose('stands', 'groundBlind')
+  form.change({ lat: '34.6', lon: '-94.', name: 'Blind', story: 'South wind', weapon: 'bow' })
+  await expect(form.save()).rejects.toThrow('no answer')
+  await new WorkKeeper(store).keep({ kind: 'marker', ...form.kept })
+
+  const kept = await loaded()
+  if (kept?.kind !== 'marker') throw new Error('no marker was kept')
+  const again = new MarkerFormBloc(tools, kept.former, kept.source)
+  again.goOn(kept)
+  expect([again.source, again.draft]).toEqual(['coordinate', form.draft])
+  expect(again.hasChanges).toBe(true)
+  await expect(again.save()).rejects.toThrow('no answer')
+  expect(sent.map(attempts => attempts?.map(({ name }) => name))).toEqual([[], ['Blind']])
+  for (const each of [form, again]) each.dispose()
+})
+
+it('goes on with what was drawn, and forgets what is done', async () => {
+  const keeper = new WorkKeeper(store)
+  const tools = { create: async () => Promise.reject(), update: async () => Promise.reject(), delete: async () => {} }
+  const form = new ToolFormBloc(tools, fence)
+  form.change({ name: 'Fence', subtype: 'fence' })
+  await keeper.keep({ kind: 'tool', ...form.kept })
+  expect(await loaded()).toEqual({ kind: 'tool', source: fence, draft: form.draft.value, attempts: [] })
+  await keeper.keep({ kind: 'tool', ...new ToolFormBloc(tools, { ...form.tool, markerId: 'MapTools_1' }).kept })
+  expect(await loaded()).toMatchObject({ source: { markerId: 'MapTools_1', shape: fence.shape } })
+
+  const drawing = { kind: 'drawing', drawing: 'line', points: fence.shape[0], isClosed: false } as const
+  await keeper.keep(drawing)
+  expect(await loaded()).toEqual(drawing)
+  await keeper.keep(undefined)
+  expect(await loaded()).toBeUndefined()
+})

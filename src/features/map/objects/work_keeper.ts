@@ -1,0 +1,175 @@
+import * as z from 'zod/mini'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { markerRecord, toolRecord } from '../../../domain/map_objects/object_records'
+import { inHome } from '../../../kernel/scope'
+import { listOf, optional, readRecord } from '../../../models/json'
+import { MapToolModel, type ToolSubtype } from '../../../models/map_objects/map_tool_model'
+import { MarkerImageModel, MarkerModel, MarkerWeapon } from '../../../models/map_objects/marker_model'
+import { markerTypes } from '../../../models/map_objects/marker_types'
+import { MarkerWeatherInfoModel } from '../../../models/weather/marker_weather_info_model'
+import { KeyValueStore } from '../../../storage/key_value_store'
+import { type MarkerPhoto, toPhoto } from './marker_draft'
+import { type KeptMarker, placeSources } from './marker_form_bloc'
+import { drawnKinds, type KeptTool } from './tool_form_bloc'
+
+/** A line or an area that isn't finished. */
+export interface KeptDrawing {
+  readonly drawing: 'line' | 'area'
+  readonly points: readonly z.infer<typeof Point>[]
+  readonly isClosed: boolean
+}
+
+/** What the user is in the middle of, and would miss. */
+export type KeptWork =
+  | ({ readonly kind: 'marker' } & KeptMarker)
+  | ({ readonly kind: 'tool' } & KeptTool)
+  | ({ readonly kind: 'drawing' } & KeptDrawing)
+
+const Point = z.object({ lat: z.number(), lon: z.number() })
+
+const colors = { color: z.string(), fillColor: z.string(), fillOpacity: z.number() }
+
+const MarkerRecord = z.object({
+  kind: z.literal('marker'),
+  source: optional(z.enum(placeSources)),
+  former: optional(MarkerModel),
+  draft: z.object({
+    ...colors,
+    name: z.string(),
+    type: z.enum(markerTypes),
+    subtype: z.string(),
+    lat: z.string(),
+    lon: z.string(),
+    story: z.string(),
+    observedAt: z.string(),
+    estimatedAge: z.string(),
+    weight: z.string(),
+    quantity: z.string(),
+    weapon: MarkerWeapon.optional,
+    weather: optional(MarkerWeatherInfoModel),
+    rain: z.object({ start: z.string(), end: z.string() }),
+    photos: z.array(z.object({ key: z.string(), image: optional(MarkerImageModel) })),
+  }),
+  attempts: listOf(MarkerModel, 'marker that was sent'),
+})
+
+const ToolRecord = z.object({
+  kind: z.literal('tool'),
+  source: z.union([z.object({ shape: z.array(z.array(Point)), drawing: z.enum(drawnKinds) }), MapToolModel]),
+  draft: z.object({
+    ...colors,
+    name: z.string(),
+    story: z.string(),
+    observedAt: z.string(),
+    subtype: z.pipe(
+      z.string(),
+      z.transform(subtype => subtype as ToolSubtype),
+    ),
+  }),
+  attempts: listOf(MapToolModel, 'map tool that was sent'),
+})
+
+const DrawingRecord = z.object({
+  kind: z.literal('drawing'),
+  drawing: z.enum(['line', 'area']),
+  points: z.array(Point),
+  isClosed: z.boolean(),
+})
+
+const WorkRecord = z.union([MarkerRecord, ToolRecord, DrawingRecord])
+
+const box = 'MapWorkDB'
+const workKey = 'work'
+
+/**
+ * Keeps what the user is making on the map until the cloud has it or they throw it away: phones close an app that stands
+ * behind another one, such as the camera that takes the marker's photo.
+ */
+export class WorkKeeper {
+  static readonly provided = inHome(get => new WorkKeeper(get(KeyValueStore)))
+
+  #isEmpty = false
+  readonly #keptPhotos = new Set<string>()
+
+  constructor(private readonly store: Pick<KeyValueStore, 'get' | 'put' | 'clearBox'>) {}
+
+  async load(): Promise<KeptWork | undefined> {
+    const record = await this.store.get(box, workKey).catch(() => undefined)
+    this.#isEmpty = record === undefined
+    const work = record && readRecord(WorkRecord, record, 'stored work on the map')?.data
+    if (work?.kind !== 'marker') return work
+    const { draft, source, former, attempts } = work
+    const photos = await Promise.all(draft.photos.map(photo => this.#photo(photo)))
+    const { weapon, weather } = draft
+    return { kind: 'marker', source, former, attempts, draft: { ...draft, weapon, weather, photos: photos.flat() } }
+  }
+
+  /** Whatever was kept before goes. */
+  async keep(work: KeptWork | undefined): Promise<void> {
+    try {
+      if (work) {
+        this.#isEmpty = false
+        if (work.kind === 'marker') for (const photo of work.draft.photos) await this.#keepPhoto(photo)
+        await this.store.put(box, workKey, toRecord(work))
+      } else if (!this.#isEmpty) {
+        this.#isEmpty = true
+        this.#keptPhotos.clear()
+        await this.store.clearBox(box)
+      }
+    } catch (error) {
+      AppLogger.d(`Work on the map can't be kept: ${error}`)
+    }
+  }
+
+  /** The phone's own picker gives a photo only once. */
+  async #keepPhoto({ key, file }: MarkerPhoto): Promise<void> {
+    if (!file || this.#keptPhotos.has(key)) return
+    this.#keptPhotos.add(key)
+    try {
+      await this.store.put(box, key, { name: file.name, data: await toDataUrl(file) })
+    } catch (error) {
+      // The words are kept all the same.
+      AppLogger.d(`A photo of a marker can't be kept: ${error}`)
+    }
+  }
+
+  /** Nothing for one that is lost. */
+  async #photo({ key, image }: Pick<MarkerPhoto, 'key' | 'image'>): Promise<readonly MarkerPhoto[]> {
+    try {
+      const record = await this.store.get(box, key)
+      if (typeof record?.data === 'string') {
+        const content = await (await fetch(record.data)).blob()
+        this.#keptPhotos.add(key)
+        return [{ key, url: '', file: new File([content], String(record.name), { type: content.type }), image }]
+      }
+    } catch (error) {
+      AppLogger.d(`A photo of a marker is lost: ${error}`)
+    }
+    return image ? [{ ...toPhoto(image), key }] : []
+  }
+}
+
+function toRecord(work: KeptWork): Readonly<Record<string, unknown>> {
+  if (work.kind === 'drawing') return { ...work }
+  if (work.kind === 'tool') {
+    const { source, attempts } = work
+    return { ...work, source: 'drawing' in source ? source : toolRecord(source), attempts: attempts.map(toolRecord) }
+  }
+  const { former, draft, attempts } = work
+  const photos = draft.photos.map(({ key, image }) => ({ key, image }))
+  return {
+    ...work,
+    former: former && markerRecord(former),
+    draft: { ...draft, photos },
+    attempts: attempts.map(markerRecord),
+  }
+}
+
+/** The browser's own way, beside the page's work: a photo has millions of bytes. */
+const toDataUrl = (file: File): Promise<string> =>
+  new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(String(reader.result))
+    reader.onerror = () => reject(reader.error)
+    reader.readAsDataURL(file)
+  })

@@ -1,0 +1,53 @@
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { changePaymentCardForCameraPlan } from '../../../cloud/operations/plan_changes'
+import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { CardsUseCase } from '../../../domain/plans/cards_use_case'
+import { DevicePlans } from '../../../domain/plans/device_plans'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
+import type { CardModel } from '../../../models/plans/card_model'
+import { paymentTexts } from '../../../widgets/payment/payment_texts'
+import { addCardRoute } from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+
+/** Has the user replace the card that pays for a device. What is owed on it is paid with the new one. */
+export function useCardChange(camera: AppCameraModel, { cameraPlan }: CameraPlanModel) {
+  const router = useRouter()
+  const cloud = useInstance(CloudProvider)
+  const cards = useInstance(CardsUseCase)
+  const plans = useInstance(DevicePlans)
+  const cameras = useInstance(CamerasBloc)
+  const feedback = useInstance(Feedback)
+  const isUnpaid = cameraPlan?.status === 'activeNotPaid'
+
+  const payWithNewest = async (card: CardModel, former: Promise<readonly CardModel[] | undefined>) => {
+    try {
+      const [before, present] = await Promise.all([former, cards.getCards()])
+      const isIn = (list: readonly CardModel[], { cardId }: CardModel) => list.some(other => other.cardId === cardId)
+      // It is another card for the cloud, or the same one with a new number.
+      const added = before && present.find(each => !isIn(before, each))
+      const newest = added ?? (isIn(present, card) ? undefined : present[0])
+      if (newest) await cloud.send(changePaymentCardForCameraPlan(camera.id, newest.cardId))
+      // The device stands still until its bill is paid, and that is what the new card is for.
+      if (isUnpaid) await cards.payDebts(newest ?? card)
+    } finally {
+      void plans.load(camera.id, 'after')
+      void cameras.refreshItem(camera.id)
+    }
+  }
+  return async (card: CardModel): Promise<void> => {
+    const former = cards.getCards().catch(() => undefined)
+    if ((await router.push(addCardRoute, { cardId: card.cardId, need: { action: 'update', camera } })) !== 'success')
+      return
+    const done = isUnpaid ? paymentTexts.billPaid : texts.cardChanged
+    const failed = isUnpaid ? paymentTexts.billNotPaid : texts.cardNotChanged
+    try {
+      await feedback.whileLoading(payWithNewest(card, former), undefined, { done, failed })
+      feedback.showMessage(done, { type: 'successful' })
+    } catch (error) {
+      feedback.showFailure(error, failed)
+    }
+  }
+}
