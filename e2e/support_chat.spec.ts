@@ -50,30 +50,37 @@ test('a question takes one tap, and the conversation is there again after the ap
   await expect(lastWords).toHaveCount(0)
 })
 
-test('what is written reaches the support whatever the line does, also after the app was closed', async ({ page }) => {
-  await signIn(page, accounts.cabin)
-  await openChat(page)
-  await expect(page.getByRole('button', { name: 'Too many photos of nothing' })).toBeVisible()
-  const answerTo = (question: string) => messages(page).getByText(`I’ll look into that: “${question}”`)
-  await cloud.spoilChatLines('silent')
-  await ask(page, 'Does it hear me?')
-  await expect(answerTo('Does it hear me?')).toBeVisible()
-  await cloud.spoilChatLines('cut')
-  await ask(page, 'And now?')
-  await expect(answerTo('And now?')).toBeVisible()
+test.describe('on a line that breaks', () => {
+  // Whatever the app was just asking for tells of it.
+  test.use({ expectedErrors: [/./] })
 
-  await page.context().setOffline(true)
-  await ask(page, 'I am at the creek')
-  await expect(messages(page).getByText('Waiting to be sent').last()).toBeVisible()
-  await page.context().setOffline(false)
-  await page.reload()
-  // It goes out without the chat.
-  await expect.poll(async () => JSON.stringify(await cloud.supportChats())).toContain('“I am at the creek”')
-  await openChat(page)
-  await expect(answerTo('I am at the creek')).toBeVisible()
-  for (const question of ['Does it hear me?', 'And now?', 'I am at the creek']) {
-    await expect(messages(page).getByText(question, { exact: true })).toHaveCount(1)
-  }
+  test('what is written reaches the support whatever the line does, also after the app was closed', async ({
+    page,
+  }) => {
+    await signIn(page, accounts.cabin)
+    await openChat(page)
+    await expect(page.getByRole('button', { name: 'Too many photos of nothing' })).toBeVisible()
+    const answerTo = (question: string) => messages(page).getByText(`I’ll look into that: “${question}”`)
+    await cloud.spoilChatLines('silent')
+    await ask(page, 'Does it hear me?')
+    await expect(answerTo('Does it hear me?')).toBeVisible()
+    await cloud.spoilChatLines('cut')
+    await ask(page, 'And now?')
+    await expect(answerTo('And now?')).toBeVisible()
+
+    await page.context().setOffline(true)
+    await ask(page, 'I am at the creek')
+    await expect(messages(page).getByText('Waiting to be sent').last()).toBeVisible()
+    await page.context().setOffline(false)
+    await page.reload()
+    // It goes out without the chat.
+    await expect.poll(async () => JSON.stringify(await cloud.supportChats())).toContain('“I am at the creek”')
+    await openChat(page)
+    await expect(answerTo('I am at the creek')).toBeVisible()
+    for (const question of ['Does it hear me?', 'And now?', 'I am at the creek']) {
+      await expect(messages(page).getByText(question, { exact: true })).toHaveCount(1)
+    }
+  })
 })
 
 test('on a small phone three messages take one tap, and a person comes when asked', async ({ page }) => {

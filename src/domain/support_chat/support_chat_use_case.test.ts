@@ -92,6 +92,7 @@ function openChat({ phone = newPhone(), userId = 57, isOnline = true, service = 
       giveBack: () => {},
     },
     eventLog: new ChatLog(() => false),
+    proxy: { applyStored: async () => {} },
   })
   close(chat)
   void chat.open()

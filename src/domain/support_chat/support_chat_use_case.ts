@@ -26,6 +26,7 @@ import { ChatDelivery } from './chat_delivery'
 import { readChatEvent } from './chat_event'
 import { ChatLog } from './chat_log'
 import type { ChatMessageModel } from './chat_message'
+import { ChatProxy } from './chat_proxy'
 import { ChatSessionDbProvider, type ChatSessionModel, SupportChatDbProvider, sessionLifetimeMs } from './chat_stores'
 import { Conversation } from './conversation'
 import { CurrentSession, type CurrentSessionParts } from './current_session'
@@ -58,6 +59,7 @@ export interface SupportChatParts extends TokenParts, Omit<CurrentSessionParts, 
   /** Two windows that both send what waits would send it twice. */
   readonly turn: Pick<WindowTurn, 'take' | 'giveBack'>
   readonly eventLog: ChatLog
+  readonly proxy: Pick<ChatProxy, 'applyStored'>
 }
 
 const historySilenceMs = 5000
@@ -83,6 +85,7 @@ export class SupportChatUseCase {
         lifeCycle: get(LifeCycle),
         choices: get(Choices),
         turn: new WindowTurn('support chat'),
+        proxy: get(ChatProxy),
         eventLog: new ChatLog(() => get(Gatekeeper).isOn('supportChatDebugPanel')),
       }),
   )
@@ -386,7 +389,8 @@ export class SupportChatUseCase {
     }
   }
 
-  #findAddress(): Promise<SocketAddress> {
+  async #findAddress(): Promise<SocketAddress> {
+    await this.parts.proxy.applyStored()
     const { isRestored } = this.#session
     return findChatAddress(this.parts, { isRestored, isTokenRefused: this.#isTokenRefused })
   }

@@ -12,7 +12,7 @@ import { PageFrame } from '../../widgets/frames/page_frame'
 import { PageTabs } from '../../widgets/frames/page_tabs'
 import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { UnsavedDialog } from '../../widgets/frames/unsaved_dialog'
-import { ErrorBar, LoadableView } from '../../widgets/states/loadable_view'
+import { LoadableView, OldDataBar } from '../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
 import { Button } from '../../widgets/touch/button'
 import { ForeignCamerasTab } from './foreign_cameras_tab'
@@ -94,7 +94,7 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
         )
       }
     >
-      {failure && <ErrorBar message={texts.statesFailed} onRetry={() => void bloc.load()} />}
+      {failure && <OldDataBar failed={texts.statesFailed} onRetry={() => void bloc.load()} />}
       <LoadableView
         value={container}
         skeleton={<RowsSkeleton />}

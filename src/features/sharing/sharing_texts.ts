@@ -3,7 +3,7 @@ import { defineTexts } from '../../kernel/texts'
 export const sharingTexts = defineTexts({
   sharedAccessTitle: 'Sharing',
   sharedAccessTabs: { myCameras: 'My devices', sharedWithMe: 'Shared with me' },
-  statesFailed: 'Who sees your devices didn’t load.',
+  statesFailed: 'Who sees your devices didn’t load',
   camerasLoadError: 'Your devices didn’t load',
   camerasEmptyTitle: 'No devices to share yet',
   camerasEmptyHint: 'You can share a device as soon as it has a plan.',

@@ -43,8 +43,8 @@ export function LoadableView<T>(props: LoadableViewProps<T>) {
   )
 }
 
-/** Without a signal nothing has gone wrong: what is shown is just from before. */
-function OldDataBar({ failed, onRetry }: Pick<LoadableViewProps<unknown>, 'failed' | 'onRetry'>) {
+/** Stands over what is known from before. Without a signal nothing has gone wrong. */
+export function OldDataBar({ failed, onRetry }: Pick<LoadableViewProps<unknown>, 'failed' | 'onRetry'>) {
   return <ErrorBar message={useIsOffline() ? texts.oldData : `${failed}.`} onRetry={onRetry} />
 }
 

@@ -2,6 +2,7 @@ import { Copy } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
 import type { ChatMessageModel } from '../../../domain/support_chat/chat_message'
+import { ChatProxy } from '../../../domain/support_chat/chat_proxy'
 import {
   ChatSessionDbProvider,
   type ChatSessionModel,
@@ -160,6 +161,7 @@ function NetworkTab() {
     <div className={styles.tab}>
       <CopyableField label={texts.sessionId} value={currentSession?.id} />
       <CopyableField label={texts.token} value={token} isMasked />
+      <ProxyFields />
       <p>{lifetimeMs === dayMs ? texts.lifetimeDefault : texts.lifetimeActive(lifetimeMs)}</p>
       <TextField
         label={texts.lifetime}
@@ -185,6 +187,46 @@ function NetworkTab() {
       </div>
       <p className={`${styles.quiet} ${text.bodySmall}`}>{texts.lifetimeNote}</p>
     </div>
+  )
+}
+
+/** Nothing in a plain browser, which chooses its ways itself. */
+function ProxyFields() {
+  const proxy = useInstance(ChatProxy)
+  const feedback = useInstance(Feedback)
+  const active = useValue(proxy.address)
+  const [typed, setTyped] = useState(active)
+  const [isOffered, setIsOffered] = useState(false)
+  useEffect(() => {
+    void proxy.apply().then(setIsOffered)
+  }, [proxy])
+  if (!isOffered) return null
+  const set = (address: string) => {
+    void proxy.set(address)
+    setTyped(address)
+    feedback.showMessage(address ? texts.proxySet(address) : texts.proxyCleared, { staticText: true })
+  }
+  return (
+    <>
+      <p>{texts.proxyActive(active)}</p>
+      <TextField
+        label={texts.proxy}
+        placeholder={texts.proxyPlaceholder}
+        value={typed}
+        inputMode="url"
+        help={texts.proxyHint}
+        onValue={setTyped}
+      />
+      <div className={styles.buttons}>
+        <Button look="filled" onClick={() => typed.trim() && set(typed.trim())}>
+          {texts.apply}
+        </Button>
+        <Button look="outlined" disabled={!active} onClick={() => set('')}>
+          {texts.clear}
+        </Button>
+      </div>
+      <p className={`${styles.quiet} ${text.bodySmall}`}>{texts.proxyNote}</p>
+    </>
   )
 }
 
