@@ -1,4 +1,4 @@
-import { localDateTime, type WallClock } from './camera_time'
+import { localDateTime, parseCameraLocal, type WallClock } from './camera_time'
 import { daysBetween, firstOfMonth, startOfWeek, type TimeRange, type TrackerType } from './periods'
 
 const minuteMs = 60_000
@@ -70,6 +70,16 @@ export function indexOfMoment(intervals: readonly Interval[], moment: WallClock)
   }
   const found = intervals[low]
   return found && found.startMs <= at ? low : -1
+}
+
+/** The same for a time as the cloud writes it. One odd time among hundreds must not cost the user all the others. */
+export function indexOfTime(intervals: readonly Interval[], time: string | undefined): number {
+  try {
+    const moment = parseCameraLocal(time)
+    return moment ? indexOfMoment(intervals, moment) : -1
+  } catch {
+    return -1
+  }
 }
 
 function clockMs({ year, month, day, hour, minute, second, millisecond }: WallClock): number {

@@ -19,6 +19,9 @@ export type TrackerType = CalendarType | 'day24h'
 /** A calendar doesn't know how a day's hours are read. */
 export const calendarTypeOf = (type: TrackerType): CalendarType => (type === 'day24h' ? 'day' : type)
 
+/** Whether a period is one day, however its hours are read. */
+export const isOfDay = (type: TrackerType): boolean => calendarTypeOf(type) === 'day'
+
 /** The days for which there can be anything to show. */
 export interface DayBounds {
   readonly first: Temporal.PlainDate

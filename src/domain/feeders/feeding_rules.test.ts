@@ -4,7 +4,7 @@ import type {
   FeederProgramStatus,
   FeederProgramTimeSlot,
 } from '../../models/feeders/feeder_program'
-import { clockOf, sunTime } from './feeder_clock'
+import { clockOf, sunTime } from '../devices/device_clock'
 import { defaultColor, dotColor, dotsOn } from './feeding_dots'
 
 const date = (text: string) => Temporal.PlainDate.from(text)

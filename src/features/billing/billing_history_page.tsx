@@ -19,6 +19,7 @@ import {
   BillingType,
 } from '../../models/plans/payment_models'
 import text from '../../theme/text.module.css'
+import { billingDayOf } from '../../utils/billing_days'
 import { formatDate } from '../../utils/date_formats'
 import { formatBilledMoney, isSameMoney } from '../../utils/money'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
@@ -34,7 +35,7 @@ import { PlaceholderWidget } from '../../widgets/states/state_views'
 import { IconButton } from '../../widgets/touch/button'
 import styles from './billing.module.css'
 import { billingTexts as texts } from './billing_texts'
-import { amountOf, amountOwed, dayOf, inOrder, lineAmount, wordsOf } from './bills'
+import { amountOf, amountOwed, inOrder, lineAmount, wordsOf } from './bills'
 
 /** All that was paid, and what for. */
 export default function BillingHistoryPage() {
@@ -112,7 +113,7 @@ function BillRow({ bill }: { readonly bill: BillingDataModel }) {
   const [isOpen, setIsOpen] = useState(false)
   const { billingDataDetails: lines, vatBalanceInfo, paymentCard } = bill
   const state = lines[0]?.paymentState ?? 'unknown'
-  const day = dayOf(bill)
+  const day = billingDayOf(bill.billingDate)
   const date = day ? formatDate(day) : texts.withoutDate
   const status = texts.billingHistoryPaymentStatus[state]
   const price = formatBilledMoney(amountOf(bill))

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { BillingHistoryModel } from '../../models/plans/payment_models'
-import { amountOf, amountOwed, dayOf, inOrder, lineAmount, wordsOf } from './bills'
+import { billingDayOf } from '../../utils/billing_days'
+import { amountOf, amountOwed, inOrder, lineAmount, wordsOf } from './bills'
 
 const history = BillingHistoryModel.parse({
   currentBalance: 10.5,
@@ -21,8 +22,8 @@ it('puts the latest bill first, and those without a date last', () => {
   const bills = inOrder(history.billingData)
   expect(bills.map(({ billingDate }) => billingDate?.slice(0, 7))).toEqual(['2024-05', '2024-03', undefined])
   expect(amountOwed(history)).toBe(12.5)
-  expect(bills.map(bill => dayOf(bill)?.toString())).toEqual(['2024-05-01', '2024-03-01', undefined])
-  expect(dayOf({ billingDate: '05/01/2024' })).toBeUndefined()
+  expect(bills.map(bill => billingDayOf(bill.billingDate)?.toString())).toEqual(['2024-05-01', '2024-03-01', undefined])
+  expect(billingDayOf('05/01/2024')).toBeUndefined()
 })
 
 it('tells amounts with VAT, also where only the bill knows its rate', () => {

@@ -4,15 +4,6 @@ import type { BillingDataDetailModel, BillingDataModel, BillingHistoryModel } fr
 export const inOrder = (bills: readonly BillingDataModel[]): readonly BillingDataModel[] =>
   bills.toSorted((one, other) => (other.billingDate ?? '').localeCompare(one.billingDate ?? ''))
 
-/** Charges are made for a day, not at a moment. An odd text is no date, and takes nothing else away. */
-export function dayOf({ billingDate = '' }: Pick<BillingDataModel, 'billingDate'>): Temporal.PlainDate | undefined {
-  try {
-    return Temporal.PlainDate.from(billingDate.slice(0, 10))
-  } catch {
-    return undefined
-  }
-}
-
 /** What is still to be paid; below zero it is the user's. */
 export const amountOwed = ({ currentBalance = 0, billAmount = 0 }: BillingHistoryModel): number =>
   currentBalance + billAmount

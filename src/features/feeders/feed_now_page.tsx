@@ -1,6 +1,7 @@
 import { useCallback } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { useChangedEvents } from '../../domain/devices/use_changed_events'
+import { usePresentDevice } from '../../domain/devices/use_device'
 import { FeedNowBloc } from '../../domain/feeders/feed_now_bloc'
 import { feedProperties } from '../../domain/feeders/feeder_analytics'
 import { lastSeconds, lastSpeed } from '../../domain/feeders/feeder_choices'
@@ -19,11 +20,10 @@ import { useReadyFeeder } from './calibration/use_ready_feeder'
 import styles from './feed_now_page.module.css'
 import type { FeederArgs } from './feeders_routes'
 import { feedersTexts as texts } from './feeders_texts'
-import { useFeeder } from './use_feeder'
 
 /** How long and how fast, as last time; then the feeder feeds. What comes of it the user hears wherever they are. */
 export default function FeedNowPage({ argument: { camera }, close }: PageProps<FeederArgs>) {
-  const feeder = useFeeder(camera)
+  const feeder = usePresentDevice(camera)
   const bloc = useInstance(FeedNowBloc)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)

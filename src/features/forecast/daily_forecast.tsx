@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import { clockOf } from '../../domain/feeders/feeder_clock'
+import { clockOf } from '../../domain/devices/device_clock'
 import { AppConfig } from '../../kernel/app_config'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { weatherTexts } from '../../models/gallery/weather_texts'

@@ -8,9 +8,9 @@ import { wireEnum } from '../../models/json'
 import type { MeasurementUnit } from '../../models/view_choices'
 import { parseCameraLocal, type WallClock } from '../../utils/camera_time'
 import { formatTimeOfDay } from '../../utils/date_formats'
-import { indexOfMoment, splitIntoPeriods } from '../../utils/intervals'
+import { indexOfTime, splitIntoPeriods } from '../../utils/intervals'
 import { periodLabel, pointLabel } from '../../utils/period_labels'
-import type { TrackerType } from '../../utils/periods'
+import { isOfDay, type TrackerType } from '../../utils/periods'
 import { TemperatureFormatter } from '../../utils/units'
 import { type ChartPlace, chartPlaces } from '../../widgets/charts/chart_places'
 import { moonIcons } from '../../widgets/icons/drawn_icons'
@@ -94,11 +94,7 @@ function busiest(counts: readonly number[]): number {
 function byTime(infos: Infos, type: TrackerType, start: Temporal.PlainDate): CountedKind {
   const [fine, coarse] = [false, true].map(coarse => {
     const intervals = splitIntoPeriods(type, start, 'camera', { coarse })
-    const placeOf = (info: TrackerGroupInfoModel) => {
-      const start = startOf(info)
-      return start ? indexOfMoment(intervals, start) : -1
-    }
-    return { intervals, counts: countsAt(infos, intervals.length, placeOf) }
+    return { intervals, counts: countsAt(infos, intervals.length, info => indexOfTime(intervals, info.startDate)) }
   }) as [Split, Split]
   return {
     places: chartPlaces(type, fine.intervals),
@@ -111,7 +107,7 @@ function byTime(infos: Infos, type: TrackerType, start: Temporal.PlainDate): Cou
   }
 }
 
-/** One odd time among hundreds must not cost the user all the others. */
+/** Undefined for what isn’t a time. */
 function startOf({ startDate }: TrackerGroupInfoModel): WallClock | undefined {
   try {
     return parseCameraLocal(startDate)
@@ -137,7 +133,7 @@ function busiestTime(infos: Infos, type: TrackerType): string | undefined {
   const [time, most] = [...counts].reduce((best, each) => (each[1] > best[1] ? each : best), ['', 0])
   if (most === 0) return undefined
   const wall = Temporal.PlainDateTime.from(time)
-  return type === 'day' || type === 'day24h' ? formatTimeOfDay(wall, type === 'day') : pointLabel(wall, type)
+  return isOfDay(type) ? formatTimeOfDay(wall, type === 'day') : pointLabel(wall, type)
 }
 
 const SunPhase = wireEnum({ dawn: 'Dawn', daytime: 'Daytime', dusk: 'Dusk', night: 'Night' })

@@ -16,7 +16,14 @@ import { toFilterRequest } from '../../models/gallery/filter_request_model'
 import { Choices } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import { trackerTypeForClock } from '../../utils/period_labels'
-import { type BoundedDateRange, earliest, intersectDateRanges, phoneToday, type TrackerType } from '../../utils/periods'
+import {
+  type BoundedDateRange,
+  earliest,
+  intersectDateRanges,
+  isOfDay,
+  phoneToday,
+  type TrackerType,
+} from '../../utils/periods'
 import { PageController } from '../../widgets/drawn/page_controller'
 import { type CountedKindName, countPhotos, type PhotoCounts } from './photo_counts'
 
@@ -121,7 +128,7 @@ export class TrackerBloc {
     const isOfNobody = filter.groups.length > 0 && filterDeviceIds(filter).length === 0
     const request = {
       ...toFilterRequest({ ...filter, startDate: wanted?.start, endDate: wanted?.end }),
-      granularity: type === 'day' || type === 'day24h' ? ('h' as const) : ('d' as const),
+      granularity: isOfDay(type) ? ('h' as const) : ('d' as const),
     }
     const groups = wanted && !isOfNobody ? await this.cloud.send(getTrackerGroups(request), { signal }) : []
     return countPhotos(groups, { type, start: range.start, unit: this.choices.of(measurementUnit).value })
@@ -131,5 +138,5 @@ export class TrackerBloc {
 const daysText = ({ startDate, endDate }: FilterModel): string => `${startDate} ${endDate}`
 
 function typeOf({ type }: FilterModel): TrackerType {
-  return type === undefined || type === 'day' || type === 'day24h' ? trackerTypeForClock() : type
+  return type === undefined || isOfDay(type) ? trackerTypeForClock() : type
 }

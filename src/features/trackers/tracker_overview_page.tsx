@@ -3,6 +3,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { useInstance, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import text from '../../theme/text.module.css'
+import { isOfDay } from '../../utils/periods'
 import { TemperatureFormatter } from '../../utils/units'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
@@ -31,8 +32,7 @@ export default function TrackerOverviewPage({ argument: counts }: PageProps<Phot
       return true
     }, [analytics]),
   )
-  const isOfDay = counts.type === 'day' || counts.type === 'day24h'
-  const items = { ...texts.overviewItems, perDay: texts.overviewItems.perDay[isOfDay ? 'hours' : 'days'] }
+  const items = { ...texts.overviewItems, perDay: texts.overviewItems.perDay[isOfDay(counts.type) ? 'hours' : 'days'] }
   return (
     <PageFrame title={texts.overviewTitle} banner={<ModeBanner />}>
       <dl className={styles.items} tabIndex={0}>

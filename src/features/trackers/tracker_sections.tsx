@@ -6,6 +6,7 @@ import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { windDirectionValues } from '../../models/gallery/wind_direction'
+import { isOfDay } from '../../utils/periods'
 import { groupThousands } from '../../utils/text'
 import { TemperatureFormatter } from '../../utils/units'
 import { BarChart } from '../../widgets/charts/bar_chart'
@@ -23,7 +24,7 @@ import { trackersTexts as texts } from './trackers_texts'
 const { columns } = texts
 
 function columnOf(kind: CountedKindName, { type, unit }: PhotoCounts): string {
-  if (kind === 'perDay') return type === 'day' || type === 'day24h' ? columns.perDay.hours : columns.perDay.days
+  if (kind === 'perDay') return isOfDay(type) ? columns.perDay.hours : columns.perDay.days
   return kind === 'temperature' ? columns.temperature(new TemperatureFormatter(unit).unitLabel()) : columns[kind]
 }
 

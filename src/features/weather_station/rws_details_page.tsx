@@ -2,11 +2,10 @@ import { useCallback, useEffect, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { usePresentDevice } from '../../domain/devices/use_device'
 import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
-import { useValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
@@ -31,8 +30,7 @@ const mostCharts = 6
 /** What a weather station measures: now, and in any period since it stands there. */
 export default function RwsDetailsPage({ argument }: PageProps<AppCameraModel>) {
   const bloc = useInstance(WeatherStationBloc)
-  const local = useInstance(LocalCamerasUseCase)
-  const station = useValue(local.cameras.records, all => all?.find(({ id }) => id === argument.id)) ?? argument
+  const station = usePresentDevice(argument)
   const cameras = useInstance(CamerasBloc)
   useEffect(() => void cameras.refreshIfOld(), [cameras])
   const [controller] = useState(() => new PageController())

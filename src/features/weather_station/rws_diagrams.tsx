@@ -2,6 +2,7 @@ import { memo, type ReactNode, useMemo } from 'react'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import type { MeasurementUnit } from '../../models/view_choices'
+import { isOfDay } from '../../utils/periods'
 import {
   type MeasurementFormatter,
   PressureFormatter,
@@ -28,12 +29,12 @@ import { WindRose } from '../../widgets/charts/wind_rose'
 import type { Series, StationSeries } from './station_series'
 import { weatherStationTexts as texts } from './weather_station_texts'
 
-interface PageProps {
+interface PeriodProps {
   readonly series: StationSeries
   readonly unit: MeasurementUnit
 }
 
-interface DiagramProps extends PageProps {
+interface DiagramProps extends PeriodProps {
   /** Of the fine grid, which most charts share. */
   readonly places: readonly ChartPlace[]
 }
@@ -45,15 +46,14 @@ const isCoarse = ({ type }: StationSeries) => type === 'month' || type === 'quar
 const noteOf = ({ type }: StationSeries, notes: Readonly<Partial<Record<string, string>>>) => notes[type]
 
 /** The charts of one period. A finger that swipes on finds them drawn. */
-export const RwsDiagrams = memo(function RwsDiagrams({ series, unit }: PageProps) {
+export const RwsDiagrams = memo(function RwsDiagrams({ series, unit }: PeriodProps) {
   const places = useMemo(() => chartPlaces(series.type, series.places, { isRws: true }), [series])
   const shown = { series, unit, places }
-  const isOfDay = series.type === 'day' || series.type === 'day24h'
   return (
     <>
       <Temperature {...shown} />
       <Wind {...shown} />
-      {!isOfDay && (
+      {!isOfDay(series.type) && (
         <ChartCard title={texts.windDirection} note={texts.directionsDisclosure}>
           <WindRose title={texts.windDirection} counts={series.directions} />
         </ChartCard>
@@ -194,11 +194,11 @@ function Pressure({ series, unit, places }: DiagramProps) {
   )
 }
 
-function Rain({ series, unit }: PageProps) {
+function Rain({ series, unit }: PeriodProps) {
   const { type, rainPlaces, rain } = series
   const formatter = useMemo(() => new RainfallInchAndMmFormatter(unit), [unit])
-  const isSummed = type !== 'day' && type !== 'day24h'
-  const isRws = type === 'month' || type === 'quarter'
+  const isSummed = !isOfDay(type)
+  const isRws = isCoarse(series)
   const places = useMemo(() => chartPlaces(type, rainPlaces, { isRws }), [type, rainPlaces, isRws])
   const { values, line, range } = useMemo(() => {
     const values = shownIn(formatter, rain)

@@ -1,8 +1,7 @@
 import type { AvgRwsStatusAggregation, StationHistory, StationReading } from '../../cloud/operations/weather_station'
 import { type WindDirection, windDirectionFromDegrees } from '../../models/gallery/wind_direction'
-import { parseCameraLocal } from '../../utils/camera_time'
-import { type Interval, indexOfMoment, splitIntoPeriods } from '../../utils/intervals'
-import type { TrackerType } from '../../utils/periods'
+import { type Interval, indexOfTime, splitIntoPeriods } from '../../utils/intervals'
+import { isOfDay, type TrackerType } from '../../utils/periods'
 
 /** One value for each stretch of time; what wasn't measured is undefined. */
 export type Series = readonly (number | undefined)[]
@@ -32,7 +31,6 @@ export interface StationSeries {
   readonly rain: Series
 }
 
-const isDay = (type: TrackerType) => type === 'day' || type === 'day24h'
 const hPaPerInHg = 33.8639
 
 type Read = (reading: StationReading) => number | undefined
@@ -48,7 +46,7 @@ function valuesIn(places: readonly Interval[], readings: readonly StationReading
   const values: (number | undefined)[] = places.map(() => undefined)
   for (const reading of readings) {
     const value = read(reading)
-    const at = value === undefined ? -1 : placeOf(places, reading)
+    const at = value === undefined ? -1 : indexOfTime(places, reading.startDate)
     if (at >= 0) values[at] = value
   }
   return values
@@ -60,19 +58,10 @@ function rainIn(places: readonly Interval[], readings: readonly StationReading[]
   const sums: (number | undefined)[] = places.map(() => undefined)
   for (const reading of told) {
     const fallen = part('sumRainfall')(reading)
-    const at = fallen === undefined ? -1 : placeOf(places, reading)
+    const at = fallen === undefined ? -1 : indexOfTime(places, reading.startDate)
     if (fallen !== undefined && at >= 0) sums[at] = (sums[at] ?? 0) + fallen
   }
   return valuesIn(places, told).map((value, at) => sums[at] ?? value)
-}
-
-function placeOf(places: readonly Interval[], { startDate }: StationReading): number {
-  try {
-    return indexOfMoment(places, parseCameraLocal(startDate))
-  } catch {
-    // Not a time.
-    return -1
-  }
 }
 
 export function stationSeries(history: StationHistory, type: TrackerType, start: Temporal.PlainDate): StationSeries {
@@ -81,20 +70,20 @@ export function stationSeries(history: StationHistory, type: TrackerType, start:
   const windPlaces = type === 'month' ? splitIntoPeriods(type, start, 'camera') : places
   const rainPlaces = type === 'month' || type === 'quarter' ? places : splitIntoPeriods(type, start, 'camera')
   const { temperature, temperatureWeekly, wind, humidity, airPressure, rainFall } = history
-  const filled = (values: Series) => (isDay(type) ? fillShortGaps(values, places) : values)
+  const filled = (values: Series) => (isOfDay(type) ? fillShortGaps(values, places) : values)
 
   const hourly = type === 'week' && temperatureWeekly?.length ? temperatureWeekly : temperature
   const pressure = filled(valuesIn(places, airPressure, reading => inInHg(reading.value)))
   return {
     type,
     places,
-    temperature: filled(valuesIn(places, hourly, isDay(type) ? plain : part('avgTemperature'))),
-    highs: isDay(type) ? [] : valuesIn(days, temperature, part('avgHighTemperature')),
-    lows: isDay(type) ? [] : valuesIn(days, temperature, part('avgLowTemperature')),
+    temperature: filled(valuesIn(places, hourly, isOfDay(type) ? plain : part('avgTemperature'))),
+    highs: isOfDay(type) ? [] : valuesIn(days, temperature, part('avgHighTemperature')),
+    lows: isOfDay(type) ? [] : valuesIn(days, temperature, part('avgLowTemperature')),
     windPlaces,
     wind: filled(valuesIn(windPlaces, wind, part('avgWindSpeed'))),
     gusts: filled(valuesIn(windPlaces, wind, part('avgGustWindSpeed'))),
-    windDegrees: isDay(type) ? valuesIn(places, wind, part('avgWindDirection')) : [],
+    windDegrees: isOfDay(type) ? valuesIn(places, wind, part('avgWindDirection')) : [],
     directions: countDirections(history.windDirection),
     humidity: filled(valuesIn(places, humidity)),
     pressure,
@@ -152,7 +141,7 @@ export function trendsOf(values: Series, type: TrackerType): readonly (Trend | u
     if (before !== undefined) return compare(before, means[at])
     const known = chunk.filter(value => value !== undefined)
     if (known.length === 0) return undefined
-    if (isDay(type)) return compare(known[0], known.at(-1))
+    if (isOfDay(type)) return compare(known[0], known.at(-1))
     const middle = Math.ceil(chunk.length / 2)
     return compare(meanOf(chunk.slice(0, middle)), meanOf(chunk.slice(middle))) ?? 'steady'
   })

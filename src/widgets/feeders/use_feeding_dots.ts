@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from 'react'
-import { clockOf } from '../../domain/feeders/feeder_clock'
+import { clockOf } from '../../domain/devices/device_clock'
 import { FeederProgramUseCase } from '../../domain/feeders/feeder_program_use_case'
 import { FeedingDaysUseCase, keyOfDay } from '../../domain/feeders/feeding_days_use_case'
 import { dotsOn, type FeederTimeSlotDot } from '../../domain/feeders/feeding_dots'

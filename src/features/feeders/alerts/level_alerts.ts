@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { clockOf, sunTime } from '../../../domain/feeders/feeder_clock'
+import { clockOf, sunTime } from '../../../domain/devices/device_clock'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
 import {

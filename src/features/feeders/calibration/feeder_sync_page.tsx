@@ -1,15 +1,15 @@
 import { useEffect } from 'react'
+import { usePresentDevice } from '../../../domain/devices/use_device'
 import { FeedNowUseCase } from '../../../domain/feeders/feed_now_use_case'
 import { useInstance } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { FeederArgs } from '../feeders_routes'
-import { useFeeder } from '../use_feeder'
 import { calibrationTexts as texts } from './calibration_texts'
 import { MeasuringView, StepPage } from './step_page'
 
 /** Waits until a feeder takes requests. Closes by itself then. */
 export default function FeederSyncPage({ argument: { camera }, close }: PageProps<FeederArgs, boolean>) {
-  const feeder = useFeeder(camera)
+  const feeder = usePresentDevice(camera)
   const feeding = useInstance(FeedNowUseCase)
   useEffect(() => {
     const leave = feeding.watch()

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { usePresentDevice } from '../../../domain/devices/use_device'
 import { CalibrationUseCase, isPassing } from '../../../domain/feeders/calibration_use_case'
 import { hopperProperties } from '../../../domain/feeders/feeder_analytics'
 import { Feedback } from '../../../kernel/feedback'
@@ -10,7 +11,6 @@ import { isMeasuring } from '../../../models/feeders/feeder_calibration'
 import { HopperFull } from '../../../widgets/icons/assets/feeder'
 import { Button } from '../../../widgets/touch/button'
 import type { FeederArgs } from '../feeders_routes'
-import { useFeeder } from '../use_feeder'
 import { calibrationTexts as texts } from './calibration_texts'
 import { FeedTypeRow } from './feed_type_row'
 import { MeasuringView, StepPage, StepView } from './step_page'
@@ -19,7 +19,7 @@ import { useReadyFeeder } from './use_ready_feeder'
 
 /** After a refill the feeder measures how much there is. */
 export default function FeederFillHopperPage({ argument: { camera }, close }: PageProps<FeederArgs, boolean>) {
-  const feeder = useFeeder(camera)
+  const feeder = usePresentDevice(camera)
   const { id, name, cloudId } = feeder
   const calibration = useInstance(CalibrationUseCase)
   const feedback = useInstance(Feedback)

@@ -7,6 +7,7 @@ import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { onboardingDay } from '../../../models/camera/onboarding_day'
 import text from '../../../theme/text.module.css'
 import { monthName } from '../../../utils/date_formats'
 import { firstOfMonth, monthsBetween, weekOf } from '../../../utils/periods'
@@ -145,7 +146,7 @@ function useFirstMonth(feeder: AppCameraModel, today: Temporal.PlainDate): Tempo
   const [since, setSince] = useState(feeder.onboardingDate)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the same feeder has the same date
   useEffect(() => void cameras.loadOnboardingDate(feeder).then(setSince), [cameras, feeder.id])
-  const first = since ? Temporal.PlainDate.from(since.slice(0, 10)) : today
+  const first = onboardingDay({ onboardingDate: since }) ?? today
   const key = `${firstOfMonth(Temporal.PlainDate.compare(first, today) < 0 ? first : today)}`
   return useMemo(() => Temporal.PlainDate.from(key), [key])
 }

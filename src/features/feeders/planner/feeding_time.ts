@@ -1,4 +1,4 @@
-import { sunTime } from '../../../domain/feeders/feeder_clock'
+import { sunTime } from '../../../domain/devices/device_clock'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import {
   dayOfWeekOf,

@@ -1,6 +1,7 @@
 import { Clock, Minus, Plus, Sunrise, Sunset } from 'lucide-react'
 import { type ReactNode, useCallback, useId, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { usePresentDevice } from '../../../domain/devices/use_device'
 import { feedingTimeProperties, programProperties } from '../../../domain/feeders/feeder_analytics'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { Feedback } from '../../../kernel/feedback'
@@ -18,7 +19,6 @@ import { Icon, type IconShape } from '../../../widgets/icons/icon'
 import { TimePickerDialog } from '../../../widgets/pickers/time_picker_dialog'
 import { Button } from '../../../widgets/touch/button'
 import { type FeedingTimeArgs, programRoute } from '../feeders_routes'
-import { useFeeder } from '../use_feeder'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import {
   anotherTime,
@@ -39,7 +39,7 @@ import { useHeldButton } from './use_held_button'
 
 /** When, how long, how fast and on which days: all in sight, for fingers in gloves. One button saves. */
 export default function FeedingTimePage({ argument: { camera, of }, close }: PageProps<FeedingTimeArgs>) {
-  const feeder = useFeeder(camera)
+  const feeder = usePresentDevice(camera)
   const bloc = useInstance(FeederProgramBloc)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)

@@ -1,6 +1,7 @@
 import { CalendarClock } from 'lucide-react'
 import { useCallback, useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { usePresentDevice } from '../../../domain/devices/use_device'
 import { feedingTimeProperties, plannerProperties } from '../../../domain/feeders/feeder_analytics'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { useInstance, useLeaveGuard, useOpening, useRouter } from '../../../kernel/page_context'
@@ -16,7 +17,6 @@ import { LoadableView } from '../../../widgets/states/loadable_view'
 import { PlaceholderWidget, ShaderProgressWidget } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
 import { type FeederArgs, programNameRoute } from '../feeders_routes'
-import { useFeeder } from '../use_feeder'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import { FeedingCalendar } from './feeding_calendar'
 import { isProgramActive, isSchedulingLimitReached } from './feeding_time'
@@ -26,7 +26,7 @@ import { ProgramCard } from './program_card'
 
 /** One feeder's feeding: what its days look like, and the programs that it can follow. */
 export default function PlannerPage({ argument }: PageProps<FeederArgs>) {
-  const feeder = useFeeder(argument.camera)
+  const feeder = usePresentDevice(argument.camera)
   const useCase = useInstance(FeederProgramUseCase)
   const bloc = useInstance(FeederProgramBloc)
   const analytics = useInstance(AnalyticsUseCase)

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { usePresentDevice } from '../../../domain/devices/use_device'
 import { programProperties } from '../../../domain/feeders/feeder_analytics'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
@@ -17,7 +18,6 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PlaceholderWidget } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
 import { feedingTimeRoute, type ProgramArgs } from '../feeders_routes'
-import { useFeeder } from '../use_feeder'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import { sortedTimeSlots } from './feeding_time'
 import { FeedingTimeCard } from './feeding_time_card'
@@ -34,7 +34,7 @@ export default function ProgramPage({ argument, close }: PageProps<ProgramArgs>)
   const { data, status } = useValue(useInstance(FeederProgramUseCase).programs)
   const program = data?.find(({ id }) => id === opened.id)
   const isGone = data !== undefined && !program && status === 'ready'
-  const mayChange = hasPermission(useFeeder(camera), 'changeSettings')
+  const mayChange = hasPermission(usePresentDevice(camera), 'changeSettings')
   useEffect(() => {
     if (program && mayChange) void bloc.detachUnplaced(program).catch(() => {})
   }, [bloc, program, mayChange])

@@ -10,6 +10,7 @@ it('gives each day what the feeder has thrown by its own clock, and adds it up',
     { when: '2024-05-15T00:10:00.000-05:00', consumpion: 1 },
     { when: '2024-05-15T18:00:00.000-05:00', consumpion: 0.5 },
     { when: '2024-05-20T00:00:00.000-05:00', consumpion: 9 },
+    { when: 'soon', consumpion: 9 },
   ])
   expect(values).toEqual([2, undefined, 1.5, undefined, undefined, undefined, undefined])
   expect(runningTotal(values).slice(0, 3)).toEqual([2, undefined, 3.5])

@@ -1,7 +1,6 @@
 import type { FeedUsageRange } from '../../../cloud/operations/feeding'
 import type { FeedUsageDto } from '../../../models/feeders/feed_usage'
-import { parseCameraLocal } from '../../../utils/camera_time'
-import { indexOfMoment, splitIntoPeriods } from '../../../utils/intervals'
+import { indexOfTime, splitIntoPeriods } from '../../../utils/intervals'
 import type { TrackerType } from '../../../utils/periods'
 import { type ChartPlace, chartPlaces } from '../../../widgets/charts/chart_places'
 
@@ -28,7 +27,7 @@ export function usageOfPeriod(
   const intervals = splitIntoPeriods(type, start, 'feeder')
   const values = intervals.map((): number | undefined => undefined)
   for (const { when, consumpion } of usages) {
-    const at = indexOfMoment(intervals, parseCameraLocal(when))
+    const at = indexOfTime(intervals, when)
     if (at >= 0) values[at] = (values[at] ?? 0) + consumpion
   }
   return { places: chartPlaces(type, intervals), values }

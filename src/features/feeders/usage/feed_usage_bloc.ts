@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { getFeedDaysLeft, getFeedUsage } from '../../../cloud/operations/feeding'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
-import { clockOf, zoneOf } from '../../../domain/feeders/feeder_clock'
+import { clockOf, zoneOf } from '../../../domain/devices/device_clock'
 import { refusalOf } from '../../../domain/feeders/feeder_refusals'
 import { CalendarBloc } from '../../../kernel/calendar_bloc'
 import { Disposables } from '../../../kernel/disposables'
@@ -10,6 +10,7 @@ import { AppFailure } from '../../../kernel/failure'
 import type { Get } from '../../../kernel/scope'
 import { failed, type Loadable, loading, ready, type Value } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { onboardingDay } from '../../../models/camera/onboarding_day'
 import { startOfDayIn } from '../../../utils/camera_time'
 import { trackerTypeForClock } from '../../../utils/period_labels'
 import { type FeedUsage, rangeOf, usageOfPeriod } from './feed_usage'
@@ -50,8 +51,8 @@ export class FeedUsageBloc {
   async load(): Promise<void> {
     void this.usage.load(0)
     void this.loadDaysLeft()
-    const since = await this.cameras.loadOnboardingDate(this.feeder)
-    if (since && !this.#opened.isClosed) this.usage.setFirstDay(Temporal.PlainDate.from(since.slice(0, 10)))
+    const first = onboardingDay({ onboardingDate: await this.cameras.loadOnboardingDate(this.feeder) })
+    if (first && !this.#opened.isClosed) this.usage.setFirstDay(first)
   }
 
   async loadDaysLeft(): Promise<void> {

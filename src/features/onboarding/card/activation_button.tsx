@@ -9,9 +9,9 @@ import { isAtWork } from '../../../models/camera/activation_state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceKindName } from '../../../models/camera/device_kind'
 import { isMediaTransferPending, isPlanToMove } from '../../../models/camera/device_replacement'
+import { hasValidLocation } from '../../../models/location_coordinates'
 import { Button } from '../../../widgets/touch/button'
 import { activationRoute, importPlanRoute, onboardingSetupRoute, simRoute } from '../onboarding_routes'
-import { isPlaced } from '../place'
 import { onboardingCardTexts as texts } from './card_texts'
 
 const labels = {
@@ -86,7 +86,7 @@ export const lacksPlace = (camera: AppCameraModel): boolean =>
   camera.hasSubscription &&
   !camera.canBeReactivated &&
   !camera.isLimitReached &&
-  !isPlaced(camera) &&
+  !hasValidLocation(camera) &&
   // The place of the device that it replaces is on its way.
   (!camera.activeDeviceReplacement || camera.activeDeviceReplacement.isLocationTransferred !== undefined)
 

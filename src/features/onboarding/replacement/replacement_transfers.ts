@@ -21,11 +21,11 @@ import {
   isReplacementSettled,
   type TransferFlags,
 } from '../../../models/camera/device_replacement'
+import { hasValidLocation } from '../../../models/location_coordinates'
 import { LifeCycle } from '../../../platform/life_cycle'
 import { Network } from '../../../platform/network'
 import { Choices } from '../../../storage/choices'
 import { dismissedReplacements, ReplacementWatch } from '../card/replacement_watch'
-import { isPlaced } from '../place'
 import { SettingsImport } from '../setup/settings_import'
 
 /** What the cloud leaves to the app. */
@@ -162,8 +162,8 @@ export class ReplacementTransfers {
   async #bringOver(part: CopiedPart, { newDevice, oldDevice }: ReplacementPair): Promise<void> {
     const [old, fresh] = [await this.#deviceOf(oldDevice), await this.#deviceOf(newDevice)]
     if (part === 'location') {
-      if (isPlaced(fresh)) return
-      if (!isPlaced(old)) throw new AppFailure('refused', 'Nobody has placed the old device')
+      if (hasValidLocation(fresh)) return
+      if (!hasValidLocation(old)) throw new AppFailure('refused', 'Nobody has placed the old device')
       const coordinates = { lat: old.lat ?? 0, lon: old.lon ?? 0 }
       return this.get(DeviceRecordUseCase).save(newDevice, { coordinates, angle: old.rotateAngle })
     }

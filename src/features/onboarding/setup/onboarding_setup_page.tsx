@@ -1,5 +1,6 @@
 import { LocateFixed, MapPin, Receipt } from 'lucide-react'
 import { useEffect } from 'react'
+import { useDevice } from '../../../domain/devices/use_device'
 import { DeviceInSight } from '../../../domain/home/device_in_sight'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
@@ -8,6 +9,7 @@ import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { Model } from '../../../models/camera/camera_type'
+import { hasValidLocation } from '../../../models/location_coordinates'
 import text from '../../../theme/text.module.css'
 import { CameraSeriesIconWidget } from '../../../widgets/drawn/camera_series_icon_widget'
 import { PageFrame } from '../../../widgets/frames/page_frame'
@@ -17,8 +19,6 @@ import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { finishOnboarding, type SetupPageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
-import { isPlaced } from '../place'
-import { useDevice } from '../use_device'
 import { SettingsCard } from './settings_card'
 import { SetupBloc } from './setup_bloc'
 import { SetupCard } from './setup_card'
@@ -55,7 +55,7 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
   const isPlacing = useValue(bloc.isPlacing)
-  const hasPlace = isPlaced(camera)
+  const hasPlace = hasValidLocation(camera)
   const finish = async () => {
     const isAsked = !hasPlace && !placedLater.has(camera.model)
     const question = { title: texts.withoutPlace, message: texts.withoutPlaceMessage, action: texts.finishAnyway }

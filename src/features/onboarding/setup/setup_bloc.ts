@@ -11,11 +11,11 @@ import type { Get } from '../../../kernel/scope'
 import type { Value } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
+import { hasValidLocation } from '../../../models/location_coordinates'
 import { editLocationRoute } from '../../map/map_routes'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { type SetupPageArgs, subscriptionRoute } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
-import { isPlaced } from '../place'
 
 const texts = onboardingTexts.setup
 
@@ -59,13 +59,13 @@ export class SetupBloc {
       cameraId,
       deviceModel: camera.model,
       mode: 'onBoard',
-      currentPosition: isPlaced(camera) ? { lat: camera.lat ?? 0, lon: camera.lon ?? 0 } : undefined,
+      currentPosition: hasValidLocation(camera) ? { lat: camera.lat ?? 0, lon: camera.lon ?? 0 } : undefined,
       rotateAngle: camera.rotateAngle || undefined,
       imei: camera.imei,
       onStep: (step, more) => analytics.track(step, more),
     })
     // Who leaves halfway through has placed it all the same.
-    return this.#camera !== undefined && isPlaced(this.#camera)
+    return this.#camera !== undefined && hasValidLocation(this.#camera)
   }
 
   /** Where the map doesn't open, or takes too long for somebody with cold hands. */

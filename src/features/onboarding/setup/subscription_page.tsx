@@ -1,6 +1,7 @@
 import { Receipt } from 'lucide-react'
 import { useEffect } from 'react'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { useDevice } from '../../../domain/devices/use_device'
 import { isUnlimited } from '../../../domain/plans/plan_choice'
 import { PurchaseReports } from '../../../domain/plans/purchase_reports'
 import { marked } from '../../../kernel/labels'
@@ -21,7 +22,6 @@ import { cameraPlanActionsRoute, unlimitedPlanPromoRoute } from '../../plans/pla
 import { DeviceOnboardingAnalyticsUseCase, planNameOf } from '../onboarding_analytics'
 import type { SetupPageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
-import { useDevice } from '../use_device'
 import styles from './setup_page.module.css'
 import { SubscriptionBloc } from './subscription_bloc'
 

@@ -1,12 +1,11 @@
 import { Receipt } from 'lucide-react'
-import { useCallback, useEffect } from 'react'
+import { useEffect } from 'react'
 import { CameraActivationBloc } from '../../../domain/devices/camera_activation_bloc'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { DevicePlans, type KnownPlan } from '../../../domain/plans/device_plans'
+import { usePresentDevice } from '../../../domain/devices/use_device'
+import { DevicePlans } from '../../../domain/plans/device_plans'
 import { useInstance } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
-import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { LoadableView } from '../../../widgets/states/loadable_view'
@@ -21,17 +20,9 @@ import { PlanCards } from './plan_cards'
 /** One device's plan: what it is and costs, what is left of it, and all that can be done about it. */
 export default function CameraPlanInfoPage({ argument }: PageProps<CameraPlanInfoPageArgs>) {
   const plans = useInstance(DevicePlans)
-  const { id } = argument.camera
-  const { cameras } = useInstance(LocalCamerasUseCase)
-  const camera =
-    useValue(
-      cameras.records,
-      useCallback((records?: readonly AppCameraModel[]) => records?.find(each => each.id === id), [id]),
-    ) ?? argument.camera
-  const known = useValue(
-    plans.known,
-    useCallback((all: ReadonlyMap<string, KnownPlan>) => all.get(id), [id]),
-  ) ?? { status: 'loading' }
+  const camera = usePresentDevice(argument.camera)
+  const { id } = camera
+  const known = useValue(plans.known, all => all.get(id)) ?? { status: 'loading' }
   // Also for who comes back from a page that may have changed it.
   useEffect(() => void plans.load(id), [plans, id])
   // One that is just being activated can have a plan as soon as it is.
