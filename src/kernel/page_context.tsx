@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext, useEffect, useInsertionEffect, useState } from 'react'
+import { createContext, type ReactNode, useContext, useEffect, useInsertionEffect, useRef, useState } from 'react'
 import { BackButton } from './back_button'
 import type { OpenPage } from './open_page'
 import { Router } from './router'
@@ -42,6 +42,16 @@ export function useOwn<T extends { dispose(): void }>(make: (get: Get) => T): T 
   })
   useInsertionEffect(() => () => own.dispose(), [own])
   return own
+}
+
+/** Does something when the page opens, and not again when it comes back from below another one, as effects do. */
+export function useOpening(work: () => void): void {
+  const hasBegun = useRef(false)
+  useEffect(() => {
+    if (hasBegun.current) return
+    hasBegun.current = true
+    work()
+  })
 }
 
 export function useRouter(): Router {

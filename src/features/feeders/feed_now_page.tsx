@@ -1,11 +1,11 @@
-import { useCallback, useEffect } from 'react'
+import { useCallback } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { useChangedEvents } from '../../domain/devices/use_changed_events'
 import { FeedNowBloc } from '../../domain/feeders/feed_now_bloc'
 import { feedProperties } from '../../domain/feeders/feeder_analytics'
 import { lastSeconds, lastSpeed } from '../../domain/feeders/feeder_choices'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useLeaveGuard } from '../../kernel/page_context'
+import { useInstance, useLeaveGuard, useOpening } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { FeedingSpeed } from '../../models/feeders/feeder_program'
 import { useChoice } from '../../storage/choices'
@@ -32,8 +32,7 @@ export default function FeedNowPage({ argument: { camera }, close }: PageProps<F
   const isJammed = useChangedEvents(feeder.id).includes('feederMotorJam')
   useReadyFeeder(feeder, close)
   const track = (event: string, chosen = speed) => analytics.track(event, feedProperties(feeder, seconds, chosen))
-  // biome-ignore lint/correctness/useExhaustiveDependencies: told once for each opening
-  useEffect(() => track('Feed Now'), [])
+  useOpening(() => track('Feed Now'))
 
   useLeaveGuard(
     useCallback(() => {

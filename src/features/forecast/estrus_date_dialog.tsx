@@ -1,8 +1,11 @@
+import { Dialog } from '@base-ui/react/dialog'
+import { CalendarHeart } from 'lucide-react'
 import { useState } from 'react'
 import type { DialogProps } from '../../kernel/feedback'
 import text from '../../theme/text.module.css'
 import { monthName } from '../../utils/date_formats'
-import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
+import { DialogTextButton, GlassDialog } from '../../widgets/frames/dialog_frames'
+import { Icon } from '../../widgets/icons/icon'
 import { MonthAndDayPicker } from '../../widgets/pickers/wheel_date_pickers'
 import type { TrackForecast } from './forecast_events'
 import { forecastTexts as texts } from './forecast_texts'
@@ -28,8 +31,9 @@ export function EstrusDateDialog({ argument: { date, track }, close }: DialogPro
     close(edited)
   }
   return (
-    <PlainDialog
+    <GlassDialog
       title={texts.estrusTitle}
+      picture={<Icon of={CalendarHeart} size={48} />}
       actions={
         <>
           <DialogTextButton label={texts.close} onPressed={leave} />
@@ -41,14 +45,16 @@ export function EstrusDateDialog({ argument: { date, track }, close }: DialogPro
         </>
       }
     >
-      {texts.estrusMessage}
+      <Dialog.Description render={<span />}>{texts.estrusMessage}</Dialog.Description>
       {edited ? (
-        <MonthAndDayPicker date={edited} onChange={setEdited} />
+        <div style={{ alignSelf: 'stretch' }}>
+          <MonthAndDayPicker date={edited} onChange={setEdited} />
+        </div>
       ) : (
-        <strong className={text.headlineSmall} style={{ display: 'block', marginTop: 16 }}>
+        <strong className={text.headlineSmall}>
           {monthName(date)} {date.day}
         </strong>
       )}
-    </PlainDialog>
+    </GlassDialog>
   )
 }

@@ -113,7 +113,7 @@ function CameraChoice() {
           <button type="button" className={styles.camera} {...marked('forecast_camera')}>
             <span className={`${styles.name} ${text.titleMedium}`}>{selected?.name ?? texts.cameras}</span>
             {rating && (
-              <span className={`${styles.rating} ${text.bodyMedium}`}>
+              <span className={`${styles.rating} ${text.bodyMedium}`} data-rating={rating}>
                 {texts.now(texts.ratings[rating], now.hour < 12)}
               </span>
             )}

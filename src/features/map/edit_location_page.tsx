@@ -9,7 +9,7 @@ import type { Disposables } from '../../kernel/disposables'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { loadLater } from '../../kernel/load_later'
-import { useInstance, useLeaveGuard, useOwn } from '../../kernel/page_context'
+import { useInstance, useLeaveGuard, useOpening, useOwn } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import { compassSensor } from '../../map_sdk/compass_sensor'
@@ -67,7 +67,7 @@ export default function EditLocationPage({
   const type = deviceTypeOf(deviceModel)
   const isStation = type === 'weatherStation'
 
-  useEffect(() => reports.opened(), [reports])
+  useOpening(() => reports.opened())
   useLeaveGuard(
     useCallback(() => {
       reports.step('back')
@@ -85,10 +85,10 @@ export default function EditLocationPage({
     setIsSaving(true)
     try {
       const result = await work(map)
-      reports.saved(true)
+      reports.saved(true, isPlacing)
       if (result) close(result)
     } catch (error) {
-      reports.saved(false)
+      reports.saved(false, isPlacing)
       feedback.showFailure(error, texts.placeNotSaved)
     }
     setIsSaving(false)
@@ -96,8 +96,8 @@ export default function EditLocationPage({
   const confirm = () =>
     finish(({ view }) => {
       const { center } = view.cameraState.value
-      reports.setUp(isPlacing ? 'locationConfirmed' : 'directionConfirmed')
       if (!isPlacing) return bloc.confirmDirection(center)
+      reports.setUp('locationConfirmed')
       reports.step('next')
       return bloc.confirmLocation(center)
     })

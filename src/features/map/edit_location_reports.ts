@@ -49,12 +49,13 @@ export class EditLocationReports {
     else this.#send('Edit Device Location_Map Layer Change', chosen)
   }
 
-  /** For who came from the device's settings. */
-  saved(isDone: boolean): void {
+  /** For who sets up the device's direction, or came from its settings. */
+  saved(isDone: boolean, isPlace: boolean): void {
+    const outcome = { Action: isDone ? 'Success' : 'Failed' }
+    if (!isPlace) this.setUp('directionConfirmed', outcome)
     const names = { editLocation: 'Edit Device Location_Confirm', editDirection: 'Edit Direction_Confirm' }
     const { mode } = this.argument
-    if (mode === 'editLocation' || mode === 'editDirection')
-      this.#send(names[mode], { Action: isDone ? 'Success' : 'Failed' })
+    if (mode === 'editLocation' || mode === 'editDirection') this.#send(names[mode], outcome)
   }
 
   #send(name: string | undefined, more: Properties = {}): void {

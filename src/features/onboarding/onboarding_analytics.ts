@@ -1,19 +1,22 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import type { Properties } from '../../diagnostics/product_analytics'
+import type { CardStep, PlanChoice, PlanStep, PurchaseReporter } from '../../domain/plans/purchase_reports'
 import { inFlow } from '../../kernel/scope'
 import type { ActivationModel, ResumeMode } from '../../models/camera/activation_model'
 import { deviceKindName, is360Camera } from '../../models/camera/device_kind'
+import type { PlanCardModel } from '../../models/plans/plan_card'
 import {
   type DeviceProblem,
   type EventNames,
-  irregular,
+  nameOnCard,
   type OnboardingEvent,
   onboardingEvents,
   type ProblemStep,
   problemNames,
 } from './onboarding_events'
 import { onboardingFlow } from './onboarding_routes'
+import { paymentNames, purchaseNames } from './purchase_events'
 
 /** What a device's card says to who goes on from there. */
 const resumeModes: Readonly<Record<ResumeMode, string>> = {
@@ -26,8 +29,13 @@ const resumeModes: Readonly<Record<ResumeMode, string>> = {
 export const flowTypeOf = (device: ActivationModel | undefined): string =>
   resumeModes[device?.activationMode as ResumeMode] ?? (device?.isManualEntry ? 'Manual IMEI' : 'Scan QR')
 
+export const planNameOf = (card: PlanCardModel): string => `${card.duration} ${card.displayName}`
+
+/** Steps that the older way tells like those of any other purchase, or also like them. */
+const plainSteps = /^(Cancel|Confirm|Promocode|Load Receipt Error.*|Success|Failed)$/
+
 /** Reports how the user gets on with a device. An event's name depends on how the device came here. */
-export class DeviceOnboardingAnalyticsUseCase {
+export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
   static readonly provided = inFlow(
     onboardingFlow,
     get => new DeviceOnboardingAnalyticsUseCase(get(AnalyticsUseCase), get(Gatekeeper)),
@@ -72,12 +80,26 @@ export class DeviceOnboardingAnalyticsUseCase {
     this.track(names, isOfSim ? { 'Device Type': is360Camera(model) ? '360 degree' : 'Non 360 degree' } : {})
   }
 
+  reportStep(step: PlanStep, choice: PlanChoice): boolean {
+    const names = purchaseNames(step, choice)
+    if (!names) return false
+    const plan = choice.card && planNameOf(choice.card)
+    const isPick = step === 'Monthly' || step === 'Yearly'
+    const isChosen = step === 'Next' || step === 'Success'
+    this.track(names, plan && (isPick || isChosen) ? { [isPick ? 'Plan Name' : 'Plan Selected']: plan } : {})
+    return this.#isNewWay || !plainSteps.test(step)
+  }
+
+  reportCard(step: CardStep, isNew: boolean): boolean {
+    for (const names of paymentNames(step, isNew)) this.track(names)
+    return this.#isNewWay || isNew
+  }
+
   #nameOf({ now, scanned, typed, resumed }: EventNames): string | undefined {
     if (this.#isNewWay && now) return now
     const words = resumeModes[this.#device?.activationMode as ResumeMode]
     if (!words) return this.#isTyped ? typed : scanned
-    const name = resumed?.replace('*', words)
-    return name && name in irregular ? irregular[name] : name
+    return nameOnCard(words, resumed)
   }
 
   get #isNewWay(): boolean {

@@ -15,11 +15,11 @@ export interface EventNames {
 
 const withoutDirection = 'Edit Device Direction_Skip Direction and Orientation'
 
-const ofNew = (name: string) => ({
+export const ofNew = (name: string) => ({
   scanned: `Scan QR Device Onboarding - ${name}`,
   typed: `Manual Device Onboarding - ${name}`,
 })
-const usual = (name: string, resumed = name) => ({ ...ofNew(name), resumed: `*_${resumed}` })
+export const usual = (name: string, resumed = name) => ({ ...ofNew(name), resumed: `*_${resumed}` })
 const skipped = (answer: string) => ({
   scanned: `Scan QR Device Onboarding_${withoutDirection}${answer}`,
   typed: `Manual Device Onboarding_${withoutDirection}${answer}`,
@@ -105,12 +105,50 @@ export const onboardingEvents = {
 
 export type OnboardingEvent = keyof typeof onboardingEvents
 
+/** What some cards call differently. */
+const spellings: Readonly<Record<string, readonly [usual: string, own: string] | undefined>> = {
+  'Add to Quarrow Cam': ['Setup Payment', 'Add Method of Payment'],
+  'Continue Activation': ['Live View', 'Live view'],
+}
+
 /** Names of who goes on from a card that aren't made like the others. Undefined where nothing is told. */
-export const irregular: Readonly<Record<string, string | undefined>> = {
+const irregular: Readonly<Record<string, string | undefined>> = {
   'Continue Activation_Device Activation_Next': 'Continue Activation_Next',
   'Resume Activation_Format SD Card_Close': undefined,
   'Continue Activation_Subscription_Next': undefined,
   'Add to Quarrow Cam_Device Registration Failed': undefined,
+
+  'Continue Activation_Subscription_Confirm_Success': 'Continue Activation_Subscription_Success',
+  'Continue Activation_Subscription and Live view Selected_Confirm_Success':
+    'Continue Activation_Subscription and Live view Selected_Success',
+  'Continue Activation_Subscription_Promocode_Failed': undefined,
+  'Resume Activation_Subscription_Confirm_Success': 'Resume Activation_Success',
+  'Resume Activation_Subscription_Confirm_Failed': 'Resume Activation_Failed',
+  'Add to Quarrow Cam_Subscription_Live View Not Selected_Confirm_Success':
+    'Add to Quarrow Cam_Subscription_Live View Not Selected_Success',
+  'Add to Quarrow Cam_Subscription_Live View Not Selected_Confirm_Failed':
+    'Add to Quarrow Cam_Subscription_Live View Not Selected_Failed',
+  'Add to Quarrow Cam_Subscription and Live View Selected_Confirm_Success':
+    'Add to Quarrow Cam_Subscription and Live View Selected_Success',
+  'Add to Quarrow Cam_Subscription and Live View Selected_Confirm_Failed':
+    'Add to Quarrow Cam_Subscription and Live View Selected_Failed',
+
+  'Add to Quarrow Cam_Subscription_Add Method of Payment_Add Card_Success':
+    'Add to Quarrow Cam_Subscription_Add Method of Payment_Success',
+  'Add to Quarrow Cam_Subscription_Add Method of Payment_Add Card_Failed':
+    'Add to Quarrow Cam_Subscription_Add Method of Payment_Failed',
+  'Continue Activation_Subscription_Setup Payment_Add Card_Success':
+    'Continue Activation_Subscription_Setup Payment_Add Card_Successfully Added',
+  'Continue Activation_Subscription_Setup Payment_Add Card_Back': 'Continue Activation_Subscription_Setup Payment_Back',
+  'Resume Activation_Subscription_Setup Payment_Add Card_Back': 'Resume Activation_Subscription_Setup Payment_Back',
+}
+
+/** A name as one card says it. Without `*` it is another card's alone. */
+export function nameOnCard(card: string, name: string | undefined): string | undefined {
+  const [usually = '', own = ''] = spellings[card] ?? []
+  const said = name?.replace('*', card).replace(usually, own)
+  if (!said?.startsWith(card)) return undefined
+  return said in irregular ? irregular[said] : said
 }
 
 /** How a question for support goes on. */

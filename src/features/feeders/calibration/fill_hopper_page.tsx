@@ -4,7 +4,7 @@ import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { CalibrationUseCase, isPassing } from '../../../domain/feeders/calibration_use_case'
 import { hopperProperties } from '../../../domain/feeders/feeder_analytics'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useInstance, useOpening } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { isMeasuring } from '../../../models/feeders/feeder_calibration'
 import { HopperFull } from '../../../widgets/icons/assets/feeder'
@@ -31,8 +31,7 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
     useCallback(() => close(), [close]),
   )
   useLineLost(isFilling)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: told once for each opening
-  useEffect(() => analytics.track('Homepage_FillHopper', hopperProperties(feeder)), [])
+  useOpening(() => analytics.track('Homepage_FillHopper', hopperProperties(feeder)))
   useEffect(() => calibration.hold({ id, cloudId, name }), [calibration, id, cloudId, name])
 
   const end = useCallback(

@@ -1,10 +1,10 @@
 import { Clock, Minus, Plus, Sunrise, Sunset } from 'lucide-react'
-import { type ReactNode, useCallback, useEffect, useId, useRef, useState } from 'react'
+import { type ReactNode, useCallback, useId, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { feedingTimeProperties, programProperties } from '../../../domain/feeders/feeder_analytics'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
+import { useInstance, useLeaveGuard, useOpening, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { type FeederProgramTimeSlot, FeedingDay, FeedingSpeed } from '../../../models/feeders/feeder_program'
@@ -60,11 +60,10 @@ export default function FeedingTimePage({ argument: { camera, of }, close }: Pag
     const { hour, minute } = time.time
     analytics.track(event, feedingTimeProperties(feeder, { ...time, time: `${hour}:${minute}` }))
   }
-  // biome-ignore lint/correctness/useExhaustiveDependencies: told once for each opening
-  useEffect(() => {
+  useOpening(() => {
     const event = isNewProgram ? 'AddProgram_Add Feeding Time' : 'ProgramManagement_Add FeedingTime'
     analytics.track(event, feedingTimeProperties(feeder))
-  }, [])
+  })
   const isAdded = slot === undefined
   useLeaveGuard(
     useCallback(async () => {

@@ -3,7 +3,7 @@ import { useCallback, useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { feedingTimeProperties, plannerProperties } from '../../../domain/feeders/feeder_analytics'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
-import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
+import { useInstance, useLeaveGuard, useOpening, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { hasPermission } from '../../../models/camera/access_rights'
@@ -32,11 +32,8 @@ export default function PlannerPage({ argument }: PageProps<FeederArgs>) {
   const analytics = useInstance(AnalyticsUseCase)
   const router = useRouter()
   const programs = useValue(useCase.programs)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: told once for each opening
-  useEffect(() => {
-    analytics.track('Program Planner', feedingTimeProperties(feeder))
-    void useCase.refreshIfOld()
-  }, [analytics, useCase])
+  useOpening(() => analytics.track('Program Planner', feedingTimeProperties(feeder)))
+  useEffect(() => void useCase.refreshIfOld(), [useCase])
 
   const mayChange = hasPermission(feeder, 'changeSettings')
   const { data = [] } = programs

@@ -32,7 +32,7 @@ export function CurrentWeatherIconWidget({ map }: { readonly map: MapController 
     return () => following.dispose()
   }, [bloc, map])
   const known = useValue(weather.currentWeather)
-  const isLoading = useValue(weather.weatherByKey, byKey => byKey.get(mapCentre)?.status === 'loading')
+  const isLoading = useValue(weather.weatherByKey, byKey => byKey.get(mapCentre)?.status !== 'failed')
   const [unit] = useChoice(measurementUnit)
   if (!isVisible) return null
   const present = known && presentWeather(known)

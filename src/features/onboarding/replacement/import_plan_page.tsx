@@ -8,8 +8,9 @@ import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_c
 import { DevicePlans } from '../../../domain/plans/device_plans'
 import { liveViewOffer } from '../../../domain/plans/live_view_offer'
 import { courseOf, periodPrice } from '../../../domain/plans/plan_summary'
+import { PurchaseReports } from '../../../domain/plans/purchase_reports'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useInstance, useOpening, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
@@ -39,15 +40,6 @@ const wakingActions: Readonly<Record<string, CameraPlanActions>> = {
   expiringActive: 'renew',
 }
 
-/** Their spelling has grown. */
-const liveViewEvents = {
-  'Import Plan': { with: 'Import Plan_Live View', without: 'Import Plan without Live View' },
-  'Import Plan_Reactivate': {
-    with: 'Import Plan_Reactivate with Live view',
-    without: 'Import Plan_Reactivate without Live view',
-  },
-} as const
-
 /** The old device's plan moves to the new one, and then the rest follows. */
 export default function ImportPlanPage({ argument: { activation } }: PageProps<ActivationArgs>) {
   const { physicalDeviceIdentifier: newDevice, deviceName, model, replaced } = activation
@@ -60,11 +52,12 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
   const plans = useInstance(DevicePlans)
   const known = useValue(plans.known, all => all.get(oldDevice) ?? { status: 'loading' as const })
   const analytics = useInstance(DeviceReplacementAnalyticsUseCase)
+  useOwn(get => get(PurchaseReports).leaveTo(analytics))
   useEffect(() => void plans.load(oldDevice), [plans, oldDevice])
-  useEffect(() => {
+  useOpening(() => {
     analytics.begin(activation)
     analytics.track('Import Plan')
-  }, [analytics, activation])
+  })
   const hasFailed = known.status === 'failed'
   useEffect(() => {
     if (hasFailed) analytics.track('Import Plan_Error')
@@ -91,14 +84,13 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
   }
   const goOn = () => router.replace(replaceDeviceImportDataRoute, { cameraId: newDevice })
   /** The new device may show live what the old one couldn't. */
-  const offerLiveView = async (start: 'Import Plan' | 'Import Plan_Reactivate') => {
+  const offerLiveView = async () => {
     const camera = local.cameras.find(newDevice)
     const { plan } = plans.of(newDevice).data ?? {}
     if (!camera || !plan || !supportsLiveView(model) || plan.cameraPlan?.status === 'activeNotPaid') return
     if (!liveViewOffer(plan, true)?.actions.includes('add')) return
     const receipt = { kind: 'liveView', camera, liveViewAction: 'activation', openingSource: 'planInfo' } as const
-    const isBought = (await router.push(liveViewActivationRoute, { receipt })) === 'done'
-    analytics.track(liveViewEvents[start][isBought ? 'with' : 'without'])
+    await router.push(liveViewActivationRoute, { receipt })
   }
   const open = async (action: CameraPlanActions) => {
     const camera = local.cameras.find(newDevice)
@@ -113,10 +105,10 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
       analytics.track(wake === 'renew' ? 'Import Plan_Reactivate' : 'Import Plan_Activate')
       await open(wake)
       // Who begins anew chooses among all plans, and is asked there.
-      if (wake === 'renew') await offerLiveView('Import Plan_Reactivate')
+      if (wake === 'renew') await offerLiveView()
     } else {
       analytics.track(wake ? 'Import Plan_Keep Suspended' : 'Import Plan_Completed')
-      if (!wake) await offerLiveView('Import Plan')
+      if (!wake) await offerLiveView()
       feedback.showMessage(texts.moved, { type: 'successful' })
     }
     goOn()

@@ -1,7 +1,7 @@
 import { Camera, CameraOff } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useState } from 'react'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
+import { useInstance, useLeaveGuard, useOpening, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { CameraModel } from '../../../models/camera/camera_model'
 import text from '../../../theme/text.module.css'
@@ -30,10 +30,10 @@ export default function ReplaceDevicePage({
   const [devices, setDevices] = useState(replaceableDevices)
   const [wanted, setWanted] = useState('')
   const shown = devices.filter(device => device.physicalDeviceIdentifier.includes(wanted.trim()))
-  useEffect(() => {
+  useOpening(() => {
     analytics.begin(activation)
     analytics.track('Replace Device')
-  }, [analytics, activation])
+  })
 
   useLeaveGuard(
     useCallback(() => {

@@ -3,10 +3,12 @@ import { BasicAnalyticsUseCase } from '../../../diagnostics/basic_analytics_use_
 import { CurrentUser } from '../../../diagnostics/current_user'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import type { CardStep, PlanChoice, PlanStep, PurchaseReporter } from '../../../domain/plans/purchase_reports'
 import { inFlow } from '../../../kernel/scope'
 import type { ActivationModel } from '../../../models/camera/activation_model'
-import { flowTypeOf } from '../onboarding_analytics'
+import { DeviceOnboardingAnalyticsUseCase, flowTypeOf } from '../onboarding_analytics'
 import { onboardingFlow } from '../onboarding_routes'
+import { liveViewIn } from '../purchase_events'
 
 type Choosing = '' | '_Back' | '_Error' | '_Error_Try Again' | '_Select Device' | `_Different Model Selected${Answer}`
 type Answer = '' | '_Continue' | '_Cancel'
@@ -21,9 +23,6 @@ type Moving =
   | '_Keep Suspended'
   | '_Activate'
   | '_Reactivate'
-  | '_Live View'
-  | ' without Live View'
-  | `_Reactivate ${'with' | 'without'} Live view`
 type Copying =
   | `Device Settings_Error${'' | '_Try Again'}`
   | `Update Location and Direction${'' | '_Error' | '_Error_Try Again' | '_Error_Edit Manually'}`
@@ -33,12 +32,57 @@ type Copying =
 export type ReplacementEvent =
   `Replace Device${Choosing}` | `Import Plan${Moving}` | 'Purchase Plan' | `Import All_${Copying}`
 
+/** What becomes of the plan. All that is bought for it is called after that. */
+const ways = {
+  'Import Plan': {
+    plain: 'Import Plan without Live View',
+    without: 'Import Plan without Live View',
+    included: 'Import Plan with Live View',
+  },
+  'Import Plan_Activate': {
+    plain: 'Import Plan_Activate',
+    without: 'Import Plan_Activate without Live View',
+    included: 'Import Plan_Activate with Live View',
+  },
+  'Import Plan_Reactivate': {
+    plain: 'Import Plan_Reactivate',
+    without: 'Import Plan_Reactivate without Live view',
+    included: 'Import Plan_Reactivate with Live view',
+  },
+  'Purchase Plan': {
+    plain: 'Purchase Plan',
+    without: 'Purchase Plan without Live View',
+    included: 'Purchase Plan with Live View',
+  },
+} as const
+
+type PlanWay = keyof typeof ways
+
+const isWay = (event: string): event is PlanWay => event in ways
+
+/** Names that don't tell that live view was left out. */
+const shortNames = /^(Import Plan_Activate (Cancel|Confirm|Failed.*)|Purchase Plan Load Receipt Error_.*)$/
+
+/** Undefined where a replacement has no words of its own. */
+export function replacementPurchase(way: PlanWay, step: PlanStep, choice: PlanChoice): string | undefined {
+  const liveView = liveViewIn(choice)
+  if (step === 'Offer')
+    return way === 'Import Plan' && choice.hasLiveView ? 'Import Plan_Live View' : ways[way][liveView]
+  const isOfReceipt = /^(Cancel|Confirm|Success|Failed|Failed_Try Again|Completed)$/.test(step)
+  const isOfPrice = step.startsWith('Load Receipt Error') && way !== 'Import Plan'
+  const isOfCode = step.startsWith('Promocode') && (way === 'Purchase Plan' || way === 'Import Plan_Activate')
+  if (!isOfReceipt && !isOfPrice && !isOfCode) return undefined
+  const isRetry = way === 'Import Plan_Reactivate' && step === 'Failed_Try Again'
+  const isShort = isRetry || (liveView === 'without' && shortNames.test(`${way} ${step}`))
+  return `${ways[way][isShort ? 'plain' : liveView]}_${step}`
+}
+
 /** "activeNotPaid" is reported as "Active Not Paid". */
 const asWords = (name: string): string =>
   name.replace(/^./, first => first.toUpperCase()).replace(/([a-z])([A-Z])/g, '$1 $2')
 
 /** Reports how one device takes another's place. */
-export class DeviceReplacementAnalyticsUseCase {
+export class DeviceReplacementAnalyticsUseCase implements PurchaseReporter {
   static readonly provided = inFlow(
     onboardingFlow,
     get =>
@@ -46,15 +90,18 @@ export class DeviceReplacementAnalyticsUseCase {
         new BasicAnalyticsUseCase(get(AnalyticsUseCase), () => get(CurrentUser).forAnalytics()),
         get(Gatekeeper),
         get(LocalCamerasUseCase),
+        get(DeviceOnboardingAnalyticsUseCase),
       ),
   )
 
   #device: ActivationModel | undefined
+  #way: PlanWay = 'Import Plan'
 
   constructor(
     private readonly analytics: BasicAnalyticsUseCase,
     private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
     private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
+    private readonly setUp: PurchaseReporter,
   ) {}
 
   /** With the old device, once it is chosen. */
@@ -64,6 +111,22 @@ export class DeviceReplacementAnalyticsUseCase {
   }
 
   track(event: ReplacementEvent): void {
+    if (isWay(event)) this.#way = event
+    this.#send(event)
+  }
+
+  reportStep(step: PlanStep, choice: PlanChoice): boolean {
+    const event = replacementPurchase(this.#way, step, choice)
+    if (!event) return this.setUp.reportStep(step, choice)
+    this.#send(event)
+    return true
+  }
+
+  reportCard(step: CardStep, isNew: boolean): boolean {
+    return this.setUp.reportCard(step, isNew)
+  }
+
+  #send(event: string): void {
     if (!this.gatekeeper.isOn('mixpanel')) return
     const device = this.#device
     const old = this.local.cameras.find(device?.replaced?.physicalDeviceIdentifier ?? '')

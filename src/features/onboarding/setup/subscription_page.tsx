@@ -2,8 +2,9 @@ import { Receipt } from 'lucide-react'
 import { useEffect } from 'react'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { isUnlimited } from '../../../domain/plans/plan_choice'
+import { PurchaseReports } from '../../../domain/plans/purchase_reports'
 import { marked } from '../../../kernel/labels'
-import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
+import { useInstance, useOpening, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -17,7 +18,7 @@ import { LoadableView } from '../../../widgets/states/loadable_view'
 import { LoadingView, PlaceholderWidget } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
 import { cameraPlanActionsRoute, unlimitedPlanPromoRoute } from '../../plans/plans_routes'
-import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
+import { DeviceOnboardingAnalyticsUseCase, planNameOf } from '../onboarding_analytics'
 import type { SetupPageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { useDevice } from '../use_device'
@@ -37,8 +38,9 @@ function Proposal({ camera, onDone }: { readonly camera: AppCameraModel; readonl
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
   const bloc = useOwn(get => new SubscriptionBloc(get, camera))
   const gatekeeper = useInstance(Gatekeeper)
+  useOwn(get => get(PurchaseReports).leaveTo(analytics))
   const proposal = useValue(bloc.state)
-  useEffect(() => analytics.track('subscription'), [analytics])
+  useOpening(() => analytics.track('subscription'))
 
   const hasFailed = proposal.status === 'failed'
   useEffect(() => {
@@ -48,7 +50,7 @@ function Proposal({ camera, onDone }: { readonly camera: AppCameraModel; readonl
   const { card, is, isOnlyOne } = proposal.data ?? {}
   const choose = async (planCard?: PlanCardModel) => {
     if (is === 'present') return onDone()
-    if (planCard) analytics.track('planNext', { 'Plan Selected': `${planCard.duration} ${planCard.plan.name}` })
+    if (planCard) analytics.track('planNext', { 'Plan Selected': planNameOf(planCard) })
     else analytics.track('planChanged')
     const action = is === 'paused' ? 'reactivateSuspended' : 'subscribe'
     // Who is about to give up the unlimited plan is told first what it gives.

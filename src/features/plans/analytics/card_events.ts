@@ -1,7 +1,5 @@
+import type { CardStep } from '../../../domain/plans/purchase_reports'
 import type { CardNeed } from '../plans_routes'
-
-/** From the question whether to add a card to what the form has made of it. */
-export type CardMoment = 'asked' | 'agreed' | 'declined' | 'Back' | 'Cancel' | 'Success' | 'Failed'
 
 const names = {
   subscribe: {
@@ -30,13 +28,13 @@ const askedOnly: readonly CardNeed['action'][] = ['profileCameraSubscription', '
 export function cardEvents(
   { action }: Pick<CardNeed, 'action'>,
   cardId: string | undefined,
-  moment: CardMoment,
+  step: CardStep,
 ): readonly string[] {
-  if (moment !== 'asked' && askedOnly.includes(action)) return []
+  if (step !== 'asked' && askedOnly.includes(action)) return []
   const isNew = cardId === undefined
-  if (action === 'upgrade' && (moment === 'agreed' || (moment === 'asked' && isNew))) return []
+  if (action === 'upgrade' && (step === 'agreed' || (step === 'asked' && isNew))) return []
   const own = action === 'subscribe' ? names.subscribe[isNew ? 'add' : 'replace'] : names.others
-  if (moment === 'asked' || moment === 'agreed' || moment === 'declined') return [own[moment]]
-  const isSaved = moment === 'Success' || moment === 'Failed'
-  return [...(isSaved ? [`${own.agreed}_Save`] : []), `${own.agreed}_${moment}`]
+  if (step === 'asked' || step === 'agreed' || step === 'declined') return [own[step]]
+  const isSaved = step === 'Success' || step === 'Failed'
+  return [...(isSaved ? [`${own.agreed}_Save`] : []), `${own.agreed}_${step}`]
 }

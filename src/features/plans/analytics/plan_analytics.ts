@@ -1,20 +1,21 @@
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import type { Properties } from '../../../diagnostics/product_analytics'
 import { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_analytics'
+import { type CardStep, type PlanChoice, type PlanStep, PurchaseReports } from '../../../domain/plans/purchase_reports'
 import { inHome } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
 import { deviceKindName } from '../../../models/camera/device_kind'
-import type { PlanCardModel } from '../../../models/plans/plan_card'
 import type {
   CameraPlanActions,
   CardNeed,
   OnDemandPurchaseSource,
+  PaymentErrorPageResult,
   ReceiptArgumentsModel,
   SubscriptionReceiptArgumentsModel,
 } from '../plans_routes'
-import { type CardMoment, cardEvents } from './card_events'
-import { formatEvent, liveViewEvent, type PlanStep, planEvent, wayOf } from './plan_events'
+import { cardEvents } from './card_events'
+import { formatEvent, liveViewEvent, planEvent, wayOf } from './plan_events'
 
 const deviceProperties = (camera: AppCameraModel | undefined) => ({
   'IMEI Number': camera?.imei ?? '',
@@ -28,11 +29,6 @@ interface Wish {
   readonly action: CameraPlanActions
 }
 
-interface Choice {
-  readonly card?: PlanCardModel | undefined
-  readonly hasLiveView?: boolean
-}
-
 /** Bought with the plan, or had before and kept. */
 const includesLiveView = ({ featureExtensionAction, present }: SubscriptionReceiptArgumentsModel): boolean =>
   featureExtensionAction === 'enable' || (featureExtensionAction === undefined && hasLiveViewFeature(present))
@@ -41,11 +37,14 @@ export type ReceiptStep = 'Cancel' | 'Confirm' | 'Success' | 'Failed'
 
 /** Reports what users do about plans and payments, in the words that reports have for it. */
 export class PlanAnalytics {
-  static readonly provided = inHome(get => new PlanAnalytics(get(AnalyticsUseCase), get(LiveViewAnalyticsUseCase)))
+  static readonly provided = inHome(
+    get => new PlanAnalytics(get(AnalyticsUseCase), get(LiveViewAnalyticsUseCase), get(PurchaseReports)),
+  )
 
   constructor(
     private readonly analytics: Pick<AnalyticsUseCase, 'track' | 'trackForPush'>,
     private readonly liveView: Pick<LiveViewAnalyticsUseCase, 'track'>,
+    private readonly purchases: Pick<PurchaseReports, 'reporter'>,
   ) {}
 
   /** Something done to a device's plan. */
@@ -58,6 +57,11 @@ export class PlanAnalytics {
     this.analytics.track(name, { ...deviceProperties(camera), Source: 'Device Subscription', ...own })
   }
 
+  /** Live view taken or left where a plan is there already. */
+  trackLiveViewOffer(hasLiveView: boolean): void {
+    this.purchases.reporter?.reportStep('Offer', { hasLiveView })
+  }
+
   trackLiveView(name: string, camera: AppCameraModel, own?: Properties): void {
     this.liveView.track(name, camera, own)
   }
@@ -67,9 +71,12 @@ export class PlanAnalytics {
   }
 
   /** A step from the choice of a plan to "paid". */
-  trackStep({ camera, action }: Wish, step: PlanStep, choice: Choice = {}): void {
+  trackStep({ camera, action }: Wish, step: PlanStep, choice: PlanChoice = {}): void {
+    if (this.purchases.reporter?.reportStep(step, choice)) return
     const way = wayOf(action)
     if (!way) return
+    // Of a change its choice is told already.
+    if (step === 'Offer' && (way === 'update' || way === 'upgrade')) return
     // Elsewhere nobody counts what becomes of a code.
     const isCodesEnd = step === 'Promocode_Success' || step === 'Promocode_Failed'
     if (isCodesEnd && way !== 'update' && way !== 'profileCameraSubscription') return
@@ -94,9 +101,9 @@ export class PlanAnalytics {
   }
 
   /** What becomes of the question for a card, and of its form. */
-  trackCard(need: CardNeed | undefined, cardId: string | undefined, moment: CardMoment): void {
-    if (!need) return
-    for (const name of cardEvents(need, cardId, moment)) {
+  trackCard(need: CardNeed | undefined, cardId: string | undefined, step: CardStep): void {
+    if (!need || this.purchases.reporter?.reportCard(step, cardId === undefined)) return
+    for (const name of cardEvents(need, cardId, step)) {
       if (need.action === 'subscribe') this.analytics.track(name, deviceProperties(need.camera))
       else if (need.action === 'checkCard' || need.action === 'loginCardExpire') this.trackPurchase(name, need)
       else {
@@ -133,11 +140,22 @@ export class PlanAnalytics {
   trackWithoutPrice(args: ReceiptArgumentsModel, step: 'Cancel' | 'Try Again', isNotAllowed: boolean): void {
     if (args.kind !== 'plan') return
     const { cameras, plan: card, cameraPlanAction } = args
-    if (isNotAllowed) this.trackStep({ camera: cameras[0], action: 'upgrade' }, 'Upgrade Inprogress_Cancel', { card })
-    else if (cameraPlanAction === 'subscribe') {
-      const choice = includesLiveView(args) ? ' and Live view Selected' : '_with Live view not Selected'
+    if (isNotAllowed) {
+      this.trackStep({ camera: cameras[0], action: 'upgrade' }, 'Upgrade Inprogress_Cancel', { card })
+      return
+    }
+    const hasLiveView = includesLiveView(args)
+    if (this.purchases.reporter?.reportStep(`Load Receipt Error_${step}`, { card, hasLiveView })) return
+    if (cameraPlanAction === 'subscribe') {
+      const choice = hasLiveView ? ' and Live view Selected' : '_with Live view not Selected'
       this.track(`Subscribe to Plan_Subscription${choice}_Load Receipt Error_${step}`, cameras[0])
     }
+  }
+
+  /** A refused card is only told apart where a plan is a part of something bigger. */
+  trackRefusedCard(args: ReceiptArgumentsModel, choice: PaymentErrorPageResult): void {
+    const plan = args.kind === 'plan' ? { card: args.plan, hasLiveView: includesLiveView(args) } : { hasLiveView: true }
+    this.purchases.reporter?.reportStep(choice === 'tryAgain' ? 'Failed_Try Again' : 'Failed_Update Card', plan)
   }
 
   trackFormatting(args: SubscriptionReceiptArgumentsModel, answer?: 'Yes' | 'No'): void {
@@ -157,6 +175,7 @@ export class PlanAnalytics {
         break
       }
       case 'liveView': {
+        if (this.purchases.reporter?.reportStep(step, { hasLiveView: true })) return
         const steps = {
           Cancel: 'cancel',
           Confirm: 'confirm',

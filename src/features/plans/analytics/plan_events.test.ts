@@ -47,7 +47,7 @@ describe('names in reports', () => {
     ['update', 'card-1', 'Success', ['Update Payment Method_Update_Save', 'Update Payment Method_Update_Success']],
     ['upgrade', 'card-1', 'agreed', []],
     ['renew', 'card-1', 'Cancel', []],
-  ] as const)('a card to %s, %s, %s', (action, cardId, moment, names) => {
-    expect(cardEvents({ action }, cardId, moment)).toEqual(names)
+  ] as const)('a card to %s, %s, %s', (action, cardId, step, names) => {
+    expect(cardEvents({ action }, cardId, step)).toEqual(names)
   })
 })

@@ -1,3 +1,4 @@
+import type { PlanChoice, PlanStep } from '../../../domain/plans/purchase_reports'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
 import type { CameraPlanActions, LiveViewReceiptArgumentsModel } from '../plans_routes'
 
@@ -17,28 +18,6 @@ const ways = {
 } as const
 
 export type PlanWay = keyof typeof ways
-
-export type PlanStep =
-  | 'Back'
-  | 'Monthly'
-  | 'Yearly'
-  | `${'Monthly' | 'Yearly'}_Information${'' | '_Close' | '_Cancel'}`
-  | 'Next'
-  /** Live view taken or left. */
-  | 'Offer'
-  | `Next_Billing Adjustment${'' | '_Ok'}`
-  | 'Try Again'
-  | `Upgrade Inprogress${'' | '_Cancel'}`
-  | 'Cancel'
-  | 'Confirm'
-  | 'Promocode'
-  | 'Promocode_Apply'
-  | 'Promocode_Cancel'
-  | 'Promocode_Success'
-  | 'Promocode_Failed'
-  | 'Success'
-  | 'Failed'
-  | 'Completed'
 
 const irregular: Readonly<Record<string, string>> = {
   'Subscribe to Plan_Subscription_Success': 'Subscribe to Plan_Subscription_Confirm_Success',
@@ -73,12 +52,7 @@ const plainSteps = /^(Back|Monthly|Yearly|Next_|Try Again|Upgrade Inprogress)/
 export const wayOf = (action: CameraPlanActions): PlanWay | undefined =>
   action in ways ? (action as PlanWay) : undefined
 
-interface Choice {
-  readonly card?: PlanCardModel | undefined
-  readonly hasLiveView?: boolean
-}
-
-export function planEvent(way: PlanWay, step: PlanStep, { card, hasLiveView = false }: Choice = {}): string {
+export function planEvent(way: PlanWay, step: PlanStep, { card, hasLiveView = false }: PlanChoice = {}): string {
   const [plain, without, included] = ways[way]
   const isNew = way === 'subscribe' || way === 'profileCameraSubscription'
   const isPlain = !card?.liveView || plainSteps.test(step) || (isNew && step === 'Next')

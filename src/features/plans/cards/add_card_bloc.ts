@@ -3,6 +3,7 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { CardsUseCase } from '../../../domain/plans/cards_use_case'
+import type { CardStep } from '../../../domain/plans/purchase_reports'
 import { SessionUseCase } from '../../../domain/session/session_use_case'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
 import { AppConfig } from '../../../kernel/app_config'
@@ -12,7 +13,6 @@ import type { Get } from '../../../kernel/scope'
 import type { Value } from '../../../kernel/state'
 import { ChannelProvider } from '../../../platform/channel_provider'
 import type { FormEvent } from '../../../platform/framed_form'
-import type { CardMoment } from '../analytics/card_events'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import type { AddCardPageArgs, AddCardResult } from '../plans_routes'
 
@@ -96,13 +96,13 @@ export class AddCardBloc {
     this.#closed.abort()
   }
 
-  #track(moment: CardMoment): void {
-    this.#analytics.trackCard(this.args.need, this.args.cardId, moment)
+  #track(step: CardStep): void {
+    this.#analytics.trackCard(this.args.need, this.args.cardId, step)
   }
 
-  #end(moment: CardMoment, result: AddCardResult): void {
+  #end(step: CardStep, result: AddCardResult): void {
     this.#hasEnded = true
-    this.#track(moment)
+    this.#track(step)
     this.close(result)
   }
 

@@ -34,15 +34,14 @@ export default function LiveViewActivationPage({
   const currency = isWithPlan ? receipt.plan.currencyCode : present?.currencyCode
   const goOn = async (featureExtensionAction: 'enable' | undefined) => {
     if (receipt.kind === 'liveView') {
+      analytics.trackLiveViewOffer(featureExtensionAction !== undefined)
       // Without it there is nothing to pay.
       if (!featureExtensionAction) close()
       else if (await buyLiveView(router, receipt)) close('done')
       return
     }
     const chosen = { ...receipt, featureExtensionAction }
-    const { cameraPlanAction: action } = receipt
-    const isCounted = action === 'subscribe' || action === 'profileCameraSubscription'
-    if (isCounted) analytics.trackPlanReceipt(chosen, 'Offer')
+    analytics.trackPlanReceipt(chosen, 'Offer')
     void router.push(subscriptionReceiptRoute, chosen)
   }
   return (

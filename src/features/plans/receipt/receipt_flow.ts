@@ -239,6 +239,7 @@ export class ReceiptFlow {
   async #offerOtherCard(): Promise<void> {
     const { card } = this.bloc.state.value
     const choice = await this.get(Router).push(paymentErrorRoute, { card })
+    if (choice) this.#analytics.trackRefusedCard(this.args, choice)
     if (choice === 'tryAgain') await this.confirm()
     if (choice !== 'paymentUpdate') return
     const args = { cardId: card?.cardId, need: this.#cardNeed }

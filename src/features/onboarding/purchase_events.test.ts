@@ -1,0 +1,85 @@
+import { describe, expect, it } from 'vitest'
+import type { PlanChoice, PlanStep } from '../../domain/plans/purchase_reports'
+import type { ActivationModel, ResumeMode } from '../../models/camera/activation_model'
+import type { PlanCardModel } from '../../models/plans/plan_card'
+import { DeviceOnboardingAnalyticsUseCase } from './onboarding_analytics'
+import { replacementPurchase } from './replacement/replacement_analytics'
+
+const card = { duration: 'annual', displayName: 'Premium' } as PlanCardModel
+const live = { ...card, liveView: { featureId: 2 } } as PlanCardModel
+const plain: PlanChoice = { card }
+const without: PlanChoice = { card: live, hasLiveView: false }
+const included: PlanChoice = { card: live, hasLiveView: true }
+
+function setUp(activationMode: ResumeMode | 'onboard', isNewWay: boolean) {
+  const names: string[] = []
+  const flags = { isOn: (flag: string) => flag === 'mixpanel' || isNewWay }
+  const analytics = new DeviceOnboardingAnalyticsUseCase({ track: name => void names.push(name) }, flags)
+  analytics.begin({ activationMode, isManualEntry: false } as ActivationModel)
+  return { analytics, names }
+}
+
+describe('a plan bought while a device is set up', () => {
+  it.each<[PlanStep, PlanChoice, string]>([
+    ['Confirm', without, 'Subscription without Live View_Confirm'],
+    ['Failed', plain, 'Subscription Failed'],
+    ['Failed_Try Again', plain, 'Subscription Failed_Try Again'],
+    ['Failed', included, 'Subscription with Live View_Failed'],
+    ['Promocode_Apply', plain, 'Subscription_Promocode Apply'],
+    ['Offer', included, 'Subscription with Live View'],
+  ])('%s: the newer way has words of its own', (step, choice, name) => {
+    const { analytics, names } = setUp('onboard', true)
+    expect(analytics.reportStep(step, choice)).toBe(true)
+    expect(names).toEqual([name])
+  })
+
+  it.each<[ResumeMode | 'onboard', PlanStep, PlanChoice, string[], boolean]>([
+    ['onboard', 'Confirm', plain, [], false],
+    ['onboard', 'Success', plain, ['Scan QR Device Onboarding - Subscription_success'], false],
+    ['onboard', 'Promocode_Success', plain, [], true],
+    ['onboardResumeActivation', 'Success', plain, ['Resume Activation_Success'], false],
+    [
+      'onboardResumeContinueActivation',
+      'Success',
+      included,
+      ['Continue Activation_Subscription and Live view Selected_Success'],
+      false,
+    ],
+    [
+      'onboardResumeActivation',
+      'Promocode_Success',
+      without,
+      ['Resume Activation_Subscription_Live View Not Selected_Promocode_Success'],
+      true,
+    ],
+    ['onboardResumeContinueActivation', 'Promocode_Success', without, [], true],
+  ])('%s, %s %o: the older way', (mode, step, choice, expected, isAll) => {
+    const { analytics, names } = setUp(mode, false)
+    expect(analytics.reportStep(step, choice)).toBe(isAll)
+    expect(names).toEqual(expected)
+  })
+
+  it('the first card belongs to it, and is called as the device’s card says', () => {
+    const { analytics, names } = setUp('onboardResumeAddToQuarrowCam', false)
+    expect(analytics.reportCard('Success', true)).toBe(true)
+    expect(names).toEqual([
+      'Add to Quarrow Cam_Subscription_Add Method of Payment_Add Card_Save',
+      'Add to Quarrow Cam_Subscription_Add Method of Payment_Success',
+    ])
+  })
+})
+
+it.each([
+  ['Purchase Plan', 'Confirm', plain, 'Purchase Plan_Confirm'],
+  ['Purchase Plan', 'Load Receipt Error_Cancel', without, 'Purchase Plan_Load Receipt Error_Cancel'],
+  ['Import Plan_Activate', 'Cancel', included, 'Import Plan_Activate with Live View_Cancel'],
+  ['Import Plan_Activate', 'Cancel', without, 'Import Plan_Activate_Cancel'],
+  ['Import Plan_Activate', 'Success', without, 'Import Plan_Activate without Live View_Success'],
+  ['Import Plan_Reactivate', 'Confirm', included, 'Import Plan_Reactivate with Live view_Confirm'],
+  ['Import Plan_Reactivate', 'Failed_Try Again', included, 'Import Plan_Reactivate_Failed_Try Again'],
+  ['Import Plan', 'Success', plain, 'Import Plan without Live View_Success'],
+  ['Import Plan', 'Offer', { hasLiveView: true }, 'Import Plan_Live View'],
+  ['Import Plan', 'Promocode', plain, undefined],
+] as const)('a replacement’s %s, %s %o', (way, step, choice, name) => {
+  expect(replacementPurchase(way, step, choice)).toBe(name)
+})
