@@ -39,8 +39,7 @@ function summary(call: UserCall, wish: Wish, price: Quote) {
   const regularWithVat = yearOrMonth(regular, wish.duration, market)
   const promoWithVat = gross(promo)
   // Live view is charged with the plan where both are due on the same day.
-  const former = wish.device.plan
-  const isKept = kind === 'later' && former?.hasLiveView && former.duration === 1
+  const isKept = kind === 'later' && wish.device.plan?.hasLiveView
   const isWithLiveView = isKept || (wish.feature === 'LiveView' && wish.duration === 1)
   const liveView = isWithLiveView ? features.LiveView.price + market.markUp : 0
   // A code counts for the first charge, which is the next one of a plan that begins later.

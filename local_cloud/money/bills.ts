@@ -58,7 +58,9 @@ export function billingHistoryOf(call: UserCall) {
   const lastMonth = monthsLater(today, -1)
   const debts: Line[] = [
     ...monthlyLines(unpaid, lastMonth, market),
-    ...(arrears + repaid > 0 ? [{ billingType: 'Bill', balance: arrears + repaid, note: 'Your plans' } as const] : []),
+    ...(arrears + repaid > 0
+      ? [{ billingType: 'Bill', balance: withoutVat(arrears + repaid, market), note: 'Your plans' } as const]
+      : []),
   ].map(line => ({ ...line, ...(arrears + unpaid.length > 0 && { paymentState: 'Failed' }) }))
   const past = Array.from({ length: months }, (_, index) => index + 1).flatMap(ago => {
     const at = monthsLater(today, -ago)
@@ -78,12 +80,14 @@ export function billingHistoryOf(call: UserCall) {
   }
 }
 
-/** Charges are told with VAT. */
-function lineOf({ amount, what, device }: Charge, own: readonly Device[], { vatRate }: Market): Line {
+/** Charges and debts are told with VAT, lines of bills without. */
+const withoutVat = (amount: number, { vatRate }: Market): number => cents(amount / (1 + vatRate / 100))
+
+function lineOf({ amount, what, device }: Charge, own: readonly Device[], market: Market): Line {
   const known = own.find(({ key }) => key === device)
   return {
     billingType: 'Bill',
-    balance: cents(amount / (1 + vatRate / 100)),
+    balance: withoutVat(amount, market),
     physicalDeviceIdentifier: device,
     deviceName: known?.name,
     imei: known?.imei,

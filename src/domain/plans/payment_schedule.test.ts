@@ -1,7 +1,9 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import { CameraPlanModel } from '../../models/camera/camera_plan_model'
+import { SubscriptionPaymentSummaryModel } from '../../models/plans/payment_models'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 import { paymentScheduleItems } from './payment_schedule'
-import type { ReceiptData } from './receipt'
+import { featureReceipt, type ReceiptData } from './receipt'
 
 const day = (text: string) => Temporal.PlainDate.from(text)
 const startDate = day('2026-01-31')
@@ -65,4 +67,27 @@ it('counts live view into a plan that begins later, and goes on from there', () 
     ['partialFee', '2026-08-10', 13, true],
     ['planMonthly', '2026-08-31', 13, false],
   ])
+})
+
+it.each([
+  [
+    10,
+    [
+      ['lv', '2026-01-25', 5, false],
+      ['planMonthly', '2026-02-04', 8, false],
+    ],
+  ],
+  [20, [['planMonthly', '2026-02-04', 13, false]]],
+])('live view that is added to a plan begins anew in %i days', (daysTillLimitReset, expected) => {
+  vi.useFakeTimers({ now: Date.UTC(2026, 0, 15, 12) })
+  const feature = { featureId: 2, name: 'LiveView', price: 5 }
+  const present = CameraPlanModel.parse({
+    finalPrice: 8,
+    basicPlan: { id: 1, name: 'A', displayName: 'A', features: [feature] },
+    cameraPlan: { duration: 1, status: 'Active', daysTillLimitReset, expirationDate: Date.UTC(2026, 1, 4) },
+  })
+  const bought = { subscriptionType: 'CameraFeature', amount: 5, nextTransactionDate: Date.UTC(2026, 1, 15) }
+  const price = SubscriptionPaymentSummaryModel.parse({ immediatelyPaymentAmount: 5, details: [bought] })
+  expect(itemsOf('monthly', featureReceipt(price, present, 'SCOUT'), true)).toEqual(expected)
+  vi.useRealTimers()
 })

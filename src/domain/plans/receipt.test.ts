@@ -22,6 +22,11 @@ it('tells a charge that comes later, once', () => {
   expect(receipt.proratedFee).toBeUndefined()
 })
 
+it('a price without a total is the sum of what is due, and none at all is no price', () => {
+  expect(summaryReceipt(summary({ billingTrigger: 'Immediately' })).total).toBe(8)
+  expect(() => summaryReceipt(SubscriptionPaymentSummaryModel.parse({}))).toThrow('no price')
+})
+
 it('tells what is charged at once, what it is less, and with which VAT', () => {
   const amountVatPriceInfo = { netAmount: 7, vatRate: 20, vatAmount: 1.4, grossAmount: 8.4 }
   const now = { amount: 7, amountVatPriceInfo, billingTrigger: 'Immediately', promoCodes: ['A'], promoCodeDiscount: 2 }

@@ -1,3 +1,4 @@
+import { AppFailure } from '../../kernel/failure'
 import { type CameraPlanModel, hasLiveViewFeature, presentPrice } from '../../models/camera/camera_plan_model'
 import { liveViewFeature, type PlanFeatureModel } from '../../models/plans/basic_plan_model'
 import type {
@@ -79,6 +80,15 @@ const aboveZero = (amount: number | undefined): number | undefined =>
 const isPlan = ({ subscriptionType }: SubscriptionPaymentDetailModel): boolean =>
   subscriptionType === 'cameraSubscription' || subscriptionType === 'cameraSubscriptionBundle'
 
+/** What is charged at once. Nobody agrees to a price that isn't told. */
+function dueNow({ immediatelyPaymentAmount, details }: SubscriptionPaymentSummaryModel): number {
+  if (immediatelyPaymentAmount !== undefined) return immediatelyPaymentAmount
+  if (details.length === 0) throw new AppFailure('unreadable', 'The answer tells no price')
+  return details
+    .filter(({ billingTrigger }) => billingTrigger === 'immediately')
+    .reduce((sum, { amountVatPriceInfo, amount }) => sum + (amountVatPriceInfo?.grossAmount ?? amount), 0)
+}
+
 interface LiveViewCharge {
   readonly price: number
   /** When the minutes of the device begin anew. */
@@ -94,7 +104,7 @@ export function summaryReceipt(
   const plan = summary.details.find(isPlan)
   const feature = summary.details.find(({ subscriptionType }) => subscriptionType === 'cameraFeature')
   const common = {
-    total: summary.immediatelyPaymentAmount ?? 0,
+    total: dueNow(summary),
     totalVatAmount: summary.immediatelyPaymentVatAmount,
     vatRate: summary.nextTransactionVatPriceInfo?.vatRate,
     partialFeeDiscount: positive(summary.partialFeeDiscount),
@@ -201,7 +211,7 @@ export function liveViewReceipt(
 ): ReceiptData {
   // The code's worth is told without VAT, the amount with it.
   const free = (freeCode?.lossValue ?? 0) * vatFactor(feature)
-  const total = Math.max(0, (summary.immediatelyPaymentAmount ?? 0) - free)
+  const total = Math.max(0, dueNow(summary) - free)
   // More minutes are bought once: what goes on is live view itself.
   const regular = liveViewFeature(plan.basicPlan) ?? feature
   return {
@@ -245,15 +255,26 @@ export function featureReceipt(
 function chargeAfterLiveView(plan: CameraPlanModel, liveViewPrice: number, category: string): Partial<ReceiptData> {
   const date = limitResetDay(plan)
   const end = billingDay(plan.cameraPlan?.expirationDate)
-  if (date && !(end && Temporal.PlainDate.compare(date, end) >= 0)) {
-    return { nextBillingPriceType: 'liveView', nextBillingDate: date, nextBillingAmount: liveViewPrice }
-  }
   // Of a plan that ends, pauses or changes by then the present price tells nothing.
-  if (courseOf(plan).kind !== 'runs') return {}
+  const goesOn = courseOf(plan).kind === 'runs'
+  const period = periodPrice(plan, category) ?? 0
+  const ofPlan = goesOn ? { planBillingDate: end, planBillingAmount: period } : {}
+  if (date && !(end && Temporal.PlainDate.compare(date, end) >= 0)) {
+    return {
+      ...ofPlan,
+      featureNextTransactionDate: date,
+      nextBillingPriceType: 'liveView',
+      nextBillingDate: date,
+      nextBillingAmount: liveViewPrice,
+    }
+  }
+  if (!goesOn) return {}
   return {
+    ...ofPlan,
+    featureNextTransactionDate: end,
     nextBillingPriceType: 'cameraPlanAndLiveView',
     nextBillingDate: end,
-    nextBillingAmount: liveViewPrice + (periodPrice(plan, category) ?? 0),
+    nextBillingAmount: liveViewPrice + period,
   }
 }
 

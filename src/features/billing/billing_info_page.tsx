@@ -4,6 +4,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { notifyPaymentProfileEdited } from '../../cloud/operations/account'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { CardsUseCase, defaultCard } from '../../domain/plans/cards_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
@@ -11,6 +12,7 @@ import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { failed, type Loadable, loading, ready } from '../../kernel/state'
 import type { CardModel } from '../../models/plans/card_model'
+import { formatMoney } from '../../utils/money'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { QuestionDialog } from '../../widgets/frames/question_dialog'
@@ -29,6 +31,7 @@ import { billingTexts as texts } from './billing_texts'
 export default function BillingInfoPage() {
   const useCase = useInstance(CardsUseCase)
   const cloud = useInstance(CloudProvider)
+  const cameras = useInstance(CamerasBloc)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const router = useRouter()
@@ -44,12 +47,29 @@ export default function BillingInfoPage() {
   useEffect(load, [load])
   const card = defaultCard(cards.data ?? [])
 
+  /** What the former card couldn't pay is a reason to replace it. */
+  const offerToPay = async () => {
+    const { isCorrect, amountOfArrears: amount } = await useCase.checkPaymentStatus()
+    if (isCorrect !== false) return
+    const title = texts.payNowTitle(amount ? formatMoney(amount) : undefined)
+    if (!(await feedback.dialog(QuestionDialog, { ...texts.payNow, title }))) return
+    const { billPaid: done, billNotPaid: notPaid } = paymentTexts
+    try {
+      await feedback.whileLoading(useCase.payDebts(), undefined, { done, failed: notPaid })
+      feedback.showMessage(done, { type: 'successful' })
+    } catch (error) {
+      feedback.showFailure(error, notPaid)
+    } finally {
+      void cameras.refresh('after')
+    }
+  }
   const openCardPage = async (cardId?: string) => {
     if (cardId === undefined) analytics.track('Billing Info_Add Card')
     // The form is the real one: nobody should type a card's number into it who only looks around.
     if (cloud.isDemoMode) return feedback.showMessage(commonTexts.notSupportedInDemoModeError)
     if ((await router.push(addCardRoute, { cardId })) !== 'success') return
     load()
+    void offerToPay().catch(error => AppLogger.d(`What is owed wasn't paid: ${error}`))
     if (cardId === undefined) {
       return feedback.showMessage(texts.billingInfoAddCardSuccessMessage, { type: 'successful' })
     }

@@ -10,6 +10,9 @@ export const billingTexts = defineTexts({
   billingInfoAddCardSuccessMessage: 'Your card has been added.',
   billingInfoEditCardSuccessMessage: 'Your card has been replaced.',
 
+  payNowTitle: (amount: string | undefined) => `Pay ${amount ?? 'your last bill'} now?`,
+  payNow: { message: 'Your last bill is unpaid, and your devices send nothing until it’s paid.', action: 'Pay' },
+
   billingHistoryTitle: 'Billing history',
   billingHistoryInfoTitle: 'What the signs mean',
   billingHistoryLoadError: 'Your bills didn’t load',

@@ -11,5 +11,7 @@ export const paymentTexts = defineTexts({
     message: 'When it can’t be charged any more, your devices stop sending. Replace it before that.',
     action: 'Replace card',
   },
+  billPaid: 'Your bill is paid.',
+  billNotPaid: 'Your bill wasn’t paid. Try another card.',
   withVat: (price: string, vat: string) => `${price} (incl. ${vat} VAT)`,
 })

@@ -8,6 +8,4 @@ export const arrearsTexts = defineTexts({
   accountLogOut: 'Log out',
   invalidCardBannerUpdatePaymentTitle: 'Paying your bill…',
   invalidCardBannerUpdatePaymentMessage: 'It’s charged to your new card.',
-  invalidCardBannerValidationSuccessful: 'Your bill is paid.',
-  invalidCardBannerValidationUnsuccessful: 'Your bill wasn’t paid. Try another card.',
 })

@@ -11,6 +11,7 @@ import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
 import { Icon } from '../../../widgets/icons/icon'
 import { PaymentCard } from '../../../widgets/payment/payment_card'
+import { paymentTexts } from '../../../widgets/payment/payment_texts'
 import { Button } from '../../../widgets/touch/button'
 import { Ring } from '../../../widgets/touch/ring'
 import { PlanAnalytics } from '../analytics/plan_analytics'
@@ -79,10 +80,10 @@ function usePayment() {
       if ((await cards.checkPaymentStatus()).isCorrect !== true) await cards.payDebts()
     } catch (error) {
       AppLogger.d(`The arrears were not paid: ${error}`)
-      feedback.showFailure(error, texts.invalidCardBannerValidationUnsuccessful)
+      feedback.showFailure(error, paymentTexts.billNotPaid)
       return false
     }
-    feedback.showMessage(texts.invalidCardBannerValidationSuccessful, { type: 'successful' })
+    feedback.showMessage(paymentTexts.billPaid, { type: 'successful' })
     void cameras.refresh('after')
     return true
   }, [cards, cameras, feedback])

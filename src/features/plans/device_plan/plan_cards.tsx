@@ -108,11 +108,14 @@ function Card({ title, badge, children }: CardProps) {
 function PlanLine({ camera, plan }: DevicePlanProps & { readonly plan: CameraPlanModel }) {
   const price = periodPrice(plan, camera.modelName ?? '')
   const days = plan.cameraPlan?.daysRemaining
+  const isPaused = courseOf(plan).kind === 'paused'
   return (
     <div className={styles.name}>
       <span className={text.headlineSmall}>{plan.basicPlan?.displayName ?? texts.planLoading}</span>
       {price !== undefined && <span className={text.titleMedium}>{planPriceText(plan, price)}</span>}
-      {days !== undefined && <span className={`${styles.second} ${text.bodyMedium}`}>{texts.daysLeft(days)}</span>}
+      {days !== undefined && !isPaused && (
+        <span className={`${styles.days} ${text.bodyMedium}`}>{texts.daysLeft(days)}</span>
+      )}
     </div>
   )
 }

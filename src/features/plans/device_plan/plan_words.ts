@@ -6,5 +6,7 @@ import { plansTexts as texts } from '../plans_texts'
 export function planPriceText({ currencyCode, cameraPlan }: CameraPlanModel, price: number): string {
   const money = formatMoney(price, currencyCode)
   if (price === 0) return texts.free
-  return cameraPlan?.duration === 12 ? texts.aYear(money) : texts.aMonth(money)
+  const { duration = 1 } = cameraPlan ?? {}
+  // Of a period that nobody sells any more only the price is known.
+  return duration === 12 ? texts.aYear(money) : duration <= 1 ? texts.aMonth(money) : money
 }

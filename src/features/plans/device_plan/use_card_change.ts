@@ -8,7 +8,7 @@ import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import type { CardModel } from '../../../models/plans/card_model'
-import { arrearsTexts } from '../arrears/arrears_texts'
+import { paymentTexts } from '../../../widgets/payment/payment_texts'
 import { addCardRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 
@@ -41,10 +41,8 @@ export function useCardChange(camera: AppCameraModel, { cameraPlan }: CameraPlan
     const former = cards.getCards().catch(() => undefined)
     if ((await router.push(addCardRoute, { cardId: card.cardId, need: { action: 'update', camera } })) !== 'success')
       return
-    const { invalidCardBannerValidationSuccessful: paid, invalidCardBannerValidationUnsuccessful: notPaid } =
-      arrearsTexts
-    const done = isUnpaid ? paid : texts.cardChanged
-    const failed = isUnpaid ? notPaid : texts.cardNotChanged
+    const done = isUnpaid ? paymentTexts.billPaid : texts.cardChanged
+    const failed = isUnpaid ? paymentTexts.billNotPaid : texts.cardNotChanged
     try {
       await feedback.whileLoading(payWithNewest(card, former), undefined, { done, failed })
       feedback.showMessage(done, { type: 'successful' })

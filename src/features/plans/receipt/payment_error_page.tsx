@@ -6,6 +6,7 @@ import { PaymentCard } from '../../../widgets/payment/payment_card'
 import { RadialGradientErrorWidget } from '../../../widgets/states/glow_views'
 import type { PaymentErrorPageArgs, PaymentErrorPageResult } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
+import styles from './receipt.module.css'
 
 /** The bank has refused the card: the same one may do a little later, or another one now. */
 export default function PaymentErrorPage({
@@ -17,7 +18,13 @@ export default function PaymentErrorPage({
       header={<Icon of={CreditCard} size={48} />}
       title={texts.cardRefused.title}
       message={texts.cardRefused.message}
-      card={card && <PaymentCard card={card} />}
+      card={
+        card && (
+          <div className={styles.refused}>
+            <PaymentCard card={card} />
+          </div>
+        )
+      }
       primaryAction={{ label: texts.cardRefused.action, onTap: () => close('paymentUpdate') }}
       secondaryAction={{ label: commonTexts.actionTryAgain, onTap: () => close('tryAgain') }}
       tertiaryAction={{ label: commonTexts.actionClose, onTap: () => close() }}

@@ -276,12 +276,12 @@ export class ReceiptFlow {
           await bloc.showConfirmed()
           // What began on the device's plan ends there, where it can be seen, and so does a step of setting it up.
           const isStep = router.paths.includes(cameraPlanInfoRoute.path) || isOnboarding(router)
-          if (isStep) return finishPurchase(router)
+          const isNew = args.cameraPlanAction === 'subscribe'
+          if (isNew) this.#analytics.trackPlanReceipt(args, 'Completed')
+          if (isStep || isNew) finishPurchase(router)
           // A new camera may lack more than a plan.
-          if (camera && args.cameraPlanAction === 'subscribe') {
-            finishPurchase(router)
-            return void router.push(onboardingSetupRoute, { cameraId: camera.id })
-          }
+          if (isNew && !isStep && camera) void router.push(onboardingSetupRoute, { cameraId: camera.id })
+          if (isStep || isNew) return
         }
         const { total = 0, nextBillingAmount: nextAmount, nextBillingDate: nextDate } = receipt.data ?? {}
         return router.replace(subscriptionResultRoute, { receipt: args, amount: total, nextAmount, nextDate })
@@ -291,8 +291,9 @@ export class ReceiptFlow {
           feedback.showMessage(texts.minutesBought(args.camera.name), { type: 'successful' })
           return finishPurchase(router)
         }
-        // There it can be tried at once.
-        if (args.openingSource === 'planInfo') router.navigate(camerasRoute, 'showAfterLiveViewActivationPage')
+        // There it can be tried at once, unless there is more to be set up first.
+        if (args.openingSource === 'planInfo' && !isOnboarding(router))
+          router.navigate(camerasRoute, 'showAfterLiveViewActivationPage')
         else finishPurchase(router)
         return feedback.showMessage(texts.liveViewBought(args.camera.name), { type: 'successful' })
       case 'package':
