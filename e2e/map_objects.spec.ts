@@ -148,6 +148,27 @@ test('keys open a marker and lead back; a place that isn’t on earth is told wh
   await expect(page.getByTestId('marker_save')).toBeEnabled()
 })
 
+test('markers, lines and areas are sound by ear', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  await openMap(page)
+  await page.getByRole('button', { name: 'Ten-pointer' }).press('Enter')
+  await page.getByRole('button', { name: 'Open photo 1' }).waitFor()
+  await expectAccessible(page)
+  await page.getByRole('button', { name: 'Edit' }).tap()
+  await expectAccessible(page)
+  await page.getByRole('button', { name: 'Cancel' }).tap()
+  await page.getByTestId('cameraMap_tools_btn').tap()
+  await page.getByTestId('map_tool|area').tap()
+  await expectAccessible(page)
+  await page.getByRole('button', { name: 'Stop drawing' }).tap()
+  await page.getByTestId('cameraMap_filter_btn').tap()
+  await page.getByTestId('map_filter_list').waitFor()
+  await expectAccessible(page)
+  await page.getByTestId('map_filter_list').tap()
+  await page.getByTestId('map_object|Ten-pointer').waitFor()
+  await expectAccessible(page)
+})
+
 test('a walk outlives a restart, gets its name, and becomes another user’s by its link', async ({ page, context }) => {
   const { cabin, ranch } = accounts
   let north = 0

@@ -23,8 +23,10 @@ import { ToolSheet } from './tool_sheet'
 import { useTrackTool } from './use_track_tool'
 import { Walking } from './walking'
 
-const MarkerFormSheet = loadLater(() => import('./marker_form_sheet'))
-const ToolFormSheet = loadLater(() => import('./tool_form_sheet'))
+const loadMarkerForm = () => import('./marker_form_sheet')
+const loadToolForm = () => import('./tool_form_sheet')
+const MarkerFormSheet = loadLater(loadMarkerForm)
+const ToolFormSheet = loadLater(loadToolForm)
 
 interface MapProps {
   readonly map: MapController
@@ -69,6 +71,12 @@ export function MapObjects({ map }: MapProps) {
 
 function Work({ map }: MapProps) {
   const now: MapWork = useValue(useInstance(MapWorkBloc).work)
+  const { kind } = now
+  useEffect(() => {
+    // The form is wanted next. If it doesn't arrive now, it is asked for again then.
+    const next = { placing: loadMarkerForm, drawing: loadToolForm, walking: loadToolForm }[kind as string]
+    next?.().catch(() => {})
+  }, [kind])
   switch (now.kind) {
     case 'marker':
       return <MarkerSheet key={now.object.markerId} opened={now} />

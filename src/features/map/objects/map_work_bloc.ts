@@ -1,12 +1,13 @@
 import {
-  auditTime,
   BehaviorSubject,
   concatMap,
+  debounce,
   distinctUntilChanged,
   map as mapTo,
   type Observable,
   of,
   switchMap,
+  timer,
 } from 'rxjs'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
@@ -66,7 +67,7 @@ const nothing: MapWork = { kind: 'none' }
 type Drawn = Pick<KeptDrawing, 'points' | 'isClosed'>
 const nothingDrawn: Drawn = { points: [], isClosed: false }
 
-/** Typing is followed at this pace. */
+/** After so long a pause in typing. */
 const keepingMs = 300
 
 /** `MapObjects` shows what belongs to the work itself. */
@@ -263,7 +264,8 @@ export class MapWorkBloc {
     }
     const keeping = this.#work.pipe(
       switchMap(work => this.#keptOf(work)),
-      auditTime(keepingMs),
+      // What is done goes at once, or it would be there again if the app was closed now.
+      debounce(work => timer(work ? keepingMs : 0)),
       concatMap(work => this.keeper.keep(work)),
     )
     this.#opened.add(keeping.subscribe())

@@ -76,7 +76,7 @@ const DrawingRecord = z.object({
   isClosed: z.boolean(),
 })
 
-const WorkRecord = z.union([MarkerRecord, ToolRecord, DrawingRecord])
+const WorkRecord = z.discriminatedUnion('kind', [MarkerRecord, ToolRecord, DrawingRecord])
 
 const box = 'MapWorkDB'
 const workKey = 'work'
