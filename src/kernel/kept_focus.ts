@@ -3,8 +3,9 @@ import { inHome } from './scope'
 /** In which pages and dialogs give the focus a new place themselves. */
 const settleMs = 100
 
-/** A field would bring up the keyboard. */
+/** Fields are left to themselves: the focus would bring up the keyboard. */
 const reachable = 'button:not(:disabled), a[href], [tabindex="0"]'
+const fields = 'input, textarea'
 
 interface Gap {
   readonly list: Node | null
@@ -73,7 +74,7 @@ export class KeptFocus {
     if (!focused.closest('#app')) return
     clearTimeout(this.#timer)
     this.#changes.disconnect()
-    this.#place = focused
+    this.#place = focused.matches(fields) ? undefined : focused
     this.#main = focused.closest('main')
     this.#gap = undefined
     for (let outer = focused.parentElement; outer; outer = outer.parentElement) {

@@ -28,7 +28,8 @@ export function usePageFocus(layer: RefObject<HTMLElement | null>, page: OpenPag
   useEffect(() => {
     const view = layer.current
     if (!isOnTop || isLoading || !view) return
-    const content = view.querySelector<HTMLElement>('main') ?? view
+    const findContent = () => view.querySelector<HTMLElement>('main') ?? view
+    let content = findContent()
     const findHeading = () => content.querySelector<HTMLElement>('h1') ?? content
     let heading = findHeading()
     // The browser itself tells of what is there when the app opens.
@@ -37,8 +38,17 @@ export function usePageFocus(layer: RefObject<HTMLElement | null>, page: OpenPag
     left.current = undefined
     let forget = nameWindowAfter(heading)
 
-    // A bar may take another one's place, as when photos are chosen. What had the focus has often gone with it.
+    // A bar may take another one’s place, as when photos are chosen; all of a page may, as when a form has led to its
+    // outcome. What had the focus has often gone with it.
+    const watch = () => {
+      bars.observe(content, { childList: true })
+      if (content !== view && content.parentElement) bars.observe(content.parentElement, { childList: true })
+    }
     const bars = new MutationObserver(() => {
+      if (!content.isConnected) {
+        content = findContent()
+        watch()
+      }
       const present = findHeading()
       if (present === heading) return
       heading = present
@@ -46,7 +56,7 @@ export function usePageFocus(layer: RefObject<HTMLElement | null>, page: OpenPag
       forget = nameWindowAfter(heading)
       if (!content.contains(document.activeElement)) focusOn([heading])
     })
-    bars.observe(content, { childList: true })
+    watch()
     return () => {
       bars.disconnect()
       forget()

@@ -38,7 +38,8 @@ export default function SubscriptionReceiptPage({ argument }: PageProps<ReceiptA
   const confirm = async () => {
     if ((await flow.confirm()) !== 'notAgreed') return
     setIsAskedToAgree(true)
-    terms.current?.scrollIntoView({ block: 'center', behavior: 'smooth' })
+    const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
+    terms.current?.scrollIntoView({ block: 'center', behavior: isCalm ? 'instant' : 'smooth' })
     terms.current?.querySelector('input')?.focus({ preventScroll: true })
   }
   if (isPaying) return <PayingView phase={phase} purchase={bloc.openPurchase} onLeave={flow.leave} />
