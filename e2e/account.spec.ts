@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, password, signIn, signInHere, test } from './app'
 import { readStores } from './stores'
 
@@ -160,4 +161,20 @@ test('after a sign-out the next user finds the other’s choices gone, and the s
   await page.getByTestId('profile_tab').click()
   await page.getByTestId('account_app_settings').tap()
   await expect(buying).not.toBeChecked()
+})
+
+test('the pages of the account, bills, sharing and help are sound by ear', async ({ page }) => {
+  test.slow()
+  await signIn(page, accounts.ranch)
+  await page.getByTestId('profile_tab').click()
+  const pages = ['personal_info', 'billing_info', 'billing_history', 'shared_access', 'notifications', 'app_settings']
+  for (const entry of [...pages, 'support']) {
+    const row = page.getByTestId(`account_${entry}`)
+    await row.tap()
+    await expect(page.getByRole('button', { name: 'Back', exact: true })).toBeVisible()
+    await expect(page.getByRole('progressbar')).toHaveCount(0)
+    await expectAccessible(page)
+    await page.goBack()
+    await expect(row).toBeFocused()
+  }
 })

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, openApp, signIn, test } from './app'
 
 const card = (page: Page, name: string) => page.getByTestId(`deviceList_device_card|${name}`)
@@ -167,4 +168,22 @@ test.describe('on the other side of the world', () => {
     await expect(page.getByText('Nothing was changed')).toBeVisible()
     await expect(program.getByRole('switch')).toBeChecked()
   })
+})
+
+test('feeding and its programs are sound by ear', async ({ page }) => {
+  test.slow()
+  await signIn(page, accounts.ranch)
+  await showFeeders(page)
+  await page.getByTestId('deviceList_expand|Oak Flat Feeder').tap()
+  await expectAccessible(page)
+  await page.getByTestId('deviceList_feed_now|Oak Flat Feeder').tap()
+  await page.getByRole('heading', { name: 'Feed now' }).waitFor()
+  await expectAccessible(page)
+  await goBack(page)
+  await openPlanner(page, 'Oak Flat Feeder')
+  await page.getByRole('article').first().waitFor()
+  await expectAccessible(page)
+  await addProgram(page, 'Evenings')
+  await page.getByRole('button', { name: 'Create program' }).waitFor()
+  await expectAccessible(page)
 })

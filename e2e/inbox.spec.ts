@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, openApp, signIn, signInHere, signOut, test } from './app'
 import { addShell, tell } from './shell'
 
@@ -70,3 +71,11 @@ async function cloudUrl(page: Page): Promise<string> {
   await signIn(page, accounts.cabin)
   return (await request).url()
 }
+
+test('messages are sound by ear', async ({ page }) => {
+  test.slow()
+  await signIn(page, accounts.cabin)
+  await page.getByTestId(/^deviceList_notifications/).tap()
+  await page.getByRole('listitem').first().waitFor()
+  await expectAccessible(page)
+})

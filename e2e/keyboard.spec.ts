@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test'
-import { accounts, cloud, expect, openApp, password, test } from './app'
+import { accounts, cloud, expect, openApp, password, signIn, test } from './app'
 
 const mostStops = 40
 
@@ -71,4 +71,20 @@ test('by keys alone: a mistyped password, a photo asked for, a video paused, a d
   await expect(page.getByTestId('cameraMap_card|Beaver Pond')).toBeInViewport()
   await page.keyboard.press('Escape')
   await expect(device).toBeFocused()
+})
+
+test('what is sorted or deleted takes nobody’s place away', async ({ page }) => {
+  await signIn(page, accounts.ranch)
+  await page.getByTestId('profile_tab').click()
+  await page.getByRole('button', { name: 'My groups' }).click()
+  const move = page.getByRole('button', { name: 'Move Creek Bottom' })
+  await press(page, move)
+  await press(page, page.getByRole('menuitem', { name: 'One down' }), 'ArrowDown')
+  await expect(page.getByRole('listitem').nth(1)).toContainText('Creek Bottom')
+  await expect(move).toBeFocused()
+
+  await press(page, page.getByRole('button', { name: 'Delete Creek Bottom' }))
+  await press(page, page.getByRole('dialog').getByRole('button', { name: 'Delete' }))
+  await expect(move).toHaveCount(0)
+  await expect(page.getByRole('button', { name: 'Move Food Plots' })).toBeFocused()
 })

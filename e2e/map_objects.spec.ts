@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { expectAccessible } from './accessibility'
 import { accounts, cloud, signIn, signOut, test, expect as usualExpect } from './app'
 
 const start = { latitude: 46.0935, longitude: -89.6412, accuracy: 5 }
@@ -203,4 +204,23 @@ test('among two thousand markers a tap opens the one under the finger', async ({
   }).toPass()
   await page.getByRole('button', { name: 'Edit' }).tap()
   await expect(page.getByTestId('marker_save')).toBeVisible()
+})
+
+test('a marker, its form and the list of all are sound by ear', async ({ page }) => {
+  test.slow()
+  await signIn(page, accounts.cabin)
+  await openMap(page)
+  await page.getByTestId('cameraMap_filter_btn').tap()
+  await page.getByTestId('map_filter_list').waitFor()
+  await expectAccessible(page)
+  await page.getByTestId('map_filter_list').tap()
+  const marker = page.getByTestId(/^map_object/).first()
+  await marker.waitFor()
+  await expectAccessible(page)
+  await marker.tap()
+  await page.getByRole('button', { name: 'Edit' }).waitFor()
+  await expectAccessible(page)
+  await page.getByRole('button', { name: 'Edit' }).tap()
+  await page.getByTestId('marker_save').waitFor()
+  await expectAccessible(page)
 })

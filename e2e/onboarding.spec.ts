@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { holdOver, refuseCamera } from './phone_camera'
 import { addShell, follow } from './shell'
@@ -121,4 +122,19 @@ test('a new camera takes an old one’s place, with its plan, settings, place an
   await expect(card(page, 'Ranger 4K')).toContainText('Synced')
   // One for the settings and one for the place, however often anybody looks.
   expect((await cloud.requests()).filter(request => /^PUT .*transfer-flags/.test(request))).toHaveLength(2)
+})
+
+test('the first steps of adding a device are sound by ear', async ({ page }) => {
+  test.slow()
+  await holdOver(page, '860000000000101')
+  await signIn(page, accounts.cabin)
+  await page.getByTestId('deviceList_add_device').tap()
+  await page.getByText('Put a memory card in').waitFor()
+  await expectAccessible(page)
+  await goBack(page)
+  await refuseCamera(page, 'NotFoundError')
+  await page.reload()
+  await page.getByTestId('deviceList_add_device').tap()
+  await press(page, 'Type the number')
+  await expectAccessible(page)
 })

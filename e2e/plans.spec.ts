@@ -170,6 +170,20 @@ test('an unpaid bill comes before all else', async ({ page }) => {
   expect(await amounts()).toEqual([8])
 })
 
+test('a bill that fails later is paid as soon as the card is replaced', async ({ page }) => {
+  await cloud.setWallet(user, ['0003'])
+  await signIn(page, user)
+  await page.getByTestId('profile_tab').tap()
+  await page.getByTestId('account_billing_info').tap()
+  await expect(page.getByTestId('billingInfo_card')).toContainText('0003')
+  await cloud.setWallet(user, ['0003'], 8)
+  await page.getByRole('button', { name: 'Replace card' }).tap()
+  await fillCard(page, '4000 0000 0000 1111')
+  await page.getByRole('dialog', { name: 'Pay $8 now?' }).getByRole('button', { name: 'Pay', exact: true }).tap()
+  await expect(page.getByText('Your bill is paid')).toBeVisible()
+  expect(await amounts()).toEqual([8])
+})
+
 test('a video beyond the plan: the camera is asked again once it is paid for', async ({ page }) => {
   await cloud.setWallet(user, ['4471'])
   await cloud.useUpPlan('Cabin Trail')

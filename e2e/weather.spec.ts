@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { expectAccessible } from './accessibility'
 import { accounts, cloud, signIn, test, expect as usualExpect } from './app'
 import { drag, middleOf } from './fingers'
 
@@ -72,4 +73,12 @@ test('a weather station tells what it has measured, also in the days before', as
   await cloud.mend()
   await page.getByRole('button', { name: 'Try again' }).first().tap()
   await expect(page.getByText('Each point is the average of a day.').first()).toBeVisible()
+})
+
+test('the weather of a place is sound by ear', async ({ page }) => {
+  test.slow()
+  await openMap(page)
+  await page.getByTestId('cameraMap_weather_widget').tap()
+  await page.getByRole('dialog', { name: 'Weather' }).getByRole('columnheader').first().waitFor()
+  await expectAccessible(page)
 })

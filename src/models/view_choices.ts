@@ -1,6 +1,5 @@
 /** How the parts of a panorama take turns in the gallery, in the order of the settings page. */
 export const galleryModes = ['instant', 'triggeredzone', 'panoramic', 'smooth'] as const
-export type GalleryModes = (typeof galleryModes)[number]
 
 /** How the user wants to see the list of devices. */
 export const camerasViewModes = ['list', 'listByGroup', 'item', 'itemByGroup'] as const

@@ -58,13 +58,17 @@ bring(
   }),
 )
 
-// Sizes measured by what is around are unknown there. Nearly all of it fills the screen, so that stands in.
-if (!CSS.supports('width', '1cqw')) {
+// Sizes measured by what is around, or by the screen that is left, are unknown there. Nearly all of it fills the screen, so
+// that stands in.
+const unknown = ['cq', 'dv'].filter(unit => !CSS.supports('width', `1${unit}w`))
+if (unknown.length > 0) {
+  const sizes = new RegExp(`(\\d)(${unknown.join('|')})([wh])`, 'g')
   const mend = async (sheet: HTMLLinkElement) => {
     const text = await (await fetch(sheet.href)).text()
-    if (!/\dcq[wh]/.test(text)) return
+    const mended = text.replace(sizes, '$1v$3')
+    if (mended === text) return
     const style = document.createElement('style')
-    style.textContent = text.replace(/(\d)cq([wh])/g, '$1v$2')
+    style.textContent = mended
     sheet.after(style)
   }
   const mendAll = (nodes: Iterable<Node>) => {

@@ -1,11 +1,8 @@
 import { expect, it } from 'vitest'
-import { normalizeCountryCode, regionForCountryName, userCountryToJson } from './countries'
+import { normalizeCountryCode, userCountryToJson } from './countries'
 import { findCountries, phoneCountries, phoneMask } from './phone_countries'
 
-it('sends Europe to its own cloud, and the unknown to the other', () => {
-  expect(regionForCountryName('Scotland')).toEqual({ country: 'GB', region: 'eu' })
-  expect(regionForCountryName('scotland').region).toBe('us')
-  expect(regionForCountryName('constructor')).toEqual({ country: 'US', region: 'us' })
+it('names a country as the cloud does', () => {
   expect(['gb-eng', 'XG', 'de', 'GB-XXX'].map(normalizeCountryCode)).toEqual(['GB', 'GB', 'DE', 'GB-XXX'])
   expect(userCountryToJson({ method: 'gps', countryCode: 'DE' })).toEqual({ Method: 2, CountryCode: 'DE' })
 })

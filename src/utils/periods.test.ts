@@ -10,7 +10,7 @@ import {
   trackerAxisLabel,
 } from './period_labels'
 import { PeriodPages } from './period_pages'
-import { BoundedDateRange, intersectDateRanges, isInCurrentWeek, phoneToday, type TrackerType } from './periods'
+import { BoundedDateRange, intersectDateRanges, phoneToday, type TrackerType } from './periods'
 
 const day = (text: string) => Temporal.PlainDate.from(text)
 const time = (text: string) => Temporal.PlainDateTime.from(text)
@@ -75,11 +75,6 @@ describe('today', () => {
     expect(phoneToday().toString()).toBe(expected)
     const latest = PeriodPages.latest('week', day('2020-01-01'))
     expect([latest.range(0).end.toString(), latest.range(0).days, latest.range(1).days]).toEqual([expected, 7, 7])
-  })
-
-  it('lies in a week from Monday to Sunday', () => {
-    const week = ['2024-06-09', '2024-06-10', '2024-06-16', '2024-06-17']
-    expect(week.map(each => isInCurrentWeek(day(each), day('2024-06-12')))).toEqual([false, true, true, false])
   })
 })
 

@@ -116,10 +116,6 @@ export function weekOf(day: Temporal.PlainDate, firstDay = firstDayOfWeek()): re
   return Array.from({ length: 7 }, (_, days) => start.add({ days }))
 }
 
-export function isInCurrentWeek(day: Temporal.PlainDate, today = phoneToday()): boolean {
-  return startOfWeek(day).equals(startOfWeek(today))
-}
-
 export function firstOfMonth(day: Temporal.PlainDate): Temporal.PlainDate {
   return day.with({ day: 1 })
 }

@@ -27,14 +27,6 @@ export function groupThousands(count: number): string {
   return String(count).replace(/\B(?=(\d{3})+$)/g, ',')
 }
 
-/** Each line on a line of its own, without the blanks around it: a template keeps the margin of the code it stands in. */
-export function trimLinesOfText(text: string): string {
-  return text
-    .split('\n')
-    .map(line => `\n${line.trim()}`)
-    .join('')
-}
-
 export function decapitalize(text: string): string {
   return text.charAt(0).toLowerCase() + text.slice(1)
 }

@@ -5,6 +5,7 @@ import { UserCountryUseCase } from '../../domain/home/user_country_use_case'
 import { LiveViewUseCase } from '../../domain/live_view/live_view_use_case'
 import { LeftOverMessages } from '../../domain/support_chat/left_over_messages'
 import { camerasRoute } from '../../features/cameras/cameras_routes'
+import { KeptFocus } from '../../kernel/kept_focus'
 import type { OpenPage } from '../../kernel/open_page'
 import { ScopeContext, useBackHandler, useRouter } from '../../kernel/page_context'
 import type { Scope } from '../../kernel/scope'
@@ -25,6 +26,7 @@ export function binds(scope: Scope): void {
   scope.get(LiveViewUseCase)
   scope.get(UserCountryUseCase)
   scope.get(LeftOverMessages)
+  scope.get(KeptFocus)
 }
 
 const toTabPath = (pages: readonly OpenPage[]) => pages[1]?.path

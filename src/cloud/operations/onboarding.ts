@@ -1,5 +1,5 @@
 import { CameraModel } from '../../models/camera/camera_model'
-import { DeviceReplacementRecord, TransferFlags } from '../../models/camera/device_replacement'
+import { DeviceReplacementRecord, type TransferFlags } from '../../models/camera/device_replacement'
 import { effectiveSimState } from '../../models/camera/from_camera_model'
 import { SimInformationModel } from '../../models/camera/sim_information'
 import { answeredList } from '../../models/json'
@@ -97,9 +97,6 @@ const pairQuery = ({ newDevice, oldDevice }: ReplacementPair) => ({
   oldPhysicalDeviceIdentifier: oldDevice,
   newPhysicalDeviceIdentifier: newDevice,
 })
-
-export const getReplacementTransferFlags = (pair: ReplacementPair) =>
-  operation('GET', `${replacements}/transfer-flags`, { query: pairQuery(pair), answer: TransferFlags })
 
 /** A flag that isn't given stays as it is. */
 export const setReplacementTransferFlags = (pair: ReplacementPair, flags: TransferFlags) =>

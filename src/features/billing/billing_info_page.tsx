@@ -4,6 +4,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { notifyPaymentProfileEdited } from '../../cloud/operations/account'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { CardsUseCase, defaultCard } from '../../domain/plans/cards_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
@@ -30,6 +31,7 @@ import { billingTexts as texts } from './billing_texts'
 export default function BillingInfoPage() {
   const useCase = useInstance(CardsUseCase)
   const cloud = useInstance(CloudProvider)
+  const cameras = useInstance(CamerasBloc)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const router = useRouter()
@@ -57,6 +59,8 @@ export default function BillingInfoPage() {
       feedback.showMessage(done, { type: 'successful' })
     } catch (error) {
       feedback.showFailure(error, notPaid)
+    } finally {
+      void cameras.refresh('after')
     }
   }
   const openCardPage = async (cardId?: string) => {

@@ -1,6 +1,7 @@
 import { ImageOff, PawPrint } from 'lucide-react'
 import {
   type ReactNode,
+  type RefObject,
   useCallback,
   useDeferredValue,
   useEffect,
@@ -235,6 +236,21 @@ function BoxesButton() {
   )
 }
 
+/** The button that brings the information up can't be reached over it, and has the focus again when that has gone. */
+function useFocusWithin(panel: RefObject<HTMLElement | null>, isRevealed: boolean): void {
+  const opener = useRef<Element>(null)
+  useLayoutEffect(() => {
+    if (isRevealed) opener.current = document.activeElement
+  }, [isRevealed])
+  useEffect(() => {
+    if (!isRevealed) return
+    panel.current?.focus({ preventScroll: true })
+    return () => {
+      if (opener.current instanceof HTMLElement) opener.current.focus({ preventScroll: true })
+    }
+  }, [panel, isRevealed])
+}
+
 function Information({ stage }: { stage: Stage }) {
   const bloc = useInstance(MediaDetailsBloc)
   const analytics = useInstance(AnalyticsUseCase)
@@ -243,6 +259,15 @@ function Information({ stage }: { stage: Stage }) {
   // The picture goes first: mostly nobody reads this while swiping.
   const item = useDeferredValue(useValue(bloc.place, itemShown))
   useBackHandler(isRevealed, stage.closeInformation)
+  const sheet = useRef<HTMLElement>(null)
+  useFocusWithin(sheet, isRevealed)
+  const place = useCallback(
+    (element: HTMLElement | null) => {
+      sheet.current = element
+      stage.refs.sheet(element)
+    },
+    [stage],
+  )
 
   useLayoutEffect(() => {
     if (item) stage.fitInformation()
@@ -256,7 +281,7 @@ function Information({ stage }: { stage: Stage }) {
 
   if (!item) return null
   return (
-    <section className={styles.sheet} ref={stage.refs.sheet} aria-label={texts.information} inert={!isRevealed}>
+    <section className={styles.sheet} ref={place} tabIndex={-1} aria-label={texts.information} inert={!isRevealed}>
       <div ref={stage.refs.text}>
         <InformationPanel item={item} isLoading={!hasDetails(item) && !withoutDetails.has(item.imageGuid)} />
       </div>

@@ -2,6 +2,7 @@ import { Clock } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { ChatMessageModel } from '../../domain/support_chat/chat_message'
 import text from '../../theme/text.module.css'
+import unseen from '../../theme/unseen.module.css'
 import { fromMillisecondsSinceEpoch, localDateTime } from '../../utils/camera_time'
 import { formatTimeOfDay } from '../../utils/date_formats'
 import { Icon } from '../../widgets/icons/icon'
@@ -28,7 +29,7 @@ export function MessageBubble({ message, onFeedback, children }: MessageBubblePr
     <div className={styles.message} data-sender={sender} data-wide={children !== undefined}>
       {!isUser && <Avatar of={sender === 'support' ? 'assistant' : 'person'} />}
       <div className={styles.body}>
-        {!isUser && <p className={`${styles.name} ${text.labelMedium}`}>{name}</p>}
+        <p className={isUser ? unseen.unseen : `${styles.name} ${text.labelMedium}`}>{isUser ? texts.you : name}</p>
         <div className={`${styles.bubble} ${text.bodyMedium}`}>
           {children ?? <Words message={message} name={name} />}
         </div>

@@ -3,7 +3,7 @@ import { MediaType } from '../gallery/gallery_item_model'
 import { listOf, optional, whole, wireEnum, withDefault } from '../json'
 import { AccessRightsType } from './access_rights'
 import { ActivationState } from './activation_state'
-import { AppCameraSubscriptionModel, isLiveViewTimeLow } from './camera_subscription'
+import { AppCameraSubscriptionModel } from './camera_subscription'
 import { Model } from './camera_type'
 import { ActiveDeviceReplacementModel } from './device_replacement'
 import { BatteryLevel, ExternalBatteryLevel, SignalStrength } from './device_status'
@@ -134,6 +134,3 @@ export const deviceStateFields = ({ deviceState }: CameraStateModel): Partial<Ap
   }),
   ...(deviceState?.newPhotoCounter !== undefined && { newPhotoCounter: deviceState.newPhotoCounter }),
 })
-
-export const hasOwnCameraWithLowLiveViewTime = (cameras: readonly AppCameraModel[]): boolean =>
-  cameras.some(camera => !camera.isForeign && isLiveViewTimeLow(camera.subscription))

@@ -48,40 +48,6 @@ export const trackerFilterKinds: readonly Filters[] = [
   'type',
 ]
 
-const fieldsOf: Readonly<Record<Filters, readonly (keyof FilterModel)[]>> = {
-  camera: ['cameras'],
-  notSharedCamera: ['cameras'],
-  group: ['groups'],
-  tags: ['tags'],
-  date: ['startDate', 'endDate'],
-  timeOfDay: ['startTime', 'endTime'],
-  temperature: ['temperatureFrom', 'temperatureTo'],
-  moonPhase: ['moonPhase'],
-  weather: [
-    'windDirections',
-    'windRangeFrom',
-    'windRangeTo',
-    'pressureRangeFrom',
-    'pressureRangeTo',
-    'pressureTendencies',
-  ],
-  video: ['onlyVideo'],
-  favorite: ['onlyFavorites'],
-  hdMedia: ['onlyHq'],
-  fourKMedia: ['only4kHqPhotos'],
-  onDemand: ['onlyOnDemand'],
-  aiDetection: ['detectedObjects'],
-  type: ['type'],
-}
-
-/** As much of a filter as a place has rows for: what can't be seen there must not restrict there. */
-export function restrictTo(filter: FilterModel, kinds: readonly Filters[]): FilterModel {
-  const fields = kinds.flatMap(kind => fieldsOf[kind]).map(field => [field, filter[field]])
-  const restricted: FilterModel = { ...initialFilter, ...Object.fromEntries(fields) }
-  if (!kinds.includes('notSharedCamera') || kinds.includes('camera')) return restricted
-  return { ...restricted, cameras: restricted.cameras.filter(camera => !camera.isForeign) }
-}
-
 /** Heat maps count all that was seen, whichever way it was pictured. */
 export function forHeatMap(filter: FilterModel): FilterModel {
   const { locations, onlyVideo, onlyHq, only4kHqPhotos, onlyOnDemand, detectedObjects } = initialFilter

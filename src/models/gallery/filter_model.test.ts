@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { clipPeriodToFilter, type FilterModel, initialFilter, isSameFilter } from './filter_model'
+import { type FilterModel, initialFilter, isSameFilter } from './filter_model'
 import { toFilterRequest } from './filter_request_model'
 
 const camera = (id: string) => ({ id, name: id, isForeign: false })
@@ -63,16 +63,4 @@ it('can leave cameras out of the comparison, but not groups', () => {
   const withoutCameras = { considerCamera: false }
   expect(isSameFilter(filtered({ cameras: [camera('A')] }), initialFilter, withoutCameras)).toBe(true)
   expect(isSameFilter(filtered({ groups: [group(4, 'A')] }), initialFilter, withoutCameras)).toBe(false)
-})
-
-it('clips a period to the dates of the filter', () => {
-  const day = (date: string) => Temporal.PlainDateTime.from(date)
-  const period = { start: day('2024-05-10'), end: day('2024-05-20') }
-  const clip = (startDate: string, endDate: string) => {
-    const { start, end } = clipPeriodToFilter(period, filtered({ startDate: day(startDate), endDate: day(endDate) }))
-    return [start.day, end.day]
-  }
-  expect(clip('2024-05-12', '2024-06-01')).toEqual([12, 20])
-  expect(clip('2024-06-01', '2024-06-02')).toEqual([10, 20])
-  expect(clipPeriodToFilter(period, filtered({ startDate: day('2024-05-12') }))).toBe(period)
 })

@@ -119,12 +119,3 @@ export interface Period {
   readonly start: Temporal.PlainDateTime
   readonly end: Temporal.PlainDateTime
 }
-
-/** The part of a period that lies within the filter's dates. One that lies outside of them is left as it is. */
-export function clipPeriodToFilter(period: Period, { startDate, endDate }: FilterModel): Period {
-  if (!startDate || !endDate) return period
-  const { compare } = Temporal.PlainDateTime
-  const start = compare(startDate, period.start) > 0 ? startDate : period.start
-  const end = compare(endDate, period.end) < 0 ? endDate : period.end
-  return compare(start, end) > 0 ? period : { start, end }
-}

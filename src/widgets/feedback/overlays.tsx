@@ -80,16 +80,24 @@ interface RootProps {
 
 /**
  * Focus on the first control could scroll a long text's beginning away. A field that takes the focus itself, since the
- * user is to type at once, keeps it.
+ * user is to type at once, keeps it. In the end it goes back to where it was before any of that, unless the answer has led
+ * to something else.
  */
-function useFirstFocus() {
+function useFocusPlaces() {
   const popup = useRef<HTMLDivElement>(null)
-  const initialFocus = () => !popup.current?.contains(document.activeElement) && popup.current
-  return { ref: popup, initialFocus }
+  const [opener] = useState(() => document.activeElement as HTMLElement | null)
+  const isFree = () => [null, document.body].includes(document.activeElement as HTMLElement | null)
+  const hasFocus = () => popup.current?.contains(document.activeElement) === true
+  return {
+    ref: popup,
+    initialFocus: () => !hasFocus() && popup.current,
+    // Who has tapped may have had it nowhere.
+    finalFocus: () => (isFree() || hasFocus()) && (opener === document.body || opener),
+  }
 }
 
 function DialogFrame({ name, children, ...root }: RootProps) {
-  const focus = useFirstFocus()
+  const focus = useFocusPlaces()
   return (
     <Dialog.Root {...root}>
       <Dialog.Portal keepMounted>
@@ -105,7 +113,7 @@ function DialogFrame({ name, children, ...root }: RootProps) {
 }
 
 function SheetFrame({ name, children, ...root }: RootProps) {
-  const focus = useFirstFocus()
+  const focus = useFocusPlaces()
   return (
     <Drawer.Root {...root}>
       <Drawer.Portal keepMounted>
@@ -123,7 +131,7 @@ function SheetFrame({ name, children, ...root }: RootProps) {
 
 /** The whole screen for what has a shape of its own. Only the shape itself takes taps. */
 function ScreenFrame({ name, children, ...root }: RootProps) {
-  const focus = useFirstFocus()
+  const focus = useFocusPlaces()
   return (
     <Dialog.Root {...root}>
       <Dialog.Portal keepMounted>

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { activeCriteriaCount, heatMapCalendarPeriod, restrictTo } from '../../models/gallery/filter_kinds'
+import { activeCriteriaCount, heatMapCalendarPeriod } from '../../models/gallery/filter_kinds'
 import { type FilterModel, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
 import { filterParts } from './filter_parts'
 
@@ -50,9 +50,6 @@ it('knows what counts in which place', () => {
     moonPhase: withoutFullMoon,
   })
   expect([activeCriteriaCount(initialFilter), activeCriteriaCount(four)]).toEqual([0, 4])
-  expect(restrictTo({ ...four, onlyHq: true }, ['notSharedCamera'])).toEqual(
-    filtered({ cameras: [camera('a'), camera('b')] }),
-  )
 })
 
 it.each([

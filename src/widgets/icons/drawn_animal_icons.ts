@@ -34,4 +34,3 @@ export const Scrape = draw(
 const trunk = 'M18 2v20'
 export const HangOnStand = draw('hang-on-stand', `${trunk}M5 14h13M8 14V8h6M7 14l11 6`)
 export const ClimberStand = draw('climber-stand', `${trunk}M7 18h11M7 12h11M9 6V2M6.5 4.5L9 2l2.5 2.5`)
-export const TripodStand = draw('tripod-stand', 'M5 10h14M8 10V4h8M7 10L4 22M17 10l3 12M12 10v12')

@@ -1,13 +1,12 @@
 import { type KeyboardEvent, type MouseEvent, memo, useLayoutEffect, useRef, useState } from 'react'
-import text from '../../theme/text.module.css'
-import { weekdayNames } from '../../utils/format_texts'
-import { type BoundedDateRange, firstDayOfWeek } from '../../utils/periods'
+import type { BoundedDateRange } from '../../utils/periods'
 import type { PageController } from '../drawn/page_controller'
 import { Pages } from '../drawn/pages'
 import styles from './calendar_dates.module.css'
 import type { CalendarGrid } from './calendar_grid'
 import { type Cell, clampDate, selectionTypeOf } from './calendar_rules'
 import { pickerTexts } from './picker_texts'
+import { Weekdays } from './weekdays'
 
 interface DatesProps {
   readonly grid: CalendarGrid
@@ -63,17 +62,6 @@ export function CalendarDates({ grid, controller, range, today, todayLook, onPic
 function dateOf({ target }: { readonly target: EventTarget }): Temporal.PlainDate | undefined {
   const cell = target instanceof Element && target.closest<HTMLElement>('[data-date]')?.dataset.date
   return cell ? Temporal.PlainDate.from(cell) : undefined
-}
-
-function Weekdays() {
-  const start = firstDayOfWeek() - 1
-  return (
-    <div className={`${styles.weekdays} ${text.bodySmall}`} aria-hidden="true">
-      {[...weekdayNames.slice(start), ...weekdayNames.slice(0, start)].map(name => (
-        <span key={name}>{name.slice(0, 1)}</span>
-      ))}
-    </div>
-  )
 }
 
 interface PageProps {

@@ -46,7 +46,12 @@ export function MoonWeather({ current: { sunmoon }, days }: MoonWeatherProps) {
             <Tile icon={Underfoot} name={texts.weatherUnderfoot} value={timeText(sunmoon.moonUnderfoot)} />
           </dl>
           {coming.length > 0 && (
-            <ul className={`${styles.moons} ${text.bodySmall}`}>
+            <ul
+              className={`${styles.moons} ${text.bodySmall}`}
+              aria-label={texts.weatherMoonPhases}
+              // biome-ignore lint/a11y/noNoninteractiveTabindex: who has only keys scrolls it with them
+              tabIndex={0}
+            >
               {coming.map(({ datetime, sunmoon }) => {
                 const date = placeDateOf(datetime)
                 const known = moonPhaseOf(sunmoon?.moonPhase)

@@ -3,6 +3,7 @@ import { settings } from '../../../kernel/settings'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { DeviceInfoManager } from '../../../platform/device_info'
 import type { PackageInfo } from '../../../platform/package_info'
+import { encodeQueryParameters } from '../../../utils/text'
 
 interface Sender {
   readonly accountId: number | undefined
@@ -26,7 +27,7 @@ export function supportMail({ id, imei, simCards = [] }: AppCameraModel, { accou
     `Platform: ${phone.osVersion}`,
     `Device: ${phone.model}`,
   ]
-  const query = Object.entries({ subject: `Issue with ${id}`, body: lines.map(line => line.trim()).join('\n') })
+  const query = encodeQueryParameters({ subject: `Issue with ${id}`, body: lines.map(line => line.trim()).join('\n') })
   const { email } = settings.support[AppConfig.userRegion]
-  return `mailto:${email}?${query.map(([key, value]) => `${key}=${encodeURIComponent(value)}`).join('&')}`
+  return `mailto:${email}?${query}`
 }

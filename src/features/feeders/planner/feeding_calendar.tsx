@@ -9,8 +9,7 @@ import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import text from '../../../theme/text.module.css'
 import { monthName } from '../../../utils/date_formats'
-import { weekdayNames } from '../../../utils/format_texts'
-import { firstDayOfWeek, firstOfMonth, monthsBetween, weekOf } from '../../../utils/periods'
+import { firstOfMonth, monthsBetween, weekOf } from '../../../utils/periods'
 import { PageController, toPage } from '../../../widgets/drawn/page_controller'
 import { Pages } from '../../../widgets/drawn/pages'
 import { FeederCalendarDayWidget } from '../../../widgets/feeders/feeder_day'
@@ -18,6 +17,7 @@ import { feederTexts as texts } from '../../../widgets/feeders/feeder_texts'
 import { type DotsOfDay, useFeederToday, useFeedingDots } from '../../../widgets/feeders/use_feeding_dots'
 import { Icon } from '../../../widgets/icons/icon'
 import { showCustomDatePicker } from '../../../widgets/pickers/custom_date_picker_dialog'
+import { Weekdays } from '../../../widgets/pickers/weekdays'
 import { IconButton } from '../../../widgets/touch/button'
 import styles from './feeding_calendar.module.css'
 
@@ -55,17 +55,6 @@ export function FeedingCalendar({ feeder, onTurn }: CalendarProps) {
         </>
       )}
     </section>
-  )
-}
-
-function Weekdays() {
-  const start = firstDayOfWeek() - 1
-  return (
-    <div className={`${styles.weekdays} ${text.bodySmall}`} aria-hidden="true">
-      {[...weekdayNames.slice(start), ...weekdayNames.slice(0, start)].map(name => (
-        <span key={name}>{name.slice(0, 1)}</span>
-      ))}
-    </div>
   )
 }
 

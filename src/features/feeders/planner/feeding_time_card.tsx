@@ -59,7 +59,7 @@ export function FeedingTimeCard({ feeder, program, slot, mayChange, onLastDelete
         </span>
       </div>
       {mayChange && (
-        <>
+        <div className={styles.controls}>
           <WaitingSwitch
             isOn={slot.isEnabled}
             label={texts.runTime(start)}
@@ -72,7 +72,7 @@ export function FeedingTimeCard({ feeder, program, slot, mayChange, onLastDelete
             <MenuItem label={texts.duplicate} onChoose={() => void run(bloc.duplicateTimeSlot(program, slot))} />
             <MenuItem label={texts.delete} onChoose={() => void run(remove())} />
           </Menu>
-        </>
+        </div>
       )}
     </article>
   )

@@ -62,7 +62,7 @@ export function ProgramCard({ feeder, program, mayChange, count }: CardProps) {
         <span className={text.bodyMedium}>{summaryOf(program)}</span>
       </div>
       {mayChange && (
-        <>
+        <div className={styles.controls}>
           <WaitingSwitch isOn={isActive} label={texts.runProgram(name)} onChange={turn} />
           <Menu
             button={<IconButton icon={EllipsisVertical} aria-label={texts.more(name)} disabled={isWorking} />}
@@ -79,7 +79,7 @@ export function ProgramCard({ feeder, program, mayChange, count }: CardProps) {
               <MenuItem label={texts.delete} onChoose={() => void run(remove(program))} />
             )}
           </Menu>
-        </>
+        </div>
       )}
     </article>
   )
