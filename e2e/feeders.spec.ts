@@ -113,6 +113,19 @@ test('a refill that couldn’t be measured says so, and one that the app left as
   expect(await cloud.requests()).toContainEqual(expect.stringMatching(/calibration\/\d+\/cancel$/))
 })
 
+test('who leaves while a program is being made stays where they are', async ({ page }) => {
+  await signIn(page, accounts.ranch)
+  await showFeeders(page)
+  await openPlanner(page, 'Oak Flat Feeder')
+  await addProgram(page, 'Late')
+  await cloud.break({ match: 'PUT /api/v1/feeder/program', line: 'wait', times: 1 })
+  await press(page, 'Create program')
+  await goBack(page)
+  await cloud.mend()
+  await expect(page.getByRole('button', { name: 'Open Late' })).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Add program' })).toBeVisible()
+})
+
 test('feed that runs out is told once, also when the app was closed meanwhile', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await showFeeders(page)

@@ -78,7 +78,11 @@ test('a spot is marked in four taps, changed and deleted; failures keep what was
   await openFromList(page, 'Markers', 'Locked gate')
   await page.getByRole('button', { name: 'Edit' }).tap()
   await page.getByRole('button', { name: 'Delete', exact: true }).tap()
+  await cloud.break({ match: `DELETE /api/v1/${marking}`, line: 'wait' })
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).tap()
+  // The form closes although nobody waits for it any more.
+  await page.getByRole('button', { name: 'Stop waiting' }).tap()
+  await cloud.mend()
   await expect(page.getByTestId('cameraMap_filter_btn')).toBeVisible()
   expect(await count('Locked gate')).toBe(0)
 })

@@ -150,6 +150,7 @@ export default forUsers({
     const plan = planOf(call)
     for (const code of call.body as string[]) {
       checkCode(code)
+      if (plan.promoCodes.includes(code)) throw new Refusal(400, 'PromoCodeAlreadyActivated')
       plan.promoCodes.push(code)
     }
     return ok()

@@ -111,6 +111,8 @@ const checkPromoCode = (call: UserCall) => {
   const { cameraSubscription, promoCode } = call.body as Question
   const { targetBasicSubscriptionId: plan, duration } = cameraSubscription
   checkCode(promoCode, duration)
+  const [device] = devicesNamed(call, [cameraSubscription.physicalDeviceIdentifier ?? ''])
+  if (device?.plan?.promoCodes.includes(promoCode)) throw new Refusal(400, 'PromoCodeAlreadyActivated')
   return ok(codeToJson(promoCode, offerOf(plan).month * duration))
 }
 

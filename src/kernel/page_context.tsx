@@ -1,4 +1,13 @@
-import { createContext, type ReactNode, useContext, useEffect, useInsertionEffect, useRef, useState } from 'react'
+import {
+  createContext,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useEffect,
+  useInsertionEffect,
+  useRef,
+  useState,
+} from 'react'
 import { BackButton } from './back_button'
 import type { OpenPage } from './open_page'
 import { Router } from './router'
@@ -56,6 +65,16 @@ export function useOpening(work: () => void): void {
 
 export function useRouter(): Router {
   return useInstance(Router)
+}
+
+/**
+ * Whether the user still looks at the page. To be asked before it leads on after a wait: they may have gone elsewhere, and
+ * the router would open the next page there.
+ */
+export function useIsOnTop(): () => boolean {
+  const page = useContext(PageContext)
+  const { pages } = useRouter()
+  return useCallback(() => pages.value.at(-1) === page, [pages, page])
 }
 
 /** Lets the page decide whether the user may go back; false keeps it open. Give it a stable function. */

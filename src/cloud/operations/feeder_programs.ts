@@ -60,15 +60,19 @@ export const deleteFeederProgram = (programId: number) =>
   })
 
 export const assignFeederProgram = (feederId: number, programId: number) =>
-  operation('PUT', path`/api/v1/feeder/${feederId}/program/${programId}`, { ifUnclear: 'repeat' })
+  operation('PUT', path`/api/v1/feeder/${feederId}/program/${programId}`, { outlivesPage: true, ifUnclear: 'repeat' })
 
 /** The program goes from this feeder; it stays for the others. */
 export const deleteDeviceFeederProgram = (feederId: number, programId: number) =>
-  operation('DELETE', path`/api/v1/feeder/${feederId}/program/${programId}`, { ifUnclear: 'repeat' })
+  operation('DELETE', path`/api/v1/feeder/${feederId}/program/${programId}`, {
+    outlivesPage: true,
+    ifUnclear: 'repeat',
+  })
 
 export const activateFeederProgram = (feederId: number, programId: number, isActive: boolean) =>
   operation('PATCH', path`/api/v1/feeder/${feederId}/program/${programId}/activate`, {
     query: { isActive },
+    outlivesPage: true,
     ifUnclear: 'repeat',
   })
 
@@ -90,6 +94,7 @@ export const updateTimeSlot = (programId: number, slotId: string, slot: FeederPr
 export const enableTimeSlot = (programId: number, slotId: string, enable: boolean) =>
   operation('PATCH', path`/api/v1/feeder/program/${programId}/timeslot/${slotId}/enable`, {
     query: { enable },
+    outlivesPage: true,
     ifUnclear: 'repeat',
   })
 

@@ -21,7 +21,15 @@ export interface DeviceNotifications {
 }
 
 export const setDevicesNotificationSettings = (devices: readonly DeviceNotifications[]) =>
-  operation('PUT', '/api/v1/device-notification/devices', { body: { devices }, ifUnclear: 'repeat' })
+  operation('PUT', '/api/v1/device-notification/devices', {
+    body: { devices },
+    outlivesPage: true,
+    ifUnclear: 'repeat',
+  })
 
 export const setUserNotificationSettings = (isPushNotificationEnabled: boolean) =>
-  operation('PATCH', '/api/v1/device-notification/user', { body: { isPushNotificationEnabled }, ifUnclear: 'repeat' })
+  operation('PATCH', '/api/v1/device-notification/user', {
+    body: { isPushNotificationEnabled },
+    outlivesPage: true,
+    ifUnclear: 'repeat',
+  })

@@ -1,6 +1,6 @@
 import { answeredList } from '../../models/json'
 import { EventParticipationModel, PromoCodeModel } from '../../models/plans/promo_code_model'
-import { operation, path } from '../operation'
+import { type Inquiry, operation, path } from '../operation'
 
 const subscriptions = '/api/v1/subscription-management/camera-subscriptions'
 
@@ -33,9 +33,12 @@ export const validateBundlePromoCode = ({ code, planId, duration }: PromoCodeQue
     isQuestion: true,
   })
 
-/** Redeems codes for the plan that the device is on. */
-export const applyPromoCodes = (device: string, codes: readonly string[]) =>
-  operation('POST', `${subscriptions}${path`/${device}/promo-codes`}`, { body: codes })
+/** Redeems codes for the plan that the device is on. `wereRedeemed` is for codes that counted a moment ago. */
+export const applyPromoCodes = (device: string, codes: readonly string[], wereRedeemed?: Inquiry) =>
+  operation('POST', `${subscriptions}${path`/${device}/promo-codes`}`, {
+    body: codes,
+    ...(wereRedeemed && { ifUnclear: wereRedeemed, doneAlready: ['PromoCodeAlreadyActivated'] }),
+  })
 
 /** Reads, although it is a PUT. */
 export const getEventParticipation = (device: string) =>

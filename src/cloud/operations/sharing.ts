@@ -68,6 +68,7 @@ export const createGroup = (groupName: string) =>
 export const renameGroup = (groupId: number, groupName: string) =>
   operation('PATCH', path`/api/v1/device-management/group/${groupId}`, {
     body: { groupName },
+    outlivesPage: true,
     ifUnclear: 'repeat',
   })
 

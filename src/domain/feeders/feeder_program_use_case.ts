@@ -89,7 +89,10 @@ export class FeederProgramUseCase {
     const created = await this.cloud.send(operations.createFeederProgram({ name, timeSlots, feederIds }, known))
     if (created) this.#list.add(created, known.length)
     const listed = this.#follow()
-    if (created) return created
+    if (created) {
+      void listed.then(() => this.#removeTwins(created, known))
+      return created
+    }
     await listed
     const found = operations.newProgram(this.#list.records.value ?? [], name, known)
     if (!found) throw new AppFailure('unclear', 'The new program can’t be found')
@@ -107,7 +110,13 @@ export class FeederProgramUseCase {
   }
 
   async deleteProgram(programId: number): Promise<void> {
-    await this.cloud.send(operations.deleteFeederProgram(programId))
+    try {
+      await this.cloud.send(operations.deleteFeederProgram(programId))
+    } catch (error) {
+      if (AppFailure.from(error).kind !== 'refused') throw error
+      // It may have gone before: on another phone, or with the first of two requests.
+      if ((await this.#ask()).some(({ id }) => id === programId)) throw error
+    }
     this.#list.remove(String(programId))
     this.#follow()
   }
@@ -150,14 +159,23 @@ export class FeederProgramUseCase {
       )
       if (former) return this.#correct(program.id, former, slot)
     }
+    const known = this.#list.find(String(program.id)) ?? program
     await this.cloud.send(operations.addTimeSlot(program, copyOf(slot)))
     await this.#follow()
+    const isNew = (each: FeederProgramTimeSlot) =>
+      !known.timeSlots.some(({ id }) => id === each.id) && isSameSlot(each, slot)
+    const [, ...twins] = this.#list.find(String(program.id))?.timeSlots.filter(isNew) ?? []
+    for (const { id = '' } of twins) await this.#removeTwin(this.deleteTimeSlot(program.id, id))
   }
 
-  async updateTimeSlot(programId: number, slot: FeederProgramTimeSlot): Promise<void> {
+  /** `opened` is the feeding time as the user has seen it: what they haven't touched stays as another phone has left it. */
+  async updateTimeSlot(programId: number, slot: FeederProgramTimeSlot, opened?: FeederProgramTimeSlot): Promise<void> {
     const { id = '' } = slot
-    await this.cloud.send(operations.updateTimeSlot(programId, id, slot))
-    this.#changeSlot(programId, id, () => slot)
+    const program = opened && (await this.#ask()).find(each => each.id === programId)
+    const present = program?.timeSlots.find(each => each.id === id)
+    const wanted = opened && present ? withNews(slot, opened, present) : slot
+    await this.cloud.send(operations.updateTimeSlot(programId, id, wanted))
+    this.#changeSlot(programId, id, () => wanted)
   }
 
   async enableTimeSlot(programId: number, slotId: string, isEnabled: boolean): Promise<void> {
@@ -177,6 +195,18 @@ export class FeederProgramUseCase {
   /** The programs as the cloud has them now. Fails when it can't tell. */
   #ask(): Promise<Programs> {
     return this.cloud.send(operations.getFeederPrograms())
+  }
+
+  /** Browsers send again by themselves what breaks off before its answer. A second program would feed as well. */
+  async #removeTwins(created: FeederProgramModel, known: Programs): Promise<void> {
+    const twins = this.#list.records.value?.filter(
+      each => each.id !== created.id && !known.some(({ id }) => id === each.id) && isSameProgram(each, created),
+    )
+    for (const { id } of twins ?? []) await this.#removeTwin(this.deleteProgram(id))
+  }
+
+  #removeTwin(removing: Promise<void>): Promise<void> {
+    return removing.catch(error => AppLogger.d(`A twin stays: ${error}`))
   }
 
   /** An earlier try has come through. What was chosen otherwise since then goes into it. */
@@ -235,3 +265,28 @@ export class FeederProgramUseCase {
 
 /** The cloud gives each feeding time a number of its own. */
 const copyOf = (slot: FeederProgramTimeSlot): FeederProgramTimeSlot => ({ ...slot, id: undefined })
+
+const isSameSlot = (one: FeederProgramTimeSlot, other: FeederProgramTimeSlot): boolean =>
+  sameValue(copyOf(one), copyOf(other))
+
+const isSameProgram = (one: FeederProgramModel, other: FeederProgramModel): boolean =>
+  one.name === other.name &&
+  sameValue(one.timeSlots.map(copyOf), other.timeSlots.map(copyOf)) &&
+  sameValue(
+    one.feeders.map(({ feederId }) => feederId),
+    other.feeders.map(({ feederId }) => feederId),
+  )
+
+/** The hour, the minute and the sun are one choice. */
+const startOf = ({ hours, minutes, sunPosition }: FeederProgramTimeSlot) => ({ hours, minutes, sunPosition })
+
+/** What is wanted otherwise than it was, laid on what the cloud has by now. */
+function withNews(
+  wanted: FeederProgramTimeSlot,
+  opened: FeederProgramTimeSlot,
+  present: FeederProgramTimeSlot,
+): FeederProgramTimeSlot {
+  const isTouched = (key: string) => !sameValue(wanted[key as keyof typeof wanted], opened[key as keyof typeof opened])
+  const touched = Object.fromEntries(Object.entries(wanted).filter(([key]) => isTouched(key)))
+  return { ...present, ...touched, ...startOf(sameValue(startOf(wanted), startOf(opened)) ? present : wanted) }
+}

@@ -1,11 +1,11 @@
 import { BehaviorSubject } from 'rxjs'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import {
+  getMediaById,
   getSystemTags,
   getUserTags,
   type ImageIdModel,
   setTags,
-  type UpdateTagModel,
   updateImage,
 } from '../../cloud/operations/gallery'
 import { AppLogger } from '../../diagnostics/app_logger'
@@ -47,8 +47,12 @@ export class TagsUseCase {
     else if (!this.#load.isFresh(freshForMs)) await this.#load.run()
   }
 
-  /** The item has these tags afterwards, and no others. */
-  async replaceTags({ imageGuid, deviceId }: ImageIdModel, tags: readonly UpdateTagModel[]): Promise<void> {
+  /** The cloud takes an item's tags as a whole: it is asked for them first, as another phone may have added some. */
+  async removeTag({ imageGuid, deviceId }: ImageIdModel, name: string): Promise<void> {
+    const question = { ...getMediaById({ imageGuid, deviceId }, this.#version), ifUnclear: 'repeat' } as const
+    const present = await this.cloud.send(question)
+    if (!present) throw new AppFailure('refused', 'The item has gone')
+    const tags = present.imageTags.filter(tag => tag.name !== name)
     await this.cloud.send(updateImage({ imageGuid, deviceId, tags }, this.#version))
     void this.load({ isChanged: true })
   }

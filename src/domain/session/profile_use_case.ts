@@ -53,10 +53,16 @@ export class ProfileUseCase {
     return this.#profile.value
   }
 
-  /** What the cloud has taken is known at once. Its own word of it follows. */
-  async updateProfile(changed: UpdateProfileModel): Promise<void> {
-    await this.cloud.send(updateProfile(changed))
-    await this.#keep(ProfileModel.parse({ ...this.#profile.value, ...changed }))
+  /**
+   * The cloud takes all of it at once: what the user hasn't changed stays as it is there, also when the phone knows it
+   * otherwise. What the cloud has taken is known at once. Its own word of it follows.
+   */
+  async updateProfile(changed: Partial<UpdateProfileModel>): Promise<void> {
+    const question = { ...getProfile(), ifUnclear: 'repeat' } as const
+    const { name = '', lastName = '', mobilePhone = null } = await this.cloud.send(question)
+    const whole = { name, lastName, mobilePhone, ...changed }
+    await this.cloud.send(updateProfile(whole))
+    await this.#keep(ProfileModel.parse({ ...this.#profile.value, ...whole }))
     this.getProfile({ canUseCache: false }).catch(error => AppLogger.d(`No profile after its change: ${error}`))
   }
 

@@ -63,7 +63,11 @@ export default function PersonalInfoPage({ close }: PageProps) {
     analytics.track(event)
     const words = { done: texts.accountPersonalInfoWasSaved, failed: texts.accountPersonalInfoWasNotSaved }
     try {
-      const wanted = { ...changed, mobilePhone: changed.mobilePhone || null }
+      const wanted = {
+        ...(changed.name !== known.name && { name: changed.name }),
+        ...(changed.lastName !== known.lastName && { lastName: changed.lastName }),
+        ...(changed.mobilePhone !== known.mobilePhone && { mobilePhone: changed.mobilePhone || null }),
+      }
       await feedback.whileLoading(profiles.updateProfile(wanted), undefined, words)
       void analytics.updateUserProperties()
       feedback.showMessage(words.done, { type: 'successful' })

@@ -93,12 +93,14 @@ export class DeerProfileUseCase {
   }
 
   async #save(draft: ProfileDraft, data: DeerProfileModificationData, avatar: AvatarChange): Promise<SavedProfile> {
+    const isNew = draft.id === undefined
     if (draft.id === undefined) draft.id = await this.#create(draft, data)
     else await this.cloud.send(updateDeerProfile(draft.id, await this.#withNews(draft, data)))
     const { id, former } = draft
     const saved = { id, avatar: await this.#changeAvatar(id, avatar, former?.avatarUrl) }
     this.#saves.next(this.#saves.value + 1)
-    void this.refresh('after')
+    const listed = this.refresh('after')
+    if (isNew) void listed.then(() => this.#removeTwins(id, draft))
     return saved
   }
 
@@ -135,6 +137,19 @@ export class DeerProfileUseCase {
     const id = (await this.cloud.send(wasCreated)) ?? numberOf(await getAll())
     if (id === undefined) throw new AppFailure('unclear', 'A new deer profile has no number')
     return id
+  }
+
+  /** Browsers send again by themselves what breaks off before its answer: then a new deer is there twice. */
+  async #removeTwins(id: number, { tried }: ProfileDraft): Promise<void> {
+    const { data = [] } = this.#profiles.value
+    const made = data.find(({ deerProfileId }) => deerProfileId === id)
+    // That is the moment at which its form was opened, unless the user knows better.
+    const seenAt = ({ dateLastSeen }: DeerProfile) => String(dateLastSeen?.wall)
+    const isTwin = (other: DeerProfile) =>
+      made && other !== made && other.name === made.name && seenAt(other) === seenAt(made)
+    for (const { deerProfileId } of data.filter(each => isTwin(each) && !tried?.known.has(each.deerProfileId))) {
+      await this.remove(deerProfileId).catch(error => AppLogger.d(`A twin stays: ${error}`))
+    }
   }
 
   async #changeAvatar(id: number, change: AvatarChange, former: string | undefined): Promise<SavedProfile['avatar']> {

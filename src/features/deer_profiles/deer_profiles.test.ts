@@ -69,7 +69,7 @@ it('makes one deer of a try whose answer got lost, and of the next one', async (
 })
 
 /** A cloud that has one deer, which another phone has just written to. */
-function setUpShared() {
+function setUpShared({ isSentTwice = false } = {}) {
   const crow = read({ summary: 'By the creek', estimatedAge: 3 })
   const present = read({ summary: 'Crosses the creek at dawn', estimatedAge: 3 })
   const herd = [present]
@@ -77,8 +77,16 @@ function setUpShared() {
   const send = async ({ method, path, body }: { method: string; path: string; body?: unknown }) => {
     await new Promise(resolve => setTimeout(resolve))
     if (method === 'GET') return path.endsWith('/7') ? present : [...herd]
+    if (method === 'DELETE')
+      return herd.splice(
+        herd.findIndex(deer => path.endsWith(`/${deer?.deerProfileId}`)),
+        1,
+      )
     bodies.push(body)
-    if (method === 'POST') return herd.push(read({ deerProfileId: 8, name: 'Tines' })) && 8
+    if (method === 'POST') {
+      if (isSentTwice) herd.push(read({ deerProfileId: 9, name: 'Tines' }))
+      return herd.push(read({ deerProfileId: 8, name: 'Tines' })) && 8
+    }
   }
   const pictures = { forget: vi.fn() }
   const cloud = { send: send as unknown as CloudProvider['send'] }
@@ -99,5 +107,12 @@ it('makes one deer when it is saved again while the first try is on its way', as
   const saved = await Promise.all([useCase.save(draft, data, 'keep'), useCase.save(draft, data, 'keep')])
   expect(saved.map(({ id }) => id)).toEqual([8, 8])
   expect(herd).toHaveLength(2)
+  useCase.dispose()
+})
+
+it('makes one deer when the browser has sent it twice by itself', async () => {
+  const { herd, useCase } = setUpShared({ isSentTwice: true })
+  await useCase.save(new ProfileDraft(), { ...modificationOf(undefined, now), name: 'Tines' }, 'keep')
+  await vi.waitFor(() => expect(herd.map(deer => deer?.deerProfileId)).toEqual([7, 8]))
   useCase.dispose()
 })

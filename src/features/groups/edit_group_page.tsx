@@ -40,7 +40,9 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
   const groups = container.data?.allGroups ?? []
   const group = groups.find(({ id }) => id === argument.group.id) ?? argument.group
   const { unsaved } = useInstance(UnsavedNames)
-  const [name, setName] = useState(unsaved.get(group.id) ?? group.name)
+  // What the user hasn't typed is the group's own, also when another phone changes that meanwhile.
+  const [typed, setTyped] = useState(unsaved.get(group.id))
+  const name = typed ?? group.name
   const scroller = useRef<HTMLDivElement>(null)
   const fault = nameFault(name, groups, group)
   useEffect(() => void bloc.refreshIfOld(), [bloc])
@@ -111,8 +113,8 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
                 autoComplete="off"
                 enterKeyHint="done"
                 error={fault && (fault === 'short' ? texts.groupNameMinCharacters : errors.hasAlreadyExist)}
-                onValue={setName}
-                onBlur={() => fault && setName(group.name)}
+                onValue={setTyped}
+                onBlur={() => (fault || wanted === group.name) && setTyped(undefined)}
               />
             </div>
             <Members

@@ -76,7 +76,7 @@ export function MediaTags({ item }: { readonly item: GalleryItemModel }) {
       properties,
     )
     const others = item.imageTags.filter(tag => tag.name !== name)
-    if (isWanted) await save(others, () => tags.replaceTags(item, others))
+    if (isWanted) await save(others, () => tags.removeTag(item, name))
   }
   return (
     <section className={styles.tags}>

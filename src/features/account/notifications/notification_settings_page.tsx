@@ -255,12 +255,9 @@ function AllButtons({ what, areOn, onAll }: AllButtonsProps) {
   const feedback = useInstance(Feedback)
   const turnAll = async (isOn: boolean) => {
     analytics.track(`Push Notification_By ${what}_${isOn ? 'Select All' : 'Deselect All'}`)
-    const failed = texts.notificationUpdateFailed
-    try {
-      await feedback.whileLoading(onAll(isOn))
-    } catch (error) {
-      feedback.showFailure(error, failed)
-    }
+    const changing = onAll(isOn).catch(error => feedback.showFailure(error, texts.notificationUpdateFailed))
+    // Who has stopped waiting hears of it all the same.
+    await feedback.whileLoading(changing).catch(() => {})
   }
   return (
     <div className={styles.all}>

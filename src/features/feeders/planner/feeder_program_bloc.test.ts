@@ -50,7 +50,7 @@ let bloc: FeederProgramBloc
 let refusal: AppFailure | undefined
 let stored: FeederProgramModel[]
 const changes: string[] = []
-const send = vi.fn(async ({ method, path }: Operation<unknown>) => {
+const send = vi.fn(async ({ method, path }: Operation<unknown>): Promise<unknown> => {
   if (method === 'GET') return stored
   changes.push(`${method} ${path}`)
   if (refusal) throw refusal
@@ -125,6 +125,44 @@ describe('what was added though its answer was lost', () => {
     expect(await bloc.saveTimeSlot(opened, wanted, [wanted])).toBe(true)
     expect(changes).toEqual(['PUT /api/v1/feeder/program/7/timeslot'])
   })
+})
+
+describe('what a browser has sent twice by itself is there once', () => {
+  const wanted = { ...slot(''), id: undefined }
+
+  it('a program', async () => {
+    const made = (id: number) => ({ ...program(id, [slot(`of ${id}`)]), name: 'New' })
+    send.mockImplementationOnce(async () => {
+      stored = [...stored, made(7), made(8)]
+      return made(8)
+    })
+    expect(await bloc.createProgram('New', wanted, unplaced)).toMatchObject({ id: 8 })
+    await vi.waitFor(() => expect(changes).toEqual(['DELETE /api/v1/feeder/program/7']))
+  })
+
+  it('a feeding time', async () => {
+    const opened = program(5, [dusk('a'), dusk('b')])
+    send.mockImplementationOnce(async () => {
+      stored = [program(5, [...opened.timeSlots, slot('c'), slot('d')])]
+      return undefined
+    })
+    expect(await bloc.saveTimeSlot(opened, wanted)).toBe(true)
+    expect(changes).toEqual(['DELETE /api/v1/feeder/program/5/timeslot/d'])
+  })
+})
+
+it('takes a program that has gone meanwhile for deleted', async () => {
+  refusal = new AppFailure('refused', 'on purpose', { status: 404 })
+  expect(await bloc.deleteProgram(program(5, []))).toBe(false)
+  stored = []
+  expect(await bloc.deleteProgram(program(5, []))).toBe(true)
+})
+
+it('leaves a feeding time switched off that another phone has switched off meanwhile', async () => {
+  stored = [program(5, [slot('a', { isEnabled: false })])]
+  expect(await bloc.saveTimeSlot(program(5, [slot('a')]), slot('a', { duration: 20 }))).toBe(true)
+  const sent = send.mock.calls.find(([{ method }]) => method === 'PATCH')
+  expect(sent?.[0].body).toMatchObject({ duration: 20, isEnabled: false, hours: 12 })
 })
 
 it.each([

@@ -90,7 +90,10 @@ export class FeederProgramBloc {
     return this.#attempt(async () => {
       await this.detachUnplaced(program, [slot])
       if (slot.id === undefined) await this.programs.addTimeSlot(program, slot, tried)
-      else await this.programs.updateTimeSlot(program.id, slot)
+      else {
+        const opened = program.timeSlots.find(({ id }) => id === slot.id)
+        await this.programs.updateTimeSlot(program.id, slot, opened)
+      }
     })
   }
 

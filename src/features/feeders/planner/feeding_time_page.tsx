@@ -5,7 +5,7 @@ import { usePresentDevice } from '../../../domain/devices/use_device'
 import { feedingTimeProperties, programProperties } from '../../../domain/feeders/feeder_analytics'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useLeaveGuard, useOpening, useRouter } from '../../../kernel/page_context'
+import { useInstance, useIsOnTop, useLeaveGuard, useOpening, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { type FeederProgramTimeSlot, FeedingDay, FeedingSpeed } from '../../../models/feeders/feeder_program'
@@ -44,6 +44,7 @@ export default function FeedingTimePage({ argument: { camera, of }, close }: Pag
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const router = useRouter()
+  const isOnTop = useIsOnTop()
   const isNewProgram = 'newProgram' in of
   const slot = isNewProgram ? undefined : of.slot
   const [former] = useState(() => (slot ? fillFromTimeSlot(slot) : isNewProgram ? firstOfProgram : anotherTime))
@@ -89,7 +90,7 @@ export default function FeedingTimePage({ argument: { camera, of }, close }: Pag
     if (isNewProgram) {
       track('AddProgram_AddFeedingTime_Confirm')
       const program = await bloc.createProgram(of.newProgram, wanted, feeder, failed.length > 0 ? before : undefined)
-      if (program) return router.replace(programRoute, { camera: feeder, program })
+      if (program) return isOnTop() ? router.replace(programRoute, { camera: feeder, program }) : close()
     } else {
       track(slot ? 'EditFeedingtime_ Back' : 'Add FeedingTime_Confirm')
       if (await bloc.saveTimeSlot(of.program, wanted, failed)) return close()

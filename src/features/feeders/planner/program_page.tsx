@@ -99,21 +99,22 @@ interface NameProps {
   readonly onLeave: () => void
 }
 
-/** An empty name is none: the old one stays. */
+/** An empty name is none: the old one stays. What the user hasn't typed is the program's own, whoever changes that. */
 function Name({ program, feeder, onLeave }: NameProps) {
   const bloc = useInstance(FeederProgramBloc)
   const analytics = useInstance(AnalyticsUseCase)
-  const [name, setName] = useState(program.name)
+  const [typed, setTyped] = useState<string>()
+  const name = typed ?? program.name
   const wanted = name.trim()
   // Leaving the page takes the finger off the field as well.
   const saving = useRef<{ readonly name: string; readonly end: Promise<void> }>(undefined)
   const save = useCallback(async () => {
-    if (!wanted || wanted === program.name) return setName(program.name)
+    if (!wanted || wanted === program.name) return setTyped(undefined)
     if (saving.current?.name === wanted) return saving.current.end
     analytics.track('Programinfo_ ProgramName', programProperties(feeder))
-    const end = bloc.renameProgram(program, wanted).then(isDone => {
+    const end = bloc.renameProgram(program, wanted).then(() => {
       saving.current = undefined
-      if (!isDone) setName(program.name)
+      setTyped(now => (now?.trim() === wanted ? undefined : now))
     })
     saving.current = { name: wanted, end }
     return end
@@ -139,7 +140,7 @@ function Name({ program, feeder, onLeave }: NameProps) {
         hasHelp={false}
         autoComplete="off"
         enterKeyHint="done"
-        onValue={setName}
+        onValue={setTyped}
         onBlur={() => void save()}
       />
     </form>

@@ -9,20 +9,30 @@ import { kindOfTool, type MapToolModel } from '../../../models/map_objects/map_t
 import type { MarkerModel } from '../../../models/map_objects/marker_model'
 import type { SharedObject } from './map_work_bloc'
 
+type Outcome = 'copied' | 'copiedWithoutPhotos'
+
 /** Saves another user's marker, line or area among one's own. */
 export class CopySharedUseCase {
   static readonly provided = inHome(get => new CopySharedUseCase(get(CloudProvider), get(MapObjectsUseCase)))
 
   /** Nobody knows whether the last copy was saved. */
   #isUnclear = false
+  readonly #copying = new Map<MarkerModel | MapToolModel, Promise<Outcome>>()
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly objects: Pick<MapObjectsUseCase, 'markers' | 'tools'>,
   ) {}
 
-  /** Fails when nothing was saved. */
-  async copy({ ownerId, marker, tool }: SharedObject): Promise<'copied' | 'copiedWithoutPhotos'> {
+  /** Fails when nothing was saved. Who asks while it's on its way waits for the same. */
+  copy(shared: SharedObject): Promise<Outcome> {
+    const object = shared.marker ?? shared.tool
+    const copying = this.#copying.get(object) ?? this.#copy(shared).finally(() => this.#copying.delete(object))
+    this.#copying.set(object, copying)
+    return copying
+  }
+
+  async #copy({ ownerId, marker, tool }: SharedObject): Promise<Outcome> {
     if (tool) {
       const isPlainArea = kindOfTool(tool) === 'area' && tool.mapToolCategory !== 'soil'
       await this.#create(this.objects.tools, {

@@ -95,8 +95,9 @@ export default function MarkerFormSheet({ form }: FormProps) {
     analytics.track(isSure ? 'Map Marker_Edit_Delete_Yes' : 'Map Marker_Edit_Delete_No')
     if (!isSure) return
     try {
-      await feedback.whileLoading(form.delete())
-      close()
+      // It closes also when nobody waits for it any more.
+      const words = { done: texts.markerDeleted, failed: texts.markerNotDeleted }
+      await feedback.whileLoading(form.delete().then(close), undefined, words)
     } catch (error) {
       feedback.showFailure(error, texts.markerNotDeleted)
     }

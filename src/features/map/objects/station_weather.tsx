@@ -61,12 +61,14 @@ function useChangeRange(marker: MarkerModel): (range: DayRange) => Promise<void>
   const tellUnsaved = useTellUnsaved()
   return async ({ start, end }) => {
     const rainStationInfo = { startDate: `${start}T00:00:00`, endDate: `${end}T00:00:00` }
-    try {
-      const saved = await feedback.whileLoading(markers.update({ ...marker, rainStationInfo }))
-      const { value } = work.work
-      if (value.kind === 'marker' && value.object.markerId === marker.markerId) work.openMarker(saved)
-    } catch (error) {
-      tellUnsaved(error, texts.markerNotSaved)
-    }
+    const saving = markers.update({ ...marker, rainStationInfo }).then(
+      saved => {
+        const { value } = work.work
+        if (value.kind === 'marker' && value.object.markerId === marker.markerId) work.openMarker(saved)
+      },
+      error => tellUnsaved(error, texts.markerNotSaved),
+    )
+    // Who has stopped waiting sees how it ends.
+    await feedback.whileLoading(saving).catch(() => {})
   }
 }

@@ -94,8 +94,9 @@ export default function ToolFormSheet({ form }: FormProps) {
     trackTool(`Map Tools_View Line_Edit_Delete_${isSure ? 'yes' : 'no'}`, former)
     if (!isSure) return
     try {
-      await feedback.whileLoading(form.delete())
-      close()
+      // It closes also when nobody waits for it any more.
+      const words = { done: texts.deleted, failed: texts.notDeleted }
+      await feedback.whileLoading(form.delete().then(close), undefined, words)
     } catch (error) {
       feedback.showFailure(error, texts.notDeleted)
     }

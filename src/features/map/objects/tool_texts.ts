@@ -56,6 +56,7 @@ export const toolTexts = defineTexts({
   inside: 'Inside',
   border: 'Border',
   notSaved: 'It wasn’t saved. Try again.',
+  deleted: 'It’s deleted.',
   notDeleted: 'It wasn’t deleted. Try again.',
   deleteTitle: { line: 'Delete this line?', area: 'Delete this area?' },
   deleteText: 'You can’t bring it back.',

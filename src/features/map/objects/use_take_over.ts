@@ -19,13 +19,16 @@ export function useTakeOver(): (shared: SharedObject, isDouble: boolean) => Prom
         if ((await feedback.dialog(QuestionDialog, question)) && !isSoil) work.carryCopy(shared)
         return
       }
-      try {
-        const outcome = await feedback.whileLoading(copies.copy(shared))
-        work.close()
-        feedback.showMessage(texts[outcome], { type: outcome === 'copied' ? 'successful' : 'error' })
-      } catch (error) {
-        feedback.showFailure(error, texts.notCopied)
-      }
+      const shown = work.work.value
+      const copying = copies.copy(shared).then(
+        outcome => {
+          if (work.work.value === shown) work.close()
+          feedback.showMessage(texts[outcome], { type: outcome === 'copied' ? 'successful' : 'error' })
+        },
+        error => feedback.showFailure(error, texts.notCopied),
+      )
+      // Who has stopped waiting hears of it all the same.
+      await feedback.whileLoading(copying).catch(() => {})
     },
     [copies, work, feedback],
   )

@@ -33,3 +33,18 @@ it('follows no code while its user reads something else, and goes on afterwards'
   end()
   bloc.dispose()
 })
+
+it('takes nobody away who has left while their code was checked', async () => {
+  const found = vi.fn(async () => {})
+  const reader = { read: async () => label, dispose: () => {} } as unknown as QrReader
+  const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as LifeCycle
+  const check = vi.fn(() => new Promise<ActivationModel>(resolve => setTimeout(resolve, 5000, {})))
+  const bloc = new ScanBloc(reader, { check }, lifeCycle, found, () => {})
+  const end = bloc.look({ play: async () => {} } as HTMLVideoElement)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(check).toHaveBeenCalled()
+  end()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(found).not.toHaveBeenCalled()
+  bloc.dispose()
+})

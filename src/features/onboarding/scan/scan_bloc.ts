@@ -134,8 +134,11 @@ export class ScanBloc {
     const imei = imeiInCode(text)
     if (!imei) return this.#refuse(text, 'notADevice')
     this.#change({ isChecking: true, problem: undefined })
+    const picture = this.#picture
     try {
       const device = await this.codes.check(imei, false)
+      // Who has left, or reads something else by now, isn't taken away from there.
+      if (this.#picture !== picture || this.#isResting) return
       navigator.vibrate?.(30)
       await this.onFound(device)
     } catch (error) {

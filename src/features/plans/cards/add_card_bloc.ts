@@ -18,6 +18,8 @@ import type { AddCardPageArgs, AddCardResult } from '../plans_routes'
 
 const attempts = 20
 const everyMs = 1500
+/** On a line that has died each of them would take long. */
+const patienceMs = 60_000
 /** The former form tells nothing of the card: it is there a little later. */
 const formerFormMs = 5000
 
@@ -114,7 +116,7 @@ export class AddCardBloc {
   async #finish(): Promise<void> {
     if (this.#state.value === 'saving') return
     this.#state.next('saving')
-    if (this.#isUnified) await this.#waitForChange()
+    if (this.#isUnified) await Promise.race([this.#waitForChange(), this.#pause(patienceMs)])
     else await this.#pause(formerFormMs)
     if (!this.#closed.signal.aborted) this.#end('Success', 'success')
   }

@@ -5,7 +5,7 @@ import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { DevicePlans } from '../../../domain/plans/device_plans'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useInstance, useIsOnTop, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { isTiered } from '../../../models/camera/camera_plan_model'
 import text from '../../../theme/text.module.css'
@@ -41,6 +41,7 @@ const pauseEvents = {
 /** Pauses a plan between seasons. It runs until its paid time is over; then nothing is charged until it goes on. */
 export default function SuspendPage({ argument: { camera, plan }, close }: PageProps<SuspendPageArgs, 'paused'>) {
   const router = useRouter()
+  const isOnTop = useIsOnTop()
   const feedback = useInstance(Feedback)
   const cloud = useInstance(CloudProvider)
   const plans = useInstance(DevicePlans)
@@ -90,7 +91,7 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
     void plans.load(camera.id, 'after')
     void cameras.refreshItem(camera.id)
     // The reason is worth knowing, but nobody has to tell it.
-    if (chosen === 0) {
+    if (chosen === 0 && isOnTop()) {
       const reason = await router.push(offboardingSurveyRoute, { camera, action: 'deviceSuspension' })
       const why = { physicalDeviceIdentifier: camera.id, actionType: 'DeviceSuspension' } as const
       if (reason !== undefined) void tellWhy({ ...why, actionReason: reason })

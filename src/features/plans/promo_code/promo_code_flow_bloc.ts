@@ -1,4 +1,5 @@
 import { CloudProvider } from '../../../cloud/cloud_provider'
+import type { Inquiry } from '../../../cloud/operation'
 import { applyPromoCodes, validatePromoCode } from '../../../cloud/operations/promo_codes'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { DevicePlans } from '../../../domain/plans/device_plans'
@@ -48,16 +49,25 @@ export class PromoCodeFlowBloc {
     if ('later' in answer) return this.#redeem(answer.later, texts.codeCounts(answer.later))
     const benefit = benefitOf(answer.code)
     const question = { title: texts.redeemQuestion(camera.name), message: benefit, action: texts.actionRedeem }
-    if (await feedback.dialog(QuestionDialog, question)) await this.#redeem(answer.code.code ?? '', benefit)
+    const { code = '' } = answer.code
+    const wasRedeemed: Inquiry = ask =>
+      ask(validatePromoCode({ code, planId, duration }, camera.id)).then(
+        () => false,
+        error => {
+          if (promoCodeErrorOf(error) === 'alreadyActivated') return true
+          throw error
+        },
+      )
+    if (await feedback.dialog(QuestionDialog, question)) await this.#redeem(code, benefit, wasRedeemed)
   }
 
-  async #redeem(code: string, benefit: string): Promise<void> {
+  async #redeem(code: string, benefit: string, wasRedeemed?: Inquiry): Promise<void> {
     const { id } = this.args.camera
     const feedback = this.get(Feedback)
     const plans = this.get(DevicePlans)
     const redeem = async (): Promise<'now' | 'later'> => {
       try {
-        await this.get(CloudProvider).send(applyPromoCodes(id, [code]))
+        await this.get(CloudProvider).send(applyPromoCodes(id, [code], wasRedeemed))
         return 'now'
       } catch (error) {
         if (promoCodeErrorOf(error) === 'delayedApplying') return 'later'

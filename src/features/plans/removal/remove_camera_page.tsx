@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { syncDevice } from '../../../cloud/operations/devices'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { DevicePlans } from '../../../domain/plans/device_plans'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
@@ -123,6 +124,7 @@ export default function RemoveCameraPage({
 function useRemoval() {
   const cloud = useInstance(CloudProvider)
   const cameras = useInstance(CamerasBloc)
+  const local = useInstance(LocalCamerasUseCase)
   const tellWhy = useTellWhy()
   const feedback = useInstance(Feedback)
 
@@ -134,6 +136,9 @@ function useRemoval() {
       if (refused.length > 0) throw new AppFailure('refused', 'The device was not removed')
       return true
     } catch (error) {
+      // Another phone may have removed it before, or the first of two requests.
+      if (AppFailure.from(error).kind === 'refused') await cameras.refreshItem(id)
+      if (!local.cameras.find(id)) return true
       feedback.showFailure(error, texts.notRemoved(name))
       return false
     } finally {

@@ -1,0 +1,53 @@
+import type { Page } from '@playwright/test'
+import { accounts, expect, signIn, test } from './app'
+import { otherPhone } from './other_phone'
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).tap()
+
+/** A page that is left stays until it has moved away. */
+async function goBack(page: Page): Promise<void> {
+  const back = page.getByRole('button', { name: 'Back', exact: true })
+  await expect(back).toHaveCount(1)
+  await back.tap()
+}
+
+test('a name that another phone has given stays, although this one shows the page with the former', async ({
+  page,
+  localCloud,
+}) => {
+  const send = await otherPhone(localCloud.url, accounts.ranch)
+  const programs = '/api/v1/feeder/program'
+  const groups = '/api/v1/device-management/group'
+  await signIn(page, accounts.ranch)
+  await page.getByTestId('deviceList_view_mode').tap()
+  await page.getByRole('menuitemradio', { name: 'List in groups', exact: true }).tap()
+  await page.getByTestId('deviceList_group_chip|Feeders').tap()
+  await press(page, 'Feeding of Oak Flat Feeder')
+  await press(page, 'Open Morning and evening')
+  const firstTime = page.getByRole('region', { name: 'Feeding times' }).getByRole('switch').first()
+  await firstTime.waitFor()
+  const named = (all: { id: number; name?: string; groupName?: string }[], name: string) =>
+    all.find(each => each.name === name || each.groupName === name)?.id
+  const program = named(await send('GET', `${programs}s`), 'Morning and evening')
+  await send('PATCH', `${programs}/${program}`, { name: 'Daybreak' })
+  // Each change brings the list anew.
+  await firstTime.tap()
+  await expect(page.getByLabel('Program name')).toHaveValue('Daybreak')
+  await goBack(page)
+  await expect(page.getByRole('button', { name: 'Open Daybreak' })).toBeVisible()
+  await goBack(page)
+
+  await page.getByTestId('profile_tab').tap()
+  await page.getByTestId('account_my_groups').tap()
+  await press(page, 'Edit Creek Bottom')
+  const group = named(await send('GET', groups), 'Creek Bottom')
+  await send('PATCH', `${groups}/${group}`, { groupName: 'Willow Creek' })
+  await press(page, 'Choose devices')
+  await page.getByRole('dialog').getByLabel('Beaver Dam').click()
+  await press(page, 'Save')
+  await expect(page.getByLabel('Group name')).toHaveValue('Willow Creek')
+  await goBack(page)
+  await expect(page.getByRole('button', { name: 'Edit Willow Creek' })).toBeVisible()
+  expect(named(await send('GET', groups), 'Creek Bottom')).toBeUndefined()
+  expect(named(await send('GET', `${programs}s`), 'Morning and evening')).toBeUndefined()
+})
