@@ -38,6 +38,7 @@ export const deerProfilesTexts = defineTexts({
   discard: 'Discard',
   saved: (name: string) => `${name} saved`,
   saveFailed: 'The deer wasn’t saved. Try again.',
+  goneElsewhere: 'It can’t be saved: this deer was deleted on another phone.',
   pictureNotSaved: 'The deer is saved, its photo isn’t. Edit it to try again.',
   pictureNotRemoved: 'The deer is saved, but its old photo is still there.',
 

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { commonTexts } from '../../kernel/common_texts'
+import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
@@ -84,7 +85,8 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
       tellOf(saved)
       close(saved.id)
     } catch (error) {
-      feedback.showFailure(error, texts.saveFailed)
+      const isGone = AppFailure.from(error).code === 'DeerProfileNotFound'
+      feedback.showFailure(error, isGone ? texts.goneElsewhere : texts.saveFailed)
       const endLate = (saved: SavedProfile) => {
         tellOf(saved)
         setSavedLate(form)
