@@ -78,6 +78,20 @@ interface RootProps {
   readonly children: ReactNode
 }
 
+/** Where in a page the latest dialog was opened from, also when that led through a menu or another dialog. */
+let lastOpener: HTMLElement | undefined
+
+function findOpener(): HTMLElement | undefined {
+  const { activeElement: focused, body } = document
+  // The entry goes with its menu, the button stays.
+  const button = document.getElementById(focused?.closest('[role="menu"]')?.getAttribute('aria-labelledby') ?? '')
+  const opener = button ?? (focused instanceof HTMLElement ? focused : undefined)
+  // Some browsers give no focus to what a finger taps.
+  if (opener === body) lastOpener = undefined
+  else if (opener?.closest('#app')) lastOpener = opener
+  return lastOpener
+}
+
 /**
  * Focus on the first control could scroll a long text's beginning away. A field that takes the focus itself, since the
  * user is to type at once, keeps it. In the end it goes back to where it was before any of that, unless the answer has led
@@ -85,14 +99,13 @@ interface RootProps {
  */
 function useFocusPlaces() {
   const popup = useRef<HTMLDivElement>(null)
-  const [opener] = useState(() => document.activeElement as HTMLElement | null)
+  const [opener] = useState(findOpener)
   const isFree = () => [null, document.body].includes(document.activeElement as HTMLElement | null)
   const hasFocus = () => popup.current?.contains(document.activeElement) === true
   return {
     ref: popup,
     initialFocus: () => !hasFocus() && popup.current,
-    // Who has tapped may have had it nowhere.
-    finalFocus: () => (isFree() || hasFocus()) && (opener === document.body || opener),
+    finalFocus: () => (isFree() || hasFocus()) && (opener?.isConnected ? opener : true),
   }
 }
 
