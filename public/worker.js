@@ -14,6 +14,7 @@ const cachePrefix = 'app-'
 /** A window that has long been open still asks for the files of its own version. */
 const mostVersions = 3
 const doneMark = '/complete'
+const filesAtOnce = 4
 
 self.addEventListener('install', event => {
   // Where browsers know this, other hosts are asked without waking the worker.
@@ -52,14 +53,17 @@ self.addEventListener('fetch', event => {
  */
 async function keepFiles({ name, files }) {
   const cache = await caches.open(cachePrefix + name)
-  await Promise.all(
-    files.map(async file => {
+  const left = files.values()
+  const keepOneByOne = async () => {
+    for (const file of left) {
       const known = file.startsWith('/assets/') && (await caches.match(file))
-      const answer = known || (await fetch(file, { cache: 'no-cache' }))
+      const answer = known || (await fetch(file, { cache: 'no-cache', priority: 'low' }))
       if (!answer.ok) throw new Error(`${file}: ${answer.status}`)
       await cache.put(file, answer)
-    }),
-  )
+    }
+  }
+  // All at once would stand in the way of the page that the user opens meanwhile.
+  await Promise.all(Array.from({ length: filesAtOnce }, keepOneByOne))
   await cache.put(doneMark, new Response(String(Date.now())))
 }
 
