@@ -35,6 +35,11 @@ export class AppFailure extends Error {
     this.body = more.body
   }
 
+  /** Nobody has said no: the line was too bad. A change may have been done all the same. */
+  get isLineLost(): boolean {
+    return this.kind === 'unreachable' || this.kind === 'timedOut' || this.kind === 'unclear'
+  }
+
   static from(error: unknown): AppFailure {
     if (error instanceof AppFailure) return error
     return new AppFailure('unexpected', error instanceof Error ? error.message : String(error), { cause: error })

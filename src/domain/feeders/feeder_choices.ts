@@ -7,6 +7,8 @@ import { userChoice } from '../../storage/choices'
 /** In pounds. */
 const usualHopperSize = 300
 
+/** So long a feeder can throw at a time. */
+export const feedingSeconds = { min: 5, max: 60 }
 export const lastSeconds = (id: string) => userChoice(`feederDuration_${id}`, z.number(), 8)
 export const lastSpeed = (id: string) => userChoice(`feederSpeed_${id}`, FeedingSpeed.or('mid'), 'mid')
 /** What somebody has chosen while calibrating, in pounds. */

@@ -5,7 +5,7 @@ import { defineTexts } from '../../kernel/texts'
 import type { HomeTab } from '../../widgets/frames/home_tab'
 import { accountRoute } from './account_routes'
 
-const texts = defineTexts({ account: 'Account', liveViewLow: 'little live view left' })
+const texts = defineTexts({ account: 'Account', fewLiveMinutes: 'few live minutes left' })
 
 export const homeTab: HomeTab = {
   place: 'account',
@@ -17,6 +17,6 @@ export const homeTab: HomeTab = {
   open: get => get(Router).navigate(accountRoute),
   useDot: isOpen => {
     const isLow = useLowLiveView()
-    return isLow && !isOpen ? texts.liveViewLow : undefined
+    return isLow && !isOpen ? texts.fewLiveMinutes : undefined
   },
 }

@@ -33,7 +33,7 @@ interface Typed {
   readonly mobilePhone?: string
 }
 
-const backEvents = { save: 'Personal Info_Back_Save', leave: 'Personal Info_Back_Leave' }
+const backEvents = { save: 'Personal Info_Back_Save', leave: 'Personal Info_Back_Leave' } as const
 
 /** The user's name and number, and the way to another password. */
 export default function PersonalInfoPage({ close }: PageProps) {
@@ -83,7 +83,7 @@ export default function PersonalInfoPage({ close }: PageProps) {
       analytics.track('Personal Info_Back')
       if (!hasChanges) return true
       const answer = await feedback.dialog(UnsavedDialog, undefined, { closesOnTapBeside: false })
-      if (answer === 'save') await latestSave.current(backEvents.save as 'Personal Info_Back_Save')
+      if (answer === 'save') await latestSave.current(backEvents.save)
       else analytics.track(answer ? backEvents.leave : 'Personal Info_Back_Cancel')
       return answer === 'leave'
     }, [analytics, feedback, hasChanges]),

@@ -4,7 +4,8 @@ import { useChangedEvents } from '../../domain/devices/use_changed_events'
 import { usePresentDevice } from '../../domain/devices/use_device'
 import { FeedNowBloc } from '../../domain/feeders/feed_now_bloc'
 import { feedProperties } from '../../domain/feeders/feeder_analytics'
-import { lastSeconds, lastSpeed } from '../../domain/feeders/feeder_choices'
+import { feedingSeconds, lastSeconds, lastSpeed } from '../../domain/feeders/feeder_choices'
+import { feedingSpeedTexts } from '../../domain/feeders/feeding_speed_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useLeaveGuard, useOpening } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
@@ -69,8 +70,7 @@ export default function FeedNowPage({ argument: { camera }, close }: PageProps<F
         name={texts.feederDuration}
         description={texts.feederDurationDescription}
         value={seconds}
-        min={5}
-        max={60}
+        {...feedingSeconds}
         unit={texts.seconds}
         longUnit={texts.secondsLong}
         onChange={async value => setSeconds(value)}
@@ -82,7 +82,7 @@ export default function FeedNowPage({ argument: { camera }, close }: PageProps<F
         description={texts.feederSpeedDescription}
         value={speed}
         options={FeedingSpeed.members}
-        textOf={each => texts.speeds[each]}
+        textOf={each => feedingSpeedTexts[each]}
         onChange={async value => setSpeed(value)}
         onStep={steps('Speed')}
         testId="feed_now_speed"

@@ -6,7 +6,6 @@ export const feedersTexts = defineTexts({
   feederDurationDescription: 'How long the motor runs.',
   feederSpeed: 'How fast',
   feederSpeedDescription: 'A faster feeder throws wider.',
-  speeds: { low: 'Slow', mid: 'Medium', high: 'Fast' },
   seconds: 's',
   secondsLong: 'seconds',
   hopperEmpty: 'The hopper is empty. Refill it first.',

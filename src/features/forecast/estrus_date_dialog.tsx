@@ -1,6 +1,7 @@
 import { Dialog } from '@base-ui/react/dialog'
 import { CalendarHeart } from 'lucide-react'
 import { useState } from 'react'
+import { commonTexts } from '../../kernel/common_texts'
 import type { DialogProps } from '../../kernel/feedback'
 import text from '../../theme/text.module.css'
 import { monthName } from '../../utils/date_formats'
@@ -36,7 +37,7 @@ export function EstrusDateDialog({ argument: { date, track }, close }: DialogPro
       picture={<Icon of={CalendarHeart} size={48} />}
       actions={
         <>
-          <DialogTextButton label={texts.close} onPressed={leave} />
+          <DialogTextButton label={commonTexts.actionClose} onPressed={leave} />
           {edited ? (
             <DialogTextButton label={texts.save} onPressed={save} />
           ) : (

@@ -62,7 +62,6 @@ export const forecastTexts = defineTexts({
 
   estrusTitle: 'Peak of the rut',
   estrusMessage: 'The day when most does are in heat where this camera stands. The forecast goes by it.',
-  close: 'Close',
   edit: 'Edit',
   save: 'Save',
   dateSaved: 'Peak date saved',

@@ -6,7 +6,7 @@ import { MessageCenterUseCase } from '../../domain/messages/message_center_use_c
 import { AppFailure } from '../../kernel/failure'
 import { useInstance, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { failed, type Loadable, ready } from '../../kernel/state'
+import { failed, type Loadable, loading, ready } from '../../kernel/state'
 import { PushService } from '../../platform/push_service'
 import text from '../../theme/text.module.css'
 import { AppBar } from '../../widgets/frames/app_bar'
@@ -82,9 +82,9 @@ export default function MessageCenterDetailsPage({ argument: { message }, close 
 
 function useContent(id: string): readonly [Loadable<string>, () => void] {
   const push = useInstance(PushService)
-  const [content, setContent] = useState<Loadable<string>>({ status: 'loading' })
+  const [content, setContent] = useState<Loadable<string>>(loading())
   const load = useCallback(() => {
-    setContent(({ data }) => ({ status: 'loading', ...(data !== undefined && { data }) }))
+    setContent(loading)
     push.loadContent(id).then(
       html => setContent(ready(html)),
       error => setContent(former => failed(AppFailure.from(error), former)),

@@ -6,6 +6,7 @@ import { inFlow } from '../../kernel/scope'
 import type { ActivationModel, ResumeMode } from '../../models/camera/activation_model'
 import { deviceKindName, is360Camera } from '../../models/camera/device_kind'
 import type { PlanCardModel } from '../../models/plans/plan_card'
+import { resumeNames } from './card/resume_names'
 import {
   type DeviceProblem,
   type EventNames,
@@ -18,16 +19,9 @@ import {
 import { onboardingFlow } from './onboarding_routes'
 import { paymentNames, purchaseNames } from './purchase_events'
 
-/** What a device's card says to who goes on from there. */
-const resumeModes: Readonly<Record<ResumeMode, string>> = {
-  onboardResumeAddToQuarrowCam: 'Add to Quarrow Cam',
-  onboardResumeContinueActivation: 'Continue Activation',
-  onboardResumeActivation: 'Resume Activation',
-}
-
 /** How a device came here. */
 export const flowTypeOf = (device: ActivationModel | undefined): string =>
-  resumeModes[device?.activationMode as ResumeMode] ?? (device?.isManualEntry ? 'Manual IMEI' : 'Scan QR')
+  resumeNames[device?.activationMode as ResumeMode] ?? (device?.isManualEntry ? 'Manual IMEI' : 'Scan QR')
 
 export const planNameOf = (card: PlanCardModel): string => `${card.duration} ${card.displayName}`
 
@@ -97,7 +91,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
 
   #nameOf({ now, scanned, typed, resumed }: EventNames): string | undefined {
     if (this.#isNewWay && now) return now
-    const words = resumeModes[this.#device?.activationMode as ResumeMode]
+    const words = resumeNames[this.#device?.activationMode as ResumeMode]
     if (!words) return this.#isTyped ? typed : scanned
     return nameOnCard(words, resumed)
   }

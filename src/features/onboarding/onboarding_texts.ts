@@ -48,7 +48,6 @@ export const onboardingTexts = defineTexts({
     removed: 'It’s out',
     inserted: 'It’s in',
   },
-  carriers: { att: 'AT&T', verizon: 'Verizon', revX: 'RevX', unknown: 'other' },
 
   information: {
     title: 'New device',
@@ -73,7 +72,6 @@ export const onboardingTexts = defineTexts({
   activation: {
     title: 'Set up',
     simChange: 'New SIM card',
-    leave: 'Leave',
     lineLost: 'No signal here. It goes on as soon as the phone has some.',
     sim: 'SIM card',
     simChecking: 'Looking at what it needs',
@@ -120,12 +118,6 @@ export const onboardingTexts = defineTexts({
       power: 'Its switch is inside. The lights begin to blink when it’s on.',
     },
     batteryTip: 'Lithium batteries last longest, above all in the cold.',
-    batteries: {
-      lead12Volt: '12 V, lead',
-      lithium12Volt: '12 V, lithium',
-      lead6Volt: '6 V, lead',
-      lithium6Volt: '6 V, lithium',
-    },
     complete: (name: string) => `${name} works`,
     completeHint: 'Two or three things make it yours.',
     goesOn: (name: string) => `${name} isn’t done yet. Its card in the list goes on from here.`,
@@ -195,8 +187,6 @@ export const onboardingTexts = defineTexts({
     failed: 'The plan didn’t load',
     none: 'No plan to move',
     from: (device: string) => `from ${device}`,
-    month: (price: string) => `${price} a month`,
-    year: (price: string) => `${price} a year`,
     withLiveView: 'with live view',
     course: {
       runs: (date: string) => `The next charge is on ${date}.`,
@@ -240,9 +230,7 @@ export const onboardingTexts = defineTexts({
   subscription: {
     title: 'Plan',
     failed: 'The plan didn’t load',
-    month: (price: string) => `${price} a month`,
-    year: (price: string) => `${price} a year`,
-    photos: (count: number) => `${count} photos a month`,
+    photos: (count: string) => `${count} photos a month`,
     unlimited: 'As many photos as you like',
     present: 'It’s on this plan.',
     hasPlan: 'It has a plan already.',

@@ -5,7 +5,7 @@ import { defineTexts } from '../../kernel/texts'
 import type { AccountEntry } from '../../widgets/frames/account_entry'
 import { plansRoute } from './plans_routes'
 
-const texts = defineTexts({ accountPlans: 'Plans', liveViewLow: 'Little live view left' })
+const texts = defineTexts({ accountPlans: 'Plans', fewLiveMinutes: 'Few live minutes left' })
 
 export const accountEntries: readonly AccountEntry[] = [
   {
@@ -14,7 +14,7 @@ export const accountEntries: readonly AccountEntry[] = [
     icon: Receipt,
     event: 'Profile_Plan',
     testId: 'account_plans',
-    useNote: () => (useLowLiveView() ? texts.liveViewLow : undefined),
+    useNote: () => (useLowLiveView() ? texts.fewLiveMinutes : undefined),
     open: get => void get(Router).push(plansRoute),
   },
 ]

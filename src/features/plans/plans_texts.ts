@@ -1,6 +1,8 @@
+import { priceTexts } from '../../domain/plans/price_texts'
 import { defineTexts, plural } from '../../kernel/texts'
 
 export const plansTexts = defineTexts({
+  ...priceTexts,
   coachmarkPaymentProratedFee: { title: 'What you pay today', text: 'It covers the days that stand here.' },
   coachmarkPlan: {
     videos: { title: 'Videos', text: 'So many short videos come each month.' },
@@ -190,9 +192,6 @@ export const plansTexts = defineTexts({
   perMonth: 'a month',
   perYear: 'a year',
   unlimitedPhotos: 'Unlimited photos',
-  aMonth: (price: string) => `${price} a month`,
-  aYear: (price: string) => `${price} a year`,
-  free: 'Free',
   secondCamera: (price: string) => `The next camera on this plan: ${price} a month`,
   bundleNeeds: (count: number) => `For ${plural(count, 'device', 'devices')}`,
   bundleHas: (count: number) => `${plural(count, 'device', 'devices')} in it`,
@@ -283,8 +282,7 @@ export const plansTexts = defineTexts({
   photosSent: 'Photos sent this month',
   hdVideosLeft: 'HD videos left',
   packageVideosLeft: 'Extra videos left',
-  usedOf: (used: number, all: number) => `${used.toLocaleString('en-US')} of ${all.toLocaleString('en-US')}`,
-  leftOf: (left: number, all: number) => `${left.toLocaleString('en-US')} of ${all.toLocaleString('en-US')}`,
+  outOf: (part: number, all: number) => `${part.toLocaleString('en-US')} of ${all.toLocaleString('en-US')}`,
   liveMinutesLeft: 'Live minutes left',
   liveMinutesFor: (price: string) => `Live minutes left, for ${price} a month`,
   noLiveView: 'No live view',

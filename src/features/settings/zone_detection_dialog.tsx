@@ -48,7 +48,7 @@ export function ZoneDetectionDialog({ argument, close }: DialogProps<ZoneDetecti
     setShown(zone)
   }
   return (
-    <EditorDialog title={texts.zoneDetection} onCancel={() => close()} onSave={() => close(zones)}>
+    <EditorDialog title={texts.detectionZones} onCancel={() => close()} onSave={() => close(zones)}>
       {texts.zoneDetectionHint}
       <div className={styles.picture}>
         <Picture source={pictures[shown]} />

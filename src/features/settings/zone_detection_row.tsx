@@ -30,7 +30,7 @@ export function ZoneDetectionRow() {
   const count = detectionZoneCount(device.factory)
   const kind = { 'Type Of Camera': kinds[count] }
   const row = useSetting({
-    name: texts.zoneDetection,
+    name: texts.detectionZones,
     ...member('detectionZones'),
     textOf: zonesText,
     copiedAs: 'zoneDetection',

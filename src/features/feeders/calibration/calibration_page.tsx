@@ -3,6 +3,7 @@ import { type ReactNode, useCallback, useMemo, useState } from 'react'
 import { hopperSizes } from '../../../domain/devices/settings/setting_choices'
 import { CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
+import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -143,7 +144,7 @@ function useScreen(way: Way & { readonly setIsHopperNotEmpty: (isNotEmpty: boole
           />
         ),
         action: {
-          label: isAgain ? texts.tryAgain : action,
+          label: isAgain ? commonTexts.actionTryAgain : action,
           run: () => {
             track(isAgain ? 'Set_Emptylevel_Try Again' : 'Calibration_Set Empty Level_confirm')
             if (isAgain) bloc.addErrors()
@@ -181,7 +182,7 @@ function useScreen(way: Way & { readonly setIsHopperNotEmpty: (isNotEmpty: boole
       return {
         view: <StepView image={HopperFull} progress={progress} title={title} words={words} fault={fault} />,
         action: {
-          label: isAgain ? texts.tryAgain : action,
+          label: isAgain ? commonTexts.actionTryAgain : action,
           run: () => {
             track(isAgain ? 'Set_Full level_Try Again' : 'Calibration_Set Full Level_confirm')
             if (isAgain) bloc.addErrors()
@@ -197,7 +198,7 @@ function useScreen(way: Way & { readonly setIsHopperNotEmpty: (isNotEmpty: boole
         view: <StepView image={CircleAlert} title={texts.secondFailure.title} words={texts.secondFailure.text} />,
         action: { label: texts.secondFailure.email, run: mailSupport },
         second: {
-          label: isRecalibration ? texts.secondFailure.later : texts.tryAgain,
+          label: isRecalibration ? texts.secondFailure.later : commonTexts.actionTryAgain,
           run: () => {
             track('Set_Emptylevel_second error_Try again Later')
             bloc.addErrors()

@@ -1,9 +1,7 @@
 import { defineTexts } from '../../../kernel/texts'
 
 export const calibrationTexts = defineTexts({
-  hide: 'Close',
   next: 'Next',
-  tryAgain: 'Try again',
   stepOf: (step: number, count: number) => `Step ${step} of ${count}`,
 
   calibration: 'Calibration',

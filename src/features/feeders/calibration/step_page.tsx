@@ -1,5 +1,6 @@
 import { X } from 'lucide-react'
 import { type ReactNode, useCallback, useEffect } from 'react'
+import { commonTexts } from '../../../kernel/common_texts'
 import { useLeaveGuard } from '../../../kernel/page_context'
 import { keepAwake } from '../../../platform/wake_lock'
 import text from '../../../theme/text.module.css'
@@ -8,7 +9,6 @@ import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Icon, type IconShape } from '../../../widgets/icons/icon'
 import { Ring } from '../../../widgets/touch/ring'
-import { calibrationTexts as texts } from './calibration_texts'
 import styles from './step_page.module.css'
 
 interface StepPageProps {
@@ -31,7 +31,7 @@ export function StepPage({ title, onHide, bottom, children }: StepPageProps) {
     <PageFrame
       title={title}
       hasBack={false}
-      actions={<BarAction icon={X} label={texts.hide} onTap={onHide} testId="calibration_hide" />}
+      actions={<BarAction icon={X} label={commonTexts.actionClose} onTap={onHide} testId="calibration_hide" />}
       banner={<ModeBanner />}
       bottom={bottom}
     >

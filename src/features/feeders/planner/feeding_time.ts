@@ -24,8 +24,6 @@ export interface FeedingTime {
   readonly days: readonly FeedingDay[]
 }
 
-export const secondsBounds = { min: 5, max: 60 }
-
 export const firstOfProgram: FeedingTime = {
   selection: 'selectTime',
   time: { hour: 0, minute: 0 },

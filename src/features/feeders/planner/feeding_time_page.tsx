@@ -3,7 +3,9 @@ import { type ReactNode, useCallback, useId, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { usePresentDevice } from '../../../domain/devices/use_device'
 import { feedingTimeProperties, programProperties } from '../../../domain/feeders/feeder_analytics'
+import { feedingSeconds } from '../../../domain/feeders/feeder_choices'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
+import { feedingSpeedTexts } from '../../../domain/feeders/feeding_speed_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useIsOnTop, useLeaveGuard, useOpening, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -27,7 +29,6 @@ import {
   type FeedingTime,
   fillFromTimeSlot,
   firstOfProgram,
-  secondsBounds,
   shortDayName,
   sunText,
   type TimeSlotSelection,
@@ -128,7 +129,7 @@ export default function FeedingTimePage({ argument: { camera, of }, close }: Pag
               <Choice
                 key={speed}
                 isOn={time.speed === speed}
-                label={texts.speeds[speed]}
+                label={feedingSpeedTexts[speed]}
                 onChoose={() => change({ ...time, speed })}
               />
             ))}
@@ -217,7 +218,7 @@ interface DurationProps {
   readonly onChange: (change: (seconds: number) => number) => void
 }
 
-const { min, max } = secondsBounds
+const { min, max } = feedingSeconds
 
 function Duration({ seconds, onChange }: DurationProps) {
   const shorter = useHeldButton(useCallback(() => onChange(now => Math.max(min, now - 1)), [onChange]))

@@ -77,7 +77,6 @@ export const plannerTexts = defineTexts({
   shorter: 'Shorter',
   longer: 'Longer',
   howFast: 'How fast',
-  speeds: { low: 'Slow', mid: 'Medium', high: 'Fast' },
   speedsWithin: { low: 'slow', mid: 'medium speed', high: 'fast' },
   days: 'Days',
   everyDay: 'Every day',

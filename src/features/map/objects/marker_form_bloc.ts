@@ -190,7 +190,8 @@ export class MarkerFormBloc {
         AppLogger.d(`Error uploading images: ${error}`)
         failure = error
         // On a dead line each of the others would take minutes to fail as well.
-        if (['unreachable', 'timedOut', 'unclear', 'cancelled'].includes(AppFailure.from(error).kind)) break
+        const { isLineLost, kind } = AppFailure.from(error)
+        if (isLineLost || kind === 'cancelled') break
       }
     }
     if (failure && !former) throw new PhotosNotSent(failure)

@@ -207,7 +207,7 @@ export class ActivationUseCase {
   #fail(failure: AppFailure): 'again' | 'done' {
     const { kind, code } = failure
     if (kind === 'cancelled') return 'done'
-    if (kind === 'unreachable' || kind === 'timedOut' || kind === 'unclear') {
+    if (failure.isLineLost) {
       this.#change({ isLineLost: true })
       return 'again'
     }

@@ -13,17 +13,12 @@ import { hasValidLocation } from '../../../models/location_coordinates'
 import { Button } from '../../../widgets/touch/button'
 import { activationRoute, importPlanRoute, onboardingSetupRoute, simRoute } from '../onboarding_routes'
 import { onboardingCardTexts as texts } from './card_texts'
+import { resumeNames } from './resume_names'
 
 const labels = {
   onboardResumeContinueActivation: texts.onboardActionContinue,
   onboardResumeAddToQuarrowCam: texts.onboardActionAdd,
   onboardResumeActivation: texts.onboardActionResume,
-} as const satisfies Readonly<Record<ResumeMode, string>>
-
-const events = {
-  onboardResumeContinueActivation: 'Continue Activation',
-  onboardResumeAddToQuarrowCam: 'Add to Quarrow Cam',
-  onboardResumeActivation: 'Resume Activation',
 } as const satisfies Readonly<Record<ResumeMode, string>>
 
 /** Its photos are moving to the device that takes its place. */
@@ -44,7 +39,7 @@ export function resumeActivation(
   if (!mode) return
   // While the carrier is still at it there is nothing to go on with yet.
   const isByCarrier = mode === 'onboardResumeContinueActivation' && camera.simState !== 'activated'
-  analytics.track(isByCarrier ? 'Reactivate' : events[mode], {
+  analytics.track(isByCarrier ? 'Reactivate' : resumeNames[mode], {
     ...(mode === 'onboardResumeActivation' && { Source: 'Device Card' }),
     'IMEI Number': camera.imei,
     'Device Type': deviceKindName(camera.model),

@@ -9,6 +9,7 @@ import { DevicePlans } from '../../../domain/plans/device_plans'
 import { liveViewOffer } from '../../../domain/plans/live_view_offer'
 import { isUnlimited } from '../../../domain/plans/plan_choice'
 import { courseOf, periodPrice } from '../../../domain/plans/plan_summary'
+import { planPriceText } from '../../../domain/plans/price_texts'
 import { PurchaseReports } from '../../../domain/plans/purchase_reports'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useOpening, useOwn, useRouter } from '../../../kernel/page_context'
@@ -19,7 +20,6 @@ import { supportsLiveView } from '../../../models/camera/device_kind'
 import { buildPlanCardModel } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatBillingDay } from '../../../utils/billing_days'
-import { formatMoney } from '../../../utils/money'
 import { CameraSeriesIconWidget } from '../../../widgets/drawn/camera_series_icon_widget'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
@@ -192,8 +192,7 @@ interface OldPlanProps {
 /** What it costs, how it goes on, and who pays: all of that moves along. */
 function OldPlan({ plan, category }: OldPlanProps) {
   const price = periodPrice(plan, category)
-  const money = price ? formatMoney(price, plan.currencyCode) : undefined
-  const cost = money && (plan.cameraPlan?.duration === 12 ? texts.year(money) : texts.month(money))
+  const cost = price !== undefined && planPriceText(plan, price)
   const { kind, day } = courseOf(plan)
   const words = texts.course[kind]
   const course = typeof words === 'string' ? words : day && words(formatBillingDay(day))

@@ -36,8 +36,6 @@ const everyMs = 3000
 const setupMs = 60_000
 const flagOf = { settings: 'isSettingsTransferred', location: 'isLocationTransferred' } as const
 
-const isLineLost = (error: unknown) => ['unreachable', 'timedOut', 'unclear'].includes(AppFailure.from(error).kind)
-
 /** The cloud has said no, and would again. */
 function isRefusedForGood(error: unknown): boolean {
   const { kind, status = 0 } = AppFailure.from(error)
@@ -148,7 +146,7 @@ export class ReplacementTransfers {
         () => true,
         error => {
           // It is tried again with the next look.
-          if (isLineLost(error)) throw error
+          if (AppFailure.from(error).isLineLost) throw error
           AppLogger.e(`ReplacementConfigImporter: ${part} import failed`, error)
           return false
         },

@@ -26,7 +26,7 @@ export interface ScanState {
   readonly problem: CodeProblem | undefined
 }
 
-/** What held before the camera leads nowhere is looked at anew after this time: the line may be back. */
+/** A code that the cloud couldn’t be asked about is followed anew after this time: the line may be back. */
 const againAfterMs = 3000
 /** Between two looks. */
 const breathMs = 60

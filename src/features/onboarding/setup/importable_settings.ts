@@ -1,49 +1,51 @@
 import type { CameraSettingsModel } from '../../../domain/devices/settings/multicam_use_case'
 import { sensitivityLevel } from '../../../domain/devices/settings/setting_choices'
-import { canImportSetting, type Settings, settingDevice } from '../../../domain/devices/settings/settings'
 import {
-  PhotoResolution,
-  type SettingsMember,
-  type SettingValue,
-} from '../../../domain/devices/settings/settings_model'
+  settingAmounts,
+  settingNames,
+  settingStates,
+  settingValues,
+} from '../../../domain/devices/settings/setting_names'
+import { canImportSetting, type Settings, settingDevice } from '../../../domain/devices/settings/settings'
+import type { SettingsMember, SettingValue } from '../../../domain/devices/settings/settings_model'
 import { timeZoneLabel } from '../../../domain/devices/settings/time_zone'
 import { formatTimeOfDay } from '../../../utils/date_formats'
 import { formatDelay } from '../../../utils/setting_texts'
-import { importTexts as texts } from './import_texts'
 
 export interface ImportableSetting {
   readonly name: string
   readonly value: string
 }
 
-type Row = readonly [setting: Settings, member: SettingsMember, textOf: (value: never) => string]
+type NamedMember = SettingsMember & keyof typeof settingNames
+type Row = readonly [setting: Settings, member: NamedMember, textOf: (value: never) => string]
 
-const row = <M extends SettingsMember>(
-  setting: Settings,
-  member: M,
-  textOf: (value: SettingValue<M>) => string,
-): Row => [setting, member, textOf]
+const row = <M extends NamedMember>(setting: Settings, member: M, textOf: (value: SettingValue<M>) => string): Row => [
+  setting,
+  member,
+  textOf,
+]
 /** Their values have names. */
-const named = <M extends keyof typeof texts.values>(member: M): Row =>
-  row(member, member, value => texts.values[member][value as never] ?? String(value))
-const isOn = (value: boolean) => (value ? texts.on : texts.off)
+const named = <M extends Exclude<keyof typeof settingValues, 'batteryType'>>(member: M): Row =>
+  row(member, member, value => settingValues[member][value as never])
+const isOn = (value: boolean) => settingStates[value ? 'on' : 'off']
 
 const rows: readonly Row[] = [
   named('uploadFrequency'),
   named('uploadResolution'),
   row('uploadTime', 'uploadTime', value => formatTimeOfDay(value)),
   named('captureMode'),
-  row('photoResolution', 'photoResolution', value => String(PhotoResolution.toWire(value)).replace('MP', ' MP')),
-  row('photoBurst', 'photoBurst', String),
-  row('burstInterval', 'burstInterval', texts.seconds),
+  row('photoResolution', 'photoResolution', value => settingAmounts.megapixels(value.replace(/\D/g, ''))),
+  row('photoBurst', 'photoBurst', settingAmounts.photos),
+  row('burstInterval', 'burstInterval', settingAmounts.seconds),
   row('photoDelay', 'photoDelay', formatDelay),
   named('pirRange'),
   row('timeLapse', 'timeLapseDelay', formatDelay),
   row('timeLapse', 'timeLapseStart', value => formatTimeOfDay(value)),
   row('timeLapse', 'timeLapseStop', value => formatTimeOfDay(value)),
-  row('sensitivity', 'sensitivity', value => ((sensitivityLevel(value) ?? 10) > 5 ? texts.high : texts.low)),
+  row('sensitivity', 'sensitivity', value => settingStates[(sensitivityLevel(value) ?? 10) > 5 ? 'high' : 'low']),
   named('reduceBlur'),
-  row('videoLength', 'videoLength', texts.seconds),
+  row('videoLength', 'videoLength', settingAmounts.seconds),
   row('videoAudio', 'videoAudio', isOn),
   row('activeZones', 'activeZones', value => value.join(', ')),
   row('dvrMode', 'dvrMode', isOn),
@@ -66,10 +68,10 @@ export function importableSettings(
     const value = source.settings[member]
     const isEmpty = value === undefined || value === 'undefined' || (Array.isArray(value) && value.length === 0)
     if (isEmpty || !canImportSetting(setting, from, to)) return []
-    return [{ name: texts.names[member as keyof typeof texts.names], value: textOf(value as never) }]
+    return [{ name: settingNames[member], value: textOf(value as never) }]
   })
   const { timezone } = source.camera
   return timezone && canImportSetting('timezone', from, to)
-    ? [...listed, { name: texts.names.timezone, value: timeZoneLabel(timezone) }]
+    ? [...listed, { name: settingNames.timezone, value: timeZoneLabel(timezone) }]
     : listed
 }

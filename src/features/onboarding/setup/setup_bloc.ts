@@ -1,6 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { DeviceRecordUseCase } from '../../../domain/devices/device_record_use_case'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
@@ -10,12 +9,12 @@ import { Router } from '../../../kernel/router'
 import type { Get } from '../../../kernel/scope'
 import type { Value } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { hasValidLocation } from '../../../models/location_coordinates'
 import { editLocationRoute } from '../../map/map_routes'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { type SetupPageArgs, subscriptionRoute } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
+import { OnboardingWay } from '../onboarding_way'
 
 const texts = onboardingTexts.setup
 
@@ -102,8 +101,7 @@ export class SetupBloc {
 
   async #lead(): Promise<void> {
     const camera = this.#camera
-    const isNewWay =
-      this.get(Gatekeeper).isOn('newOnboardingFlow') && camera !== undefined && deviceTypeOf(camera.model) === 'camera'
+    const isNewWay = camera !== undefined && this.get(OnboardingWay).isNew(camera)
     const steps: readonly SetupStep[] = isNewWay ? ['plan'] : ['place', 'plan']
     for (const step of steps) if (this.#isClosed || !(await this.take(step))) return
   }

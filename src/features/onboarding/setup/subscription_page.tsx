@@ -3,6 +3,7 @@ import { useEffect } from 'react'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { useDevice } from '../../../domain/devices/use_device'
 import { isUnlimited } from '../../../domain/plans/plan_choice'
+import { cardPriceText } from '../../../domain/plans/price_texts'
 import { PurchaseReports } from '../../../domain/plans/purchase_reports'
 import { marked } from '../../../kernel/labels'
 import { useInstance, useOpening, useOwn, useRouter } from '../../../kernel/page_context'
@@ -10,9 +11,9 @@ import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
-import { displayPrice, type PlanCardModel } from '../../../models/plans/plan_card'
+import type { PlanCardModel } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
-import { formatMoney } from '../../../utils/money'
+import { groupThousands } from '../../../utils/text'
 import { CameraSeriesIconWidget } from '../../../widgets/drawn/camera_series_icon_widget'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { LoadableView } from '../../../widgets/states/loadable_view'
@@ -111,13 +112,14 @@ function Proposal({ camera, onDone }: { readonly camera: AppCameraModel; readonl
 }
 
 function Plan({ card }: { readonly card: PlanCardModel }) {
-  const price = formatMoney(displayPrice(card), card.currencyCode)
   const photos = card.plan.basicImageLimit
   return (
     <section className={styles.plan} aria-label={card.displayName}>
       <h2 className={text.headlineSmall}>{card.displayName}</h2>
-      <p className={text.titleMedium}>{card.duration === 'annual' ? texts.year(price) : texts.month(price)}</p>
-      {photos !== 0 && <p className={text.bodyMedium}>{photos ? texts.photos(photos) : texts.unlimited}</p>}
+      <p className={text.titleMedium}>{cardPriceText(card)}</p>
+      {photos !== 0 && (
+        <p className={text.bodyMedium}>{photos ? texts.photos(groupThousands(photos)) : texts.unlimited}</p>
+      )}
     </section>
   )
 }

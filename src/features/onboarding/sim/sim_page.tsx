@@ -1,5 +1,6 @@
 import { CardSim } from 'lucide-react'
 import { useState } from 'react'
+import { carrierNames } from '../../../domain/devices/settings/setting_names'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
@@ -18,7 +19,6 @@ import styles from './sim_page.module.css'
 
 const texts = onboardingTexts.sim
 const carriers = ['verizon', 'att'] as const satisfies readonly Carrier[]
-const nameOf = (carrier: Carrier) => onboardingTexts.carriers[carrier]
 
 /** Which card, and then what the hands do with it. */
 export default function SimPage({ argument: { activation, present } }: PageProps<SimPageArgs, ActivationPageResult>) {
@@ -31,11 +31,11 @@ export default function SimPage({ argument: { activation, present } }: PageProps
 
   const goOn = async () => {
     if (step === 'which') {
-      analytics.track('carrierChosen', { Carrier: nameOf(carrier) })
+      analytics.track('carrierChosen', { Carrier: carrierNames[carrier] })
       setStep(present && present !== carrier ? 'remove' : 'insert')
     } else if (step === 'remove') setStep('insert')
     else {
-      analytics.track('simInserted', { Carrier: nameOf(carrier) })
+      analytics.track('simInserted', { Carrier: carrierNames[carrier] })
       setIsWorking(true)
       await way
         .goOn({ ...activation, carrier })
@@ -43,7 +43,7 @@ export default function SimPage({ argument: { activation, present } }: PageProps
       setIsWorking(false)
     }
   }
-  const other = nameOf(carrier === 'att' ? 'verizon' : 'att')
+  const other = carrierNames[carrier === 'att' ? 'verizon' : 'att']
   const label = { which: onboardingTexts.next, remove: texts.removed, insert: texts.inserted }[step]
   return (
     <PageFrame
@@ -65,7 +65,7 @@ export default function SimPage({ argument: { activation, present } }: PageProps
                 <RadioRow
                   key={each}
                   name="carrier"
-                  label={nameOf(each)}
+                  label={carrierNames[each]}
                   isOn={each === carrier}
                   onChoose={() => setCarrier(each)}
                 />
@@ -75,7 +75,7 @@ export default function SimPage({ argument: { activation, present } }: PageProps
         ) : (
           <>
             <h2 className={text.headlineSmall}>
-              {step === 'remove' ? texts.remove(other) : texts.insert(nameOf(carrier))}
+              {step === 'remove' ? texts.remove(other) : texts.insert(carrierNames[carrier])}
             </h2>
             {step === 'insert' && <p className={text.bodyMedium}>{texts.insertHint}</p>}
           </>

@@ -4,7 +4,6 @@ import { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_an
 import { type CardStep, type PlanChoice, type PlanStep, PurchaseReports } from '../../../domain/plans/purchase_reports'
 import { inHome } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
 import { deviceKindName } from '../../../models/camera/device_kind'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
 import type {
@@ -15,6 +14,7 @@ import type {
   ReceiptArgumentsModel,
   SubscriptionReceiptArgumentsModel,
 } from '../plans_routes'
+import { includesLiveView } from '../receipt/includes_live_view'
 import { cardEvents } from './card_events'
 import { formatEvent, liveViewEvent, planEvent, wayOf } from './plan_events'
 
@@ -29,10 +29,6 @@ interface Wish {
   readonly camera: AppCameraModel | undefined
   readonly action: CameraPlanActions
 }
-
-/** Bought with the plan, or had before and kept. */
-const includesLiveView = ({ featureExtensionAction, present }: SubscriptionReceiptArgumentsModel): boolean =>
-  featureExtensionAction === 'enable' || (featureExtensionAction === undefined && hasLiveViewFeature(present))
 
 export type ReceiptStep = 'Cancel' | 'Confirm' | 'Success' | 'Failed'
 

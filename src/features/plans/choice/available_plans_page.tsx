@@ -6,9 +6,8 @@ import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
 import { deviceTypeOf, supportsLiveView } from '../../../models/camera/device_kind'
-import { featurePrice, isSameCard, type PlanCardModel, type PlanDuration } from '../../../models/plans/plan_card'
+import { isSameCard, type PlanCardModel, type PlanDuration } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
-import { formatMoney } from '../../../utils/money'
 import { CheckRow } from '../../../widgets/fields/option_row'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
@@ -18,9 +17,10 @@ import { PlaceholderWidget, ShaderProgressWidget } from '../../../widgets/states
 import { Button } from '../../../widgets/touch/button'
 import { isOnboarding } from '../../onboarding/onboarding_routes'
 import { PlanAnalytics } from '../analytics/plan_analytics'
+import { liveViewPriceText } from '../live_view_price'
 import { type AvailablePlansPageArguments, type PurchaseResult, planInfoRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { usePlanDesign } from '../use_plan_design'
+import { useHasPlanCards } from '../use_has_plan_cards'
 import { AvailablePlansBloc } from './available_plans_bloc'
 import styles from './choice.module.css'
 import { NextStep } from './next_step'
@@ -33,7 +33,7 @@ export default function AvailablePlansPage({
   close,
 }: PageProps<AvailablePlansPageArguments, PurchaseResult>) {
   const { camera, action, activeCameraPlan: present } = argument
-  const { hasPlanCards } = usePlanDesign()
+  const hasPlanCards = useHasPlanCards()
   // A plan that has just moved to a new device isn't given up there.
   const isSettingUp = isOnboarding(useRouter())
   const bloc = useOwn(get => new AvailablePlansBloc(get, argument))
@@ -90,10 +90,7 @@ export default function AvailablePlansPage({
       {canHaveLiveView && card.liveView && (
         <CheckRow
           label={texts.withLiveView}
-          second={texts.liveViewPrice(
-            formatMoney(featurePrice(card.liveView), card.currencyCode),
-            Math.floor((card.liveView.duration ?? 0) / 60),
-          )}
+          second={liveViewPriceText(card.liveView, card.currencyCode)}
           isOn={includesLiveView}
           isDisabled={!canAddLiveView}
           onChange={toggleLiveView}

@@ -3,13 +3,12 @@ import { DevicePlans } from '../../../domain/plans/device_plans'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { liveViewFeature } from '../../../models/plans/basic_plan_model'
-import { featurePrice } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
-import { formatMoney } from '../../../utils/money'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
+import { liveViewPriceText } from '../live_view_price'
 import {
   buyLiveView,
   type LiveViewActivationPageArgs,
@@ -60,14 +59,7 @@ export default function LiveViewActivationPage({
         <Icon of={Video} size={48} />
         <h2 className={text.headlineSmall}>{texts.liveViewOffer(camera?.name ?? '')}</h2>
         <p className={text.bodyLarge}>{texts.liveViewOfferAbout}</p>
-        {feature && (
-          <p className={text.titleMedium}>
-            {texts.liveViewPrice(
-              formatMoney(featurePrice(feature), currency),
-              Math.floor((feature.duration ?? 0) / 60),
-            )}
-          </p>
-        )}
+        {feature && <p className={text.titleMedium}>{liveViewPriceText(feature, currency)}</p>}
       </div>
     </PageFrame>
   )

@@ -17,6 +17,7 @@ import { formatMoney } from '../../../utils/money'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
+import { liveViewPriceText } from '../live_view_price'
 import { buyLiveView } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './device_plan.module.css'
@@ -45,7 +46,7 @@ export function LiveViewPlan({ camera, plan }: LiveViewPlanProps) {
               ? texts.liveMinutesFor(formatMoney(featurePrice(feature), plan.currencyCode))
               : texts.liveMinutesLeft
           }
-          value={texts.leftOf(Math.floor(secondsLeft / 60), Math.floor(all / 60))}
+          value={texts.outOf(Math.floor(secondsLeft / 60), Math.floor(all / 60))}
           share={all > 0 ? secondsLeft / all : 1}
         />
       ) : (
@@ -53,10 +54,7 @@ export function LiveViewPlan({ camera, plan }: LiveViewPlanProps) {
           <span className={text.bodyLarge}>{isGivenUp ? texts.liveViewGivenUp : texts.noLiveView}</span>
           {feature && (
             <span className={`${styles.second} ${text.bodyMedium}`}>
-              {texts.liveViewPrice(
-                formatMoney(featurePrice(feature), plan.currencyCode),
-                Math.floor((feature.duration ?? 0) / 60),
-              )}
+              {liveViewPriceText(feature, plan.currencyCode)}
             </span>
           )}
         </p>

@@ -1,6 +1,7 @@
 import { Gift, Pencil } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { courseOf, periodPrice, planStatus } from '../../../domain/plans/plan_summary'
+import { planPriceText } from '../../../domain/plans/price_texts'
 import { useRouter } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
@@ -17,7 +18,6 @@ import { PlanBenefits } from './plan_benefits'
 import { PlanCardRow } from './plan_card_row'
 import { PlanAction, PlanHead, unpaidWords } from './plan_head'
 import { PlanUsage } from './plan_usage'
-import { planPriceText } from './plan_words'
 import { type PlanWays, usePlanWays } from './use_plan_ways'
 
 /** Everything about a device's plan in cards: what changes, which device it is, what it has sent, and the plan itself. */

@@ -29,21 +29,21 @@ export function PlanUsage({ camera, plan }: PlanUsageProps) {
       {photos !== undefined && (
         <Meter
           label={texts.photosSent}
-          value={photosLeft === undefined ? texts.number(photos) : texts.usedOf(photos, photos + photosLeft)}
+          value={photosLeft === undefined ? texts.number(photos) : texts.outOf(photos, photos + photosLeft)}
           share={photosLeft === undefined ? undefined : photos / Math.max(1, photos + photosLeft)}
         />
       )}
       {videos && videos.all > 0 && (
         <Meter
           label={texts.hdVideosLeft}
-          value={texts.leftOf(videos.left, videos.all)}
+          value={texts.outOf(videos.left, videos.all)}
           share={videos.left / videos.all}
         />
       )}
       {packages && packages.all > 0 && (
         <Meter
           label={texts.packageVideosLeft}
-          value={texts.leftOf(packages.left, packages.all)}
+          value={texts.outOf(packages.left, packages.all)}
           share={packages.left / packages.all}
         />
       )}

@@ -15,7 +15,7 @@ import type { ReceiptArgumentsModel, SubscriptionReceiptArgumentsModel } from '.
 import { plansTexts as texts } from '../plans_texts'
 import styles from './receipt.module.css'
 import type { ReceiptFlow } from './receipt_flow'
-import type { SubscriptionReceiptBloc } from './subscription_receipt_bloc'
+import { mostPackages, type SubscriptionReceiptBloc } from './subscription_receipt_bloc'
 
 interface ReceiptContentProps {
   readonly args: ReceiptArgumentsModel
@@ -48,7 +48,7 @@ export function ReceiptContent({ args, bloc, flow, receipt }: ReceiptContentProp
           <IconButton
             icon={Plus}
             aria-label={texts.more}
-            disabled={packageCount === 10}
+            disabled={packageCount === mostPackages}
             onClick={() => bloc.setPackageCount(packageCount + 1)}
           />
         </div>

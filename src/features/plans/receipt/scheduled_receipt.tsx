@@ -6,7 +6,6 @@ import type { ReceiptData } from '../../../domain/plans/receipt'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
-import { hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
 import { displayPrice, featurePrice, includedVat } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatBillingDay, today } from '../../../utils/billing_days'
@@ -14,6 +13,7 @@ import { formatMoney } from '../../../utils/money'
 import { TourMarks } from '../../../widgets/guidance/tour_marks'
 import type { SubscriptionReceiptArgumentsModel } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
+import { includesLiveView } from './includes_live_view'
 import styles from './receipt.module.css'
 import { CardRow, CodeRow, hasCodes, Row } from './receipt_content'
 import type { ReceiptFlow } from './receipt_flow'
@@ -34,9 +34,6 @@ export function ScheduledReceipt({ args, bloc, flow, receipt }: ScheduledReceipt
   const { plan, cameras, featureExtensionAction, present } = args
   const { total, totalVatAmount, vatRate, promoCodeAmount, partialFeeDiscount, nextBillingDate } = receipt
   const money = (amount: number) => formatMoney(amount, receipt.currencyCode)
-  const includesLiveView =
-    plan.liveView !== undefined &&
-    (featureExtensionAction === 'enable' || (featureExtensionAction === undefined && hasLiveViewFeature(present)))
   const vat = totalVatAmount || includedVat(total, vatRate)
   const startDate = billingDay ?? nextBillingDate
   const end = receipt.planBillingDate ?? startDate
@@ -88,7 +85,12 @@ export function ScheduledReceipt({ args, bloc, flow, receipt }: ScheduledReceipt
         <>
           <PaymentSchedule
             place={charges}
-            items={paymentScheduleItems({ receipt, card: plan, includesLiveView, startDate })}
+            items={paymentScheduleItems({
+              receipt,
+              card: plan,
+              includesLiveView: plan.liveView !== undefined && includesLiveView(args),
+              startDate,
+            })}
             money={money}
           />
           <TourMarks segment="payment" marks={marks} />

@@ -12,7 +12,7 @@ import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
 import type { ReceiptArgumentsModel } from '../plans_routes'
 import { type Checkout, type Choice, checkoutOf } from './checkout'
 
-const mostPackages = 10
+export const mostPackages = 10
 const typingMs = 1000
 const confirmedMs = 2600
 

@@ -15,6 +15,7 @@ export default function OffboardingSurveyPage({ argument, close }: PageProps<Off
   const analytics = useInstance(AnalyticsUseCase)
   const [reason, setReason] = useState<number>()
   const isRemoval = argument.action === 'deviceRemoval'
+  const title = isRemoval ? texts.surveyTitle.remove : texts.surveyTitle.suspension
   const visit = useVisit(() => analytics.track(isRemoval ? 'Device_Remove_Cancel' : 'Device_Suspend_Survey_Cancel'))
   const submit = () => {
     if (reason === undefined) return
@@ -29,7 +30,7 @@ export default function OffboardingSurveyPage({ argument, close }: PageProps<Off
   }
   return (
     <PageFrame
-      title={isRemoval ? texts.surveyTitle.remove : texts.surveyTitle.suspension}
+      title={title}
       bottom={
         <>
           <Button
@@ -45,7 +46,7 @@ export default function OffboardingSurveyPage({ argument, close }: PageProps<Off
         </>
       }
     >
-      <div role="radiogroup" aria-label={texts.surveyTitle.remove} data-testid="offboardingSurveyList">
+      <div role="radiogroup" aria-label={title} data-testid="offboardingSurveyList">
         {reasonsFor(argument.action).map(({ code, text }) => (
           <RadioRow
             key={code}

@@ -1,0 +1,112 @@
+import { defineTexts, plural } from '../../../kernel/texts'
+
+// How people read a device's settings, wherever they stand.
+
+export const notKnown = 'Not known to this app'
+
+export const settingNames = defineTexts({
+  uploadFrequency: 'Send photos',
+  uploadResolution: 'Size of sent photos',
+  uploadTime: 'Start sending at',
+  captureMode: 'Mode',
+  photoResolution: 'Photo size on the card',
+  photoBurst: 'Photos each time',
+  burstInterval: 'Time between these photos',
+  activeZones: 'Active zones',
+  timeLapseDelay: 'Time between photos',
+  timeLapseStart: 'Time lapse starts',
+  timeLapseStop: 'Time lapse stops',
+  videoLength: 'Video length',
+  videoAudio: 'Record sound',
+  photoDelay: 'Pause after a photo',
+  sensitivity: 'Motion sensitivity',
+  pirRange: 'Range of the motion sensor',
+  reduceBlur: 'Less blur at night',
+  buckSpot: 'Buck spotting',
+  falseTrigger: 'Skip empty photos',
+  dvrMode: 'Overwrite the oldest photos',
+  informationBar: 'Information bar',
+  timezone: 'Time zone',
+  timeFormat: 'Clock',
+  operating: 'Active hours',
+  temperatureUnits: 'Temperature',
+  detectionZones: 'Detection zones',
+})
+
+export const settingStates = defineTexts({ on: 'On', off: 'Off', high: 'High', low: 'Low' })
+
+/** Of those that have a few fixed values. */
+export const settingValues = defineTexts({
+  uploadFrequency: {
+    instant: 'Right away',
+    instantGroup: 'Right away, in groups',
+    hourly: 'Every hour',
+    every15Mins: 'Every 15 minutes',
+    every30Mins: 'Every 30 minutes',
+    every4Hours: 'Every 4 hours',
+    twicePerDay: 'Twice a day',
+    oncePerDay: 'Once a day',
+    undefined: notKnown,
+  },
+  uploadResolution: {
+    resolutions1280x720: '1280 × 720',
+    resolutions640x360: '640 × 360',
+    resolutions480x270: '480 × 270',
+    high: 'Large',
+    low: 'Small',
+    undefined: notKnown,
+  },
+  captureMode: {
+    image: 'Photos',
+    timeLapse: 'Time lapse',
+    video: 'Videos',
+    panoramic360: '360° panorama',
+    panoramic180: '180° panorama',
+    focusShot: 'Zone where something moves',
+    undefined: notKnown,
+  },
+  pirRange: {
+    extended: 'Far',
+    standard: 'Standard',
+    progressive: 'Adapts itself',
+    nearField: 'Near',
+    undefined: notKnown,
+  },
+  reduceBlur: {
+    standard: 'Standard',
+    advanced: 'Strong',
+    progressive: 'Adapts itself',
+    undefined: notKnown,
+  },
+  batteryType: {
+    alkaline: 'Alkaline',
+    lithium: 'Lithium',
+    lithiumCartridge: 'Lithium cartridge',
+    lead12Volt: 'Lead, 12 V',
+    lead6Volt: 'Lead, 6 V',
+    lithium12Volt: 'Lithium, 12 V',
+    lithium6Volt: 'Lithium, 6 V',
+    none: 'None',
+    undefined: notKnown,
+  },
+  falseTrigger: { off: 'Off', lite: 'Some', smart: 'Most', undefined: notKnown },
+  timeFormat: { clock12h: '12 hours', clock24h: '24 hours', undefined: notKnown },
+  temperatureUnits: { fahrenheit: 'Fahrenheit', celsius: 'Celsius', undefined: notKnown },
+  operating: {
+    always: 'Day and night',
+    scheduled: 'Set hours',
+    day: 'By day',
+    night: 'By night',
+    alwaysActive: '24 hours',
+    undefined: notKnown,
+  },
+})
+
+export const settingAmounts = defineTexts({
+  megapixels: (count: string) => `${count} MP`,
+  photos: (count: number) => plural(count, 'photo', 'photos'),
+  seconds: (count: number) => plural(count, 'second', 'seconds'),
+})
+
+/** Of the mobile networks. */
+export const carrierNames = defineTexts({ att: 'AT&T', verizon: 'Verizon', revX: 'RevX', unknown: 'Unknown' })

@@ -1,0 +1,26 @@
+import { defineTexts } from '../../kernel/texts'
+import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
+import { displayPrice, type PlanCardModel } from '../../models/plans/plan_card'
+import { formatMoney } from '../../utils/money'
+
+export const priceTexts = defineTexts({
+  free: 'Free',
+  aMonth: (price: string) => `${price} a month`,
+  aYear: (price: string) => `${price} a year`,
+})
+
+/** What a device pays: "$15 a month", "$48 a year". */
+export function planPriceText({ currencyCode, cameraPlan }: CameraPlanModel, price: number): string {
+  const money = formatMoney(price, currencyCode)
+  if (price === 0) return priceTexts.free
+  const { duration = 1 } = cameraPlan ?? {}
+  // Of a period that nobody sells any more only the price is known.
+  return duration === 12 ? priceTexts.aYear(money) : duration <= 1 ? priceTexts.aMonth(money) : money
+}
+
+/** The same of a plan that it could have. */
+export function cardPriceText(card: PlanCardModel): string {
+  const price = displayPrice(card)
+  if (price === 0) return priceTexts.free
+  return priceTexts[card.duration === 'annual' ? 'aYear' : 'aMonth'](formatMoney(price, card.currencyCode))
+}

@@ -1,0 +1,47 @@
+import { useEffect } from 'react'
+import { marked } from '../../../kernel/labels'
+import type { Model } from '../../../models/camera/camera_type'
+import text from '../../../theme/text.module.css'
+import { CameraSeriesIconWidget } from '../../../widgets/drawn/camera_series_icon_widget'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { Button } from '../../../widgets/touch/button'
+import { onboardingTexts } from '../onboarding_texts'
+import styles from './activation_page.module.css'
+
+const texts = onboardingTexts.activation
+
+interface ActivationCompleteProps {
+  readonly name: string
+  readonly model: Model
+  /** Goes on by itself. */
+  readonly isBrief: boolean
+  readonly onNext: () => void
+}
+
+const briefMs = 2000
+
+/** The device works. */
+export function ActivationComplete({ name, model, isBrief, onNext }: ActivationCompleteProps) {
+  useEffect(() => {
+    navigator.vibrate?.([30, 60, 30])
+    if (!isBrief) return
+    const timer = setTimeout(onNext, briefMs)
+    return () => clearTimeout(timer)
+  }, [isBrief, onNext])
+  return (
+    <PageFrame
+      title={texts.title}
+      bottom={
+        <Button look="filled" onClick={onNext} {...marked('cameraRegisteredNext')}>
+          {onboardingTexts.next}
+        </Button>
+      }
+    >
+      <div className={styles.end} role="status">
+        <CameraSeriesIconWidget model={model} badge="success" />
+        <h2 className={text.headlineSmall}>{texts.complete(name)}</h2>
+        <p className={text.bodyMedium}>{texts.completeHint}</p>
+      </div>
+    </PageFrame>
+  )
+}

@@ -1,0 +1,164 @@
+import { TriangleAlert } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { settingValues } from '../../../domain/devices/settings/setting_names'
+import type { BatteryType } from '../../../domain/devices/settings/settings_model'
+import { Feedback } from '../../../kernel/feedback'
+import { marked } from '../../../kernel/labels'
+import { useInstance } from '../../../kernel/page_context'
+import type { Model } from '../../../models/camera/camera_type'
+import { deviceTypeOf, hasInternalStorage } from '../../../models/camera/device_kind'
+import text from '../../../theme/text.module.css'
+import { CameraSeriesIconWidget } from '../../../widgets/drawn/camera_series_icon_widget'
+import { RadioRow } from '../../../widgets/fields/option_row'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { Icon } from '../../../widgets/icons/icon'
+import { Button } from '../../../widgets/touch/button'
+import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
+import { onboardingTexts } from '../onboarding_texts'
+import styles from './activation_page.module.css'
+import type { ActivationEvent } from './activation_use_case'
+import { LedBlinkAnimation } from './led_blink_animation'
+import { Preparations } from './preparations'
+import { Step, type StepState, Steps } from './step_list'
+
+const texts = onboardingTexts.activation
+
+interface ActivationStepsProps {
+  readonly title: string
+  readonly name: string
+  readonly model: Model
+  readonly event: ActivationEvent
+  readonly isLineLost: boolean
+  readonly erasesStorage: boolean
+  readonly isSimOnly: boolean
+  readonly onBattery: (type: BatteryType) => void
+}
+
+const lateMs = 120_000
+const feederBatteries = ['lead12Volt', 'lithium12Volt', 'lead6Volt', 'lithium6Volt'] as const
+
+/** The SIM and the hands work side by side. Only switching on has to wait for the SIM. */
+export function ActivationSteps(props: ActivationStepsProps) {
+  const { title, name, model, event, isLineLost, erasesStorage, isSimOnly, onBattery } = props
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
+  const [isPrepared, setIsPrepared] = useState(false)
+  const [battery, setBattery] = useState<(typeof feederBatteries)[number]>()
+  const [hasBattery, setHasBattery] = useState(false)
+  const type = deviceTypeOf(model)
+  const storage = hasInternalStorage(model) ? 'internal' : 'card'
+  const isSimReady = event === 'deviceBatterySetting' || event === 'cameraAwaiting'
+  const asksForBattery = type === 'feeder' && isPrepared && !hasBattery && event !== 'cameraAwaiting'
+  const isToSwitchOn = isPrepared && !asksForBattery
+  const isLate = useLate(isToSwitchOn && event === 'cameraAwaiting')
+
+  const prepare = async () => {
+    analytics.track('prepared')
+    if (erasesStorage) {
+      analytics.track('formatShown')
+      const isSure = await feedback.dialog(QuestionDialog, {
+        title: texts.eraseQuestion[storage],
+        message: texts.eraseMessage[storage],
+        action: texts.erase,
+        tone: 'danger',
+      })
+      analytics.track(isSure ? 'formatConfirmed' : 'formatClosed')
+      if (!isSure) return
+    }
+    analytics.track(type === 'feeder' ? 'batteryShown' : 'powerOn')
+    setIsPrepared(true)
+  }
+  const takeBattery = () => {
+    if (!battery) return
+    setHasBattery(true)
+    onBattery(battery)
+  }
+  const handsState = (isTurn: boolean, isDone: boolean): StepState => (isDone ? 'done' : isTurn ? 'active' : 'pending')
+  return (
+    <PageFrame
+      title={title}
+      bottom={
+        isSimOnly ? undefined : !isPrepared ? (
+          <Button
+            look="filled"
+            // Until then nobody knows whether there is something to ask first.
+            disabled={event === 'currentStateCheck'}
+            onClick={() => void prepare()}
+            {...marked('cameraActivationNextButton')}
+          >
+            {texts.ready}
+          </Button>
+        ) : asksForBattery ? (
+          <Button look="filled" disabled={!battery} onClick={takeBattery} {...marked('cameraRegisteredNext')}>
+            {onboardingTexts.next}
+          </Button>
+        ) : undefined
+      }
+    >
+      <div className={styles.head}>
+        <CameraSeriesIconWidget model={model} />
+        <p className={text.headlineSmall}>{name}</p>
+        {isLineLost && (
+          <p className={`${styles.lost} ${text.bodyMedium}`} role="status">
+            {texts.lineLost}
+          </p>
+        )}
+      </div>
+      <Steps>
+        <Step state={isSimReady ? 'done' : 'waiting'} name={texts.sim}>
+          <p className={text.bodyMedium}>{event === 'carrierActivation' ? texts.simActive : texts.simChecking}</p>
+        </Step>
+        {!isSimOnly && (
+          <>
+            <Step state={handsState(true, isPrepared)} name={texts.prepare}>
+              <Preparations model={model} />
+              {erasesStorage && (
+                <p className={`${styles.erases} ${text.bodyMedium}`}>
+                  <Icon of={TriangleAlert} size={20} />
+                  {texts.erases[storage]}
+                </p>
+              )}
+            </Step>
+            {type === 'feeder' && (
+              <Step state={handsState(asksForBattery, isToSwitchOn)} name={texts.battery}>
+                <div role="radiogroup" aria-label={texts.battery}>
+                  {feederBatteries.map(each => (
+                    <RadioRow
+                      key={each}
+                      name="battery"
+                      label={settingValues.batteryType[each]}
+                      isOn={each === battery}
+                      onChoose={() => setBattery(each)}
+                    />
+                  ))}
+                </div>
+              </Step>
+            )}
+            <Step state={isToSwitchOn ? (isSimReady ? 'active' : 'waiting') : 'pending'} name={texts.power}>
+              {isSimReady && type === 'camera' && <LedBlinkAnimation />}
+              <p className={text.bodyMedium} role="status">
+                {isSimReady ? (isLate ? texts.late[type] : texts.powerHints[type]) : texts.powerEarly}
+              </p>
+              {isLate && type === 'camera' && <Preparations model={model} isAgain />}
+            </Step>
+          </>
+        )}
+      </Steps>
+    </PageFrame>
+  )
+}
+
+/** Whether something goes on for longer than it should. */
+function useLate(isOn: boolean): boolean {
+  const [isLate, setIsLate] = useState(false)
+  useEffect(() => {
+    if (!isOn) return
+    const timer = setTimeout(() => setIsLate(true), lateMs)
+    return () => {
+      clearTimeout(timer)
+      setIsLate(false)
+    }
+  }, [isOn])
+  return isLate
+}

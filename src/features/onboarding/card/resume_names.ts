@@ -1,0 +1,8 @@
+import type { ResumeMode } from '../../../models/camera/activation_model'
+
+/** What reports call a device's button for who goes on from its card. */
+export const resumeNames: Readonly<Record<ResumeMode, string>> = {
+  onboardResumeContinueActivation: 'Continue Activation',
+  onboardResumeAddToQuarrowCam: 'Add to Quarrow Cam',
+  onboardResumeActivation: 'Resume Activation',
+}
