@@ -84,6 +84,18 @@ test('land that was missing when the signal went comes by itself', async ({ page
   expect(await phone.evaluate(() => page.faults)).toHaveLength(1)
 })
 
+test('land that is refused is told of once, not for each of its pieces', async ({ page: phone }) => {
+  let refused = 0
+  await phone.route(/\/satellite\//, route => {
+    refused += 1
+    return route.fulfill({ status: 403 })
+  })
+  await openMap(phone, 'hybrid')
+  await expect.poll(() => phone.evaluate(() => map.view.isLoaded('satellite'))).toBe(true)
+  expect(refused).toBeGreaterThan(3)
+  expect(await phone.evaluate(() => page.faults)).toHaveLength(1)
+})
+
 test('while the first style is slow, everything stands on the world on board', async ({ page: phone }) => {
   let release = () => {}
   const held = new Promise<void>(resolve => {
