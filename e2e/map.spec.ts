@@ -71,11 +71,12 @@ test('land that was missing when the signal went comes by itself', async ({ page
   const isWhole = () => phone.evaluate(() => map.view.isLoaded('satellite'))
   await expect.poll(isWhole).toBe(true)
   await context.setOffline(true)
+  asked.clear()
   await phone.evaluate(() => {
     const { lat, lon } = map.view.cameraState.value.center
     map.view.moveCamera({ point: { lat: lat + 0.03, lon: lon + 0.03 } })
   })
-  await expect.poll(() => asked.size).toBeGreaterThan(4)
+  await expect.poll(() => asked.size).toBeGreaterThan(0)
   expect(await isWhole()).toBe(false)
   await context.setOffline(false)
   await expect.poll(isWhole, { timeout: 10_000 }).toBe(true)
