@@ -73,7 +73,7 @@ export const onboardingTexts = defineTexts({
   activation: {
     title: 'Set up',
     simChange: 'New SIM card',
-    lineLost: 'No signal here. It goes on as soon as the phone has some.',
+    lineLost: 'No connection right now. It goes on as soon as there is one.',
     sim: 'SIM card',
     simChecking: 'Looking at what it needs',
     simActive: 'Being switched on. That takes a few minutes.',
