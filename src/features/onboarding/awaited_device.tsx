@@ -1,9 +1,8 @@
 import { CircleAlert } from 'lucide-react'
-import { type ReactNode, useEffect } from 'react'
+import { type ReactNode, useCallback, useEffect, useState } from 'react'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { useDevice } from '../../domain/devices/use_device'
 import { useInstance } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { LoadingView, PlaceholderWidget, tryAgain } from '../../widgets/states/state_views'
@@ -21,22 +20,23 @@ interface AwaitedDeviceProps {
 export function AwaitedDevice({ title, cameraId, isComplete = () => true, children }: AwaitedDeviceProps) {
   const cameras = useInstance(CamerasBloc)
   const camera = useDevice(cameraId)
-  const hasFailed = useValue(cameras.container, ({ status }) => status === 'failed')
   const isThere = camera !== undefined && isComplete(camera)
+  const [isAsking, setIsAsking] = useState(true)
+  const ask = useCallback(async () => {
+    setIsAsking(true)
+    await cameras.refreshItem(cameraId)
+    setIsAsking(false)
+  }, [cameras, cameraId])
   useEffect(() => {
-    if (!isThere) void cameras.refreshItem(cameraId)
-  }, [isThere, cameras, cameraId])
+    if (!isThere) void ask()
+  }, [isThere, ask])
   if (isThere) return children(camera)
   return (
     <PageFrame title={title}>
-      {hasFailed ? (
-        <PlaceholderWidget
-          image={CircleAlert}
-          title={texts.deviceFailed}
-          action={tryAgain(() => void cameras.refreshItem(cameraId))}
-        />
-      ) : (
+      {isAsking ? (
         <LoadingView />
+      ) : (
+        <PlaceholderWidget image={CircleAlert} title={texts.deviceFailed} action={tryAgain(() => void ask())} />
       )}
     </PageFrame>
   )

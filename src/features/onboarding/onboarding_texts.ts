@@ -79,7 +79,7 @@ export const onboardingTexts = defineTexts({
     simActive: 'Being switched on. That takes a few minutes.',
     prepare: 'Get it ready',
     ready: 'It’s ready',
-    battery: 'Which battery has it?',
+    battery: 'Which battery does it have?',
     power: 'Switch it on',
     powerEarly: 'Leave it off until the SIM card works.',
     powerHints: {
