@@ -150,7 +150,7 @@ test.describe('where the signal ends', () => {
     await page.getByRole('button', { name: 'Back', exact: true }).last().tap()
     await context.setOffline(true)
     await page.getByTestId('account_support').tap()
-    await expect(page.getByRole('link', { name: /800-555-0142/ })).toHaveAttribute('href', 'tel:8005550142')
+    await expect(page.getByRole('link', { name: /800-555-0142/ })).toHaveAttribute('href', 'tel:+18005550142')
   })
 })
 

@@ -117,6 +117,7 @@ test('finger, face or screen lock open the app, and nothing else does', async ({
   await page.reload()
   await expect(page.getByTestId(/deviceList_device_card/).first()).toBeVisible()
   expect((await cloud.requests()).slice(before).filter(request => request.includes('login'))).toEqual([])
+  await expect(page.getByTestId('deviceList_logo')).toHaveCSS('outline-style', 'none')
 
   await screenLock.refuse()
   await page.reload()

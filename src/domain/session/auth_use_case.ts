@@ -266,10 +266,11 @@ export class AuthUseCase {
   }
 
   async #forgetLastUser(): Promise<void> {
-    const { clearCache, session, biometry } = this.services
+    const { clearCache, session, biometry, configuration } = this.services
     clearCache.markDue()
     await session.clear()
     await biometry.forgetAsking()
+    await configuration.forget()
     await clearCache.clearAll()
   }
 

@@ -58,7 +58,7 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
   const remove = (email: string) => setPeople(new Map([...people].filter(([each]) => each !== email)))
   const share = async () => {
     setIsAsked(true)
-    if (reason && typed.trim()) return
+    if (reason) return
     // Who types one address and shares means that one.
     const chosen = typed.trim() ? withPerson(people, typed.trim(), 'viewOnly') : people
     setPeople(chosen)
