@@ -33,7 +33,8 @@ test('a name and a number are changed, and nothing typed is lost on the way', as
   await expect(page.getByText('Fill this in.')).toBeVisible()
   await firstName.fill('Jörg ')
   await cloud.break({ match: 'PATCH /api/v1/user', status: 400 })
-  await save.tap()
+  // The corner of the phone's keyboard saves as well.
+  await phone.press('Enter')
   await expect(page.getByText('Your changes weren’t saved.')).toBeVisible()
   await cloud.mend()
 

@@ -40,7 +40,7 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
   const [isSharing, setIsSharing] = useState(false)
   const reason = refusalOf(typed.trim(), cameras)
   const answered = peopleKnown(all, useValue(bloc.states))
-  const known = answered.filter(email => !refusalOf(email, cameras) && !people.has(email))
+  const known = answered.filter(email => !refusalOf(email, cameras) && !people.has(email.toLowerCase()))
   const isFromCard = argument.source === 'camera'
 
   const isUnsent = (people.size > 0 || typed.trim() !== '') && !isSharing
@@ -143,11 +143,9 @@ function refusalOf(email: string, cameras: readonly AppCameraModel[]): string | 
   return seeAll ? texts.emailShared : undefined
 }
 
-/** Somebody is one person, whatever letters their address is written in. */
-function withPerson(people: RightsByEmail, email: string, rights: AccessRightsType): RightsByEmail {
-  const known = [...people.keys()].find(each => isSame(each, email))
-  return new Map([...people, [known ?? email, rights]])
-}
+/** Somebody is one person, whatever letters their address is written in. The cloud tells it in small ones. */
+const withPerson = (people: RightsByEmail, email: string, rights: AccessRightsType): RightsByEmail =>
+  new Map([...people, [email.toLowerCase(), rights]])
 
 /** Those who see one of the user's devices. Whoever has never answered may not exist. */
 function peopleKnown(
