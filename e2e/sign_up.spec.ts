@@ -19,6 +19,7 @@ test('somebody new gets in, past a mistake in each field and a lost answer', asy
   await page.getByTestId('login-signUp').tap()
   const signUp = page.getByTestId('signUp-actionSignUp')
   // The muted button leads to what is missing.
+  await expect(signUp).toBeDisabled()
   await signUp.tap({ force: true })
   await expect(page.getByLabel('First name')).toBeFocused()
   await expect(page.getByText('Fill this in.')).toHaveCount(4)
