@@ -21,6 +21,7 @@ import { Button, IconButton } from '../../widgets/touch/button'
 import { RightsMenu } from './rights_menu'
 import styles from './share_access_page.module.css'
 import { peopleOf, type RightsByEmail, SharedAccessBloc } from './shared_access_bloc'
+import rows from './shared_access_page.module.css'
 import type { ShareAccessArgs } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
 
@@ -114,8 +115,8 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
         />
       </div>
       {[...people].map(([email, rights]) => (
-        <div key={email} className={styles.person}>
-          <span className={text.bodyLarge}>{email}</span>
+        <div key={email} className={rows.person}>
+          <span className={`${rows.words} ${text.bodyLarge}`}>{email}</span>
           <RightsMenu email={email} rights={rights} isDisabled={isSharing} onChange={chosen => add(email, chosen)} />
           <IconButton icon={X} aria-label={texts.leaveOut(email)} disabled={isSharing} onClick={() => remove(email)} />
         </div>
