@@ -1,5 +1,5 @@
 import { BellOff, Trash2 } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
@@ -38,9 +38,14 @@ export default function MessageCenterDetailsPage({ argument: { message }, close 
     },
     [analytics, type],
   )
+  const isOpened = useRef(false)
   useEffect(() => {
+    // The page also wakes when what a link has opened above it closes.
+    if (isOpened.current) return
+    isOpened.current = true
+    load()
     if (!isRead) center.markRead(message).catch(error => AppLogger.e(`Read message ${id} failed ${error}`, error))
-  }, [center, message, id, isRead])
+  }, [load, center, message, id, isRead])
   useLeaveGuard(
     useCallback(() => {
       trackAccount('Back')
@@ -90,6 +95,5 @@ function useContent(id: string): readonly [Loadable<string>, () => void] {
       error => setContent(former => failed(AppFailure.from(error), former)),
     )
   }, [push, id])
-  useEffect(load, [load])
   return [content, load]
 }

@@ -26,7 +26,7 @@ export function useMessageLinks(): (address: string) => void {
     const link = readMessageLink(address, scope.get(Gatekeeper).isOn('oldFileManagerApi'))
     if (link) open(scope.get, link).catch(error => scope.get(Feedback).showFailure(error, texts.linkFailed))
     else if (leadsIntoApp(address)) followLink(address)
-    else if (address.startsWith('https://')) openLink(address)
+    else if (/^(https|mailto):/i.test(address)) openLink(address)
   }
 }
 
