@@ -1,10 +1,10 @@
 import { BellOff, Trash2 } from 'lucide-react'
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
 import { AppFailure } from '../../kernel/failure'
-import { useInstance, useLeaveGuard } from '../../kernel/page_context'
+import { useInstance, useLeaveGuard, useOpening } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { failed, type Loadable, loading, ready } from '../../kernel/state'
 import { PushService } from '../../platform/push_service'
@@ -38,14 +38,10 @@ export default function MessageCenterDetailsPage({ argument: { message }, close 
     },
     [analytics, type],
   )
-  const isOpened = useRef(false)
-  useEffect(() => {
-    // The page also wakes when what a link has opened above it closes.
-    if (isOpened.current) return
-    isOpened.current = true
+  useOpening(() => {
     load()
     if (!isRead) center.markRead(message).catch(error => AppLogger.e(`Read message ${id} failed ${error}`, error))
-  }, [load, center, message, id, isRead])
+  })
   useLeaveGuard(
     useCallback(() => {
       trackAccount('Back')
