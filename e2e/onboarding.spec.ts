@@ -122,6 +122,13 @@ test('a new camera takes an old one’s place, with its plan, settings, place an
   await page.getByRole('dialog').getByRole('button', { name: 'Replace' }).tap()
   await press(page, 'It’s ready')
   await press(page, 'Erase')
+  await expect.poll(async () => (await cloud.onboarding()).starts.length, { timeout: 20_000 }).toBe(1)
+  // Whom it takes over from isn't forgotten on the way.
+  await goBack(page)
+  await card(page, 'Ranger 4K')
+    .getByRole('button', { name: /: Ranger 4K$/ })
+    .first()
+    .tap()
   await press(page, 'Move the plan')
   await expect(heading(page, 'Live view')).toBeVisible()
   await press(page, 'Not now')

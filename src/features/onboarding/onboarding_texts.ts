@@ -129,7 +129,7 @@ export const onboardingTexts = defineTexts({
   problems: {
     cameraAddedToUser: {
       title: 'It’s yours already',
-      message: 'This device works on your account. You find it in your list.',
+      message: 'This device works on your account. It’s in your list.',
     },
     cameraAddedToAnotherUser: {
       title: 'It’s on another account',
