@@ -1,17 +1,10 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, openApp, signIn, test } from './app'
+import { goBack, press } from './fingers'
 import { otherPhone } from './other_phone'
 
 const card = (page: Page, name: string) => page.getByTestId(`deviceList_device_card|${name}`)
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).tap()
-
-/** A page that is left stays until it has moved away. */
-async function goBack(page: Page): Promise<void> {
-  const back = page.getByRole('button', { name: 'Back', exact: true })
-  await expect(back).toHaveCount(1)
-  await back.tap()
-}
 
 async function showFeeders(page: Page): Promise<void> {
   await page.getByTestId('deviceList_view_mode').tap()

@@ -125,7 +125,7 @@ export default function ActivationPage({
       isSimOnly={isSimChange}
       onBattery={type => {
         analytics.track('batteryChosen', { 'Battery Type Selected': type, Source: 'Device Card' })
-        // What went wrong with its hopper in another life doesn't count.
+        // What went wrong before it was added anew doesn't count.
         choices.set(calibrationErrors(cameraId), 0)
         bloc.chooseBattery(type)
       }}
