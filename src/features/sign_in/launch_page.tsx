@@ -63,7 +63,7 @@ export default function LaunchPage() {
         {texts.launchHint}
       </p>
       <div className={styles.below} />
-      <div className={styles.buttons}>
+      <footer className={styles.buttons}>
         <Button look="filled" onClick={login} data-testid="login-button">
           {texts.launchLogin}
         </Button>
@@ -73,7 +73,7 @@ export default function LaunchPage() {
         <Button onClick={() => void lookAround()} data-testid="login-demo">
           {texts.launchDemo}
         </Button>
-      </div>
+      </footer>
     </main>
   )
 }
