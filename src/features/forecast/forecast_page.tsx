@@ -70,7 +70,8 @@ function PeakDateButton({ camera }: { readonly camera: AppCameraModel }) {
   const track = useTrackForecast()
   const change = async () => {
     track('Setting')
-    const date = await feedback.dialog(EstrusDateDialog, { date: estrusDateOf(camera), track })
+    const today = clockOf(camera).toPlainDate()
+    const date = await feedback.dialog(EstrusDateDialog, { date: estrusDateOf(camera), today, track })
     if (!date) return
     try {
       const words = { done: texts.dateSaved, failed: texts.dateNotSaved }

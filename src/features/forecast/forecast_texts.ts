@@ -62,6 +62,7 @@ export const forecastTexts = defineTexts({
 
   estrusTitle: 'Peak of the rut',
   estrusMessage: 'The day when most does are in heat where this camera stands. The forecast goes by it.',
+  noDate: 'Not set yet',
   edit: 'Edit',
   save: 'Save',
   dateSaved: 'Peak date saved',
