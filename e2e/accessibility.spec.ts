@@ -74,6 +74,7 @@ test('gallery, filter, photo, video and deleted photos', async ({ page }) => {
   }
   const menu = page.getByRole('button', { name: 'More' })
   await menu.tap()
+  await page.getByRole('menuitem', { name: 'Select photos' }).waitFor()
   await expectAccessible(page)
   await page.getByRole('menuitem', { name: 'Select photos' }).tap()
   await tiles(page).first().getByRole('button').first().tap()

@@ -27,12 +27,16 @@ export async function expectAccessible(page: Page): Promise<void> {
   await page.evaluate(() => document.documentElement.style.removeProperty('font-size'))
 }
 
-/** What is still coming in is half transparent, and would be measured so. */
+/** What is still coming in is half transparent, and would be measured so; what a tap has led to may not even have begun. */
 async function settle(): Promise<void> {
-  const running = () =>
-    document.getAnimations().filter(({ effect }) => effect?.getComputedTiming().endTime !== Infinity)
-  await Promise.race([
-    Promise.allSettled(running().map(({ finished }) => finished)),
-    new Promise(resolve => setTimeout(resolve, 2000)),
-  ])
+  const quietMs = 100
+  const end = performance.now() + 3000
+  const isMoving = () =>
+    document.getAnimations().some(({ effect, playState }) => {
+      return playState === 'running' && effect?.getComputedTiming().endTime !== Infinity
+    })
+  for (let quietSince = performance.now(); performance.now() < Math.min(end, quietSince + quietMs); ) {
+    await new Promise(requestAnimationFrame)
+    if (isMoving()) quietSince = performance.now()
+  }
 }

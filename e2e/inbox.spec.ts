@@ -24,6 +24,8 @@ test('messages are read with a tap, do what their links say, and go when they ar
   await page.getByRole('button', { name: 'Delete' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).tap()
   await expect(rows).toHaveCount(2)
+  // Outdoors it might not come a second time.
+  expect((await cloud.requests()).filter(request => request.endsWith('/content'))).toHaveLength(1)
   await expect(page.getByRole('button', { name: 'Mark all as read' })).toBeDisabled()
   await page.goBack()
   await expect(allRead(page)).toBeVisible()

@@ -8,6 +8,10 @@ async function newPhoto(): Promise<string> {
   return `quarrowcam://media/1?imageGuid=${guid}`
 }
 
+/** From then on the app opens, and so do its pages, without a network. */
+const expectFilesKept = (page: Page) =>
+  expect.poll(() => page.evaluate(async () => Boolean(await caches.match('/complete')))).toBe(true)
+
 const photo = (page: Page) => page.getByTestId('mediaDetails_pager').getByRole('img').first()
 
 test.beforeEach(({ page }) => addShell(page))
@@ -142,6 +146,19 @@ test('a notification opens its photo in the window that is open', async ({ page,
 test.describe('without a network', () => {
   test.use({ expectedErrors: [/no connection|Failed to fetch|Flagsmith/] })
 
+  test('a notification that is tapped there opens its photo as soon as the line is back', async ({ page, context }) => {
+    await signIn(page, accounts.cabin)
+    const link = await newPhoto()
+    await expectFilesKept(page)
+    await context.setOffline(true)
+    await follow(page, link)
+    await expect(page.getByRole('heading', { name: 'You’re offline' })).toBeVisible()
+    await context.setOffline(false)
+    await expect(photo(page)).toBeVisible()
+    await page.goBack()
+    await expect(page.getByTestId('deviceList_view_mode')).toBeVisible()
+  })
+
   test('a web link opens a camera’s photos', async ({ page, context }) => {
     await page.goto('/open-app?id=Pine')
     await expect(page).toHaveURL('/')
@@ -151,7 +168,7 @@ test.describe('without a network', () => {
     await page.reload()
     const devices = (await (await answer).json()) as { deviceId: number; name: string }[]
     const { deviceId } = devices.find(({ name }) => name === 'Pine Hollow') ?? {}
-    await expect.poll(() => page.evaluate(async () => Boolean(await caches.match('/complete')))).toBe(true)
+    await expectFilesKept(page)
     await context.setOffline(true)
     await page.goto(`/open-app?id=${deviceId}`)
     await expect(page.getByTestId('gallery_tab')).toHaveAttribute('aria-current', 'page')

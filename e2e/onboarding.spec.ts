@@ -146,5 +146,6 @@ test('the first steps of adding a device are sound by ear', async ({ page }) => 
   await page.reload()
   await page.getByTestId('deviceList_add_device').tap()
   await press(page, 'Type the number')
+  await page.getByTestId('iemiNumber').waitFor()
   await expectAccessible(page)
 })

@@ -7,8 +7,10 @@ test('signing in lasts, and leaves no trace when it ends', async ({ page }) => {
   await page.reload()
   await page.getByTestId('home_tab').waitFor()
 
+  // The app is closed meanwhile: an open one would ask for a token of its own.
+  await page.goto('about:blank')
   await cloud.expire('access')
-  await page.reload()
+  await openApp(page)
   await page.getByTestId('home_tab').waitFor()
   await expect(page.getByTestId(/deviceList_device_card/).first()).toBeVisible()
   expect((await cloud.requests()).filter(request => request.includes('refresh-token')).length).toBeLessThanOrEqual(1)

@@ -24,6 +24,11 @@ test('a question takes one tap, and the conversation is there again after the ap
   await page.getByRole('button', { name: 'My camera is offline' }).tap()
   const lastWords = messages(page).getByText('It shows up in the app within ten minutes.')
   await expect(lastWords).toBeVisible()
+  // On a phone that is turned all lines break elsewhere.
+  for (const size of [page.viewportSize(), { width: 844, height: 390 }, page.viewportSize()]) {
+    if (size) await page.setViewportSize(size)
+    await expect(lastWords).toBeInViewport({ ratio: 1 })
+  }
   const thumb = page.getByRole('button', { name: 'This helped' }).last()
   await thumb.tap()
   await expect(thumb).toHaveAttribute('aria-pressed', 'true')

@@ -155,7 +155,8 @@ async function showPush({ data }) {
 
 /** Also for open windows, which may all have heard of it: one replaces the other. Without the user's leave nothing shows. */
 async function showNotification({ title, body = '', link }) {
-  await self.registration.showNotification(title, { body, icon: '/icon_192.png', data: link, tag: link }).catch(() => {})
+  const tag = link ?? `${title} ${body}`
+  await self.registration.showNotification(title, { body, icon: '/icon_192.png', data: link, tag }).catch(() => {})
 }
 
 /** The app that is open already shows it, and only one of them: the one that the user has looked at last. */

@@ -1,6 +1,7 @@
 import { BehaviorSubject, Subject } from 'rxjs'
 import { expect, it, vi } from 'vitest'
 import { appLink } from '../domain/home/app_link'
+import { AppFailure } from '../kernel/failure'
 import { Scope } from '../kernel/scope'
 import type { SpecialModeTypeModel } from '../models/special_mode'
 import type { LifeCycleState } from '../platform/life_cycle'
@@ -25,7 +26,7 @@ it('keeps the newest link until the home is open and the app in front', async ()
     appLink({
       find: ({ hostname, pathname }) => (hostname === 'deer' ? pathname.slice(1) : undefined),
       open: (_, name) => {
-        if (name === 'broken') throw new Error('on purpose')
+        if (name === 'broken') throw new AppFailure('refused', 'on purpose')
         opened(name)
       },
     }),

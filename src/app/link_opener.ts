@@ -1,9 +1,13 @@
 import { BehaviorSubject, combineLatest, type Observable } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
 import { type AppLink, Arrival, isOpenAppLink, openAppPath } from '../domain/home/app_link'
+import { PushedPages } from '../domain/home/pushed_pages'
 import { SpecialModeUseCase } from '../domain/session/special_mode_use_case'
 import { launchRoute } from '../features/sign_in/sign_in_routes'
+import { commonTexts } from '../kernel/common_texts'
+import { AppFailure } from '../kernel/failure'
 import { Feedback } from '../kernel/feedback'
+import { route } from '../kernel/route'
 import { Router } from '../kernel/router'
 import { inApp, type Scope } from '../kernel/scope'
 import { settings } from '../kernel/settings'
@@ -15,9 +19,10 @@ import { homeShell } from './home/home_shell'
 
 const files = import.meta.glob<readonly AppLink[]>('../features/*/app_links.ts', { import: 'appLinks' })
 
+const lateLinkRoute = route<() => void>('/home/late_link', () => import('./late_link_page'))
+
 const texts = defineTexts({
   linkUnknown: 'This link leads nowhere in this app.',
-  linkFailed: 'The link didn’t open. Try it again.',
   linkWaits: 'Log in to open the link.',
 })
 
@@ -107,7 +112,9 @@ export class LinkOpener {
       this.feedback.showMessage(texts.linkUnknown, { type: 'error' })
     } catch (error) {
       AppLogger.w(`A link didn't open: ${error}`)
-      this.feedback.showFailure(error, texts.linkFailed)
+      const { kind } = AppFailure.from(error)
+      if (kind === 'refused' || kind === 'cancelled') this.feedback.showFailure(error, commonTexts.linkFailed)
+      else home.get(PushedPages).show(lateLinkRoute, () => this.follow(link))
     } finally {
       this.channel.clearDeepLink().catch(error => AppLogger.w(`The link stays with the phone: ${error}`))
     }

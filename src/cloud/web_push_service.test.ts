@@ -56,10 +56,14 @@ it('keeps the phone’s channel over restarts, and gives whoever comes next anot
   expect(await push.getChannelId()).toBe(channel)
   await push.refreshInbox()
   expect(ids(push)).toEqual(['a', 'b'])
-  push.reset()
+  await push.reset()
   expect(sent.at(-1)).toBe(`DELETE /channels/${channel}`)
   expect(store.texts.size).toBe(0)
-  expect(await push.getChannelId()).not.toBe(channel)
+  const next = await push.getChannelId()
+  expect(next).not.toBe(channel)
+  // The app was closed in the middle of a sign-out.
+  await start().reset()
+  expect([sent.at(-1), store.texts.size]).toEqual([`DELETE /channels/${next}`, 0])
 })
 
 it('shows what it knows without a signal, and asks nothing while nobody is signed in', async () => {

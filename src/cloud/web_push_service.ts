@@ -98,14 +98,17 @@ export class WebPushService extends PushService {
     if (channel) void this.#tell(sendPushEvent(channel, name, properties))
   }
 
-  reset(): void {
-    const channel = this.#channel.value
+  async reset(): Promise<void> {
     this.#inbox = newInbox()
+    // A start that finishes a sign-out doesn't know the channel yet.
+    await this.#restore()
+    const channel = this.#channel.value
     this.#channel.next(undefined)
-    void this.store.write(channelKey, undefined)
-    if (!channel) return
-    void this.#tell(removePushChannel(channel))
-    void this.#unsubscribe()
+    if (channel) {
+      void this.#tell(removePushChannel(channel))
+      void this.#unsubscribe()
+    }
+    await this.store.write(channelKey, undefined)
   }
 
   get inbox(): Value<readonly InboxMessage[] | undefined> {

@@ -34,10 +34,23 @@ const newPhone = () => ({
   preferences: new MemoryPreferences(),
 })
 
-const newService = () => ({ isHeard: true, isBarred: false, messages: [] as object[], pauseMs: 0 })
+const newService = () => ({
+  isHeard: true,
+  isBarred: false,
+  /** Nobody can be called off any more. */
+  isPersonGone: false,
+  messages: [] as object[],
+  pauseMs: 0,
+})
 
 /** A chat whose lines and service do what the test says. */
-function openChat({ phone = newPhone(), userId = 57, isOnline = true, service = newService() } = {}) {
+function openChat({
+  phone = newPhone(),
+  userId = 57,
+  email = 'hannah@example.com',
+  isOnline = true,
+  service = newService(),
+} = {}) {
   const lines: Line[] = []
   const online = new BehaviorSubject(isOnline)
   const choices = new Choices(phone.preferences, new ClearCacheUseCase(phone.preferences))
@@ -46,6 +59,7 @@ function openChat({ phone = newPhone(), userId = 57, isOnline = true, service = 
     if (!service.isHeard) throw new AppFailure('timedOut', 'nothing came')
     if (service.isBarred) throw new AppFailure('unreachable', 'the browser forbids it')
     if (path.endsWith('initiate')) return 'handover-1'
+    if (path.endsWith('cancel') && service.isPersonGone) throw new AppFailure('refused', 'nobody is looked for')
     if (method !== 'GET') return undefined
     if (service.pauseMs > 0) await new Promise(resolve => setTimeout(resolve, service.pauseMs))
     if (service.messages.length === 0) throw new AppFailure('refused', 'nothing yet', { status: 404 })
@@ -70,7 +84,7 @@ function openChat({ phone = newPhone(), userId = 57, isOnline = true, service = 
     },
     tokens: {
       getStoredUserId: async () => userId,
-      read: async () => 'hannah@example.com',
+      read: async () => email,
       getExpiration: async () => undefined,
     },
     session: { accessToken: 'token', renew: async () => {} },
@@ -334,6 +348,22 @@ it('stays with the person who was asked for while an older word of the service c
   expect([chat.handoverState.value, chat.currentSession?.handoverId]).toEqual(['handoverPending', 'handover-1'])
 })
 
+it('stops looking for a person, also when the service has done so by itself', async () => {
+  const { chat, connect, service, serviceHas } = openChat()
+  await connect()
+  for (service.isPersonGone of [false, true]) {
+    await chat.requestHandover()
+    expect(chat.handoverState.value).toBe('handoverPending')
+    serviceHas('user', 'hello')
+    await chat.cancelHandover()
+    expect([chat.handoverState.value, chat.error.value]).toEqual(['aiActive', undefined])
+  }
+  await chat.requestHandover()
+  service.isHeard = false
+  await chat.cancelHandover()
+  expect([chat.handoverState.value, chat.error.value]).toEqual(['handoverPending', 'cancelHandoverFailed'])
+})
+
 it('takes what a greeting offers for no answer, and the answer after a mere greeting for one', async () => {
   const { chat, connect, tell, answer, pass } = openChat()
   await connect()
@@ -359,6 +389,11 @@ it('works on a phone that has no room left', async () => {
   await connect()
   await chat.sendMessage('hello')
   expect([chat.error.value, line().sent]).toEqual([undefined, ['hello']])
+})
+
+it('leaves the words to who isn’t known', async () => {
+  const { chat } = openChat({ email: '' })
+  expect([await chat.sendMessage('hello'), chat.error.value]).toEqual([false, 'notAuthenticated'])
 })
 
 it('forgets a conversation after a day, and never shows it to another user', async () => {

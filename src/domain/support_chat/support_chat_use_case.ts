@@ -197,13 +197,15 @@ export class SupportChatUseCase {
     this.#closeIfDone()
   }
 
-  async sendMessage(text: string): Promise<void> {
-    if (text.trim() === '' || this.#isSlip(text)) return
+  /** Gives whether it stands in the conversation now, from where it goes out by itself. */
+  async sendMessage(text: string): Promise<boolean> {
+    if (text.trim() === '' || this.#isSlip(text)) return true
     this.#error.next(undefined)
-    if (!(await this.#prepare())) return
+    if (!(await this.#prepare())) return false
     this.#session.keep({ lastActivityAtMs: Date.now() })
     this.#delivery.send(text)
     this.#connectIfDown()
+    return true
   }
 
   /** The user wants it now. */
@@ -246,6 +248,10 @@ export class SupportChatUseCase {
       await this.parts.ask(cancelHandover(id))
       this.#handover.reset()
     } catch (error) {
+      // Somebody may just have come, or nobody is looked for any more.
+      await this.#delivery.check('after silence')
+      const { value: state } = this.#handover.state
+      if (state === 'aiActive' || state === 'agentActive') return
       this.#log('Failed to cancel handover', error)
       this.#error.next('cancelHandoverFailed')
     }

@@ -43,7 +43,8 @@ export const appLinks = [
       } catch (error) {
         AppLogger.d(`${isTool ? 'Map tool' : 'Marker'} fetch failed: ${error}`)
         if (AppFailure.from(error).code === 'NotAllowedForUserSubscription') {
-          await feedback.dialog(NoticeDialog, objectsTexts.noPlan)
+          // The next link needn't wait until they have read it.
+          void feedback.dialog(NoticeDialog, objectsTexts.noPlan)
         } else feedback.showFailure(error, isTool ? texts.sharedMapToolError : texts.sharedMarkerError)
       }
     },

@@ -15,6 +15,7 @@ import { combineLatest } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
+import { galleryDomainTexts } from '../../domain/gallery/gallery_domain_texts'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
@@ -174,7 +175,7 @@ function useEvents(bloc: MediaDetailsBloc, close: () => void): void {
   const feedback = useInstance(Feedback)
   useEffect(() => {
     const events = bloc.events.subscribe(event => {
-      feedback.showMessage(event === 'noMore' ? texts.galleryEmpty : texts.galleryLoadPhotoError, { type: 'error' })
+      feedback.showMessage(event === 'noMore' ? texts.galleryEmpty : galleryDomainTexts.photoMissing, { type: 'error' })
       if (event === 'vanished') close()
     })
     // The count may be older than a photo that has just come.

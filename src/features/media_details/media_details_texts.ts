@@ -13,7 +13,6 @@ export const mediaDetailsTexts = defineTexts({
   moreDetails: 'More details',
 
   galleryEmpty: 'More photos didn’t load. Try again.',
-  galleryLoadPhotoError: 'This photo is no longer there.',
   galleryErrorTitle: 'The photos didn’t load',
   previewOnly: 'Only a preview.',
   photoFailed: 'The photo didn’t load.',

@@ -7,7 +7,7 @@ interface MessageBodyProps {
   readonly onLink: (address: string) => void
 }
 
-const lookEveryMs = 100
+const lookEveryMs = 50
 
 /** Pictures are all that a message may fetch, whatever it holds. */
 const policy =
@@ -33,41 +33,31 @@ export function MessageBody({ html, title, onLink }: MessageBodyProps) {
   const [heightPx, setHeightPx] = useState(0)
   const latest = useRef(onLink)
   latest.current = onLink
+  const [source] = useState(() => frameOf(html))
 
   useEffect(() => {
-    const element = frame.current
-    if (!element) return
-    let stopWatching = () => {}
-    let watched: Document | undefined
-    const begin = () => {
-      const page = element.contentDocument
-      if (!page || page === watched) return
-      stopWatching()
-      watched = page
+    let stopWatching: (() => void) | undefined
+    // Its words are there long before the last picture, for which the frame's own event waits.
+    const look = () => {
+      const page = frame.current?.contentDocument
+      // Until they come the frame holds an empty page.
+      if (page?.URL !== 'about:srcdoc' || !page.body) return
+      clearInterval(looking)
       stopWatching = watch(page, setHeightPx, address => latest.current(address))
     }
-    const isArriving = () => element.contentDocument?.URL === 'about:srcdoc' && element.contentDocument.body !== null
-    // Its words are there long before the last picture, for which the frame's own event waits.
-    const looking = setInterval(() => isArriving() && begin(), lookEveryMs)
-    const loaded = () => {
-      // Some browsers tell it of the empty frame, too.
-      if (isArriving()) clearInterval(looking)
-      begin()
-    }
-    element.addEventListener('load', loaded)
-    element.srcdoc = frameOf(html)
+    const looking = setInterval(look, lookEveryMs)
     return () => {
       clearInterval(looking)
-      element.removeEventListener('load', loaded)
-      stopWatching()
+      stopWatching?.()
     }
-  }, [html])
+  }, [])
   return (
     <iframe
       ref={frame}
       className={styles.body}
       title={title}
       sandbox="allow-same-origin"
+      srcDoc={source}
       style={{ height: heightPx }}
     />
   )

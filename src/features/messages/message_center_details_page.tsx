@@ -1,10 +1,10 @@
 import { BellOff, Trash2 } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
 import { AppFailure } from '../../kernel/failure'
-import { useInstance, useLeaveGuard } from '../../kernel/page_context'
+import { useInstance, useLeaveGuard, useOpening } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { failed, type Loadable, loading, ready } from '../../kernel/state'
 import { PushService } from '../../platform/push_service'
@@ -38,9 +38,10 @@ export default function MessageCenterDetailsPage({ argument: { message }, close 
     },
     [analytics, type],
   )
-  useEffect(() => {
+  useOpening(() => {
+    load()
     if (!isRead) center.markRead(message).catch(error => AppLogger.e(`Read message ${id} failed ${error}`, error))
-  }, [center, message, id, isRead])
+  })
   useLeaveGuard(
     useCallback(() => {
       trackAccount('Back')
@@ -90,6 +91,5 @@ function useContent(id: string): readonly [Loadable<string>, () => void] {
       error => setContent(former => failed(AppFailure.from(error), former)),
     )
   }, [push, id])
-  useEffect(load, [load])
   return [content, load]
 }

@@ -1,11 +1,11 @@
 import { BellOff } from 'lucide-react'
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { hasUnread } from '../../domain/messages/local_message_model'
 import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
 import { NotificationQuestion } from '../../domain/session/notification_question'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
-import { useInstance, useLeaveGuard } from '../../kernel/page_context'
+import { useInstance, useLeaveGuard, useOpening } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { PushService } from '../../platform/push_service'
 import text from '../../theme/text.module.css'
@@ -28,14 +28,10 @@ export default function MessageCenterPage() {
   const scroller = useRef<HTMLDivElement>(null)
   const load = useCallback(() => void center.loadMessages(), [center])
 
-  const isOpened = useRef(false)
-  useEffect(() => {
-    // The page also wakes when a message above it has closed.
-    if (isOpened.current) return
-    isOpened.current = true
+  useOpening(() => {
     load()
     analytics.track('Notification')
-  }, [load, analytics])
+  })
   useLeaveGuard(
     useCallback(() => {
       analytics.track('Inbox_Back')

@@ -21,8 +21,6 @@ export const messagesTexts = defineTexts({
   messageCenterDeleteError: 'The message wasn’t deleted. Try again.',
 
   messageCenterError: 'The message didn’t load',
-  linkedPhotoMissing: 'This photo is no longer there.',
-  linkFailed: 'The link didn’t open. Try it again.',
 
   notificationsOff: 'Hear of new photos while the app is closed.',
   notificationsAsk: 'Turn on',

@@ -2,9 +2,10 @@ import { useContext } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { findLinkedCamera } from '../../domain/devices/linked_camera'
-import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
+import { findLinkedPhoto } from '../../domain/gallery/linked_photo'
 import { isOpenAppLink, messageScheme } from '../../domain/home/app_link'
 import { type MessageLink, readMessageLink } from '../../domain/messages/local_message_model'
+import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { ScopeContext } from '../../kernel/page_context'
 import { Router } from '../../kernel/router'
@@ -13,7 +14,6 @@ import { followLink } from '../../platform/incoming_links'
 import { openLink } from '../../platform/links'
 import { linkedMediaRoute } from '../media_details/media_details_routes'
 import { settingsRoute } from '../settings/settings_routes'
-import { messagesTexts as texts } from './messages_texts'
 
 /**
  * Does in one tap what a link in a message says: a photo, a camera's settings, another place in the app, or a page outside
@@ -24,9 +24,9 @@ export function useMessageLinks(): (address: string) => void {
   return address => {
     if (!scope) return
     const link = readMessageLink(address, scope.get(Gatekeeper).isOn('oldFileManagerApi'))
-    if (link) open(scope.get, link).catch(error => scope.get(Feedback).showFailure(error, texts.linkFailed))
+    if (link) open(scope.get, link).catch(error => scope.get(Feedback).showFailure(error, commonTexts.linkFailed))
     else if (leadsIntoApp(address)) followLink(address)
-    else if (address.startsWith('https://')) openLink(address)
+    else if (/^(https|mailto):/i.test(address)) openLink(address)
   }
 }
 
@@ -36,15 +36,13 @@ function leadsIntoApp(address: string): boolean {
 }
 
 async function open(get: Get, link: MessageLink): Promise<void> {
-  const [router, feedback] = [get(Router), get(Feedback)]
+  const router = get(Router)
   if (link.type === 'cameraSettings') {
     const camera = await findLinkedCamera(get, link.id)
     if (camera) void router.push(settingsRoute, { camera })
     return
   }
   get(AnalyticsUseCase).track('Inbox_Account Message_View OD Photo')
-  const loading = get(CloudGalleryUseCase).loadItem(link.id, link.cameraId ?? 0)
-  const [item] = await feedback.whileLoading(Promise.all([loading, linkedMediaRoute.load()]))
+  const item = await findLinkedPhoto(get, { guid: link.id, deviceId: link.cameraId ?? 0 }, linkedMediaRoute)
   if (item) void router.push(linkedMediaRoute, { item, position: 0 })
-  else feedback.showMessage(texts.linkedPhotoMissing, { type: 'error' })
 }

@@ -69,9 +69,12 @@ function Typing(who: Pick<ChatMessageModel, 'sender' | 'agentName'>) {
 
 const marks = /[*#`|>_]/g
 
+const spokenOf = ({ systemKey, text }: ChatMessageModel) =>
+  systemKey ? texts.system[systemKey] : text.replace(marks, '')
+
 /** Who only hears the page is told an answer when it is whole, not each of its pieces. */
 function LastAnswer({ messages }: { readonly messages: readonly ChatMessageModel[] }) {
   const [openedWith] = useState(() => messages.at(-1)?.id)
   const last = messages.findLast(({ sender, isStreaming }) => sender !== 'user' && !isStreaming)
-  return <Announcement text={last && last.id !== openedWith ? last.text.replace(marks, '') : ''} />
+  return <Announcement text={last && last.id !== openedWith ? spokenOf(last) : ''} />
 }

@@ -12,7 +12,8 @@ const draft = userChoice('support_chat_draft', z.string(), '')
 interface MessageInputProps {
   /** While an answer is on its way. The keyboard's own key sends all the same. */
   readonly isLocked: boolean
-  readonly onSend: (text: string) => void
+  /** Gives whether it was taken: else it's still in the field. */
+  readonly onSend: (text: string) => Promise<boolean>
   /** Whether the field has the focus, and with it a phone's keyboard. */
   readonly onTyping: (isTyping: boolean) => void
 }
@@ -21,17 +22,18 @@ interface MessageInputProps {
 export function MessageInput({ isLocked, onSend, onTyping }: MessageInputProps) {
   const [words, setWords] = useChoice(draft)
   const isOff = isLocked || words.trim() === ''
-  const send = () => {
-    if (words.trim() === '') return
-    onSend(words.trim())
+  const send = async () => {
+    const text = words.trim()
+    if (text === '') return
     setWords('')
+    if (!(await onSend(text))) setWords(text)
   }
   return (
     <form
       className={styles.bar}
       onSubmit={event => {
         event.preventDefault()
-        send()
+        void send()
       }}
     >
       <input
@@ -53,7 +55,7 @@ export function MessageInput({ isLocked, onSend, onTyping }: MessageInputProps) 
         aria-disabled={isOff}
         // To take the focus would close the keyboard.
         onMouseDown={event => event.preventDefault()}
-        onClick={() => !isOff && send()}
+        onClick={() => !isOff && void send()}
         {...marked('supportChat_send')}
       >
         <Icon of={SendHorizontal} size={20} />

@@ -70,7 +70,7 @@ function Foot() {
           onCancel={isOffline ? undefined : () => chat.cancelHandover()}
         />
       )}
-      <MessageInput isLocked={isLocked} onSend={words => void chat.sendMessage(words)} onTyping={setIsTyping} />
+      <MessageInput isLocked={isLocked} onSend={words => chat.sendMessage(words)} onTyping={setIsTyping} />
     </>
   )
 }

@@ -15,14 +15,16 @@ export function useEndInSight(scroller: RefObject<HTMLElement | null>, count: nu
     const content = view?.firstElementChild
     if (!view || !content) return
     let lastPx = 0
+    let widthPx = view.clientWidth
     const scrolled = () => {
       const leftPx = view.scrollHeight - view.clientHeight - view.scrollTop
-      // What has grown since the last word of the browser isn't the reader's doing.
+      // What has grown since the last word of the browser isn't the reader's doing, nor what a turned phone has moved.
       if (leftPx < nearPx) isAtEnd.current = true
-      else if (view.scrollTop < lastPx) isAtEnd.current = false
+      else if (view.scrollTop < lastPx && view.clientWidth === widthPx) isAtEnd.current = false
       lastPx = view.scrollTop
     }
     const changed = new ResizeObserver(() => {
+      widthPx = view.clientWidth
       if (isAtEnd.current) view.scrollTop = view.scrollHeight
     })
     changed.observe(content)

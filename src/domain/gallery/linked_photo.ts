@@ -1,0 +1,23 @@
+import { Feedback } from '../../kernel/feedback'
+import type { Get } from '../../kernel/scope'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { CloudGalleryUseCase } from './cloud_gallery_use_case'
+import { galleryDomainTexts as texts } from './gallery_domain_texts'
+
+interface LinkedPhoto {
+  readonly guid: string
+  readonly deviceId: number
+}
+
+/** The photo or video that a link names, as soon as its page can show it. The user hears of it when it has gone. */
+export async function findLinkedPhoto(
+  get: Get,
+  { guid, deviceId }: LinkedPhoto,
+  page: { load(): Promise<unknown> },
+): Promise<GalleryItemModel | undefined> {
+  const feedback = get(Feedback)
+  const loading = get(CloudGalleryUseCase).loadItem(guid, deviceId)
+  const [item] = await feedback.whileLoading(Promise.all([loading, page.load()]))
+  if (!item) feedback.showMessage(texts.photoMissing, { type: 'error' })
+  return item
+}
