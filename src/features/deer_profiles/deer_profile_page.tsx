@@ -52,6 +52,13 @@ export default function DeerProfilePage({ argument: { id, name }, close }: PageP
       feedback.showFailure(error, texts.removeFailed)
     }
   }
+  const isGone = profile.status === 'failed' && profile.error.code === 'DeerProfileNotFound'
+  useEffect(() => {
+    if (!isGone) return
+    feedback.showMessage(texts.gone, { type: 'error' })
+    void useCase.refresh('after')
+    close()
+  }, [isGone, feedback, useCase, close])
   const { data } = profile
   const [isNameInSight, setIsNameInSight] = useState(false)
   return (

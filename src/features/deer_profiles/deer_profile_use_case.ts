@@ -100,7 +100,7 @@ export class DeerProfileUseCase {
 
   async #save(draft: ProfileDraft, data: DeerProfileModificationData, avatar: AvatarChange): Promise<SavedProfile> {
     const isNew = draft.id === undefined
-    const notes = isNew ? data : await this.#withNews(draft, data)
+    const notes = await this.#withNews(draft, data)
     if (draft.id === undefined) draft.id = await this.#create(draft, notes)
     else await this.cloud.send(updateDeerProfile(draft.id, notes))
     const { id, former } = draft
