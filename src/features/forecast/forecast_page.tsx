@@ -112,7 +112,7 @@ function CameraChoice() {
       <Menu
         button={
           <button type="button" className={styles.camera} {...marked('forecast_camera')}>
-            <span className={`${styles.name} ${text.titleMedium}`}>{selected?.name ?? texts.cameras}</span>
+            <span className={`${styles.name} ${text.titleMedium}`}>{selected?.name ?? texts.chooseCamera}</span>
             {rating && (
               <span className={`${styles.rating} ${text.bodyMedium}`} data-rating={rating}>
                 {texts.now(texts.ratings[rating], now.hour < 12)}
