@@ -113,7 +113,7 @@ test('a refill that couldn’t be measured says so, and one that the app left as
   expect(await cloud.requests()).toContainEqual(expect.stringMatching(/calibration\/\d+\/cancel$/))
 })
 
-test('who leaves while a program is being made stays where they are', async ({ page }) => {
+test('who leaves while a program is being made stays where they are, and no name is typed twice', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await showFeeders(page)
   await openPlanner(page, 'Oak Flat Feeder')
@@ -124,6 +124,16 @@ test('who leaves while a program is being made stays where they are', async ({ p
   await cloud.mend()
   await expect(page.getByRole('button', { name: 'Open Late' })).toBeVisible()
   await expect(page.getByRole('button', { name: 'Add program' })).toBeVisible()
+
+  await press(page, 'Open Late')
+  await cloud.break({ match: 'PATCH /api/v1/feeder/program', status: 400, times: 1 })
+  const name = page.getByLabel('Program name')
+  await name.fill('Before sunrise')
+  await name.press('Enter')
+  await expect(page.getByText('Nothing was changed')).toBeVisible()
+  await expect(name).toHaveValue('Before sunrise')
+  await goBack(page)
+  await expect(page.getByRole('button', { name: 'Open Before sunrise' })).toBeVisible()
 })
 
 test('feed that runs out is told once, also when the app was closed meanwhile', async ({ page }) => {

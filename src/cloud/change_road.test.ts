@@ -1,12 +1,15 @@
+import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import * as z from 'zod/mini'
+import type { LifeCycleState } from '../platform/life_cycle'
 import { CloudProvider } from './cloud_provider'
 import { operation } from './operation'
 
 /** What the cloud has done, and how it answers the next requests: `lost` does the work all the same. */
 const done: string[] = []
 let answers: (Response | 'lost' | 'dead')[] = []
-const cloud = new CloudProvider([])
+const state = new BehaviorSubject<LifeCycleState>('resumed')
+const cloud = new CloudProvider([], [], undefined, { state })
 
 beforeEach(() => {
   done.length = 0
@@ -65,4 +68,18 @@ it('never lets an older change undo a newer one', async () => {
   await vi.advanceTimersByTimeAsync(30_000)
   await Promise.all([older, newer])
   expect(done).toEqual(['"old"', '"new"'])
+})
+
+it('nor when the app is put away meanwhile, and the newer one can’t wait for its turn', async () => {
+  answers = ['dead']
+  const older = cloud.send({ ...rename, body: 'old' })
+  const newer = cloud.send({ ...rename, body: 'new' })
+  await vi.advanceTimersByTimeAsync(0)
+  state.next('paused')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(done).toEqual(['"new"'])
+  await vi.advanceTimersByTimeAsync(30_000)
+  await Promise.all([older, newer])
+  expect(done).toEqual(['"new"', '"old"', '"new"'])
+  state.next('resumed')
 })

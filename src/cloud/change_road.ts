@@ -1,4 +1,4 @@
-import { filter, firstValueFrom, from, merge, Subject } from 'rxjs'
+import { filter, firstValueFrom, from, map, merge, Subject } from 'rxjs'
 import { AppFailure } from '../kernel/failure'
 import type { Ask, Operation } from './operation'
 import type { Line } from './patient_fetch'
@@ -22,9 +22,8 @@ export class ChangeRoad {
     if (operation.ifUnclear !== 'repeat') return this.#untilClear(operation, ask, signal)
     const { path } = operation
     const former = this.#latest.get(path)
-    const sent = former
-      ? firstValueFrom(merge(from(former), this.#closing)).then(() => this.#untilClear(operation, ask, signal))
-      : this.#untilClear(operation, ask, signal)
+    const send = () => this.#untilClear(operation, ask, signal)
+    const sent = former ? this.#after(former, send) : send()
     const end = () => {
       if (this.#latest.get(path) === ended) this.#latest.delete(path)
     }
@@ -36,6 +35,17 @@ export class ChangeRoad {
   /** The app is being closed: what waits for its turn goes now or never. */
   hurry(): void {
     this.#closing.next()
+  }
+
+  /** What had to go out of its turn goes once more in its turn: the older change may have arrived after it. */
+  async #after<T>(former: Promise<void>, send: () => Promise<T>): Promise<T> {
+    const isInTurn = await firstValueFrom(
+      merge(from(former).pipe(map(() => true)), this.#closing.pipe(map(() => false))),
+    )
+    if (isInTurn) return send()
+    await send()
+    await former
+    return send()
   }
 
   async #untilClear<T>(operation: Operation<T>, ask: Ask, signal: AbortSignal): Promise<T> {

@@ -1,3 +1,4 @@
+import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import * as z from 'zod/mini'
 import { AppLogger } from '../diagnostics/app_logger'
@@ -94,6 +95,28 @@ describe('a request', () => {
     await cloud.send(deleteAccount('jo@x.com', 'pass', cloud.main.accessToken))
     expect(lastRequest().headers.get('Authorization')).toBe('Bearer secret-token')
   })
+})
+
+it('a question is asked anew when a dead line is back, but a photo under way goes on: it alone fills a thin line', async () => {
+  const online = new BehaviorSubject(true)
+  const line = { online, hasNetwork: true, suspect: () => {}, heard: () => {} }
+  const thinCloud = new CloudProvider([], [], line)
+  const answers: (() => void)[] = []
+  fetchMock.mockImplementation((_, { signal } = {}) => {
+    return new Promise((resolve, reject) => {
+      signal?.addEventListener('abort', () => reject(signal.reason))
+      answers.push(() => resolve(new Response('{}')))
+    })
+  })
+  const question = thinCloud.send(operation('GET', '/api/things'))
+  const photo = thinCloud.send(operation('POST', '/api/photos', { body: new FormData() }))
+  await vi.waitFor(() => expect(answers).toHaveLength(2))
+  online.next(false)
+  online.next(true)
+  await vi.waitFor(() => expect(answers).toHaveLength(3))
+  for (const answer of answers) answer()
+  await Promise.all([question, photo])
+  expect(fetchMock.mock.calls.map(([, init]) => init?.method)).toEqual(['GET', 'POST', 'GET'])
 })
 
 describe('an answer', () => {

@@ -106,7 +106,8 @@ function appendQuery(url: URL, key: string, value: QueryValue): void {
 
 async function fetchAnswer(request: CloudRequest, line: Line | undefined): Promise<CloudAnswer> {
   const { method, url, headers, body, timeoutMs, isQuestion, cache, keepalive = false, signal } = request
-  const encoded = body === undefined || body instanceof FormData ? body : JSON.stringify(body)
+  const isUpload = body instanceof FormData
+  const encoded = body === undefined || isUpload ? body : JSON.stringify(body)
   const init = { method, headers, cache, keepalive, ...(encoded !== undefined && { body: encoded }) }
   const read = async (response: Response) => {
     const text = await response.text()
@@ -115,7 +116,14 @@ async function fetchAnswer(request: CloudRequest, line: Line | undefined): Promi
     }
     return { status: response.status, headers: response.headers, text }
   }
-  return fetchPatiently(url, init, read, { about: describe(request), isQuestion, silenceMs: timeoutMs, line, signal })
+  return fetchPatiently(url, init, read, {
+    about: describe(request),
+    isQuestion,
+    isUpload,
+    silenceMs: timeoutMs,
+    line,
+    signal,
+  })
 }
 
 /** Guest networks answer every question with their own login page. An outage has pages, too, but says that it is one. */

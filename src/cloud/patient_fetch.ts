@@ -21,6 +21,8 @@ export interface PatientOptions {
   readonly about: string
   /** Whether it only asks: then it's sent again by itself when the line is back. */
   readonly isQuestion: boolean
+  /** Much that is sent fills a thin line, on which nobody is answered quickly then: a silence is no sign of a dead one. */
+  readonly isUpload?: boolean
   readonly silenceMs?: number | undefined
   readonly line?: Line | undefined
   readonly signal?: AbortSignal | undefined
@@ -34,10 +36,10 @@ export async function fetchPatiently<T>(
   url: string | URL,
   init: RequestInit,
   read: (response: Response) => Promise<T>,
-  { about, isQuestion, silenceMs = silenceLimitMs, line, signal }: PatientOptions,
+  { about, isQuestion, isUpload = false, silenceMs = silenceLimitMs, line, signal }: PatientOptions,
 ): Promise<T> {
   for (;;) {
-    const ear = new Ear(silenceMs, line)
+    const ear = new Ear(silenceMs, line, isUpload)
     try {
       const any = signal ? AbortSignal.any([signal, ear.signal]) : ear.signal
       const response = await fetch(url, { ...init, signal: any })
@@ -57,7 +59,7 @@ export async function fetchPatiently<T>(
 /** Listens for the bytes of one try. Its signal ends the try when there is nothing more to hope for. */
 class Ear {
   readonly #silence = new AbortController()
-  readonly #doubt: ReturnType<typeof setTimeout>
+  readonly #doubt: ReturnType<typeof setTimeout> | undefined
   readonly #watching: { unsubscribe(): void } | undefined
   #limit: ReturnType<typeof setTimeout> | undefined
   /** Since the line was last seen to be dead. */
@@ -66,11 +68,12 @@ class Ear {
   constructor(
     private readonly silenceMs: number,
     private readonly line: Line | undefined,
+    isUpload: boolean,
   ) {
     this.#wait()
-    this.#doubt = setTimeout(() => line?.suspect(), suspiciousMs)
+    if (!isUpload) this.#doubt = setTimeout(() => line?.suspect(), suspiciousMs)
     this.#watching = line?.online.subscribe(isOnline => {
-      if (!isOnline) this.#hasHeard = false
+      if (!isOnline) this.#hasHeard &&= isUpload && line.hasNetwork
       else if (!this.#hasHeard) this.#silence.abort('back')
     })
   }

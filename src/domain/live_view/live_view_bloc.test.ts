@@ -186,6 +186,38 @@ describe('however a live view ends, the camera is stopped once', () => {
     expect(view.count('stop')).toBe(2)
   })
 
+  it('and a stop that was meant for the last view leaves the next one alone', async () => {
+    const { answers, liveViews, wait, count, end } = setUp()
+    await liveViews.start(camera.id)
+    let lose = () => {}
+    answers.stop = () => new Promise((_, reject) => (lose = () => reject(new AppFailure('timedOut', 'lost'))))
+    const stopped = liveViews.stop(camera.id, 5, false)
+    await wait(10_000)
+    await liveViews.start(camera.id)
+    lose()
+    await stopped
+    await wait(60_000)
+    expect(count('stop')).toBe(1)
+    end()
+  })
+
+  it('also when the next view is refused, since the last one isn’t stopped yet', async () => {
+    const { answers, liveViews, wait, count, end } = setUp()
+    await liveViews.start(camera.id)
+    answers.stop = () => {
+      throw new AppFailure('unreachable', 'no signal')
+    }
+    await liveViews.stop(camera.id, 5, false)
+    answers.start = () => {
+      throw refused('ODStateNotSupported')
+    }
+    answers.stop = () => undefined
+    await expect(liveViews.start(camera.id)).rejects.toThrow()
+    await wait(60_000)
+    expect(count('stop')).toBe(2)
+    end()
+  })
+
   it('and never when somebody else is watching', async () => {
     const view = setUp()
     view.answers.start = () => {

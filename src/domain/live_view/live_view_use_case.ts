@@ -49,18 +49,22 @@ export class LiveViewUseCase {
 
   /** Answers when the cloud has accepted it. Whatever fails but a clear no has to be followed by a stop. */
   async start(cameraId: string): Promise<void> {
-    // A stop of the last view that is still on its way would end this one.
-    this.#endRetry(cameraId)
+    const unstopped = this.#started[cameraId]
     this.noteStarted(cameraId)
     try {
       await this.cloud.send(startLiveView(cameraId))
     } catch (error) {
-      if (AppFailure.from(error).kind === 'refused') this.#note(cameraId, undefined)
+      if (AppFailure.from(error).kind === 'refused') {
+        this.#note(cameraId, unstopped)
+        if (unstopped) this.#stopLater(cameraId, firstRetryMs)
+      }
       throw error
     }
   }
 
   noteStarted(cameraId: string): void {
+    // A stop of the last view that is still to come would end this one.
+    this.#endRetry(cameraId)
     this.#note(cameraId, { startedAt: Date.now(), watchedSeconds: 0 })
   }
 
@@ -120,18 +124,24 @@ export class LiveViewUseCase {
       await this.cloud.send(stopLiveView(cameraId, started.watchedSeconds, started.isAutoFinish ?? false))
       if (this.#started[cameraId]?.startedAt === started.startedAt) this.#note(cameraId, undefined)
     } catch (error) {
+      // The camera has been started anew since, and goes on.
+      if (this.#started[cameraId]?.startedAt !== started.startedAt) return
       const { kind } = AppFailure.from(error)
       if (kind === 'refused') this.#note(cameraId, undefined)
       if (kind === 'refused' || kind === 'cancelled') throw error
-      AppLogger.d(`LiveView: the stop will be sent again in ${waitMs} ms`)
-      const retry = () => {
-        this.#retries.delete(cameraId)
-        this.#sendStop(cameraId, Math.min(waitMs * 2, longestRetryMs)).catch(late =>
-          AppLogger.w(`LiveView: no stop: ${late}`),
-        )
-      }
-      this.#retries.set(cameraId, setTimeout(retry, waitMs))
+      this.#stopLater(cameraId, waitMs)
     }
+  }
+
+  #stopLater(cameraId: string, waitMs: number): void {
+    AppLogger.d(`LiveView: the stop will be sent again in ${waitMs} ms`)
+    const retry = () => {
+      this.#retries.delete(cameraId)
+      this.#sendStop(cameraId, Math.min(waitMs * 2, longestRetryMs)).catch(late =>
+        AppLogger.w(`LiveView: no stop: ${late}`),
+      )
+    }
+    this.#retries.set(cameraId, setTimeout(retry, waitMs))
   }
 
   #endRetry(cameraId: string): void {

@@ -53,6 +53,10 @@ class FakeCloud {
     return this.#answer(this.forbidden && pathname.includes(this.forbidden) ? 403 : 200, { ok: true })
   })
 
+  goOffline(): void {
+    this.isOffline = true
+  }
+
   count = (part: string) => this.asked.filter(each => each.includes(part)).length
 
   #tokens(status: number, origin: string) {
@@ -175,6 +179,13 @@ describe('requests of a signed-in user', () => {
     expect(fake.count('refresh-token')).toBe(1)
     expect(onSignedOut).not.toHaveBeenCalled()
     expect(stored()).toContain('password')
+  })
+
+  it('a line that breaks during the renewal is no refusal of what was asked', async () => {
+    fake.token = 'changed'
+    fake.slow = { part: '/things/', answer: Promise.resolve().then(() => fake.goOffline()) }
+    await expect(cloud.send(getThing('a'))).rejects.toMatchObject({ kind: 'unreachable' })
+    expect(onSignedOut).not.toHaveBeenCalled()
   })
 
   it.each(['/things/', '/refresh-token'])(

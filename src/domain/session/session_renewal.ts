@@ -69,6 +69,7 @@ export class SessionRenewal implements Hook {
     return this.cloud.session.exchange(request)
   }
 
+  /** Fails when nobody has refused it: then nobody has refused the request either, and it may go out again later. */
   async #renew(): Promise<boolean> {
     try {
       await this.session.renew()
@@ -76,7 +77,8 @@ export class SessionRenewal implements Hook {
     } catch (error) {
       if (isWithoutConnection(error)) this.connectivity.markOffline()
       // To go on offering a password that was changed elsewhere would end in a locked account.
-      if (isRefusal(error)) await this.auth().forceSignOut()
+      if (!isRefusal(error)) throw error
+      await this.auth().forceSignOut()
       return false
     }
   }

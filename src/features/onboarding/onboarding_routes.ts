@@ -5,7 +5,8 @@ import { useInstance, useRouter } from '../../kernel/page_context'
 import { route } from '../../kernel/route'
 import type { Router } from '../../kernel/router'
 import type { Flow } from '../../kernel/scope'
-import type { ActivationModel } from '../../models/camera/activation_model'
+import { type ActivationModel, activationOf, type ResumeMode } from '../../models/camera/activation_model'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraModel } from '../../models/camera/camera_model'
 import type { Carrier } from '../../models/camera/sim_card'
 
@@ -90,6 +91,14 @@ export const activationRoute = route<ActivationArgs, ActivationPageResult>(
   () => import('./activation/activation_page'),
   flow,
 )
+
+/** Goes on with a device that isn't at work. Of two SIM cards the other may have more luck. */
+export function openResumed(router: Pick<Router, 'push'>, camera: AppCameraModel, mode: ResumeMode): void {
+  const activation = activationOf(camera, mode)
+  const isSimTrouble = camera.isDualSim && mode === 'onboardResumeActivation'
+  if (isSimTrouble) void router.push(simRoute, { activation, present: camera.carrier })
+  else void router.push(activationRoute, { activation })
+}
 
 export interface SetupPageArgs {
   /** The device's physical identifier. */

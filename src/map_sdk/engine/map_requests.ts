@@ -5,6 +5,9 @@ import { type MapServices, resolveAddress } from './map_services'
 
 let opened = 0
 
+/** So long the engine's workers may still ask for land of a map that has closed. Nobody else knows its schemes. */
+const afterlifeMs = 10_000
+
 /**
  * All that the engine of one map asks for. It would never ask again for land that it didn't get, so here each piece is
  * asked for until it comes, or until it's out of sight. Letters and signs get one try: the land waits for them, and the
@@ -59,7 +62,9 @@ export class MapRequests {
 
   dispose(): void {
     this.#closed.abort()
-    removeProtocol(this.#patient)
-    removeProtocol(this.#brief)
+    setTimeout(() => {
+      removeProtocol(this.#patient)
+      removeProtocol(this.#brief)
+    }, afterlifeMs)
   }
 }

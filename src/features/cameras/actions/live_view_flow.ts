@@ -318,12 +318,12 @@ export class LiveViewFlow {
       return this.#say(texts.liveViewFirmwareUpdateRequiredPopUp, 'error')
     }
     track('_Proceed_SDFormat_Format')
+    const words = { done: texts.liveViewAfterFirmwareUpdate, failed: texts.liveViewUpdateFailed }
     try {
-      await this.feedback.whileLoading(this.firmware.update(camera.id))
-      this.#say(texts.liveViewAfterFirmwareUpdate, 'successful')
+      await this.feedback.whileLoading(this.firmware.update(camera.id), undefined, words)
+      this.#say(words.done, 'successful')
     } catch (error) {
-      AppLogger.w(`The camera's update can't be asked for: ${error}`)
-      this.#say(commonTexts.somethingWentWrongError, 'error')
+      this.feedback.showFailure(error, words.failed)
     }
   }
 

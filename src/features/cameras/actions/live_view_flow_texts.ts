@@ -20,6 +20,7 @@ export const liveViewFlowTexts = defineTexts({
     message: 'The camera’s plan has to include live view first. You see the price before you pay.',
   },
   liveViewAfterFirmwareUpdate: 'The camera is updating. Live view works when it’s done.',
+  liveViewUpdateFailed: 'The camera wasn’t asked to update. Try again.',
   liveViewAlreadyActive: {
     title: 'Somebody is watching',
     message: 'One person at a time can watch a camera live. Try again in a few minutes.',

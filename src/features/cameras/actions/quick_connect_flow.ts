@@ -33,7 +33,7 @@ export class QuickConnectFlow {
       this.feedback.showMessage(texts.onDemandSuccessful(name), { type: 'successful', staticText: true })
     } catch (error) {
       AppLogger.w(`Quick connect can't be turned on: ${error}`)
-      this.feedback.showMessage(texts.quickConnectFailed(name), { type: 'error' })
+      this.feedback.showFailure(error, texts.quickConnectFailed(name))
     }
   }
 }

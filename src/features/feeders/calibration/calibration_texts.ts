@@ -42,7 +42,7 @@ export const calibrationTexts = defineTexts({
   },
   keepClosed: 'Keep the lid closed. The screen stays on.',
   notAsked: (name: string) => `${name} couldn’t be asked to measure. Try again.`,
-  lineLost: 'No signal right now. Your feeder goes on measuring.',
+  lineLost: 'No connection right now. Your feeder goes on measuring.',
   sameLevels: {
     title: 'The levels don’t match',
     text: 'Full and empty look the same. Empty the hopper and start with the empty level again.',

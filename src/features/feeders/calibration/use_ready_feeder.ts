@@ -26,7 +26,10 @@ export function useReadyFeeder(feeder: AppCameraModel, close: () => void): void 
       if (onDemandState === 'onDemandPending') return true
       const question = { title: texts.question, message: texts.message(name), action: texts.action }
       if (!(await feedback.dialog(QuestionDialog, question))) return false
-      await feedback.whileLoading(quickConnect.turnOn(feeder))
+      await feedback.whileLoading(quickConnect.turnOn(feeder), undefined, {
+        done: texts.waiting(name),
+        failed: texts.failed(name),
+      })
       return true
     }
     turnOn()

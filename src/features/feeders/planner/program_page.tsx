@@ -112,9 +112,10 @@ function Name({ program, feeder, onLeave }: NameProps) {
     if (!wanted || wanted === program.name) return setTyped(undefined)
     if (saving.current?.name === wanted) return saving.current.end
     analytics.track('Programinfo_ ProgramName', programProperties(feeder))
-    const end = bloc.renameProgram(program, wanted).then(() => {
+    const end = bloc.renameProgram(program, wanted).then(isSaved => {
       saving.current = undefined
-      setTyped(now => (now?.trim() === wanted ? undefined : now))
+      // What wasn't taken stays, to be tried again.
+      if (isSaved) setTyped(now => (now?.trim() === wanted ? undefined : now))
     })
     saving.current = { name: wanted, end }
     return end

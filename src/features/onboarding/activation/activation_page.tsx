@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef } from 'react'
 import { CloudProvider } from '../../../cloud/cloud_provider'
+import { ConnectivityUseCase } from '../../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { DeviceInSight } from '../../../domain/home/device_in_sight'
@@ -49,6 +50,8 @@ export default function ActivationPage({
   const isNewWay = useInstance(OnboardingWay).isNew(activation)
   const bloc = useOwn(get => new ActivationUseCase(get(CloudProvider), get(CamerasBloc), get(LifeCycle), activation))
   const { event, isLineLost, erasesStorage } = useValue(bloc.state)
+  // What is being sent may take a while to find out that it can't be.
+  const isOnline = useValue(useInstance(ConnectivityUseCase).online)
   const isSimChange = activationMode === 'simChange'
   const isSimDone = isSimChange && (event === 'cameraAddedToUser' || event === 'complete')
 
@@ -114,7 +117,7 @@ export default function ActivationPage({
       name={deviceName}
       model={model}
       event={event}
-      isLineLost={isLineLost}
+      isLineLost={isLineLost || !isOnline}
       erasesStorage={erasesStorage}
       isSimOnly={isSimChange}
       onBattery={type => {

@@ -11,7 +11,7 @@ import { deviceKindName } from '../../../models/camera/device_kind'
 import { isMediaTransferPending, isPlanToMove } from '../../../models/camera/device_replacement'
 import { hasValidLocation } from '../../../models/location_coordinates'
 import { Button } from '../../../widgets/touch/button'
-import { activationRoute, importPlanRoute, onboardingSetupRoute, simRoute } from '../onboarding_routes'
+import { activationRoute, importPlanRoute, onboardingSetupRoute, openResumed } from '../onboarding_routes'
 import { onboardingCardTexts as texts } from './card_texts'
 import { resumeNames } from './resume_names'
 
@@ -44,10 +44,7 @@ export function resumeActivation(
     'IMEI Number': camera.imei,
     'Device Type': deviceKindName(camera.model),
   })
-  // The other of its two cards may have more luck.
-  const isSimTrouble = camera.isDualSim && mode === 'onboardResumeActivation'
-  if (isSimTrouble) void router.push(simRoute, { activation: activationOf(camera, mode), present: camera.carrier })
-  else void router.push(activationRoute, { activation: activationOf(camera, mode) })
+  openResumed(router, camera, mode)
 }
 
 interface CardButtonProps {

@@ -2,7 +2,6 @@ import { Images, MapPin, SlidersHorizontal } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { useDevice } from '../../../domain/devices/use_device'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
@@ -14,8 +13,8 @@ import text from '../../../theme/text.module.css'
 import { groupThousands } from '../../../utils/text'
 import { CameraSeriesIconWidget } from '../../../widgets/drawn/camera_series_icon_widget'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { LoadingView } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
+import { AwaitedDevice } from '../awaited_device'
 import { ReplacementWatch } from '../card/replacement_watch'
 import { finishOnboarding, type SetupPageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
@@ -35,12 +34,19 @@ const recordOf = (records: ReadonlyMap<number, DeviceReplacementRecord>, newDevi
   [...records.values()].findLast(record => record.newPhysicalDeviceIdentifier === newDevice)
 
 /** How the old device's settings, place and photos get on to the new one. */
-export default function ImportDataPage({ argument }: PageProps<SetupPageArgs>) {
-  const camera = useDevice(argument.cameraId)
+export default function ImportDataPage({ argument: { cameraId } }: PageProps<SetupPageArgs>) {
   const { records } = useInstance(ReplacementWatch)
   // When all is there, the device may no longer tell of it.
-  const isKnown = useValue(records, all => recordOf(all, argument.cameraId) !== undefined)
-  return camera && (isKnown || camera.activeDeviceReplacement) ? <Transfer camera={camera} /> : <LoadingView />
+  const isKnown = useValue(records, all => recordOf(all, cameraId) !== undefined)
+  return (
+    <AwaitedDevice
+      title={texts.title}
+      cameraId={cameraId}
+      isComplete={camera => isKnown || camera.activeDeviceReplacement !== undefined}
+    >
+      {camera => <Transfer camera={camera} />}
+    </AwaitedDevice>
+  )
 }
 
 function Transfer({ camera }: { readonly camera: AppCameraModel }) {

@@ -1,5 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { AppFailure } from '../../../kernel/failure'
 import type { ActivationModel } from '../../../models/camera/activation_model'
 import type { LifeCycle } from '../../../platform/life_cycle'
 import type { QrReader } from './qr_reader'
@@ -46,5 +47,21 @@ it('takes nobody away who has left while their code was checked', async () => {
   end()
   await vi.advanceTimersByTimeAsync(5000)
   expect(found).not.toHaveBeenCalled()
+  bloc.dispose()
+})
+
+it('doesn’t blame the code when what follows it isn’t to be had', async () => {
+  const reader = { read: async () => label, dispose: () => {} } as unknown as QrReader
+  const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as LifeCycle
+  const check = async () => ({}) as ActivationModel
+  const found = vi.fn().mockRejectedValueOnce(new AppFailure('refused', 'no', { status: 403 }))
+  const bloc = new ScanBloc(reader, { check }, lifeCycle, found, () => {})
+  const end = bloc.look({ play: async () => {} } as HTMLVideoElement)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(bloc.state.value.problem).toBe('cloudFailed')
+  // Who goes on holding it there needs nothing else.
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(found.mock.calls.length).toBeGreaterThan(1)
+  end()
   bloc.dispose()
 })

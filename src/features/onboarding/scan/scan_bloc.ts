@@ -67,7 +67,8 @@ export class ScanBloc {
         else this.#stop()
       }),
     )
-    opened.add(whenCameraIsAllowed(start))
+    // Who answers the phone's question has the camera already on its way.
+    opened.add(whenCameraIsAllowed(() => this.#state.value.camera !== 'starting' && start()))
     opened.add(() => this.#stop())
     return () => opened.dispose()
   }
@@ -135,14 +136,17 @@ export class ScanBloc {
     if (!imei) return this.#refuse(text, 'notADevice')
     this.#change({ isChecking: true, problem: undefined })
     const picture = this.#picture
+    let device: ActivationModel | undefined
     try {
-      const device = await this.codes.check(imei, false)
+      device = await this.codes.check(imei, false)
       // Who has left, or reads something else by now, isn't taken away from there.
       if (this.#picture !== picture || this.#isResting) return
       navigator.vibrate?.(30)
       await this.onFound(device)
     } catch (error) {
-      this.#refuse(text, codeProblemOf(error))
+      const problem = codeProblemOf(error)
+      // A device was found: what else was asked for says nothing against its code.
+      this.#refuse(text, device && problem !== 'noAnswer' ? 'cloudFailed' : problem)
     } finally {
       this.#change({ isChecking: false })
     }

@@ -3,7 +3,6 @@ import { useCallback, useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import type { CameraSettingsModel } from '../../../domain/devices/settings/multicam_use_case'
-import { useDevice } from '../../../domain/devices/use_device'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useLeaveGuard } from '../../../kernel/page_context'
@@ -15,6 +14,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { LoadingView, PlaceholderWidget } from '../../../widgets/states/state_views'
+import { AwaitedDevice } from '../awaited_device'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import type { SetupPageArgs } from '../onboarding_routes'
 import { importTexts as texts } from './import_texts'
@@ -25,8 +25,11 @@ import styles from './setup_page.module.css'
 
 /** Which camera the new one is set like. */
 export default function ImportSettingsPage({ argument, close }: PageProps<SetupPageArgs, boolean>) {
-  const camera = useDevice(argument.cameraId)
-  return camera ? <Sources camera={camera} onDone={() => close(true)} /> : <LoadingView />
+  return (
+    <AwaitedDevice title={texts.title} cameraId={argument.cameraId}>
+      {camera => <Sources camera={camera} onDone={() => close(true)} />}
+    </AwaitedDevice>
+  )
 }
 
 function Sources({ camera, onDone }: { readonly camera: AppCameraModel; readonly onDone: () => void }) {

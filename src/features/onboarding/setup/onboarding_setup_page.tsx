@@ -1,6 +1,5 @@
 import { LocateFixed, MapPin, Receipt } from 'lucide-react'
 import { useEffect } from 'react'
-import { useDevice } from '../../../domain/devices/use_device'
 import { DeviceInSight } from '../../../domain/home/device_in_sight'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
@@ -9,13 +8,14 @@ import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { Model } from '../../../models/camera/camera_type'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { hasValidLocation } from '../../../models/location_coordinates'
 import text from '../../../theme/text.module.css'
 import { CameraSeriesIconWidget } from '../../../widgets/drawn/camera_series_icon_widget'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
-import { LoadingView } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
+import { AwaitedDevice } from '../awaited_device'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { finishOnboarding, type SetupPageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
@@ -34,15 +34,16 @@ const placedLater = new Set<Model>([
 
 /** What a new device has yet to get. Each part tells whether it's done by the device's own record. */
 export default function OnboardingSetupPage({ argument }: PageProps<SetupPageArgs>) {
+  const { cameraId } = argument
   const router = useRouter()
-  const camera = useDevice(argument.cameraId)
   const bloc = useOwn(get => new SetupBloc(get, argument))
   const inSight = useInstance(DeviceInSight)
-  useEffect(() => {
-    inSight.want(argument.cameraId)
-    void bloc.begin()
-  }, [bloc, inSight, argument.cameraId])
-  return camera ? <Setup camera={camera} bloc={bloc} onFinish={() => finishOnboarding(router)} /> : <LoadingView />
+  useEffect(() => inSight.want(cameraId), [inSight, cameraId])
+  return (
+    <AwaitedDevice title={texts.title} cameraId={cameraId}>
+      {camera => <Setup camera={camera} bloc={bloc} onFinish={() => finishOnboarding(router)} />}
+    </AwaitedDevice>
+  )
 }
 
 interface SetupProps {
@@ -55,10 +56,12 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
   const isPlacing = useValue(bloc.isPlacing)
+  const type = deviceTypeOf(camera.model)
   const hasPlace = hasValidLocation(camera)
+  useEffect(() => void bloc.begin(), [bloc])
   const finish = async () => {
     const isAsked = !hasPlace && !placedLater.has(camera.model)
-    const question = { title: texts.withoutPlace, message: texts.withoutPlaceMessage, action: texts.finishAnyway }
+    const question = { title: texts.withoutPlace, message: texts.withoutPlaceMessage[type], action: texts.finishAnyway }
     if (isAsked) {
       analytics.track('placeAsked')
       const isSure = await feedback.dialog(QuestionDialog, question)
@@ -96,7 +99,7 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
           icon={MapPin}
           title={texts.place}
           isDone={hasPlace}
-          words={hasPlace ? texts.placeHas : texts.placeMissing}
+          words={hasPlace ? texts.placeHas : texts.placeMissing[type]}
         >
           {!hasPlace && (
             <Button look="outlined" icon={LocateFixed} isWorking={isPlacing} onClick={() => void bloc.placeHere()}>

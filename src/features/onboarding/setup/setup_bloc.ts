@@ -1,6 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { DeviceRecordUseCase } from '../../../domain/devices/device_record_use_case'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { LocationUseCase } from '../../../domain/location/location_use_case'
@@ -38,11 +37,13 @@ export class SetupBloc {
 
   /** Once, also when the page wakes up again. */
   async begin(): Promise<void> {
-    if (this.#isLeading) return
+    if (this.#isLeading || !this.args.leads) return
     this.#isLeading = true
-    const { cameras } = this.get(LocalCamerasUseCase)
-    if (!cameras.find(this.args.cameraId)) await this.get(CamerasBloc).refreshItem(this.args.cameraId)
-    if (this.args.leads) await this.#lead()
+    const camera = this.#camera
+    if (!camera) return
+    const steps: readonly SetupStep[] = this.get(OnboardingWay).isNew(camera) ? ['plan'] : ['place', 'plan']
+    const missing = steps.filter(step => !(step === 'plan' ? camera.hasSubscription : hasValidLocation(camera)))
+    for (const step of missing) if (this.#isClosed || !(await this.take(step))) return
   }
 
   async take(step: SetupStep): Promise<boolean> {
@@ -97,12 +98,5 @@ export class SetupBloc {
 
   get #camera(): AppCameraModel | undefined {
     return this.get(LocalCamerasUseCase).cameras.find(this.args.cameraId)
-  }
-
-  async #lead(): Promise<void> {
-    const camera = this.#camera
-    const isNewWay = camera !== undefined && this.get(OnboardingWay).isNew(camera)
-    const steps: readonly SetupStep[] = isNewWay ? ['plan'] : ['place', 'plan']
-    for (const step of steps) if (this.#isClosed || !(await this.take(step))) return
   }
 }

@@ -1,7 +1,6 @@
 import { Receipt } from 'lucide-react'
 import { useEffect } from 'react'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
-import { useDevice } from '../../../domain/devices/use_device'
 import { isUnlimited } from '../../../domain/plans/plan_choice'
 import { cardPriceText } from '../../../domain/plans/price_texts'
 import { PurchaseReports } from '../../../domain/plans/purchase_reports'
@@ -20,6 +19,7 @@ import { LoadableView } from '../../../widgets/states/loadable_view'
 import { LoadingView, PlaceholderWidget } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
 import { cameraPlanActionsRoute, unlimitedPlanPromoRoute } from '../../plans/plans_routes'
+import { AwaitedDevice } from '../awaited_device'
 import { DeviceOnboardingAnalyticsUseCase, planNameOf } from '../onboarding_analytics'
 import type { SetupPageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
@@ -30,8 +30,11 @@ const texts = onboardingTexts.subscription
 
 /** One plan that suits most people, and the way to the others. What it costs is told and paid behind the plans' door. */
 export default function SubscriptionPage({ argument, close }: PageProps<SetupPageArgs, 'done'>) {
-  const camera = useDevice(argument.cameraId)
-  return camera ? <Proposal camera={camera} onDone={() => close('done')} /> : <LoadingView />
+  return (
+    <AwaitedDevice title={texts.title} cameraId={argument.cameraId}>
+      {camera => <Proposal camera={camera} onDone={() => close('done')} />}
+    </AwaitedDevice>
+  )
 }
 
 function Proposal({ camera, onDone }: { readonly camera: AppCameraModel; readonly onDone: () => void }) {

@@ -9,7 +9,7 @@ import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
-import { activationOf, resumeModeOf } from '../../../models/camera/activation_model'
+import { resumeModeOf } from '../../../models/camera/activation_model'
 import { isAtWork } from '../../../models/camera/activation_state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { type CameraPlanModel, transmissionFor } from '../../../models/camera/camera_plan_model'
@@ -18,7 +18,7 @@ import type { BasicCameraPlanModel } from '../../../models/plans/basic_plan_mode
 import text from '../../../theme/text.module.css'
 import { formatBillingDay } from '../../../utils/billing_days'
 import { Button } from '../../../widgets/touch/button'
-import { activationRoute } from '../../onboarding/onboarding_routes'
+import { openResumed } from '../../onboarding/onboarding_routes'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { keepingAction } from '../keeping_action'
 import { type CameraPlanActions, cameraPlanActionsRoute } from '../plans_routes'
@@ -193,10 +193,14 @@ function KeepPlan({ camera, plan }: { readonly camera: AppCameraModel; readonly 
 /** Before a device works, a plan is of no use to it. */
 function Activate({ camera }: Pick<DevicePlanProps, 'camera'>) {
   const router = useRouter()
+  const tellOfMoving = useMovingNotice(camera)
   const mode = resumeModeOf(camera)
   if (!mode) return null
+  const activate = async () => {
+    if (!(await tellOfMoving())) openResumed(router, camera, mode)
+  }
   return (
-    <Button look="filled" onClick={() => void router.push(activationRoute, { activation: activationOf(camera, mode) })}>
+    <Button look="filled" onClick={() => void activate()}>
       {texts.activate}
     </Button>
   )
