@@ -13,14 +13,20 @@ const lookEveryMs = 50
 const policy =
   "default-src 'none'; img-src https: http: data:; style-src 'unsafe-inline'; form-action 'none'; base-uri 'none'"
 
-/** The colours and the reader's own text size, where the message doesn't say otherwise. */
+const dark = ':root { color-scheme: dark; color: #eee; } a { color: #8ab4f8; }'
+const paper = ':root { color-scheme: light; background: #fff; color: #1b1b1f; } body { padding-top: 16px; }'
+const choosesColors = /\b(bg)?color\s*[:=]|\bbackground[\w-]*\s*[:=]/i
+
+/** The app's look and the reader's own text size, where the message doesn't say otherwise. */
 function frameOf(html: string): string {
   const { fontSize } = getComputedStyle(document.documentElement)
+  // Who chooses colours has white paper in mind.
+  const look = choosesColors.test(html) ? paper : dark
   return `<!doctype html><meta http-equiv="Content-Security-Policy" content="${policy}"><style>
-:root { color-scheme: dark; font: ${fontSize}/1.5 system-ui, sans-serif; }
-body { display: flow-root; margin: 0; padding: 0 16px 24px; color: #eee; overflow-wrap: anywhere; }
+:root { font: ${fontSize}/1.5 system-ui, sans-serif; }
+body { display: flow-root; margin: 0; padding: 0 16px 24px; overflow-wrap: anywhere; }
 img, table { max-width: 100%; height: auto; }
-a { color: #8ab4f8; }
+${look}
 </style>${html}`
 }
 
