@@ -33,7 +33,8 @@ test('a name and a number are changed, and nothing typed is lost on the way', as
   await expect(page.getByText('Fill this in.')).toBeVisible()
   await firstName.fill('Jörg ')
   await cloud.break({ match: 'PATCH /api/v1/user', status: 400 })
-  await save.tap()
+  // The corner of the phone's keyboard saves as well.
+  await phone.press('Enter')
   await expect(page.getByText('Your changes weren’t saved.')).toBeVisible()
   await cloud.mend()
 
@@ -150,7 +151,7 @@ test.describe('where the signal ends', () => {
     await page.getByRole('button', { name: 'Back', exact: true }).last().tap()
     await context.setOffline(true)
     await page.getByTestId('account_support').tap()
-    await expect(page.getByRole('link', { name: /800-555-0142/ })).toHaveAttribute('href', 'tel:8005550142')
+    await expect(page.getByRole('link', { name: /800-555-0142/ })).toHaveAttribute('href', 'tel:+18005550142')
   })
 })
 

@@ -19,6 +19,7 @@ test('somebody new gets in, past a mistake in each field and a lost answer', asy
   await page.getByTestId('login-signUp').tap()
   const signUp = page.getByTestId('signUp-actionSignUp')
   // The muted button leads to what is missing.
+  await expect(signUp).toBeDisabled()
   await signUp.tap({ force: true })
   await expect(page.getByLabel('First name')).toBeFocused()
   await expect(page.getByText('Fill this in.')).toHaveCount(4)
@@ -117,6 +118,7 @@ test('finger, face or screen lock open the app, and nothing else does', async ({
   await page.reload()
   await expect(page.getByTestId(/deviceList_device_card/).first()).toBeVisible()
   expect((await cloud.requests()).slice(before).filter(request => request.includes('login'))).toEqual([])
+  await expect(page.getByTestId('deviceList_logo')).toHaveCSS('outline-style', 'none')
 
   await screenLock.refuse()
   await page.reload()

@@ -1,3 +1,4 @@
+import { phoneTimeZone } from '../utils/phone_time_zone'
 import { settings } from './settings'
 
 export type UserRegion = 'us' | 'eu'
@@ -18,7 +19,6 @@ export const buildEnvironmentTag = environmentTags.prod
  */
 export const AppConfig = {
   userRegion: 'us' as UserRegion,
-  phoneRegion: 'us' as UserRegion,
   chosenHost: undefined as ChosenHost | undefined,
   /** Base address of the user's own cloud. */
   hostUrl: undefined as string | undefined,
@@ -32,6 +32,14 @@ export const AppConfig = {
     this.appVersionWithBuild ??= `${version} (${buildNumber})`
   },
 
+  /** Where the phone is, as far as its clock tells. Nobody is asked for their position. */
+  get phoneRegion(): UserRegion {
+    return phoneTimeZone().startsWith('Europe') ? 'eu' : 'us'
+  },
+  /** Whose terms and support are meant. Who isn't signed in has no region of their own yet. */
+  get region(): UserRegion {
+    return this.hostUrl === undefined ? this.phoneRegion : this.userRegion
+  },
   get version(): string {
     return this.appVersion ?? unknownVersion
   },

@@ -32,6 +32,7 @@ export function usePageFocus(layer: RefObject<HTMLElement | null>, page: OpenPag
     let content = findContent()
     const findHeading = () => content.querySelector<HTMLElement>('h1') ?? content
     let heading = findHeading()
+    if (!hasOpenedFirst) watchForKeys()
     // The browser itself tells of what is there when the app opens.
     if (hasOpenedFirst && !content.contains(document.activeElement)) focusOn([left.current, heading])
     hasOpenedFirst = true
@@ -62,6 +63,16 @@ export function usePageFocus(layer: RefObject<HTMLElement | null>, page: OpenPag
       forget()
     }
   }, [layer, page, isOnTop, isLoading])
+}
+
+/**
+ * Browsers frame what gets the focus also for somebody who has typed on the phone's own keyboard, or has only unlocked the
+ * app. So headings wait for the key that takes people from control to control.
+ */
+function watchForKeys(): void {
+  document.addEventListener('keydown', ({ key }) => {
+    if (key === 'Tab') document.documentElement.dataset.keys = ''
+  })
 }
 
 /** On the first that is still there. */

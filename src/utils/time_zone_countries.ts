@@ -254,6 +254,3 @@ export function countryOfTimeZone(timeZone: string): string | undefined {
   const city = rest.join('/')
   return Object.entries(countries).find(([, names]) => names.split(' ').includes(city))?.[0]
 }
-
-/** By one of its names: browsers also use older ones. */
-export const phoneTimeZone = (): string => new Intl.DateTimeFormat().resolvedOptions().timeZone ?? ''

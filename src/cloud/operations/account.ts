@@ -47,12 +47,16 @@ export const signUp = (account: SignUpModelEu): Operation<void> =>
 export const updateProfile = (changed: UpdateProfileModel) =>
   operation('PATCH', '/api/v1/user', { body: changed, ifUnclear: 'repeat' })
 
-/** `mayBeDone`: the present password was right a moment ago, so that a no to it can only mean that it has changed. */
-export const changePassword = (email: string, passwords: ChangePasswordModel, mayBeDone: boolean): Operation<void> =>
+/** `wasRight`: as far as the phone knows the present password is the right one, and a no to it may mean that it has changed. */
+export const changePassword = (email: string, passwords: ChangePasswordModel, wasRight: boolean): Operation<void> =>
   operation('PUT', '/api/v1/users/password/change', {
     body: passwords,
-    ifUnclear: ask => letsIn(ask, email, passwords.newPassword),
-    doneAlready: mayBeDone ? ['InvalidCurrentPassword'] : [],
+    ifUnclear: async ask => {
+      // As long as nothing has changed it costs no failed try, however often the line breaks.
+      if (wasRight && (await letsIn(ask, email, passwords.currentPassword))) return false
+      return letsIn(ask, email, passwords.newPassword)
+    },
+    doneAlready: wasRight ? ['InvalidCurrentPassword'] : [],
   })
 
 /** The bank's data of a card were replaced: what is charged from now on goes to the new ones. */

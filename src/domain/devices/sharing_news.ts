@@ -1,8 +1,10 @@
+import { exhaustMap } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Poller } from '../../kernel/poller'
 import { inHome } from '../../kernel/scope'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { LifeCycle } from '../../platform/life_cycle'
+import { PushService } from '../../platform/push_service'
 import { CamerasBloc } from './cameras_bloc'
 import { CamerasUseCase } from './cameras_use_case'
 import { ShareInvitesBloc } from './share_invites_bloc'
@@ -20,6 +22,7 @@ export class SharingNews {
         get(ShareInvitesBloc),
         get(LifeCycle),
         get(ChannelProvider),
+        get(PushService),
       ),
   )
 
@@ -29,6 +32,7 @@ export class SharingNews {
     private readonly invites: Pick<ShareInvitesBloc, 'load'>,
     private readonly lifeCycle: Pick<LifeCycle, 'state'>,
     private readonly channel: Pick<ChannelProvider, 'addHandler'>,
+    private readonly push: Pick<PushService, 'received'>,
   ) {}
 
   /** Asks that often while the app is in front, and at once when the cloud tells of something. Gives the way to end it. */
@@ -45,7 +49,9 @@ export class SharingNews {
       else poller.dispose()
     })
     const removeHandler = this.channel.addHandler({ method: 'breadCrumb', handle: () => void ask() })
+    const notifications = this.push.received.pipe(exhaustMap(() => ask())).subscribe()
     return () => {
+      notifications.unsubscribe()
       visits.unsubscribe()
       poller.dispose()
       removeHandler()

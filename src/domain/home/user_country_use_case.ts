@@ -4,7 +4,8 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { inHome } from '../../kernel/scope'
 import { PositionSensor } from '../../platform/position_sensor'
 import { normalizeCountryCode, type UserCountryModel } from '../../utils/countries'
-import { countryOfTimeZone, phoneTimeZone } from '../../utils/time_zone_countries'
+import { phoneTimeZone } from '../../utils/phone_time_zone'
+import { countryOfTimeZone } from '../../utils/time_zone_countries'
 import { QuietMoment } from './quiet_moment'
 
 /** By then whoever has come for their photos has them. */

@@ -176,8 +176,8 @@ export class AuthUseCase {
     const [email, stored] = await Promise.all([tokens.read('email'), tokens.read('password')])
     if (!email) throw new AuthError('error')
     const known = stored ?? tokens.readAside('password')
-    const mayBeDone = known === undefined || known === currentPassword
-    await cloud.send(changePassword(email, { currentPassword, newPassword }, mayBeDone))
+    const wasRight = known === undefined || known === currentPassword
+    await cloud.send(changePassword(email, { currentPassword, newPassword }, wasRight))
     if (stored !== undefined) await tokens.write({ password: newPassword })
     else tokens.setAside({ password: newPassword, refreshToken: tokens.readAside('refreshToken') })
     await session.signInAgain(email, newPassword).catch(error => AppLogger.d(`Failed to relogin ${error}`))
@@ -266,10 +266,11 @@ export class AuthUseCase {
   }
 
   async #forgetLastUser(): Promise<void> {
-    const { clearCache, session, biometry } = this.services
+    const { clearCache, session, biometry, configuration } = this.services
     clearCache.markDue()
     await session.clear()
     await biometry.forgetAsking()
+    await configuration.forget()
     await clearCache.clearAll()
   }
 

@@ -1,4 +1,4 @@
-import { AppConfig, type UserRegion } from '../../kernel/app_config'
+import { AppConfig } from '../../kernel/app_config'
 import { settings } from '../../kernel/settings'
 import { defineTexts } from '../../kernel/texts'
 
@@ -6,19 +6,17 @@ const texts = defineTexts({
   supportHoursMessage: { us: 'Monday to Friday, 8 am to 5 pm (CT)', eu: 'Monday to Friday, 9:00 to 17:00 (CET)' },
 })
 
-/** How the user's region reaches support. Who isn't signed in has none yet: theirs is where the phone is. */
+/** How the user's region reaches support. */
 export const ContactInfo = {
-  get region(): UserRegion {
-    return AppConfig.hostUrl === undefined ? AppConfig.phoneRegion : AppConfig.userRegion
-  },
   get hours(): string {
-    return texts.supportHoursMessage[this.region]
+    return texts.supportHoursMessage[AppConfig.region]
   },
   get email(): string {
-    return settings.support[this.region].email
+    return settings.support[AppConfig.region].email
   },
+  /** As people know it. */
   get phone(): string {
-    return settings.support[this.region].phone
+    return settings.support[AppConfig.region].phone
   },
   get mainEmailUri(): string {
     return `mailto:${this.email}`
@@ -27,7 +25,9 @@ export const ContactInfo = {
   get heatmapMailUri(): string {
     return `mailto:${settings.heatMapEmail}`
   },
+  /** Whoever is abroad gets through as well: a number that is written without its country is one of the US. */
   get supportPhoneUri(): string {
-    return `tel:${this.phone.replaceAll('-', '')}`
+    const number = this.phone.replace(/[^+\d]/g, '')
+    return `tel:${number.startsWith('+') ? '' : '+1'}${number}`
   },
 }

@@ -331,6 +331,13 @@ describe('starting again', () => {
     expect(clearUserData).toHaveBeenCalledTimes(2)
   })
 
+  it('leaves nothing but the e-mail when the app was closed as soon as its user logged out', async () => {
+    new ClearCacheUseCase(preferences).markDue()
+    startApp()
+    await auth.finishClearing()
+    expect(stored()).toEqual(['email'])
+  })
+
   it('keeps a locked session when the app was closed in the demo', async () => {
     await new TokenStorageUseCase(store).guardWith(await keyFrom(new TextEncoder().encode('secret')))
     startApp()

@@ -114,7 +114,7 @@ function ProfileRow() {
     <SettingRow
       lead={<Icon of={CircleUserRound} />}
       value={`${name} ${lastName}`.trim() || texts.accountPersonalInformation}
-      name={email ?? texts.accountPersonalInformation}
+      name={email ?? texts.accountPersonalInformationHint}
       onOpen={open}
       testId="account_personal_info"
     />

@@ -3,6 +3,7 @@ import { defineTexts } from '../../kernel/texts'
 export const accountTexts = defineTexts({
   accountTitle: 'Account',
   accountPersonalInformation: 'Personal information',
+  accountPersonalInformationHint: 'Name, phone number, password',
   moreActions: 'More',
   accountLogOut: 'Log out',
   accountLogOutQuestion: 'Log out?',

@@ -1,5 +1,5 @@
 import { CircleUserRound } from 'lucide-react'
-import { type FormEvent, useCallback, useEffect, useRef, useState } from 'react'
+import { type FormEvent, useCallback, useEffect, useId, useRef, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { ProfileUseCase } from '../../domain/session/profile_use_case'
@@ -46,6 +46,7 @@ export default function PersonalInfoPage({ close }: PageProps) {
   const [phoneProblem, setPhoneProblem] = useState<PhoneProblem>()
   /** The number that its field has started with. It stays the same field while the user types: a new one has no focus. */
   const [firstPhone, setFirstPhone] = useState<string>()
+  const id = useId()
   const form = useRef<HTMLFormElement>(null)
   const { isAsked, ask } = useMissing(form)
 
@@ -90,7 +91,7 @@ export default function PersonalInfoPage({ close }: PageProps) {
   )
   const submit = (event: FormEvent) => {
     event.preventDefault()
-    if (hasChanges) void save('Personal Info_Save')
+    void save('Personal Info_Save')
   }
   const nameField = (field: 'name' | 'lastName', label: string, autoComplete: string) => (
     <CheckedField
@@ -110,7 +111,7 @@ export default function PersonalInfoPage({ close }: PageProps) {
       title={texts.accountPersonalInformation}
       banner={<ModeBanner />}
       bottom={
-        <Button look="filled" disabled={!hasChanges} onClick={() => void save('Personal Info_Save')}>
+        <Button type="submit" form={id} look="filled" disabled={!hasChanges}>
           {texts.actionSave}
         </Button>
       }
@@ -124,7 +125,7 @@ export default function PersonalInfoPage({ close }: PageProps) {
       >
         {({ email }) => (
           <>
-            <form ref={form} className={styles.fields} onSubmit={submit} onKeyDown={leadOn} noValidate>
+            <form id={id} ref={form} className={styles.fields} onSubmit={submit} onKeyDown={leadOn} noValidate>
               {nameField('name', texts.firstName, 'given-name')}
               {nameField('lastName', texts.lastName, 'family-name')}
               <PhoneField

@@ -1,5 +1,5 @@
 import { Bug, Clock, FileText, IdCard, Info, Mail, MessageCircleQuestionMark, Phone, ScrollText } from 'lucide-react'
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
@@ -112,11 +112,10 @@ function Words({ icon, name, value }: FactProps) {
 }
 
 /** Something to read out to support, or to copy. */
-function Fact({ children, ...fact }: FactProps & { readonly children?: ReactNode }) {
+function Fact(fact: FactProps) {
   return (
     <div className={styles.fact}>
       <Words {...fact} />
-      {children}
     </div>
   )
 }
@@ -164,7 +163,13 @@ function VersionRow() {
   const version = osVersion ? `${AppConfig.version} - Android ${osVersion}` : AppConfig.version
   return (
     <>
-      <div onPointerDown={press} onPointerUp={release} onPointerCancel={release} data-testid="support_version">
+      <div
+        className={styles.held}
+        onPointerDown={press}
+        onPointerUp={release}
+        onPointerCancel={release}
+        data-testid="support_version"
+      >
         <Fact icon={Info} name={texts.supportApplicationInfoTitle} value={version} />
       </div>
       <DebugModeWidget>

@@ -1,9 +1,8 @@
 import { Mail, Phone } from 'lucide-react'
-import { AppConfig } from '../../kernel/app_config'
+import { ContactInfo } from '../../domain/session/contact_info'
 import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
-import { settings } from '../../kernel/settings'
 import text from '../../theme/text.module.css'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import { Icon } from '../../widgets/icons/icon'
@@ -13,10 +12,10 @@ import styles from './support_dialog.module.css'
 
 /** Both ways to support, with what to dial or write to: not every phone opens them by itself. Gives the one taken. */
 export function SupportDialog({ close }: DialogProps<void, SupportStep>) {
-  const { phone, email } = settings.support[AppConfig.userRegion]
+  const { phone, supportPhoneUri, email, mainEmailUri } = ContactInfo
   const ways = [
-    { icon: Phone, label: texts.supportCall, value: phone, href: `tel:${phone.replaceAll('-', '')}`, step: '_Call' },
-    { icon: Mail, label: texts.supportEmail, value: email, href: `mailto:${email}`, step: '_Email' },
+    { icon: Phone, label: texts.supportCall, value: phone, href: supportPhoneUri, step: '_Call' },
+    { icon: Mail, label: texts.supportEmail, value: email, href: mainEmailUri, step: '_Email' },
   ] as const
   return (
     <PlainDialog

@@ -21,6 +21,7 @@ import { Button, IconButton } from '../../widgets/touch/button'
 import { RightsMenu } from './rights_menu'
 import styles from './share_access_page.module.css'
 import { peopleOf, type RightsByEmail, SharedAccessBloc } from './shared_access_bloc'
+import rows from './shared_access_page.module.css'
 import type { ShareAccessArgs } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
 
@@ -40,7 +41,7 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
   const [isSharing, setIsSharing] = useState(false)
   const reason = refusalOf(typed.trim(), cameras)
   const answered = peopleKnown(all, useValue(bloc.states))
-  const known = answered.filter(email => !refusalOf(email, cameras) && !people.has(email))
+  const known = answered.filter(email => !refusalOf(email, cameras) && !people.has(email.toLowerCase()))
   const isFromCard = argument.source === 'camera'
 
   const isUnsent = (people.size > 0 || typed.trim() !== '') && !isSharing
@@ -58,7 +59,7 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
   const remove = (email: string) => setPeople(new Map([...people].filter(([each]) => each !== email)))
   const share = async () => {
     setIsAsked(true)
-    if (reason && typed.trim()) return
+    if (reason) return
     // Who types one address and shares means that one.
     const chosen = typed.trim() ? withPerson(people, typed.trim(), 'viewOnly') : people
     setPeople(chosen)
@@ -114,8 +115,8 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
         />
       </div>
       {[...people].map(([email, rights]) => (
-        <div key={email} className={styles.person}>
-          <span className={text.bodyLarge}>{email}</span>
+        <div key={email} className={rows.person}>
+          <span className={`${rows.words} ${text.bodyLarge}`}>{email}</span>
           <RightsMenu email={email} rights={rights} isDisabled={isSharing} onChange={chosen => add(email, chosen)} />
           <IconButton icon={X} aria-label={texts.leaveOut(email)} disabled={isSharing} onClick={() => remove(email)} />
         </div>
@@ -143,11 +144,9 @@ function refusalOf(email: string, cameras: readonly AppCameraModel[]): string | 
   return seeAll ? texts.emailShared : undefined
 }
 
-/** Somebody is one person, whatever letters their address is written in. */
-function withPerson(people: RightsByEmail, email: string, rights: AccessRightsType): RightsByEmail {
-  const known = [...people.keys()].find(each => isSame(each, email))
-  return new Map([...people, [known ?? email, rights]])
-}
+/** Somebody is one person, whatever letters their address is written in. The cloud tells it in small ones. */
+const withPerson = (people: RightsByEmail, email: string, rights: AccessRightsType): RightsByEmail =>
+  new Map([...people, [email.toLowerCase(), rights]])
 
 /** Those who see one of the user's devices. Whoever has never answered may not exist. */
 function peopleKnown(

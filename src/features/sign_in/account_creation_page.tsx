@@ -19,7 +19,6 @@ import { camerasRoute } from '../cameras/cameras_routes'
 import { BiometryOffer } from './biometry_offer'
 import { loginFailures, whyFailed } from './login_failures'
 import styles from './offer.module.css'
-import { resolvePhoneRegion } from './phone_region'
 import { type AccountCreationFromScreen, loginRoute } from './sign_in_routes'
 import { signInTexts as texts } from './sign_in_texts'
 import { SignUpForm } from './sign_up_form'
@@ -28,8 +27,6 @@ type Step = 'creation' | 'biometry' | 'welcome'
 
 /** From nobody to a user with an empty list. Who has an account is signed in while they read the rest. */
 export default function AccountCreationPage({ argument: from }: PageProps<AccountCreationFromScreen>) {
-  // Before anything asks for the region.
-  useState(resolvePhoneRegion)
   const cloud = useInstance(CloudProvider)
   const auth = useInstance(AuthUseCase)
   const biometry = useInstance(BiometryUseCase)

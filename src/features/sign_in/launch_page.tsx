@@ -8,11 +8,11 @@ import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { LaunchScreen } from '../../platform/launch_screen'
 import text from '../../theme/text.module.css'
+import { phoneTimeZone } from '../../utils/phone_time_zone'
 import { Logo, WordMark } from '../../widgets/frames/logo'
 import { Button } from '../../widgets/touch/button'
 import { camerasRoute } from '../cameras/cameras_routes'
 import styles from './launch_page.module.css'
-import { resolvePhoneRegion } from './phone_region'
 import { accountCreationRoute, loginRoute } from './sign_in_routes'
 import { signInTexts as texts } from './sign_in_texts'
 
@@ -26,8 +26,8 @@ export default function LaunchPage() {
   useEffect(() => {
     LaunchScreen.release()
     analytics.track('Welcome Screen')
-    // The first question about time zones costs an old phone a tenth of a second.
-    const timer = setTimeout(resolvePhoneRegion, 1000)
+    // Help and sign-up will ask for it: its first answer takes a while.
+    const timer = setTimeout(phoneTimeZone, 1000)
     return () => clearTimeout(timer)
   }, [analytics])
 

@@ -47,7 +47,7 @@ export const signInTexts = defineTexts({
   biometryRefused: 'That didn’t unlock the app. Try again, or enter your password.',
   biometryType: 'Open the app with your finger or face',
   biometryHint: 'Nobody else who holds this phone gets in. Your screen lock and your password work as well.',
-  biometryNotEnabled: 'Your phone wasn’t unlocked. Try again, or skip it.',
+  biometryNotEnabled: 'Unlocking wasn’t turned on. Try again, or skip it.',
   biometryMissing: 'This phone’s lock can’t guard the app.',
   actionEnable: 'Turn on',
   actionSkip: 'Skip',

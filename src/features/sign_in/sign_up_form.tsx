@@ -5,7 +5,6 @@ import { AppConfig } from '../../kernel/app_config'
 import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
-import { countryOfTimeZone, phoneTimeZone } from '../../utils/time_zone_countries'
 import { CheckBox } from '../../widgets/fields/check_box'
 import { CheckedField, leadOn, useMissing } from '../../widgets/fields/checked_field'
 import { PasswordField } from '../../widgets/fields/password_field'
@@ -108,7 +107,6 @@ export function SignUpForm({ taken, onCreate, onLogin }: SignUpFormProps) {
         <CheckedField label={texts.signUpConfirmEmail} autoComplete="off" {...email} {...of('repeatedEmail')} />
         <PhoneField
           isAsked={isAsked}
-          ownCountry={countryOfTimeZone(phoneTimeZone())}
           initialNumber={draft.phone}
           onNumber={(number, problem) => {
             draft.phone = problem ? '' : number

@@ -12,11 +12,9 @@ const texts = defineTexts({
 
 export default function LicensePage() {
   useBackEvent('Profile_Support_Terms_Back')
-  // Before the first sign-in nobody knows the user's region, only where the phone is.
-  const region = AppConfig.hostUrl === undefined ? AppConfig.phoneRegion : AppConfig.userRegion
   return (
     <PageFrame title={texts.licenseTitle} content="fills">
-      <WebPageView url={settings.termsUrls[region]} title={texts.licenseTitle} failed={texts.licenseFailed} />
+      <WebPageView url={settings.termsUrls[AppConfig.region]} title={texts.licenseTitle} failed={texts.licenseFailed} />
     </PageFrame>
   )
 }

@@ -39,7 +39,9 @@ export function useMissing(form: RefObject<HTMLElement | null>) {
 /** The key in the corner of the phone's keyboard leads from field to field, and sends the form from the last. */
 export function leadOn(event: KeyboardEvent<HTMLFormElement>): void {
   if (event.key !== 'Enter' || !(event.target instanceof HTMLInputElement)) return
-  const fields = [...event.currentTarget.querySelectorAll<HTMLElement>('input:not([type="checkbox"], [hidden])')]
+  const fields = [
+    ...event.currentTarget.querySelectorAll<HTMLElement>('input:not([type="checkbox"], [hidden], :disabled)'),
+  ]
   const next = fields[fields.indexOf(event.target) + 1]
   if (!next) return
   event.preventDefault()

@@ -5,6 +5,8 @@ import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import { phoneMask } from '../../utils/phone_countries'
+import { phoneTimeZone } from '../../utils/phone_time_zone'
+import { countryOfTimeZone } from '../../utils/time_zone_countries'
 import { Icon } from '../icons/icon'
 import { CountryDialog } from './country_dialog'
 import { fieldTexts as texts } from './field_texts'
@@ -32,24 +34,16 @@ interface PhoneFieldProps {
   readonly isOptional?: boolean
   /** The user wants to go on: then a number that is missing is missed. */
   readonly isAsked?: boolean
-  /** Where the phone is, as far as it is known. */
-  readonly ownCountry?: string
 }
 
 /** A phone number in its country's own grouping. Brings the rules of all countries: load it with its page. */
-export function PhoneField({
-  initialNumber = '',
-  onNumber,
-  isOptional = false,
-  isAsked = false,
-  ownCountry,
-}: PhoneFieldProps) {
+export function PhoneField({ initialNumber = '', onNumber, isOptional = false, isAsked = false }: PhoneFieldProps) {
   const feedback = useInstance(Feedback)
   const input = useRef<HTMLInputElement>(null)
   const caret = useRef<number>(undefined)
   const [wasLeft, setWasLeft] = useState(false)
   const [entry, setEntry] = useState<PhoneEntry>(
-    () => readPhone(initialNumber) ?? { country: defaultPhoneCountry(AppConfig.phoneRegion, ownCountry), text: '' },
+    () => readPhone(initialNumber) ?? enterPhone(initialNumber, ownCountry()),
   )
   const problem = phoneProblem(entry)
   const isWrong = (wasLeft || isAsked) && problem !== undefined && !(isOptional && problem === 'validatorNonEmpty')
@@ -110,6 +104,8 @@ export function PhoneField({
     </div>
   )
 }
+
+const ownCountry = () => defaultPhoneCountry(AppConfig.phoneRegion, countryOfTimeZone(phoneTimeZone()))
 
 const nameOf = (country: string): string => new Intl.DisplayNames('en', { type: 'region' }).of(country) ?? country
 

@@ -1,5 +1,6 @@
 import { FileText } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
+import { fetchPatiently } from '../../cloud/patient_fetch'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { LoadingView, PlaceholderWidget, tryAgain } from '../states/state_views'
 import styles from './web_page_view.module.css'
@@ -11,13 +12,13 @@ interface WebPageViewProps {
   readonly failed: string
 }
 
-/** A page of the maker's, to be read within the app. Its links open outside. */
+/** A page of the maker's, to be read within the app. */
 export function WebPageView({ url, title, failed }: WebPageViewProps) {
   const [state, setState] = useState<'loading' | 'there' | 'shown' | 'failed'>('loading')
   /** A frame doesn't tell whether its page came; a question beforehand does. */
   const load = useCallback(() => {
     setState('loading')
-    fetch(url, { mode: 'no-cors' }).then(
+    fetchPatiently(url, { mode: 'no-cors' }, async () => {}, { about: url, isQuestion: true }).then(
       () => setState('there'),
       error => {
         AppLogger.e(`Failed to load '${url}'`, error)

@@ -37,7 +37,7 @@ export function Button(props: ButtonProps) {
       data-tone={tone}
       data-working={isWorking}
       aria-busy={isWorking || undefined}
-      aria-disabled={isResting || undefined}
+      aria-disabled={isResting || rest['aria-disabled'] || undefined}
       onClick={isWorking || isResting ? event => event.preventDefault() : onClick}
     >
       <span className={styles.label}>

@@ -1,5 +1,4 @@
-import { AppConfig } from '../../../kernel/app_config'
-import { settings } from '../../../kernel/settings'
+import { ContactInfo } from '../../../domain/session/contact_info'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { DeviceInfoManager } from '../../../platform/device_info'
 import type { PackageInfo } from '../../../platform/package_info'
@@ -28,6 +27,5 @@ export function supportMail({ id, imei, simCards = [] }: AppCameraModel, { accou
     `Device: ${phone.model}`,
   ]
   const query = encodeQueryParameters({ subject: `Issue with ${id}`, body: lines.map(line => line.trim()).join('\n') })
-  const { email } = settings.support[AppConfig.userRegion]
-  return `mailto:${email}?${query}`
+  return `${ContactInfo.mainEmailUri}?${query}`
 }

@@ -1,8 +1,7 @@
 import type { Outcome } from '../../../domain/plans/purchases'
-import { AppConfig } from '../../../kernel/app_config'
+import { ContactInfo } from '../../../domain/session/contact_info'
 import { Feedback } from '../../../kernel/feedback'
 import type { Get } from '../../../kernel/scope'
-import { settings } from '../../../kernel/settings'
 import { NoticeDialog } from '../../../widgets/frames/question_dialog'
 import { plansTexts as texts } from '../plans_texts'
 
@@ -18,6 +17,5 @@ export function tellOfPurchase(get: Get, outcome: Outcome, name: string): void {
 /** Money is at stake: it stays until it has been read. */
 export async function tellOfDouble(get: Get): Promise<void> {
   const { title, message } = texts.paidMore
-  const { email } = settings.support[AppConfig.userRegion]
-  await get(Feedback).dialog(NoticeDialog, { title, message: message(email) }, { closesOnTapBeside: false })
+  await get(Feedback).dialog(NoticeDialog, { title, message: message(ContactInfo.email) }, { closesOnTapBeside: false })
 }

@@ -1,0 +1,21 @@
+import { expect, it } from 'vitest'
+import { AppFailure } from '../../kernel/failure'
+import type { Ask } from '../operation'
+import { changePassword } from './account'
+
+const passwords = { currentPassword: 'Old#1234', newPassword: 'New#1234' }
+
+it.each([
+  { right: passwords.currentPassword, isDone: false, failedTries: 0 },
+  { right: passwords.newPassword, isDone: true, failedTries: 1 },
+])('finding out whether a password has changed locks nobody out: %o', async ({ right, isDone, failedTries }) => {
+  let failed = 0
+  const ask = (async ({ body }) => {
+    if ((body as { password: string }).password === right) return
+    failed++
+    throw new AppFailure('refused', 'Wrong password')
+  }) as Ask
+  const { ifUnclear } = changePassword('jo@x.com', passwords, true)
+  if (typeof ifUnclear !== 'function') throw new Error('to do it again says nothing')
+  expect([await ifUnclear(ask), failed]).toEqual([isDone, failedTries])
+})
