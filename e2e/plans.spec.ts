@@ -260,6 +260,22 @@ test('with the other designs a change ends on the device’s plan', async ({ pag
   expect(await amounts()).toEqual([price])
 })
 
+test('a camera’s first plan leads on to its memory and its settings', async ({ page }) => {
+  await cloud.setFlag('settings_transfer', true)
+  await cloud.setWallet(accounts.ranch, ['4471'])
+  await signIn(page, accounts.ranch)
+  await openPlan(page, 'Skinning Shed')
+  await page.getByRole('button', { name: 'Choose a plan' }).tap()
+  await page.getByRole('button', { name: 'Next' }).tap()
+  await expect(payButton(page)).toContainText('Pay $')
+  const price = await pay(page)
+  await expect(page.getByRole('heading', { name: 'All set' })).toBeVisible()
+  expect(await amounts()).toEqual([price])
+  await page.getByTestId('yourPlanWasUpdatedFinishButton').getByText('Next').tap()
+  await page.getByRole('dialog', { name: 'Format the memory card?' }).getByRole('button', { name: 'Keep it' }).tap()
+  await expect(page.getByRole('button', { name: 'Copy settings' })).toBeVisible()
+})
+
 test('a new card pays what a device owes, and a code is redeemed for its plan', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await openPlan(page, 'Otter Slide')
