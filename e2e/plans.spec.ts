@@ -260,6 +260,23 @@ test('with the other designs a change ends on the device’s plan', async ({ pag
   expect(await amounts()).toEqual([price])
 })
 
+test('live minutes are bought once, and live view is kept, although the answers get lost', async ({ page }) => {
+  await cloud.setWallet(accounts.ranch, ['4471'])
+  await signIn(page, accounts.ranch)
+  await openPlan(page, 'Cane Thicket')
+  await page.getByRole('button', { name: 'Buy minutes' }).tap()
+  await expect(payButton(page)).toContainText('Pay $')
+  await cloud.break({ match: 'PUT /api/v2/subscription-management/camera-subscriptions', line: 'lost', times: 1 })
+  const price = await pay(page)
+  await expect(page.getByText('Cane Thicket has new live minutes')).toBeVisible()
+  await page.getByRole('button', { name: 'End live view' }).tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'End live view' }).tap()
+  await cloud.break({ match: 'POST /api/v4/subscription-management/camera-subscriptions', line: 'lost', times: 1 })
+  await page.getByRole('button', { name: 'Keep live view' }).tap()
+  await expect(page.getByText('Live view is on for Cane Thicket')).toBeVisible()
+  expect(await amounts()).toEqual([price])
+})
+
 test('a camera’s first plan leads on to its memory and its settings', async ({ page }) => {
   await cloud.setFlag('settings_transfer', true)
   await cloud.setWallet(accounts.ranch, ['4471'])
