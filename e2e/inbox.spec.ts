@@ -51,7 +51,8 @@ test.describe('a hostile message', () => {
       html: `<script>${attack}</script><img src="${origin}/seen.png" onerror='${attack}'>
         <link rel="stylesheet" href="${origin}/style.css"><iframe src="${origin}/frame"></iframe>
         <meta http-equiv="refresh" content="0;url=${origin}/refresh"><a href='javascript:${attack}'>Script</a>
-        <form action="${origin}/form"><button>Send</button></form><a href="${origin}/away" target="_top">Away</a>`,
+        <form action="${origin}/form"><button>Send</button></form><a href="${origin}/away" target="_top">Away</a>
+        <p style="min-height: 100vh; color: black">It would like to fill the screen.</p>`,
     })
     await page.getByTestId(/^deviceList_notifications/).tap()
     await page.getByRole('button', { name: /You have won/ }).tap()
@@ -63,6 +64,14 @@ test.describe('a hostile message', () => {
     expect(asked).toEqual([])
     expect(await page.title()).not.toBe('taken')
     await expect(page.getByRole('heading', { name: 'You have won' })).toBeVisible()
+    // Black words are for white paper.
+    await expect(message.locator('html')).toHaveCSS('background-color', 'rgb(255, 255, 255)')
+    const growth = await page.locator('iframe').evaluate(async frame => {
+      const before = frame.clientHeight
+      for (let frames = 0; frames < 10; frames++) await new Promise(requestAnimationFrame)
+      return frame.clientHeight - before
+    })
+    expect(growth).toBe(0)
   })
 })
 

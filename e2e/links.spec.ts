@@ -152,7 +152,7 @@ test.describe('without a network', () => {
     await expectFilesKept(page)
     await context.setOffline(true)
     await follow(page, link)
-    await expect(page.getByRole('heading', { name: 'You’re offline' })).toBeVisible()
+    await expect(page.getByText('It opens by itself when you have a signal.')).toBeVisible()
     await context.setOffline(false)
     await expect(photo(page)).toBeVisible()
     await page.goBack()

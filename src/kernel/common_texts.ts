@@ -9,7 +9,6 @@ export const commonTexts = defineTexts({
   notSupportedInDemoModeError: 'This doesn’t work in the demo. Log in to use it.',
   unclearEndError: 'No answer came, so it may have worked or not. Look before you try again.',
   somethingWentWrongError: 'Something went wrong. Try again.',
-  linkFailedTitle: 'The link didn’t open',
   linkFailed: 'The link didn’t open. Try it again.',
   pageFailedTitle: 'This page didn’t open',
   actionTryAgain: 'Try again',

@@ -16,18 +16,29 @@ export interface PushLink {
 /** Undefined for other links. Of a torn one the device or the photo is missing: nobody knows that one either. */
 export function readPushLink({ protocol, hostname, pathname, searchParams }: URL): PushLink | undefined {
   const place = hostname.toLowerCase()
-  const deviceId = decodeURIComponent(pathname.split('/').at(-1) ?? '')
+  const deviceId = decoded(pathname.split('/').at(-1) ?? '')
   if (protocol !== messageScheme || !deviceId || !['media', 'gallery', 'liveview'].includes(place)) return undefined
   const guid = searchParams.get('imageGuid') ?? ''
   return {
     kind: place === 'liveview' ? 'liveView' : guid ? 'photo' : 'photos',
     deviceId,
     guid,
-    from: searchParams.get('minCreatedDatetime') ?? undefined,
-    until: searchParams.get('maxCreatedDatetime') ?? undefined,
+    from: timeIn(searchParams.get('minCreatedDatetime')),
+    until: timeIn(searchParams.get('maxCreatedDatetime')),
     hasRecognitions: searchParams.get('hasRecognitions') === 'true',
   }
 }
+
+function decoded(part: string): string {
+  try {
+    return decodeURIComponent(part)
+  } catch {
+    return ''
+  }
+}
+
+/** East of Greenwich there is a plus in it, which reads as a blank when the sender hasn't encoded it. */
+const timeIn = (text: string | null) => text?.replace(' ', '+')
 
 /** For the `find` of a link: those of one kind. */
 export function readPushLinkTo(kind: PushLink['kind']): (url: URL) => PushLink | undefined {

@@ -21,8 +21,9 @@ export function SupportChatButton() {
     if (!isOffered || !page) return
     let lastPx = 0
     const scrolled = ({ target: list }: Event) => {
-      if (!(list instanceof HTMLElement) || list.scrollHeight <= list.clientHeight) return
+      if (!(list instanceof HTMLElement)) return
       const topPx = Math.max(0, list.scrollTop)
+      // A list that has become too short to move always is.
       const isAtEnd = topPx + list.clientHeight >= list.scrollHeight - 1
       if (topPx !== lastPx) setIsAside(topPx > lastPx && !isAtEnd)
       lastPx = topPx

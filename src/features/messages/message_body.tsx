@@ -13,14 +13,20 @@ const lookEveryMs = 50
 const policy =
   "default-src 'none'; img-src https: http: data:; style-src 'unsafe-inline'; form-action 'none'; base-uri 'none'"
 
-/** The colours and the reader's own text size, where the message doesn't say otherwise. */
+const dark = ':root { color-scheme: dark; color: #eee; } a { color: #8ab4f8; }'
+const paper = ':root { color-scheme: light; background: #fff; color: #1b1b1f; } body { padding-top: 16px; }'
+const choosesColors = /\b(bg)?color\s*[:=]|\bbackground[\w-]*\s*[:=]/i
+
+/** The app's look and the reader's own text size, where the message doesn't say otherwise. */
 function frameOf(html: string): string {
   const { fontSize } = getComputedStyle(document.documentElement)
+  // Who chooses colours has white paper in mind.
+  const look = choosesColors.test(html) ? paper : dark
   return `<!doctype html><meta http-equiv="Content-Security-Policy" content="${policy}"><style>
-:root { color-scheme: dark; font: ${fontSize}/1.5 system-ui, sans-serif; }
-body { display: flow-root; margin: 0; padding: 0 16px 24px; color: #eee; overflow-wrap: anywhere; }
+:root { font: ${fontSize}/1.5 system-ui, sans-serif; }
+body { display: flow-root; margin: 0; padding: 0 16px 24px; overflow-wrap: anywhere; }
 img, table { max-width: 100%; height: auto; }
-a { color: #8ab4f8; }
+${look}
 </style>${html}`
 }
 
@@ -30,7 +36,6 @@ a { color: #8ab4f8; }
  */
 export function MessageBody({ html, title, onLink }: MessageBodyProps) {
   const frame = useRef<HTMLIFrameElement>(null)
-  const [heightPx, setHeightPx] = useState(0)
   const latest = useRef(onLink)
   latest.current = onLink
   const [source] = useState(() => frameOf(html))
@@ -39,11 +44,12 @@ export function MessageBody({ html, title, onLink }: MessageBodyProps) {
     let stopWatching: (() => void) | undefined
     // Its words are there long before the last picture, for which the frame's own event waits.
     const look = () => {
-      const page = frame.current?.contentDocument
+      const element = frame.current
+      const page = element?.contentDocument
       // Until they come the frame holds an empty page.
-      if (page?.URL !== 'about:srcdoc' || !page.body) return
+      if (!element || page?.URL !== 'about:srcdoc' || !page.body) return
       clearInterval(looking)
-      stopWatching = watch(page, setHeightPx, address => latest.current(address))
+      stopWatching = watch(element, page, address => latest.current(address))
     }
     const looking = setInterval(look, lookEveryMs)
     return () => {
@@ -51,20 +57,19 @@ export function MessageBody({ html, title, onLink }: MessageBodyProps) {
       stopWatching?.()
     }
   }, [])
-  return (
-    <iframe
-      ref={frame}
-      className={styles.body}
-      title={title}
-      sandbox="allow-same-origin"
-      srcDoc={source}
-      style={{ height: heightPx }}
-    />
-  )
+  return <iframe ref={frame} className={styles.body} title={title} sandbox="allow-same-origin" srcDoc={source} />
 }
 
-function watch(page: Document, onHeight: (px: number) => void, onLink: (address: string) => void): () => void {
-  const size = new ResizeObserver(() => onHeight(Math.ceil(page.documentElement.getBoundingClientRect().height)))
+/** Keeps the frame as high as what it holds. */
+function watch(frame: HTMLIFrameElement, page: Document, onLink: (address: string) => void): () => void {
+  const heightPx = () => Math.ceil(page.documentElement.getBoundingClientRect().height)
+  let settledPx = 0
+  const size = new ResizeObserver(() => {
+    if (heightPx() === settledPx) return
+    frame.style.height = `${heightPx()}px`
+    // What is meant to fill the screen has grown with its frame. To follow that would never end.
+    settledPx = heightPx()
+  })
   size.observe(page.documentElement)
   const follow = (event: Event) => {
     const link = (event.target as Element).closest('a, area')

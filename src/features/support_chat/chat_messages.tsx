@@ -74,7 +74,7 @@ const spokenOf = ({ systemKey, text }: ChatMessageModel) =>
 
 /** Who only hears the page is told an answer when it is whole, not each of its pieces. */
 function LastAnswer({ messages }: { readonly messages: readonly ChatMessageModel[] }) {
-  const [openedWith] = useState(() => messages.at(-1)?.id)
   const last = messages.findLast(({ sender, isStreaming }) => sender !== 'user' && !isStreaming)
+  const [openedWith] = useState(last?.id)
   return <Announcement text={last && last.id !== openedWith ? spokenOf(last) : ''} />
 }
