@@ -101,7 +101,8 @@ test('map and account', async ({ page }) => {
   await expectAccessible(page)
 })
 
-test('plans', async ({ page }) => {
+test('plans and what they cost', async ({ page }) => {
+  await cloud.setWallet(accounts.ranch, ['4471'])
   await signIn(page, accounts.ranch)
   await page.getByTestId('profile_tab').tap()
   await page.getByTestId('account_plans').tap()
@@ -112,6 +113,13 @@ test('plans', async ({ page }) => {
   await change.waitFor()
   await expectAccessible(page)
   await change.tap()
-  await page.getByRole('radio').first().waitFor()
+  await page.getByRole('radio', { checked: false }).first().check()
+  await expectAccessible(page)
+  await page.getByRole('button', { name: /^What .* includes$/ }).tap()
+  await page.getByRole('definition').first().waitFor()
+  await expectAccessible(page)
+  await page.goBack()
+  await page.getByRole('button', { name: 'Next' }).tap()
+  await expect(page.getByTestId('subscriptionReceipt_confirmSubscription')).toBeEnabled()
   await expectAccessible(page)
 })

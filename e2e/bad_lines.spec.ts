@@ -72,20 +72,35 @@ test('one record that makes no sense costs no other, and a field no record', asy
 
 test.describe('where browsers never ask twice for a module', () => {
   test.use({ expectedErrors: [/page \/home\/gallery|did not arrive/] })
+  const code = /gallery_page.*js/
+  const tile = (page: Page) => page.getByTestId(/^gallery_page_media_item/).first()
+  const tryAgain = (page: Page) => page.getByRole('button', { name: 'Try again' })
+
+  // As in Firefox and Safari.
+  test.beforeEach(({ page }) => page.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'userAgentData')))
 
   test('it is only asked for when its files are there', async ({ page }) => {
-    // As in Firefox and Safari.
-    await page.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'userAgentData'))
     const lost = new Set<string>()
     page.on('requestfailed', request => request.url().endsWith('.js') && lost.add(request.resourceType()))
-    await page.route(/gallery_page.*js/, route => route.abort())
+    await page.route(code, route => route.abort())
     await signIn(page, accounts.cabin)
     await page.getByTestId('gallery_tab').tap()
-    const tryAgain = page.getByRole('button', { name: 'Try again' })
-    await tryAgain.waitFor()
+    await tryAgain(page).waitFor()
     expect([...lost]).toEqual(['fetch'])
-    await page.unroute(/gallery_page.*js/)
-    await tryAgain.tap()
-    await expect(page.getByTestId(/^gallery_page_media_item/).first()).toBeVisible()
+    await page.unroute(code)
+    await tryAgain(page).tap()
+    await expect(tile(page)).toBeVisible()
+  })
+
+  test('one that got lost all the same comes with a new start, as soon as it is asked for', async ({ page }) => {
+    await signIn(page, accounts.cabin)
+    await page.route(code, route => (route.request().resourceType() === 'script' ? route.abort() : route.continue()))
+    await page.getByTestId('gallery_tab').tap()
+    await tryAgain(page).waitFor()
+    page.once('framenavigated', () => page.unroute(code))
+    await tryAgain(page).tap()
+    await expect(cards(page)).toHaveCount(3)
+    await page.getByTestId('gallery_tab').tap()
+    await expect(tile(page)).toBeVisible()
   })
 })

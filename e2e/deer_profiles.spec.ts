@@ -1,6 +1,7 @@
 import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { middleOf, pinch } from './fingers'
+import { otherPhone } from './other_phone'
 
 // The picture isn't taken away, and the log says why.
 test.use({ expectedErrors: [/avatar of a deer profile/] })
@@ -51,6 +52,18 @@ test('who doesn’t wait for a slow save finds its form closed', async ({ page }
   await page.getByRole('button', { name: 'Stop waiting' }).tap()
   await cloud.mend()
   await expect(page.getByRole('button', { name: /^Late Buck/ })).toBeVisible()
+})
+
+test('a deer that another phone has deleted leaves the list when it is opened', async ({ page, localCloud }) => {
+  const send = await otherPhone(localCloud.url, accounts.ranch)
+  await signIn(page, accounts.ranch)
+  await page.getByTestId('deer_profile_banner').tap()
+  const deer = page.getByRole('button', { name: /^Old Crow/ })
+  await deer.waitFor()
+  await send('DELETE', '/api/v1/deer-profiles/1')
+  await deer.tap()
+  await expect(page.getByText('deleted on another phone')).toBeVisible()
+  await expect(deer).toHaveCount(0)
 })
 
 test('the pages of a deer are sound by ear', async ({ page }) => {

@@ -1,16 +1,10 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, openApp, signIn, test } from './app'
+import { goBack, press } from './fingers'
+import { otherPhone } from './other_phone'
 
 const card = (page: Page, name: string) => page.getByTestId(`deviceList_device_card|${name}`)
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).tap()
-
-/** A page that is left stays until it has moved away. */
-async function goBack(page: Page): Promise<void> {
-  const back = page.getByRole('button', { name: 'Back', exact: true })
-  await expect(back).toHaveCount(1)
-  await back.tap()
-}
 
 async function showFeeders(page: Page): Promise<void> {
   await page.getByTestId('deviceList_view_mode').tap()
@@ -111,6 +105,30 @@ test('a refill that couldn’t be measured says so, and one that the app left as
   await page.getByTestId('deviceList_group_chip|Feeders').tap()
   await expect(page.getByText('Oak Flat Feeder stopped measuring')).toBeVisible()
   expect(await cloud.requests()).toContainEqual(expect.stringMatching(/calibration\/\d+\/cancel$/))
+})
+
+test('a refill waits for a feeder that takes no requests, which this phone didn’t know', async ({
+  page,
+  localCloud,
+}) => {
+  await cloud.setPace(300)
+  await signIn(page, accounts.ranch)
+  await showFeeders(page)
+  await page.getByTestId('deviceList_expand|Oak Flat Feeder').tap()
+
+  const ask = await otherPhone(localCloud.url, accounts.ranch)
+  const devices = (await ask('POST', '/api/v2/device-management/devices', {})) as Record<string, unknown>[]
+  const { deviceId, physicalDeviceIdentifier } = devices.find(({ name }) => name === 'Oak Flat Feeder') ?? {}
+  const change = { settings: { onDemandMode: false }, status: 'Pending', timestamp: Date.now() }
+  await ask('PUT', `/api/v1/device-management/devices/${physicalDeviceIdentifier}/settings`, change)
+  const state = () => ask('GET', `/api/v1/feeder/state?deviceId[]=${deviceId}`)
+  await expect.poll(state).toMatchObject([{ onDemandState: 'Disabled' }])
+
+  await page.getByTestId('deviceList_fill_hopper|Oak Flat Feeder').tap()
+  await press(page, 'Measure feed level')
+  await page.getByRole('dialog').getByRole('button', { name: 'Turn on' }).tap()
+  await press(page, 'Measure feed level')
+  await expect(page.getByText('Oak Flat Feeder is full again.')).toBeVisible()
 })
 
 test('who leaves while a program is being made stays where they are, and no name is typed twice', async ({ page }) => {

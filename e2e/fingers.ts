@@ -85,3 +85,12 @@ export async function carry(page: Page, [x, y]: Point, by: Point, until?: () => 
   await send('touchEnd', [])
   await browser.detach()
 }
+
+export const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).tap()
+
+/** A page that is left stays until it has moved away. */
+export async function goBack(page: Page): Promise<void> {
+  const back = page.getByRole('button', { name: 'Back', exact: true })
+  await expect(back).toHaveCount(1)
+  await back.tap()
+}

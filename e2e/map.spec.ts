@@ -71,16 +71,29 @@ test('land that was missing when the signal went comes by itself', async ({ page
   const isWhole = () => phone.evaluate(() => map.view.isLoaded('satellite'))
   await expect.poll(isWhole).toBe(true)
   await context.setOffline(true)
+  asked.clear()
   await phone.evaluate(() => {
     const { lat, lon } = map.view.cameraState.value.center
     map.view.moveCamera({ point: { lat: lat + 0.03, lon: lon + 0.03 } })
   })
-  await expect.poll(() => asked.size).toBeGreaterThan(4)
+  await expect.poll(() => asked.size).toBeGreaterThan(0)
   expect(await isWhole()).toBe(false)
   await context.setOffline(false)
   await expect.poll(isWhole, { timeout: 10_000 }).toBe(true)
   expect([...asked].filter(url => !answered.has(url))).toEqual([])
   // One note for all of them.
+  expect(await phone.evaluate(() => page.faults)).toHaveLength(1)
+})
+
+test('land that is refused is told of once, not for each of its pieces', async ({ page: phone }) => {
+  let refused = 0
+  await phone.route(/\/satellite\//, route => {
+    refused += 1
+    return route.fulfill({ status: 403 })
+  })
+  await openMap(phone, 'hybrid')
+  await expect.poll(() => phone.evaluate(() => map.view.isLoaded('satellite'))).toBe(true)
+  expect(refused).toBeGreaterThan(3)
   expect(await phone.evaluate(() => page.faults)).toHaveLength(1)
 })
 

@@ -1,15 +1,6 @@
-import type { Page } from '@playwright/test'
 import { accounts, expect, signIn, test } from './app'
+import { goBack, press } from './fingers'
 import { otherPhone } from './other_phone'
-
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).tap()
-
-/** A page that is left stays until it has moved away. */
-async function goBack(page: Page): Promise<void> {
-  const back = page.getByRole('button', { name: 'Back', exact: true })
-  await expect(back).toHaveCount(1)
-  await back.tap()
-}
 
 test('a name that another phone has given stays, although this one shows the page with the former', async ({
   page,

@@ -1,21 +1,14 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, signIn, test } from './app'
+import { goBack, press } from './fingers'
 import { holdOver, refuseCamera } from './phone_camera'
 import { addShell, follow } from './shell'
 
 test.use({ permissions: ['geolocation'], geolocation: { latitude: 34.65, longitude: -94.18 } })
 
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).tap()
 const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true })
 const card = (page: Page, name: string) => page.getByTestId(`deviceList_device_card|${name}`)
-
-/** A page that is left stays until it has moved away. */
-async function goBack(page: Page): Promise<void> {
-  const back = page.getByRole('button', { name: 'Back', exact: true })
-  await expect(back).toHaveCount(1)
-  await back.tap()
-}
 
 async function typeNumber(page: Page, number: string): Promise<void> {
   await page.getByTestId('deviceList_add_device').tap()
@@ -122,6 +115,13 @@ test('a new camera takes an old one’s place, with its plan, settings, place an
   await page.getByRole('dialog').getByRole('button', { name: 'Replace' }).tap()
   await press(page, 'It’s ready')
   await press(page, 'Erase')
+  await expect.poll(async () => (await cloud.onboarding()).starts.length, { timeout: 20_000 }).toBe(1)
+  // Whom it takes over from isn't forgotten on the way.
+  await goBack(page)
+  await card(page, 'Ranger 4K')
+    .getByRole('button', { name: /: Ranger 4K$/ })
+    .first()
+    .tap()
   await press(page, 'Move the plan')
   await expect(heading(page, 'Live view')).toBeVisible()
   await press(page, 'Not now')

@@ -1,5 +1,5 @@
 import type { Browser, Page } from '@playwright/test'
-import { accounts, expect, signIn, test } from './app'
+import { accounts, cloud, expect, signIn, test } from './app'
 import { knowingNews } from './chromium'
 import { list } from './device_settings'
 
@@ -71,4 +71,16 @@ test('the list of cameras leads to a device that was accepted', async ({ page })
   await offer.getByRole('button', { name: 'Accept' }).tap()
   await expect(page.getByText('“Mercer Saltlick” is among your devices now.')).toBeVisible()
   await expect(list(page).getByTestId('deviceList_device_card|Mercer Saltlick')).toBeInViewport()
+})
+
+test('an offer shows as soon as a notification comes', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  const hasAsked = async () => (await cloud.requests()).some(request => request.includes('share/awaited'))
+  await expect.poll(hasAsked).toBe(true)
+  await cloud.offer('Saddle Stand', accounts.cabin)
+  // The phone may not be known to the service yet.
+  await expect(async () => {
+    await cloud.notify(accounts.cabin, { title: 'Walt wants to share a camera' })
+    await expect(page.getByTestId('deviceList_invite|Saddle Stand')).toBeVisible({ timeout: 1000 })
+  }).toPass({ timeout: 30_000 })
 })

@@ -56,7 +56,8 @@ test('somebody new gets in, past a mistake in each field and a lost answer', asy
 test.describe('in Europe', () => {
   test.use({ timezoneId: 'Europe/Berlin' })
 
-  test('a new user agrees to the terms first, and gets a German number', async ({ page }) => {
+  test('a new user agrees to the terms first, gets a German number, and locks the app', async ({ page }) => {
+    await addScreenLock(page)
     await openApp(page)
     await page.getByTestId('login-signUp').tap()
     await fillIn(page)
@@ -66,10 +67,15 @@ test.describe('in Europe', () => {
     await expect(page.getByText('Tick both to sign up.')).toBeVisible()
     for (const box of await page.getByRole('checkbox').all()) await box.check()
     await signUp.tap()
+    await page.getByRole('button', { name: 'Turn on' }).tap()
     await page.getByRole('button', { name: 'Next' }).tap()
     await page.getByTestId('profile_tab').click()
     await page.getByTestId('account_personal_info').tap()
     await expect(page.getByRole('button', { name: 'Country: Germany' })).toBeVisible()
+    await page.reload()
+    await page.getByTestId('profile_tab').click()
+    await page.getByTestId('account_app_settings').tap()
+    await expect(page.getByTestId('app_settings_biometry')).toBeChecked()
   })
 })
 

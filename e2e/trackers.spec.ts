@@ -63,6 +63,23 @@ test('the tracker’s filter is its own; what didn’t load can be asked for aga
   await expect(total).toHaveText(all)
 })
 
+test('opened from the heat map the tracker counts what that has counted', async ({ page }) => {
+  await signIn(page, accounts.cabin)
+  await page.getByTestId('camera_map_tab').tap()
+  await page.getByTestId('cameraMap_heatmap_btn').tap()
+  await page.getByText('Today').tap()
+  await page.getByRole('radio', { name: '3 months' }).tap()
+  await page.getByRole('button', { name: 'Show', exact: true }).tap()
+  // By the keys: its place is drawn.
+  await page.getByRole('button', { name: /^Cabin Trail: \d+ photo/ }).press('Enter')
+  await page.getByRole('button', { name: 'Photo tracker of Cabin Trail' }).tap()
+  const total = page.getByTestId('tracker_total')
+  await expect(total).toHaveText(/^\d+ photos$/)
+  const counted = await total.innerText()
+  await page.goBack()
+  await expect(page.getByRole('button', { name: `Cabin Trail: ${counted}` })).toBeAttached()
+})
+
 test('charts, numbers and the overview of the tracker are sound by ear', async ({ page }) => {
   test.slow()
   await openTracker(page)

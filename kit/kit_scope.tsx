@@ -5,6 +5,7 @@ import { Feedback } from '../src/kernel/feedback'
 import { ScopeContext } from '../src/kernel/page_context'
 import { Router } from '../src/kernel/router'
 import { Scope } from '../src/kernel/scope'
+import { BrowserLifeCycle, LifeCycle } from '../src/platform/life_cycle'
 import { Network } from '../src/platform/network'
 import { FeedbackHost } from '../src/widgets/feedback/feedback_host'
 
@@ -21,6 +22,7 @@ function createKitScope(): Scope {
   backButton.connect(window)
   return scope
     .bind(BackButton, () => backButton)
+    .bind(LifeCycle, () => new BrowserLifeCycle())
     .bind(Network, () => new KitNetwork())
     .bind(Router, get => new Router(scope, get(BackButton)))
     .bind(Feedback, get => new Feedback(get(BackButton), get(Router), () => 'usual'))

@@ -36,3 +36,11 @@ it('knows the soils of an area', async () => {
   const { soils } = await cloud.send(calls.getMapToolSoilData(mapTools[0]?.markerId ?? ''))
   expect(soils.map(({ wkt }) => wkt.length)).toEqual([1, 1, 1])
 })
+
+it('finds what was made in the last minute of a filter', async () => {
+  const { markers } = await cloud.send(calls.filterMapObjects(allObjects))
+  const made = markers[0] && (await cloud.send(calls.createMarker({ ...markers[0], name: 'New' }, () => false)))
+  const to = Temporal.Now.plainDateTimeISO().toString({ smallestUnit: 'minute' })
+  const found = await cloud.send(calls.filterMapObjects({ ...allObjects, to }))
+  expect(found.markers.map(({ markerId }) => markerId)).toContain(made?.markerId)
+})

@@ -36,14 +36,18 @@ it('keeps the newest link until the home is open and the app in front', async ()
   opener.start()
   opener.follow('app://deer/old')
   incoming.next('http://app/open-app?link=app%3A%2F%2Fdeer%2Fnew')
-  pages.next([{ route: homeShell, scope: Promise.resolve(new Scope('home', new Scope('app'), 'home')) }])
+  const home = { route: homeShell, scope: Promise.resolve(new Scope('home', new Scope('app'), 'home')) }
+  pages.next([home])
   await vi.waitFor(() => expect(pages.value).toHaveLength(1))
   expect(opened).not.toHaveBeenCalled()
   state.next('resumed')
   // The demo has a home as well, but nothing that links lead to.
   expect([opened.mock.calls.length, showMessage.mock.calls.length]).toEqual([0, 1])
   showMessage.mockClear()
+  // The session has ended before the home was there.
+  pages.next([{ route: homeShell, scope: new Promise(() => {}) }])
   mode.next('none')
+  pages.next([home])
   await vi.waitFor(() => expect(opened.mock.calls).toEqual([['new']]))
   expect(channel.clearDeepLink).toHaveBeenCalledOnce()
 

@@ -80,15 +80,18 @@ export class LinkOpener {
     if (this.#newest.value === undefined || this.#isOpening || this.lifeCycle.state.value !== 'resumed') return
     const isDemo = this.mode.value === 'demo'
     if (isDemo || pages[0]?.path === launchRoute.path) this.#askToLogIn(this.#newest.value)
-    if (!home || isDemo) return
+    // A home that closes before it has opened never gets there, and the next one opens the link.
+    if (!isDemo) void home?.scope.then(scope => this.#openNewest(scope))
+  }
+
+  async #openNewest(home: Scope): Promise<void> {
+    const link = this.#newest.value
+    if (link === undefined || this.#isOpening) return
     this.#isOpening = true
-    void home.scope.then(async scope => {
-      const link = this.#newest.value
-      this.#newest.next(undefined)
-      if (link) await this.#open(link, scope)
-      this.#isOpening = false
-      this.#look()
-    })
+    this.#newest.next(undefined)
+    await this.#open(link, home)
+    this.#isOpening = false
+    this.#look()
   }
 
   #askToLogIn(link: string): void {

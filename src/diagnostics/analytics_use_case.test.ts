@@ -47,10 +47,15 @@ it('tells nothing of EU users but their name at the push service', async () => {
   analytics.track('First')
   analytics.identify('123')
   void analytics.trackForPush('event_camera_suspend')
+  void analytics.trackForPush('live_view_added')
   await settled()
   expect([service.calls, readUser.mock.calls]).toEqual([[], []])
   expect(push.namedUser).toBe('eu_123')
-  expect(push.events).toMatchObject([{ name: 'varnel_event_camera_suspend', properties: { named_user_id: 'eu_123' } }])
+  const properties = { named_user_id: 'eu_123' }
+  expect(push.events).toMatchObject([
+    { name: 'varnel_event_camera_suspend', properties },
+    { name: 'live_view_added', properties },
+  ])
 })
 
 it('forgets who has signed out, also when their profile arrives only then', async () => {

@@ -59,7 +59,9 @@ export class AnalyticsUseCase {
   async trackForPush(name: string, properties: Properties = {}): Promise<void> {
     const userId = this.#userId ?? (await this.readUserId().catch(() => undefined))
     const user = userId === undefined ? {} : { named_user_id: namedUser(userId) }
-    this.pushService.track(`${namespace}_${name}`, { ...properties, ...user })
+    // The campaigns know those of live view without our word before them.
+    const known = name.startsWith('live_view') ? name : `${namespace}_${name}`
+    this.pushService.track(known, { ...properties, ...user })
   }
 
   identify(userId: string): void {

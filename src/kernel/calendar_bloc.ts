@@ -1,9 +1,12 @@
 import { BehaviorSubject } from 'rxjs'
 import { trackerTypeForClock } from '../utils/period_labels'
 import { PeriodPages } from '../utils/period_pages'
-import type { BoundedDateRange, TrackerType } from '../utils/periods'
+import { type BoundedDateRange, isAfter, phoneToday, type TrackerType } from '../utils/periods'
+import { ageMs } from './clock'
 import { PageLoader } from './page_loader'
 import type { Loadable, Value } from './state'
+
+const freshForMs = 30 * 60_000
 
 /**
  * What a page with a calendar and a pager of periods knows: how the time is parted into pages, and what was loaded for
@@ -18,6 +21,7 @@ export class CalendarBloc<T> {
   readonly #loader: PageLoader<BoundedDateRange, T>
   #shownPage = 0
   #last: Temporal.PlainDate | undefined
+  #renewedAt = Date.now()
 
   /** Without a last day the pages end with today. */
   constructor(
@@ -47,8 +51,25 @@ export class CalendarBloc<T> {
 
   /** Loads the shown page anew and forgets the others. */
   reload(): Promise<T | undefined> {
-    this.#loader.clear()
+    this.#clear()
     return this.#show()
+  }
+
+  /**
+   * The user comes back to the app: what was loaded long ago has grown since, and today may be another day. Answers the
+   * page that shows the same days as this one, or today.
+   */
+  renew(page: number): number {
+    const pages = this.#pages.value
+    if (!this.#last && isAfter(phoneToday(), pages.bounds.last)) {
+      if (page > 0) return this.selectDate(pages.range(page).start)
+      this.changeDays(pages.bounds.first)
+    } else if (ageMs(this.#renewedAt) > freshForMs) {
+      this.#renewedAt = Date.now()
+      void this.#loader.renew(pages.range(page))
+      void this.load(page)
+    }
+    return page
   }
 
   /** Since when there can be anything, which often becomes known after the first page. */
@@ -95,9 +116,14 @@ export class CalendarBloc<T> {
   }
 
   #turnTo(pages: PeriodPages, page: number): void {
-    this.#loader.clear()
+    this.#clear()
     this.#pages.next(pages)
     void this.load(page)
+  }
+
+  #clear(): void {
+    this.#renewedAt = Date.now()
+    this.#loader.clear()
   }
 
   /** Once the page is there its neighbours follow: who swipes on finds them filled, and none of them has held it back. */

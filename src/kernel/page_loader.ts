@@ -33,16 +33,20 @@ export class PageLoader<Request extends PageRequest, T> {
     if (known?.status === 'failed' && !retry) return undefined
     const running = known && known.status === 'loading' ? this.#running.get(key) : undefined
     if (running) return running
-    const started = this.#fetch(request)
-    this.#running.set(key, started)
-    return started
+    return this.#start(request)
+  }
+
+  /** Loads a page anew, which stays in sight meanwhile, and forgets the others. */
+  renew(request: Request): Promise<T | undefined> {
+    const former = this.#pages.value.get(request.key)
+    this.#giveUp()
+    this.#pages.next(new Map(former && [[request.key, former]]))
+    return this.#start(request)
   }
 
   /** Forgets all pages and gives up the requests for them. */
   clear(): void {
-    this.#abort.abort()
-    this.#abort = new AbortController()
-    this.#running.clear()
+    this.#giveUp()
     if (this.#pages.value.size > 0) this.#pages.next(new Map())
   }
 
@@ -51,16 +55,29 @@ export class PageLoader<Request extends PageRequest, T> {
     this.#pages.complete()
   }
 
+  #giveUp(): void {
+    this.#abort.abort()
+    this.#abort = new AbortController()
+    this.#running.clear()
+  }
+
+  #start(request: Request): Promise<T | undefined> {
+    const started = this.#fetch(request)
+    this.#running.set(request.key, started)
+    return started
+  }
+
   async #fetch(request: Request): Promise<T | undefined> {
     const { signal } = this.#abort
-    this.#put(request.key, loading())
+    const former = this.#pages.value.get(request.key)
+    this.#put(request.key, loading(former))
     try {
       const data = await this.fetch(request, signal)
       if (signal.aborted) return undefined
       this.#put(request.key, ready(data))
       return data
     } catch (error) {
-      if (!signal.aborted) this.#put(request.key, failed(AppFailure.from(error)))
+      if (!signal.aborted) this.#put(request.key, failed(AppFailure.from(error), former))
       return undefined
     }
   }

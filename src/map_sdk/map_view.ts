@@ -140,10 +140,15 @@ export class MapView {
     if (camera) this.#map.jumpTo(camera)
   }
 
+  /** The zoom at which the map shows so many metres of this latitude from side to side. */
+  zoomAtWidth(widthM: number, latitude = this.cameraState.value.center.lat): number {
+    return Math.log2((this.size.width * metersPerPixel(latitude, 0)) / widthM)
+  }
+
   /** Goes out until the map is at least that wide. */
   showAtLeast(widthM: number): void {
-    const missing = widthM / (this.size.width * this.metersPerPixel)
-    if (missing > 1) this.moveCamera({ zoom: this.cameraState.value.zoom - Math.log2(missing), isAnimated: true })
+    const zoom = this.zoomAtWidth(widthM)
+    if (zoom < this.cameraState.value.zoom) this.moveCamera({ zoom, isAnimated: true })
   }
 
   /** The zoom at which a point is just seen together with its nearest neighbour. */

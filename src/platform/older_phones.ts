@@ -58,14 +58,39 @@ bring(
   }),
 )
 
+/** How what style sheets say is said there. */
+const translations: ((sheet: string) => string)[] = []
+
 // Sizes measured by what is around, or by the screen that is left, are unknown there. Nearly all of it fills the screen, so
 // that stands in.
 const unknown = ['cq', 'dv'].filter(unit => !CSS.supports('width', `1${unit}w`))
 if (unknown.length > 0) {
   const sizes = new RegExp(`(\\d)(${unknown.join('|')})([wh])`, 'g')
+  translations.push(sheet => sheet.replace(sizes, '$1v$3'))
+}
+
+// Nor can things be moved or turned by a property of its own: pins would lie beside their places, and every wind would
+// come from the north.
+if (!CSS.supports('translate', '0')) {
+  const transformOf = (move: string, by: string) => `${move}(${by.replace(/^(\S+) (\S+)$/, '$1, $2')})`
+  const moves = /([{;])(translate|rotate):([^;}]+)/g
+  translations.push(sheet =>
+    sheet.replace(moves, (_, before, move, by) => `${before}transform:${transformOf(move, by)}`),
+  )
+  for (const move of ['translate', 'rotate']) {
+    Object.defineProperty(CSSStyleDeclaration.prototype, move, {
+      configurable: true,
+      set(this: CSSStyleDeclaration, by: string) {
+        this.transform = by && transformOf(move, by)
+      },
+    })
+  }
+}
+
+if (translations.length > 0) {
   const mend = async (sheet: HTMLLinkElement) => {
     const text = await (await fetch(sheet.href)).text()
-    const mended = text.replace(sizes, '$1v$3')
+    const mended = translations.reduce((said, translate) => translate(said), text)
     if (mended === text) return
     const style = document.createElement('style')
     style.textContent = mended

@@ -22,7 +22,8 @@ const instantOf = (wall: string | undefined): string | null =>
 
 export const filterMapObjects = ({ categories, from, to }: MapObjectsFilter) =>
   operation('POST', `${base}/category/filter`, {
-    body: { Categories: categories, DateFrom: instantOf(from), DateTo: instantOf(to) },
+    // The last minute counts as a whole: it may be the present one.
+    body: { Categories: categories, DateFrom: instantOf(from), DateTo: instantOf(to && `${to}:59.999`) },
     isQuestion: true,
     answer: MapObjects,
   })

@@ -94,7 +94,8 @@ export class OnDemandBloc {
     this.#setMoment(id, undefined)
     if (outcome === 'photoLimitReached' || outcome === 'videoLimitReached') return outcome
     if (outcome !== 'taken') {
-      this.feedback.showMessage(refusals[outcome](name), { type: 'error' })
+      // Also where the signal has gone since: the camera may be at it all the same.
+      this.feedback.showMessage(refusals[outcome](name), { type: 'error', force: outcome === 'unclear' })
       return undefined
     }
     const request = { isVideo: isVideoRequest(type), former: addressOf(imagePaths) }

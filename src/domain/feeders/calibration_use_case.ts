@@ -18,6 +18,7 @@ import { Choices, userChoice } from '../../storage/choices'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { feederNewsTexts as texts } from './feeder_news_texts'
 import { FeederProgramUseCase } from './feeder_program_use_case'
+import { takesNoRequests } from './feeder_refusals'
 
 const everyMs = 5000
 /** So long the cloud may go on telling how it was before. */
@@ -29,7 +30,10 @@ const begunMeasurings = userChoice('feeder_measurings', z.record(z.string(), z.b
 const passing: readonly FailureKind[] = ['unreachable', 'timedOut', 'outage']
 
 /** The cloud couldn't be asked. That says nothing about the feeder. */
-export const isPassing = (error: unknown): boolean => passing.includes(AppFailure.from(error).kind)
+const isPassing = (error: unknown): boolean => passing.includes(AppFailure.from(error).kind)
+
+/** The feeder never heard that it was to measure: nothing is wrong with its hopper. */
+export const wasNotAsked = (error: unknown): boolean => isPassing(error) || takesNoRequests(AppFailure.from(error))
 
 type Feeder = Pick<AppCameraModel, 'id' | 'cloudId' | 'name'>
 
@@ -181,6 +185,8 @@ export class CalibrationUseCase {
       // Perhaps it has begun all the same: that shows.
       if (failure.kind !== 'unclear') {
         this.#setBegun(feeder.id, false)
+        // The phone thought it would listen.
+        if (takesNoRequests(failure)) void this.cameras.refreshItem(feeder.id)
         throw error
       }
     }

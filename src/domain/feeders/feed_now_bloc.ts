@@ -18,6 +18,7 @@ import { FeedNowUseCase } from './feed_now_use_case'
 import { feedProperties } from './feeder_analytics'
 import { lastSeconds, lastSpeed } from './feeder_choices'
 import { feederNewsTexts as texts } from './feeder_news_texts'
+import { takesNoRequests } from './feeder_refusals'
 
 const OpenFeeding = z.object({
   sentAt: z.number(),
@@ -102,13 +103,15 @@ export class FeedNowBloc {
       await this.requests.feedNow(feeder, seconds, speed)
       this.#note(id, { sentAt: Date.now(), seconds, is: 'taken' })
     } catch (error) {
-      const { kind, code } = AppFailure.from(error)
+      const failure = AppFailure.from(error)
       if (this.#opened.isClosed) return
-      if (kind !== 'unclear') {
+      if (failure.kind !== 'unclear') {
         this.#note(id, undefined)
         this.#report(feeder, 'Failed')
-        const refusal = code === 'ODStateNotSupported' ? texts.notSupported : texts.refused
-        return this.feedback.showMessage(refusal(name), { type: 'error' })
+        const isDeaf = takesNoRequests(failure)
+        // The phone thought it would listen.
+        if (isDeaf) void this.cameras.refreshItem(id)
+        return this.feedback.showMessage((isDeaf ? texts.notSupported : texts.refused)(name), { type: 'error' })
       }
       const wasSeen = this.choices.of(openFeedings).value[id]?.is === 'seen'
       if (!wasSeen && ageMs(sentAt) > shortestMs) this.#note(id, { sentAt, seconds, is: 'unseen' })

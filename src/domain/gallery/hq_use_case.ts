@@ -70,7 +70,7 @@ export class HqUseCase {
       return 'done'
     } catch (error) {
       AppLogger.e(`HQ request of ${item.imageGuid} was not cancelled`, error)
-      return 'failed'
+      return AppFailure.from(error).kind === 'unclear' ? 'unclear' : 'failed'
     }
   }
 

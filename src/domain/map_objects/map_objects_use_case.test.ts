@@ -88,7 +88,10 @@ it('keeps what was there when a load comes to nothing after four tries, and tell
   }
   objects.reload()
   await vi.advanceTimersByTimeAsync(1000)
-  expect([asked.length, failures.length, namesNow()]).toEqual([5, 1, ['a']])
+  expect([asked.length, failures.length, namesNow(), objects.isAsFiltered]).toEqual([5, 1, ['a'], true])
+  objects.setFilter({ categories: ['Stands'] })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([failures.length, namesNow(), objects.isAsFiltered]).toEqual([2, ['a'], false])
 })
 
 it('asks only for what the flags offer, and for nothing when that is nothing', async () => {

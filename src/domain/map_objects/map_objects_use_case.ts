@@ -82,6 +82,8 @@ export class MapObjectsUseCase {
   readonly #reloads = new Subject<MapObjectsFilter>()
   readonly #opened = new Disposables()
   #loadedAt = Number.NEGATIVE_INFINITY
+  /** What the lists were loaded with. */
+  #listed: MapObjectsFilter | undefined
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -129,6 +131,11 @@ export class MapObjectsUseCase {
 
   setFilter(filter: MapObjectsFilter): void {
     if (!sameValue(filter, this.#filter.value)) this.#filter.next(filter)
+  }
+
+  /** The map shows what the user wants to see, if maybe not the latest of it. */
+  get isAsFiltered(): boolean {
+    return sameValue(this.#listed, this.#filter.value)
   }
 
   reload(): void {
@@ -198,6 +205,7 @@ export class MapObjectsUseCase {
     signal.throwIfAborted()
     takeMarkers(markers)
     takeTools(mapTools)
+    this.#listed = filter
     this.#loadedAt = Date.now()
     if (!isOfAll) return
     rememberSubtypes(this.choices, markers.slice(-3))
@@ -235,6 +243,7 @@ export class MapObjectsUseCase {
       const tools = listIn('mapTools').flatMap(record => readTool(record) ?? [])
       for (const list of [this.markers.list, this.markers.all]) list.restore(markers)
       for (const list of [this.tools.list, this.tools.all]) list.restore(tools)
+      this.#listed ??= allObjects
     }
     const lists = combineLatest([this.markers.all.records.pipe(), this.tools.all.records.pipe()])
     this.#opened.add(

@@ -87,6 +87,14 @@ it('doesn’t guess what became of a purchase of days ago', async () => {
   expect(open && (await next.purchases.settle(open))).toBe('untraceable')
 })
 
+it('doesn’t ask for ever about a device that is gone', async () => {
+  const { send, present, pay, purchases } = setUp()
+  send.mockRejectedValueOnce(lost)
+  present.mockRejectedValue(new AppFailure('refused', 'no', { status: 404, code: 'DeviceDoesNotExist' }))
+  await expect(pay()).resolves.toEqual({ outcome: 'untraceable' })
+  expect(purchases.open.value).toEqual([])
+})
+
 it('gives a clear no at once, and a success that tells nothing for what it is', async () => {
   const { send, pay, purchases } = setUp()
   send.mockRejectedValueOnce(new AppFailure('refused', 'no', { status: 400, code: 'PaymentError' }))

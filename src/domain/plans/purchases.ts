@@ -11,7 +11,7 @@ import { type CameraPlanModel, hasLiveViewFeature } from '../../models/camera/ca
 import { Choices, lastingChoice } from '../../storage/choices'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { DevicePlans } from './device_plans'
-import { isClearNo } from './plan_refusals'
+import { isClearNo, subscriptionsErrorOf } from './plan_refusals'
 
 /** How the devices' plans look once this is paid. By it the app finds out what became of a purchase. */
 const Order = z.object({
@@ -150,7 +150,8 @@ export class Purchases {
       return ageMs(at) > unsettledMs ? 'notPaid' : undefined
     } catch (error) {
       AppLogger.d(`The plan can't be looked at: ${error}`)
-      return undefined
+      // Of a device that was removed meanwhile there is nothing left to look at.
+      return subscriptionsErrorOf(error) === 'deviceDoesNotExist' ? 'untraceable' : undefined
     }
   }
 

@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { MemoryStore } from '../../platform/memory_store'
 import { MemoryPreferences } from '../../platform/preferences'
 import type { LockRefusal } from '../../platform/screen_lock'
@@ -38,6 +38,7 @@ beforeEach(() => {
   preferences = new MemoryPreferences()
   refusal = undefined
 })
+afterEach(() => vi.unstubAllGlobals())
 
 it('closes what lets the user in, and opens it at the next start for who passes the lock', async () => {
   const first = startApp()
@@ -75,6 +76,8 @@ it('a phone whose lock gives no keys is found out once, and changes nothing', as
   refusal = 'missing'
   expect(await biometry.turnOn()).toBe('missing')
   expect(biometry.model.value).toEqual({ isOffered: false, isEnabled: false })
+  vi.stubGlobal('navigator', { userAgent: 'the next version' })
+  expect(await biometry.refresh()).toEqual({ isOffered: true, isEnabled: false })
   expect(await tokens.read('refreshToken')).toBe('refresh-1')
 })
 

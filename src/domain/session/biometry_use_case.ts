@@ -15,8 +15,9 @@ const keyName = 'biometry'
 const askedName = 'biometryRequestedKey'
 const dayMs = 24 * 60 * 60 * 1000
 
-/** Found out by trying: the browser had said otherwise. */
-const hasNoKeys = phoneChoice('screen_lock_without_keys', z.boolean(), false)
+/** Found out by trying: it had said otherwise. The next version may be able to. */
+const browserWithoutKeys = phoneChoice('browser_without_keys', z.optional(z.string()), undefined)
+const browser = (): string => globalThis.navigator?.userAgent ?? ''
 
 export interface BiometryModel {
   readonly isOffered: boolean
@@ -64,7 +65,8 @@ export class BiometryUseCase {
   /** The user may have changed the phone's lock meanwhile. */
   async refresh(): Promise<BiometryModel> {
     const isEnabled = await this.tokens.isSealed()
-    const isOffered = isEnabled || (!this.choices.of(hasNoKeys).value && (await this.screenLock.isOffered()))
+    const isHopeless = this.choices.of(browserWithoutKeys).value === browser()
+    const isOffered = isEnabled || (!isHopeless && (await this.screenLock.isOffered()))
     const model = { isOffered, isEnabled }
     this.#model.next(model)
     return model
@@ -75,7 +77,7 @@ export class BiometryUseCase {
     const made = await this.screenLock.makeKey((await this.tokens.read('email')) ?? commonTexts.appName)
     if (typeof made === 'string') {
       AppLogger.i(`Unlocking is not switched on: ${made}`)
-      if (made === 'missing') this.choices.set(hasNoKeys, true)
+      if (made === 'missing') this.choices.set(browserWithoutKeys, browser())
       await this.refresh()
       return made
     }

@@ -338,6 +338,20 @@ describe('starting again', () => {
     expect(stored()).toEqual(['email'])
   })
 
+  it.each([
+    ['has gone', 401],
+    ['is still there', 200],
+  ])('finds out after a deletion that the app was closed in that the account %s', async (_, refreshStatus) => {
+    const before = stored()
+    fake.slow = { part: 'passwordconfirmation', answer: new Promise(() => {}) }
+    void auth.deleteAccount('secret')
+    await vi.waitFor(() => expect(fake.count('passwordconfirmation')).toBe(1))
+    startApp()
+    Object.assign(fake, { token: 'changed', refreshStatus })
+    await auth.restoreSession().catch(() => {})
+    expect(stored()).toEqual(refreshStatus === 401 ? [] : expect.arrayContaining(before))
+  })
+
   it('keeps a locked session when the app was closed in the demo', async () => {
     await new TokenStorageUseCase(store).guardWith(await keyFrom(new TextEncoder().encode('secret')))
     startApp()

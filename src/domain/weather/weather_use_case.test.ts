@@ -84,8 +84,8 @@ it('tells of one place’s failure only there, and keeps what was known', async 
   await answer(there.lat, true)
   expect(of('B')).toMatchObject({ status: 'ready', data: { current: { tempF: there.lat } } })
 
-  // A map never rests in the same place twice.
-  void weather.loadWeatherFor('B', { ...there, lon: there.lon + 0.01 })
+  // The map was moved by some miles.
+  void weather.loadWeatherFor('B', { ...there, lon: there.lon + 0.4 })
   expect(asked.every(({ lat }) => lat === there.lat)).toBe(true)
   await answer(there.lat, false)
   expect(of('B')).toMatchObject({ status: 'failed', data: { current: { tempF: there.lat } } })

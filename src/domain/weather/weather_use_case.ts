@@ -44,6 +44,8 @@ const forecastDays = 7
 const freshMs = 10 * 60_000
 /** The gateway's weather is no finer than this. */
 const neighbourM = 3000
+/** Known weather says something of places that are closer than that: 50 miles. */
+export const sameWeatherM = 50 * 1609.344
 
 /** The one way to the weather: of a moment, of the next hours, and all that is known of a place. */
 export class WeatherUseCase {
@@ -117,8 +119,7 @@ export class WeatherUseCase {
 
   async #load(key: string, point: LocationCoordinates, isLatest: () => boolean): Promise<void> {
     const former = this.#byKey.value.get(key)
-    // Of a device that was moved, the weather where it stood says nothing.
-    const known = former?.data && metersBetween(former.data.point, point) < neighbourM ? former : undefined
+    const known = former?.data && metersBetween(former.data.point, point) < sameWeatherM ? former : undefined
     this.#put(key, loading(known))
     try {
       const data = await this.#loadParts(point)

@@ -52,6 +52,13 @@ export default function DeerProfilePage({ argument: { id, name }, close }: PageP
       feedback.showFailure(error, texts.removeFailed)
     }
   }
+  const isGone = profile.status === 'failed' && profile.error.code === 'DeerProfileNotFound'
+  useEffect(() => {
+    if (!isGone) return
+    feedback.showMessage(texts.gone, { type: 'error' })
+    void useCase.refresh('after')
+    close()
+  }, [isGone, feedback, useCase, close])
   const { data } = profile
   const [isNameInSight, setIsNameInSight] = useState(false)
   return (
@@ -107,14 +114,15 @@ function useProfile(id: number): readonly [Loadable<DeerDetailedProfile>, () => 
       if (!signal.aborted) setProfile(former => failed(AppFailure.from(error), former))
     }
   }, [useCase, analytics, id])
-  const saves = useValue(useCase.saves)
-  const seenSaves = useRef<number>(undefined)
+  const saved = useValue(useCase.saved)
+  const seen = useRef<typeof saved | 'nothing'>('nothing')
   useEffect(() => {
     // The page also wakes when one above it has closed.
-    if (seenSaves.current === saves) return
-    seenSaves.current = saves
+    if (seen.current === saved) return
+    seen.current = saved
+    if (saved?.id === id) setProfile(({ data }) => (data ? ready({ ...data, ...saved.change }) : loading()))
     void load()
-  }, [load, saves])
+  }, [load, saved, id])
   return [profile, load]
 }
 

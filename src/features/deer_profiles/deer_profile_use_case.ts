@@ -35,6 +35,12 @@ export interface SavedProfile {
   readonly avatar: 'done' | 'notSaved' | 'notRemoved'
 }
 
+/** What the cloud has just taken. It shows at once, also where the cloud takes a while to tell it. */
+export interface SavedChange {
+  readonly id: number
+  readonly change: DeerProfileModificationData & { readonly avatarUrl?: undefined }
+}
+
 /** A profile that is being edited. It remembers what its first try has left unclear, so that a second makes no twin. */
 export class ProfileDraft {
   constructor(
@@ -57,9 +63,9 @@ export class DeerProfileUseCase {
 
   readonly #profiles = new BehaviorSubject<Loadable<readonly DeerProfile[]>>(loading())
   readonly #load = new FreshLoad(signal => this.#ask(signal))
-  readonly #saves = new BehaviorSubject(0)
-  /** Grows with each profile that the cloud has taken, also when nobody waited for it any more. */
-  readonly saves: Value<number> = this.#saves
+  readonly #saved = new BehaviorSubject<SavedChange | undefined>(undefined)
+  /** The latest, also when nobody waited for it any more. */
+  readonly saved: Value<SavedChange | undefined> = this.#saved
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -82,7 +88,7 @@ export class DeerProfileUseCase {
 
   async remove(id: number): Promise<void> {
     await this.cloud.send(deleteDeerProfile(id))
-    void this.refresh('after')
+    void this.#show(all => all.filter(({ deerProfileId }) => deerProfileId !== id))
   }
 
   /** Who has stopped waiting for a slow try can save again: the next one begins when it is over. */
@@ -94,12 +100,15 @@ export class DeerProfileUseCase {
 
   async #save(draft: ProfileDraft, data: DeerProfileModificationData, avatar: AvatarChange): Promise<SavedProfile> {
     const isNew = draft.id === undefined
-    if (draft.id === undefined) draft.id = await this.#create(draft, data)
-    else await this.cloud.send(updateDeerProfile(draft.id, await this.#withNews(draft, data)))
+    const notes = await this.#withNews(draft, data)
+    if (draft.id === undefined) draft.id = await this.#create(draft, notes)
+    else await this.cloud.send(updateDeerProfile(draft.id, notes))
     const { id, former } = draft
     const saved = { id, avatar: await this.#changeAvatar(id, avatar, former?.avatarUrl) }
-    this.#saves.next(this.#saves.value + 1)
-    const listed = this.refresh('after')
+    const hasLostFace = avatar === 'remove' && saved.avatar === 'done'
+    const change = { ...notes, ...(hasLostFace && { avatarUrl: undefined }) }
+    this.#saved.next({ id, change })
+    const listed = this.#show(all => withChange(all, { id, change }))
     if (isNew) void listed.then(() => this.#removeTwins(id, draft))
     return saved
   }
@@ -107,7 +116,7 @@ export class DeerProfileUseCase {
   dispose(): void {
     this.#load.dispose()
     this.#profiles.complete()
-    this.#saves.complete()
+    this.#saved.complete()
   }
 
   /** The cloud takes a profile as a whole: what the user hasn't touched stays as another phone has left it. */
@@ -168,6 +177,13 @@ export class DeerProfileUseCase {
     }
   }
 
+  /** What has changed is in the list before that comes anew. */
+  #show(change: (all: readonly DeerProfile[]) => readonly DeerProfile[]): Promise<void> {
+    const { data } = this.#profiles.value
+    if (data) this.#profiles.next(ready(change(data)))
+    return this.refresh('after')
+  }
+
   async #ask(signal: AbortSignal): Promise<'ready' | 'failed'> {
     this.#profiles.next(loading(this.#profiles.value))
     try {
@@ -182,3 +198,9 @@ export class DeerProfileUseCase {
 }
 
 const byName = (one: DeerProfile, other: DeerProfile) => (one.name < other.name ? -1 : one.name > other.name ? 1 : 0)
+
+function withChange(all: readonly DeerProfile[], { id, change }: SavedChange): readonly DeerProfile[] {
+  const former = all.find(({ deerProfileId }) => deerProfileId === id)
+  const changed = { isArchived: false, avatarUrl: undefined, ...former, ...change, deerProfileId: id }
+  return [...all.filter(deer => deer !== former), changed].sort(byName)
+}

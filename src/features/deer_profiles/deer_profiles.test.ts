@@ -116,3 +116,14 @@ it('makes one deer when the browser has sent it twice by itself', async () => {
   await vi.waitFor(() => expect(herd.map(deer => deer?.deerProfileId)).toEqual([7, 8]))
   useCase.dispose()
 })
+
+it('lists what was saved or deleted before the cloud’s own list comes', async () => {
+  const { useCase } = setUpShared()
+  await useCase.refresh()
+  const names = () => [useCase.profiles.value.status, ...(useCase.profiles.value.data ?? []).map(({ name }) => name)]
+  await useCase.save(new ProfileDraft(), { ...modificationOf(undefined, now), name: 'Tines' }, 'keep')
+  expect(names()).toEqual(['loading', 'Crow', 'Tines'])
+  await useCase.remove(7)
+  expect(names()).toEqual(['loading', 'Tines'])
+  useCase.dispose()
+})

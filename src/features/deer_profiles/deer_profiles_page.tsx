@@ -1,8 +1,7 @@
 import { Plus } from 'lucide-react'
-import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { marked } from '../../kernel/labels'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useInstance, useOpening, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
@@ -27,7 +26,7 @@ export default function DeerProfilesPage(_: PageProps<DeerProfilePreviousScreen>
   const useCase = useInstance(DeerProfileUseCase)
   const router = useRouter()
   const profiles = useValue(useCase.profiles)
-  useEffect(() => void useCase.refresh(), [useCase])
+  useOpening(() => void useCase.refresh())
   const add = () => void router.push(editDeerProfileRoute, {})
   return (
     <PageFrame

@@ -6,6 +6,7 @@ export const deerProfilesTexts = defineTexts({
   empty: { title: 'No deer yet', message: 'Give the bucks you follow a name and a face.', action: 'Add a deer' },
   lastSeen: (date: string) => `Last seen ${date}`,
   profileFailed: 'This deer didn’t load',
+  gone: 'This deer was deleted on another phone.',
   menu: 'More',
   edit: 'Edit',
   remove: 'Delete',

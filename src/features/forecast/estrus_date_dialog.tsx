@@ -12,12 +12,17 @@ import type { TrackForecast } from './forecast_events'
 import { forecastTexts as texts } from './forecast_texts'
 
 interface Argument {
-  readonly date: Temporal.PlainDate
+  /** None where nobody has set one yet. */
+  readonly date: Temporal.PlainDate | undefined
+  readonly today: Temporal.PlainDate
   readonly track: TrackForecast
 }
 
 /** Shows when the rut is at its height, and lets the user change it. Gives the day that is to be saved. */
-export function EstrusDateDialog({ argument: { date, track }, close }: DialogProps<Argument, Temporal.PlainDate>) {
+export function EstrusDateDialog({
+  argument: { date, today, track },
+  close,
+}: DialogProps<Argument, Temporal.PlainDate>) {
   const [edited, setEdited] = useState<Temporal.PlainDate>()
   const leave = () => {
     track(edited ? 'Setting_Edit Peak Estrus_Close' : 'Setting_Close')
@@ -25,7 +30,7 @@ export function EstrusDateDialog({ argument: { date, track }, close }: DialogPro
   }
   const edit = () => {
     track('Setting_Edit Peak Estrus')
-    setEdited(date)
+    setEdited(date ?? today)
   }
   const save = () => {
     track('Setting_Edit Peak Estrus_Save')
@@ -52,9 +57,7 @@ export function EstrusDateDialog({ argument: { date, track }, close }: DialogPro
           <MonthAndDayPicker date={edited} onChange={setEdited} />
         </div>
       ) : (
-        <strong className={text.headlineSmall}>
-          {monthName(date)} {date.day}
-        </strong>
+        <strong className={text.headlineSmall}>{date ? `${monthName(date)} ${date.day}` : texts.noDate}</strong>
       )}
     </GlassDialog>
   )

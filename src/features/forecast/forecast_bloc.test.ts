@@ -89,7 +89,7 @@ it('keeps the old peak date when the new one is refused, and asks anew once it i
 
 it('reads a peak date in any year', () => {
   vi.useFakeTimers({ now: new Date('2026-06-01T12:00:00Z') })
-  expect(estrusDateOf(camera('a', { estrousDate: '02-29' })).toString()).toBe('2026-02-28')
-  expect(estrusDateOf(camera('a')).toString()).toBe('2026-06-01')
+  expect(estrusDateOf(camera('a', { estrousDate: '02-29' }))?.toString()).toBe('2026-02-28')
+  expect(estrusDateOf(camera('a', { estrousDate: 'soon' }))).toBeUndefined()
   vi.useRealTimers()
 })

@@ -102,7 +102,7 @@ export class ForecastBloc {
   /** Counts once the cloud has it. The forecast follows by itself. */
   async saveEstrusDate(camera: AppCameraModel, { month, day }: Temporal.PlainDate): Promise<void> {
     const former = estrusDateOf(camera)
-    if (camera.estrousDate && former.month === month && former.day === day) return
+    if (former?.month === month && former.day === day) return
     await this.cloud.send(setEstrousDate(camera.id, { month, day }))
     this.local.cameras.change(camera.id, () => ({ estrousDate: `${twoDigits(month)}-${twoDigits(day)}` }))
   }
@@ -117,12 +117,11 @@ export class ForecastBloc {
 
 const dayOfYear = /^(?:\d{4}-)?(\d\d)-(\d\d)/
 
-/** Its own, or today where nobody has set one. In a year without a 29 February it's the day before. */
-export function estrusDateOf(camera: AppCameraModel): Temporal.PlainDate {
-  const today = clockOf(camera).toPlainDate()
+/** Nothing where nobody has set one. In a year without a 29 February it's the day before. */
+export function estrusDateOf(camera: AppCameraModel): Temporal.PlainDate | undefined {
   const [, month, day] = dayOfYear.exec(camera.estrousDate ?? '')?.map(Number) ?? []
   const isDay = month && day && month <= 12 && day <= 31
-  return isDay ? Temporal.PlainDate.from({ year: today.year, month, day }) : today
+  return isDay ? Temporal.PlainDate.from({ year: clockOf(camera).year, month, day }) : undefined
 }
 
 function questionOf({ id, lat = 0, lon = 0, estrousDate = '' }: AppCameraModel) {

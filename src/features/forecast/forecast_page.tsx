@@ -70,7 +70,8 @@ function PeakDateButton({ camera }: { readonly camera: AppCameraModel }) {
   const track = useTrackForecast()
   const change = async () => {
     track('Setting')
-    const date = await feedback.dialog(EstrusDateDialog, { date: estrusDateOf(camera), track })
+    const today = clockOf(camera).toPlainDate()
+    const date = await feedback.dialog(EstrusDateDialog, { date: estrusDateOf(camera), today, track })
     if (!date) return
     try {
       const words = { done: texts.dateSaved, failed: texts.dateNotSaved }
@@ -111,7 +112,7 @@ function CameraChoice() {
       <Menu
         button={
           <button type="button" className={styles.camera} {...marked('forecast_camera')}>
-            <span className={`${styles.name} ${text.titleMedium}`}>{selected?.name ?? texts.cameras}</span>
+            <span className={`${styles.name} ${text.titleMedium}`}>{selected?.name ?? texts.chooseCamera}</span>
             {rating && (
               <span className={`${styles.rating} ${text.bodyMedium}`} data-rating={rating}>
                 {texts.now(texts.ratings[rating], now.hour < 12)}

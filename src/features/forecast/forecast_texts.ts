@@ -5,6 +5,7 @@ export const forecastTexts = defineTexts({
   failed: 'The forecast didn’t load',
   peakDate: 'Peak of the rut',
   cameras: 'Forecast for',
+  chooseCamera: 'Choose a camera',
   notPlaced: 'Not on the map yet',
   now: (rating: string, isMorning: boolean) => `${rating} this ${isMorning ? 'morning' : 'evening'}`,
   noCamera: 'No camera to forecast for',
@@ -62,6 +63,7 @@ export const forecastTexts = defineTexts({
 
   estrusTitle: 'Peak of the rut',
   estrusMessage: 'The day when most does are in heat where this camera stands. The forecast goes by it.',
+  noDate: 'Not set yet',
   edit: 'Edit',
   save: 'Save',
   dateSaved: 'Peak date saved',

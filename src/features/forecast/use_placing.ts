@@ -12,8 +12,7 @@ const isWelcomed = userChoice('forecast_welcomed', z.boolean(), false)
 /** The cameras that the user was asked about. Once is enough. */
 const askedPlaces = userChoice('forecast_asked_places', z.array(z.string()), [])
 
-const isWaiting = (camera: AppCameraModel) =>
-  camera.activationState === 'active' && camera.subscription !== undefined && !hasValidLocation(camera)
+const isWaiting = (camera: AppCameraModel) => camera.activationState === 'active' && !hasValidLocation(camera)
 
 type BeginsWith = PlacingArgument['beginsWith']
 
@@ -40,11 +39,12 @@ export function useFirstQuestions(): void {
   useEffect(() => {
     if (!offered || offered.length === 0) return
     const asked = choices.of(askedPlaces).value
-    const waiting = offered.filter(isWaiting).map(({ id }) => id)
+    const waiting = offered.filter(isWaiting)
     const isNew = !choices.of(isWelcomed).value
-    if (!isNew && waiting.every(id => asked.includes(id))) return
+    // One whose plan isn't known yet is no reason to ask, but it is shown with the others.
+    if (!isNew && !waiting.some(({ id, subscription }) => subscription && !asked.includes(id))) return
     choices.set(isWelcomed, true)
-    choices.set(askedPlaces, [...new Set([...asked, ...waiting])])
+    choices.set(askedPlaces, [...new Set([...asked, ...waiting.map(({ id }) => id)])])
     void place(isNew ? 'welcome' : 'reason')
   }, [offered, choices, place])
 }

@@ -88,7 +88,7 @@ function useRequests(item: GalleryItemModel) {
     }
     if (outcome === 'done' || (camera && isPlanLimit(outcome))) return
     if (outcome === 'failed') feedback.showMessage(texts.hqRequestError, { type: 'error' })
-    else if (outcome === 'unclear') feedback.showMessage(commonTexts.unclearEndError, { type: 'error' })
+    else if (outcome === 'unclear') feedback.showMessage(commonTexts.unclearEndError, { type: 'error', force: true })
     else void feedback.dialog(NoticeDialog, notices[outcome])
   }
   // Who has stopped waiting hears of it all the same.

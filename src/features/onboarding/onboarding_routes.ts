@@ -5,7 +5,12 @@ import { useInstance, useRouter } from '../../kernel/page_context'
 import { route } from '../../kernel/route'
 import type { Router } from '../../kernel/router'
 import type { Flow } from '../../kernel/scope'
-import { type ActivationModel, activationOf, type ResumeMode } from '../../models/camera/activation_model'
+import {
+  type ActivationModel,
+  activationOf,
+  type ReplacedDevice,
+  type ResumeMode,
+} from '../../models/camera/activation_model'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraModel } from '../../models/camera/camera_model'
 import type { Carrier } from '../../models/camera/sim_card'
@@ -69,7 +74,8 @@ export const simInformationRoute = route<ReplaceableArgs>(
   flow,
 )
 
-export const replaceDeviceRoute = route<ReplaceableArgs>(
+/** Gives the old device that the new one takes over from. */
+export const replaceDeviceRoute = route<ReplaceableArgs, ReplacedDevice>(
   '/onboard/replace_device',
   () => import('./replacement/replace_device_page'),
   flow,

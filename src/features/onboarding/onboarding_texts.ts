@@ -129,7 +129,7 @@ export const onboardingTexts = defineTexts({
   problems: {
     cameraAddedToUser: {
       title: 'It’s yours already',
-      message: 'This device works on your account. You find it in your list.',
+      message: 'This device works on your account. It’s in your list.',
     },
     cameraAddedToAnotherUser: {
       title: 'It’s on another account',
@@ -221,7 +221,11 @@ export const onboardingTexts = defineTexts({
   transfer: {
     title: 'Moving in',
     from: (oldName: string, newName: string) => `From ${oldName} to ${newName}`,
-    about: 'You can leave: it goes on by itself.',
+    course: {
+      onTheWay: 'You can leave: it goes on by itself.',
+      failed: 'Not everything came over.',
+      done: 'Everything is there.',
+    },
     settings: 'Settings',
     location: 'Place',
     media: 'Photos',

@@ -1,11 +1,11 @@
 import { ListFilter } from 'lucide-react'
-import { useCallback, useEffect } from 'react'
+import { useCallback } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryFilter } from '../../domain/gallery/gallery_filter'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
-import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
+import { useInstance, useLeaveGuard, useOpening, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
@@ -55,7 +55,7 @@ export default function TrackerPage({ argument }: PageProps<TrackerArgument | un
   const filters = useInstance(FilterBloc)
   const openFilter = useOpenFilter()
   const openOverview = useOpenOverview()
-  useEffect(() => void bloc.load(), [bloc])
+  useOpening(() => void bloc.load())
   useLeaveGuard(
     useCallback(() => {
       analytics.track(closingEvents[argument?.of ?? 'map'])

@@ -8,8 +8,8 @@ export const trackersTexts = defineTexts({
   photos: 'Photos',
   failed: 'These photo counts didn’t load',
   overviewFailed: 'The overview didn’t load. Try again.',
-  empty: 'No photos in these days. Swipe to older ones.',
-  emptyFiltered: 'No photos in these days fit the filter.',
+  empty: 'No photos here. Swipe to older days.',
+  emptyFiltered: 'No photos here fit the filter.',
   tips: {
     graph: 'Tap a chart to see its numbers.',
     table: 'Tap the numbers to see the chart again.',

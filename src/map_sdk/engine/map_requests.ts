@@ -1,7 +1,9 @@
-import { addProtocol, type RequestParameters, type ResourceType, removeProtocol } from 'maplibre-gl'
+import { AJAXError, addProtocol, type RequestParameters, type ResourceType, removeProtocol } from 'maplibre-gl'
 import { noteOddity } from '../../kernel/faults'
 import { MapServiceError, pauseBefore, request } from './map_request'
 import { type MapServices, resolveAddress } from './map_services'
+
+const notFound = 404
 
 let opened = 0
 
@@ -18,7 +20,7 @@ export class MapRequests {
   /** Only what comes from elsewhere: the world on board has a scheme of its own. */
   readonly #patient = `land${opened++}`
   readonly #brief = `${this.#patient}signs`
-  /** Hosts that didn't answer lately. One note for each trouble is enough. */
+  /** Hosts that didn't answer lately, and what they refuse. One note for each trouble is enough. */
   readonly #troubled = new Set<string>()
 
   constructor(private readonly services: MapServices) {
@@ -46,12 +48,27 @@ export class MapRequests {
         return answer
       } catch (error) {
         const isFinal = error instanceof MapServiceError && error.isFinal
+        if (isFinal && parameters.type !== 'json') throw this.#missing(host, error)
         if (isFinal || signal.aborted || this.#closed.signal.aborted) throw error
-        if (!this.#troubled.has(host)) noteOddity(String(error))
-        this.#troubled.add(host)
+        this.#note(host, error)
       }
       await pauseBefore(tries, AbortSignal.any([signal, this.#closed.signal]))
     }
+  }
+
+  /**
+   * The engine reports each piece that is refused, and a key that has run out means hundreds. One that doesn't exist it
+   * takes calmly.
+   */
+  #missing(host: string, { status, message }: MapServiceError): AJAXError {
+    // What is refused stays so, whatever else the host gives.
+    if (status !== notFound) this.#note(`${host} ${status}`, message)
+    return new AJAXError(notFound, message, '', new Blob())
+  }
+
+  #note(trouble: string, what: unknown): void {
+    if (!this.#troubled.has(trouble)) noteOddity(String(what))
+    this.#troubled.add(trouble)
   }
 
   async #get({ url, headers, type }: RequestParameters, signal: AbortSignal) {

@@ -88,6 +88,19 @@ export function replacementNotice(progress: Progress, isRecord: boolean): 'faile
   return isMoving || isCopying ? 'transferring' : undefined
 }
 
+/** Whether each part is there. Undefined while it is on its way, or may be. */
+export function replacementParts(progress: Progress & { readonly imageCount?: number | undefined }, isRecord: boolean) {
+  const { status, isSettingsTransferred, isLocationTransferred, imageCount = 0 } = progress
+  // What the cloud has given up goes on nowhere.
+  const hasStopped = status === 'failed'
+  const hadNoMedia = isRecord && status === 'subscriptionTransferred' && !isMovingMedia(progress) && imageCount === 0
+  return {
+    settings: isSettingsTransferred ?? (hasStopped ? false : undefined),
+    location: isLocationTransferred ?? (hasStopped ? false : undefined),
+    media: hasStopped || status === 'mediaTransferFailed' ? false : status === 'completed' || hadNoMedia || undefined,
+  }
+}
+
 /** Nothing will change any more by itself. */
 export const isReplacementSettled = (record: Progress): boolean =>
   record.status === 'failed' ||

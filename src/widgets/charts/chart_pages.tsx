@@ -1,6 +1,9 @@
 import { memo, type ReactNode, useDeferredValue, useEffect } from 'react'
+import { filter } from 'rxjs'
 import type { CalendarBloc } from '../../kernel/calendar_bloc'
+import { useInstance } from '../../kernel/page_context'
 import { type Loadable, loading, useValue } from '../../kernel/state'
+import { LifeCycle } from '../../platform/life_cycle'
 import type { BoundedDateRange } from '../../utils/periods'
 import type { PageController } from '../drawn/page_controller'
 import { Pages } from '../drawn/pages'
@@ -24,10 +27,18 @@ interface ChartPagesProps<T> {
 export function ChartPages<T>({ bloc, controller, charts, failed, children }: ChartPagesProps<T>) {
   const pages = useValue(bloc.pages)
   const results = useValue(bloc.results)
+  const lifeCycle = useInstance(LifeCycle)
   useEffect(() => {
+    const looking = lifeCycle.state.pipe(filter(state => state === 'resumed')).subscribe(() => {
+      const page = bloc.renew(controller.page)
+      if (page !== controller.page) controller.jumpTo(page)
+    })
     const moves = controller.position.subscribe(position => bloc.onScroll(position))
-    return () => moves.unsubscribe()
-  }, [bloc, controller])
+    return () => {
+      looking.unsubscribe()
+      moves.unsubscribe()
+    }
+  }, [bloc, controller, lifeCycle])
   return (
     <Pages controller={controller} count={pages.lastPage + 1} next="left">
       {page => {

@@ -63,7 +63,7 @@ export function GlassDialog({ title, picture, children, actions }: GlassDialogPr
       <div className={`${styles.text} ${styles.glassContent} ${text.bodyMedium}`}>
         {picture}
         <Dialog.Title className={`${styles.glassTitle} ${text.headlineSmall}`}>{title}</Dialog.Title>
-        {children}
+        {Children.map(children, explained)}
       </div>
       {actions && <div className={styles.glassActions}>{actions}</div>}
     </div>

@@ -14,8 +14,11 @@ interface PageFrameProps {
   readonly banner?: ReactNode
   /** The page's main button, or a few. It stays in sight. */
   readonly bottom?: ReactNode
-  /** `fills` is for content that scrolls by itself, such as a long list or a map. */
-  readonly content?: 'scrolls' | 'fills'
+  /**
+   * `fills` is for content that scrolls by itself, such as a long list or a map; `reads` for what has nothing to tap: the
+   * arrow keys scroll it.
+   */
+  readonly content?: 'scrolls' | 'fills' | 'reads'
   readonly scroller?: Ref<HTMLDivElement>
   readonly children: ReactNode
 }
@@ -29,7 +32,12 @@ export function PageFrame(props: PageFrameProps) {
         {actions}
       </AppBar>
       {banner}
-      <div ref={scroller} className={styles.content} data-content={content}>
+      <div
+        ref={scroller}
+        className={styles.content}
+        data-content={content === 'fills' ? 'fills' : 'scrolls'}
+        tabIndex={content === 'reads' ? 0 : undefined}
+      >
         {children}
       </div>
       {bottom && <footer className={styles.bottom}>{bottom}</footer>}

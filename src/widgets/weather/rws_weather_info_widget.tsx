@@ -3,7 +3,8 @@ import { isWeatherEmpty } from '../../models/camera/device_weather'
 import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
-import { formatEpochMilliseconds } from '../../utils/date_formats'
+import { fromMillisecondsSinceEpoch, localDateTime } from '../../utils/camera_time'
+import { formatCaptureTime } from '../../utils/date_formats'
 import { unixMs } from '../../utils/unix_time'
 import { RwsIcon } from '../icons/assets/weather'
 import { Icon } from '../icons/icon'
@@ -13,6 +14,9 @@ import styles from './rws_weather_info_widget.module.css'
 import { temperatureText } from './station_formats'
 import { stationTexts as texts } from './station_texts'
 import { weatherIconOf } from './weather_icons'
+
+const timeOf = (seconds: number): string =>
+  formatCaptureTime(localDateTime(fromMillisecondsSinceEpoch(unixMs(seconds))))
 
 /** What a weather station has measured last, and where. */
 export function RwsWeatherInfoWidget({ station }: { readonly station: AppCameraModel }) {
@@ -29,7 +33,7 @@ export function RwsWeatherInfoWidget({ station }: { readonly station: AppCameraM
       </div>
       <RwsInfoWidget weather={weather} />
       <p className={text.bodyMedium}>
-        {lastSyncTimestamp !== undefined && texts.measured(formatEpochMilliseconds(unixMs(lastSyncTimestamp)))}
+        {lastSyncTimestamp !== undefined && texts.measured(timeOf(lastSyncTimestamp))}
         <br />
         {lat !== undefined && lon !== undefined && `${lat.toFixed(5)}, ${lon.toFixed(5)}`}
       </p>

@@ -46,8 +46,11 @@ export const placeDateOf = (time: CameraTime): Temporal.PlainDate => Temporal.Pl
 export function dayText(date: Temporal.PlainDate, today = phoneToday()): string {
   if (date.equals(today)) return formatTexts.today
   if (date.equals(today.add({ days: 1 }))) return texts.weatherTomorrow
-  return `${shortWeekdayName(date)}, ${dayAndMonth(date)}`
+  return dateText(date)
 }
+
+/** "Tue, Nov 3" */
+export const dateText = (date: Temporal.PlainDate): string => `${shortWeekdayName(date)}, ${dayAndMonth(date)}`
 
 export function dayAndMonth(date: Temporal.PlainDate): string {
   const month = shortMonthName(date)

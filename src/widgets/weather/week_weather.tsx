@@ -2,10 +2,11 @@ import type { WeatherPeriodModel } from '../../models/weather/weather_models'
 import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
+import { phoneToday } from '../../utils/periods'
 import { WindFormatter } from '../../utils/units'
 import { Na } from '../icons/assets/weather'
 import { Icon } from '../icons/icon'
-import { dayText, percentText, placeDateOf, temperatureText, written } from './weather_formats'
+import { dateText, dayText, percentText, placeDateOf, temperatureText, written } from './weather_formats'
 import { weatherIconOf } from './weather_icons'
 import styles from './weather_panel.module.css'
 import { weatherTexts as texts } from './weather_texts'
@@ -14,8 +15,10 @@ import { WindArrow } from './wind_arrow'
 /** The coming days, one in a row. What is today stands above them. */
 export function WeekWeather({ days }: { readonly days: readonly WeatherPeriodModel[] }) {
   const [unit] = useChoice(measurementUnit)
-  const coming = days.slice(1)
-  if (coming.length === 0) return null
+  const [today, ...coming] = days
+  if (!today || coming.length === 0) return null
+  // Late in the evening there, the phone may have tomorrow already: then "today" would be two days.
+  const nameOf = placeDateOf(today.datetime).equals(phoneToday()) ? (day: Temporal.PlainDate) => dayText(day) : dateText
   return (
     <section className={styles.section}>
       <h2 className={text.titleLarge}>{texts.weatherThisWeek}</h2>
@@ -24,7 +27,7 @@ export function WeekWeather({ days }: { readonly days: readonly WeatherPeriodMod
           <li key={datetime.epochMs}>
             <Icon of={weatherIconOf(icon) ?? Na} size={32} />
             <div>
-              <h3 className={text.bodyLarge}>{dayText(placeDateOf(datetime))}</h3>
+              <h3 className={text.bodyLarge}>{nameOf(placeDateOf(datetime))}</h3>
               <p className={text.bodyMedium}>
                 {[summary, pop && texts.chanceOfRain(percentText(pop))].filter(Boolean).join(', ')}
               </p>

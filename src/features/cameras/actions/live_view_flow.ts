@@ -85,12 +85,12 @@ export class LiveViewFlow {
         const known = await this.#stateOf(camera)
         if (!passing.includes(known)) return this.#start(camera, known)
         // The card may still show what the camera did a minute ago.
-        const present = await this.#withPresentState(camera)
+        const present = await this.feedback.whileLoading(this.#withPresentState(camera))
         return this.#start(present, await this.#stateOf(present))
       })
     } catch (error) {
       AppLogger.e('Live view can not be started', error)
-      this.#say(commonTexts.somethingWentWrongError, 'error')
+      this.feedback.showFailure(error, commonTexts.somethingWentWrongError)
     } finally {
       this.#isStarting = false
     }

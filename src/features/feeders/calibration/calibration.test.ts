@@ -170,12 +170,15 @@ describe('a calibration', () => {
     expect(bloc.step.value).toBe('emptyLevelError')
   })
 
-  it('takes a lost line for no failure of the hopper', async () => {
+  it.each([
+    ['a lost line', new AppFailure('unreachable', 'on purpose')],
+    ['a feeder that doesn’t listen', new AppFailure('refused', 'on purpose', { code: 'ODStateNotSupported' })],
+  ])('takes %s for no failure of the hopper', async (_, failure) => {
     open()
     await pass(0)
     bloc.show('emptyLevel')
-    answers = [new AppFailure('unreachable', 'on purpose')]
-    await expect(bloc.sendEmptyLevel()).rejects.toMatchObject({ kind: 'unreachable' })
+    answers = [failure]
+    await expect(bloc.sendEmptyLevel()).rejects.toBe(failure)
     expect(bloc.step.value).toBe('emptyLevel')
   })
 })

@@ -3,7 +3,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import {
   type CalibrationAnswer,
   type CalibrationUseCase,
-  isPassing,
+  wasNotAsked,
 } from '../../../domain/feeders/calibration_use_case'
 import { calibrationErrors, lastHopperSize } from '../../../domain/feeders/feeder_choices'
 import { Disposables } from '../../../kernel/disposables'
@@ -151,7 +151,7 @@ export class CalibrationBloc {
     } catch (error) {
       AppLogger.d(`The feeder didn’t begin to measure: ${error}`)
       if (this.#step.value !== during) return
-      if (!isPassing(error)) return this.#step.next(this.#failureOf(failure))
+      if (!wasNotAsked(error)) return this.#step.next(this.#failureOf(failure))
       if (failedOnce.includes(former)) this.addErrors(-1)
       this.#step.next(former === 'fullLevelEmptyLevel' ? 'emptyLevel' : former)
       throw error

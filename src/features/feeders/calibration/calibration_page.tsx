@@ -1,6 +1,7 @@
 import { Battery, CircleAlert, PackageOpen, Wheat } from 'lucide-react'
 import { type ReactNode, useCallback, useMemo, useState } from 'react'
 import { hopperSizes } from '../../../domain/devices/settings/setting_choices'
+import { usePresentDevice } from '../../../domain/devices/use_device'
 import { CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
 import { commonTexts } from '../../../kernel/common_texts'
@@ -52,7 +53,7 @@ export default function FeederCalibrationPage({ close }: PageProps<CalibrationAr
   const step = useValue(bloc.step)
   const [isHopperNotEmpty, setIsHopperNotEmpty] = useState(false)
   const leave = useCallback(() => close(), [close])
-  useReadyFeeder(bloc.feeder, leave)
+  useReadyFeeder(usePresentDevice(bloc.feeder), leave)
   useLineLost(isWaiting(step))
   const track = useCalibrationEnds(leave)
   const hide = useHiding({ step, isHopperNotEmpty, leave, track })

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { usePresentDevice } from '../../../domain/devices/use_device'
-import { CalibrationUseCase, isPassing } from '../../../domain/feeders/calibration_use_case'
+import { CalibrationUseCase, wasNotAsked } from '../../../domain/feeders/calibration_use_case'
 import { hopperProperties } from '../../../domain/feeders/feeder_analytics'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useOpening } from '../../../kernel/page_context'
@@ -53,8 +53,8 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
       try {
         await calibration.fillHopper(feeder)
       } catch (error) {
-        if (!isPassing(error)) return end(false)
-        // Nobody has asked the feeder: whoever stands there can try again.
+        if (!wasNotAsked(error)) return end(false)
+        // Whoever stands there can try again.
         setIsFilling(false)
         feedback.showFailure(error, texts.notAsked(name))
       }

@@ -17,7 +17,7 @@ import { PolylineFactory } from '../../../map_sdk/factories/polyline_factory'
 import type { PolygonModel, PolylineModel } from '../../../map_sdk/factories/shape_models'
 import { containsPoint } from '../../../map_sdk/geometry/measurer'
 import type { MapController } from '../../../map_sdk/map_controller'
-import type { LocationCoordinates } from '../../../models/location_coordinates'
+import { type LocationCoordinates, metersBetween } from '../../../models/location_coordinates'
 import { cssColor } from '../../../models/map_objects/argb_color'
 import {
   colorsOfTool,
@@ -47,6 +47,8 @@ const sheetShare = 0.65
 const closeZoom = 17.7
 /** Shows a piece of land whole. */
 const landZoom = 15
+/** From further out, nobody finds a marker or a fence. */
+const farZoom = 11
 const typingRestMs = 500
 
 interface Drawn {
@@ -118,16 +120,14 @@ export function drawObjects(map: MapController, sources: Sources): Disposables {
         // When the map opens, it stands where it was left.
         filter(({ isCovered }, index) => isCovered || index > 0),
       )
-      .subscribe(({ point, isCovered, isElsewhere }) => {
-        const bottomPadding = isCovered ? map.view.size.height * sheetShare : 0
-        const zoom = isElsewhere ? Math.max(landZoom, map.view.cameraState.value.zoom) : undefined
-        if (point) map.view.moveCamera({ point, zoom, bottomPadding, isAnimated: true })
+      .subscribe(({ point, isCovered, isElsewhere, widthM }) => {
+        if (point) showAboveSheet(map.view, point, { isElsewhere, widthM })
         else if (!isCovered) uncover(map.view)
       }),
   )
   opened.add(
     work.work.pipe(switchMap(typedPlaces), debounceTime(typingRestMs)).subscribe(point => {
-      if (point) map.view.moveCamera({ point, isAnimated: true })
+      if (point) showAboveSheet(map.view, point)
     }),
   )
   opened.add(
@@ -178,18 +178,34 @@ export function drawObjects(map: MapController, sources: Sources): Disposables {
   return opened
 }
 
-/** Where the map goes when this begins, and whether a sheet lies over its foot. */
-function viewOf(work: MapWork): {
-  readonly key: string
-  readonly point?: LocationCoordinates
-  readonly isCovered: boolean
+interface Look {
   /** The map may have shown quite another land until now. */
-  readonly isElsewhere?: boolean
-} {
+  readonly isElsewhere?: boolean | undefined
+  /** What the map has to show beside the point itself. */
+  readonly widthM?: number | undefined
+}
+
+function showAboveSheet(view: MapController['view'], point: LocationCoordinates, look: Look = {}): void {
+  const near = Math.min(landZoom, view.zoomAtWidth(look.widthM ?? 0, point.lat))
+  const isTooFar = view.cameraState.value.zoom < Math.min(farZoom, near)
+  const zoom = look.isElsewhere || isTooFar ? near : undefined
+  view.moveCamera({ point, zoom, bottomPadding: view.size.height * sheetShare, isAnimated: true })
+}
+
+interface WorkView extends Look {
+  readonly key: string
+  readonly point?: LocationCoordinates | undefined
+  readonly isCovered: boolean
+}
+
+/** Where the map goes when this begins, and whether a sheet lies over its foot. */
+function viewOf(work: MapWork): WorkView {
   const point = focusOf(work)
   if ((work.kind === 'marker' || work.kind === 'tool') && point) {
-    const isElsewhere = work.shared !== undefined
-    return { key: `${work.kind} ${work.object.markerId}`, point, isCovered: true, isElsewhere }
+    const corners = work.kind === 'tool' ? work.object.shape.flat() : []
+    const reachM = corners.reduce((most, corner) => Math.max(most, metersBetween(point, corner)), 0)
+    const look = { isElsewhere: work.shared !== undefined, widthM: reachM * 4 }
+    return { key: `${work.kind} ${work.object.markerId}`, point, isCovered: true, ...look }
   }
   if (work.kind === 'markerForm' && !work.isMoving) {
     return { key: 'form', point: placeOfDraft(work.form.draft), isCovered: true }

@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
+import type { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { loadLater } from '../../../kernel/load_later'
 import { useInstance } from '../../../kernel/page_context'
@@ -51,7 +52,11 @@ export function MapObjects({ map }: MapProps) {
       onMarkerOpened: marker => trackMarker(analytics, 'Map Marker_View', marker),
       onLineOpened: line => trackTool('Map Tools_View Line', line),
     })
-    drawn.add(objects.failed.subscribe(error => feedback.showFailure(error, texts.objectsFailed)))
+    const tell = (failure: AppFailure) => {
+      // Who opens the map in the woods has their markers all the same.
+      if (!failure.isLineLost || !objects.isAsFiltered) feedback.showFailure(failure, texts.objectsFailed)
+    }
+    drawn.add(objects.failed.subscribe(tell))
     objects.refreshIfOld()
     return () => drawn.dispose()
   }, [map, work, objects, bloc, heatMap, feedback, analytics, trackTool])

@@ -175,7 +175,8 @@ export function toMarker(draft: MarkerDraft, place: LocationCoordinates, former?
     category: former && isSameKind ? former.category : writeCategory(type, subtype),
     latitude: place.lat,
     longitude: place.lon,
-    weatherInfo: draft.weather,
+    // Who has taken a gate for a buck at first has its weather in the form.
+    weatherInfo: isSameKind || fieldsOf(draft).keepsWeather ? draft.weather : undefined,
     rainStationInfo:
       subtype === 'rainStation' ? { startDate: `${rain.start}T00:00:00`, endDate: `${rain.end}T00:00:00` } : undefined,
     advancedInfo: {
@@ -206,6 +207,8 @@ export function fieldsOf({ type, subtype }: Pick<MarkerDraft, 'type' | 'subtype'
     hasMeasurements: type === 'harvests',
     hasWeapon: type === 'harvests',
     hasWeather: isAnimal,
+    /** The cloud gets it, whether it's shown or not. */
+    keepsWeather: isAnimal || subtype === 'weatherStation',
   }
 }
 

@@ -3,7 +3,15 @@ import type { Operation } from '../../../cloud/operation'
 import { AppFailure } from '../../../kernel/failure'
 import type { MarkerModel } from '../../../models/map_objects/marker_model'
 import type { WeatherCurrentModel } from '../../../models/weather/weather_models'
-import { cleanDecimal, faultsIn, lastRainDay, withRainStart } from './marker_draft'
+import {
+  cleanDecimal,
+  faultsIn,
+  lastRainDay,
+  type MarkerDraft,
+  newDraft,
+  toMarker,
+  withRainStart,
+} from './marker_draft'
 import { MarkerFormBloc, PhotosNotSent } from './marker_form_bloc'
 import { ToolFormBloc } from './tool_form_bloc'
 
@@ -142,6 +150,14 @@ it('tells which half of typed coordinates is wrong', () => {
   expect(faults('', '180')).toEqual(['latitude', 'longitude'])
   expect(faults('-90', '-180')).toEqual([])
   expect([cleanDecimal(' 34,65'), cleanDecimal('34.6.5'), cleanDecimal('abc')]).toEqual(['34.65', undefined, undefined])
+})
+
+it('gives a gate no weather, although it was taken for a buck at first', () => {
+  const draft = { ...newDraft(here), type: 'harvests', subtype: 'buck', weather: { temperature: 41 } } as MarkerDraft
+  const saved = [draft, { ...draft, type: 'propertyAttributes', subtype: 'gate' } as const].map(each =>
+    toMarker(each, here),
+  )
+  expect(saved.map(({ weatherInfo }) => weatherInfo?.temperature)).toEqual([41, undefined])
 })
 
 it('keeps the days of a rain station within a year and what can be forecast', () => {

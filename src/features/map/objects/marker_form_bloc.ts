@@ -117,9 +117,10 @@ export class MarkerFormBloc {
   get hasChanges(): boolean {
     const { draft, former } = this.#state.value
     if (former) return !isSameDraft(draft, this.#opening)
-    // A new marker's place costs a tap, and its time is that of the opening.
+    // A new marker's place costs a tap, unless it's typed, and its time is that of the opening.
     const { lat, lon, observedAt } = this.#opening
-    return !isSameDraft({ ...draft, lat, lon, observedAt }, this.#opening)
+    const place = this.source === 'coordinate' ? {} : { lat, lon }
+    return !isSameDraft({ ...draft, ...place, observedAt }, this.#opening)
   }
 
   get canSave(): boolean {
@@ -235,8 +236,7 @@ export class MarkerFormBloc {
   }
 
   async #weatherBeforeSaving(): Promise<void> {
-    const { type, subtype } = this.draft
-    if (!fieldsOf({ type, subtype }).hasWeather && subtype !== 'weatherStation') return
+    if (!fieldsOf(this.draft).keepsWeather) return
     const late = new Promise<void>(resolve => setTimeout(resolve, weatherPatienceMs))
     await Promise.race([this.#follow(), late])
   }
@@ -246,8 +246,7 @@ export class MarkerFormBloc {
     const { draft } = this
     const place = placeOfDraft(draft)
     const moment = momentOf(draft)
-    const isWanted = fieldsOf(draft).hasWeather || draft.subtype === 'weatherStation'
-    if (!isWanted || !place) return Promise.resolve()
+    if (!fieldsOf(draft).keepsWeather || !place) return Promise.resolve()
     if (moment === this.#weatherIsOf) return this.#asking
     const question = ++this.#asked
     this.#weatherIsOf = moment

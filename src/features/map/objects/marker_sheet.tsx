@@ -45,8 +45,10 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
   const observedAt = wallMinute(info?.observedDate)
   const track = (event: string) => trackMarker(analytics, event, marker)
   const photos = (info?.imageInfo ?? []).map(toPhoto).filter(({ url }) => url !== '')
-  const measurements = type === 'sightings' ? info?.quantity : measurementsOf(marker)
-  const weapon = info?.weaponUsed && info.weaponUsed !== 'none' ? texts.weapons[info.weaponUsed] : undefined
+  // A harvest that became a sighting keeps what was told of it before.
+  const measurements = fields.hasQuantity ? info?.quantity : fields.hasMeasurements ? measurementsOf(marker) : undefined
+  const { weaponUsed = 'none' } = info ?? {}
+  const weapon = fields.hasWeapon && weaponUsed !== 'none' ? texts.weapons[weaponUsed] : undefined
   const isKnown = details.data !== undefined
   // Lists don't tell the weather.
   const hasMore = isKnown ? Boolean(measurements || weapon || marker.weatherInfo) : fields.hasWeather
@@ -139,7 +141,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
               isDisabled={!isKnown}
               onOpen={() => track('Map Marker_View_Advance')}
             >
-              <Line label={type === 'sightings' ? texts.quantity : texts.measurements} value={measurements} />
+              <Line label={fields.hasQuantity ? texts.quantity : texts.measurements} value={measurements} />
               <Line label={texts.weapon} value={weapon} />
               {marker.weatherInfo && <MarkerWeather weather={marker.weatherInfo} />}
             </AdvancedPart>

@@ -42,6 +42,8 @@ export function ObjectButtons({ map }: { readonly map: MapController }) {
   const isCounting = useValue(useInstance(HeatMapBloc).state, ({ isOn }) => isOn)
   if (isCounting || mode?.isAlone || !hasPlaceForObjectButtons(state, map.view.size)) return null
   const isTurning = compass === 'compass'
+  const [hasMarkers, hasTools] = [gatekeeper.isOn('mapMarkers'), gatekeeper.isOn('mapTools')]
+  if (!hasMarkers && (!hasTools || isTurning)) return null
 
   const begin = async (start: () => void) => {
     const { cameras } = bloc.state.value
@@ -69,7 +71,7 @@ export function ObjectButtons({ map }: { readonly map: MapController }) {
   }
   return (
     <div className={`${controls.column} ${controls.top}`} style={isTurning ? belowRuler : undefined}>
-      {gatekeeper.isOn('mapMarkers') && (
+      {hasMarkers && (
         <IconButton
           icon={MapPinPlus}
           aria-label={texts.addMarker}
@@ -77,7 +79,7 @@ export function ObjectButtons({ map }: { readonly map: MapController }) {
           {...marked('cameraMap_add_marker_btn')}
         />
       )}
-      {gatekeeper.isOn('mapTools') && !isTurning && (
+      {hasTools && !isTurning && (
         <IconButton
           icon={PencilRuler}
           aria-label={texts.tools}

@@ -53,7 +53,6 @@ export const objectsTexts = defineTexts({
   removePhotoText: 'It goes from the marker when you save.',
   date: 'Date',
   observedDate: 'Seen on',
-  startDate: 'Since',
   time: 'Time',
   quantity: 'How many',
   estimatedAge: 'Age (years)',
@@ -206,10 +205,8 @@ export const objectsTexts = defineTexts({
 })
 
 /** Only animals are seen. */
-export function dateLabel(type: MarkerType): string {
-  if (type === 'weather') return objectsTexts.startDate
-  return type === 'harvests' || type === 'sightings' ? objectsTexts.observedDate : objectsTexts.date
-}
+export const dateLabel = (type: MarkerType): string =>
+  type === 'harvests' || type === 'sightings' ? objectsTexts.observedDate : objectsTexts.date
 
 const subtypeTexts: Readonly<Record<string, string>> = objectsTexts.subtypes
 export const subtypeName = (subtype: string): string => subtypeTexts[subtype] ?? objectsTexts.subtypes.other

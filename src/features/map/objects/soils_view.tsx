@@ -37,7 +37,7 @@ export function SoilsView({ bloc, onClose }: ViewProps) {
           aria-label={chosen ? texts.backToSoils : texts.backToArea}
           onClick={() => (chosen ? bloc.choose(undefined) : onClose())}
         />
-        <div className={styles.wide}>
+        <div>
           <h2 className={text.titleLarge}>{chosen?.muName ?? texts.soils}</h2>
         </div>
         <IconButton icon={Info} aria-label={texts.aboutSoils} onClick={() => void tellMore()} />

@@ -2,8 +2,7 @@ import { Share2 } from 'lucide-react'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
-import { cssColor } from '../../../models/map_objects/argb_color'
-import { colorsOfTool, kindOfTool, type MapToolModel, subtypeOfTool } from '../../../models/map_objects/map_tool_model'
+import { kindOfTool, type MapToolModel, subtypeOfTool } from '../../../models/map_objects/map_tool_model'
 import { openLink } from '../../../platform/links'
 import { useChoice } from '../../../storage/choices'
 import { measurementUnit } from '../../../storage/view_choices'
@@ -76,6 +75,9 @@ function goBack(soils: SoilsBloc, work: MapWorkBloc): void {
   else work.closeSoils()
 }
 
+/** Readable on a sheet, which the colours on the map needn't be. */
+const kindColors = { line: '#ffc977', area: '#b477ff' }
+
 interface AboutProps {
   readonly opened: OpenTool
   readonly tool: MapToolModel
@@ -102,11 +104,7 @@ function About({ opened: { details, shared }, tool }: AboutProps) {
     <>
       <SheetTitle
         title={tool.name}
-        kind={
-          <span style={{ color: cssColor(colorsOfTool(tool).color) }}>
-            {[texts.kinds[kind], ...subtype].join(' · ')}
-          </span>
-        }
+        kind={<span style={{ color: kindColors[kind] }}>{[texts.kinds[kind], ...subtype].join(' · ')}</span>}
       >
         {!shared && (
           <IconButton

@@ -1,6 +1,6 @@
 import { BehaviorSubject, debounceTime, distinctUntilChanged, filter, fromEvent, map, merge } from 'rxjs'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
-import { WeatherUseCase } from '../../../domain/weather/weather_use_case'
+import { sameWeatherM, WeatherUseCase } from '../../../domain/weather/weather_use_case'
 import { ageMs } from '../../../kernel/clock'
 import { Disposables } from '../../../kernel/disposables'
 import { inHome } from '../../../kernel/scope'
@@ -12,7 +12,6 @@ import { LifeCycle } from '../../../platform/life_cycle'
 /** Further out, one place's weather says little of what the map shows. */
 const leastZoom = 8.5
 const restMs = 1500
-const sameWeatherM = 50 * 1609.344
 const freshMs = 31 * 60_000
 
 /** What the weather use case calls the middle of the map. */

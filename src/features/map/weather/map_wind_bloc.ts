@@ -1,6 +1,6 @@
 import { BehaviorSubject, debounceTime, filter, fromEvent, merge, Subject } from 'rxjs'
 import { withoutPast } from '../../../domain/weather/present_weather'
-import { WeatherUseCase } from '../../../domain/weather/weather_use_case'
+import { sameWeatherM, WeatherUseCase } from '../../../domain/weather/weather_use_case'
 import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import { inHome } from '../../../kernel/scope'
@@ -19,8 +19,6 @@ export interface WindInfoUIState {
 
 const hoursAhead = 72
 const restMs = 400
-/** Known wind says something of places that are closer than that. */
-const sameWindM = 80_000
 
 /** From which move on another wind is asked for: the least zoom, and the move in degrees. */
 const thresholds = [
@@ -81,7 +79,7 @@ export class MapWindBloc {
   }
 
   #knownNear(point: LocationCoordinates): Loadable<Hours> | undefined {
-    if (!this.#knownAt || metersBetween(this.#knownAt, point) >= sameWindM) return undefined
+    if (!this.#knownAt || metersBetween(this.#knownAt, point) >= sameWeatherM) return undefined
     const hours = withoutPast(this.#state.value.hours.data ?? [])
     return hours.length > 0 ? ready(hours) : undefined
   }

@@ -3,6 +3,7 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { ConnectivityUseCase } from '../../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { calibrationErrors } from '../../../domain/feeders/feeder_choices'
 import { DeviceInSight } from '../../../domain/home/device_in_sight'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useLeaveGuard, useOwn, useRouter } from '../../../kernel/page_context'
@@ -11,6 +12,7 @@ import { useValue } from '../../../kernel/state'
 import type { ActivationModel } from '../../../models/camera/activation_model'
 import { LifeCycle } from '../../../platform/life_cycle'
 import { keepAwake } from '../../../platform/wake_lock'
+import { Choices } from '../../../storage/choices'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import type { DeviceProblem, ProblemStep } from '../onboarding_events'
 import {
@@ -46,6 +48,7 @@ export default function ActivationPage({
   const router = useRouter()
   const feedback = useInstance(Feedback)
   const inSight = useInstance(DeviceInSight)
+  const choices = useInstance(Choices)
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
   const isNewWay = useInstance(OnboardingWay).isNew(activation)
   const bloc = useOwn(get => new ActivationUseCase(get(CloudProvider), get(CamerasBloc), get(LifeCycle), activation))
@@ -122,6 +125,8 @@ export default function ActivationPage({
       isSimOnly={isSimChange}
       onBattery={type => {
         analytics.track('batteryChosen', { 'Battery Type Selected': type, Source: 'Device Card' })
+        // What went wrong before it was added anew doesn't count.
+        choices.set(calibrationErrors(cameraId), 0)
         bloc.chooseBattery(type)
       }}
     />

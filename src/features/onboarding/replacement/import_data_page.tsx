@@ -8,7 +8,7 @@ import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import type { DeviceReplacementRecord } from '../../../models/camera/device_replacement'
+import { type DeviceReplacementRecord, replacementParts } from '../../../models/camera/device_replacement'
 import text from '../../../theme/text.module.css'
 import { groupThousands } from '../../../utils/text'
 import { CameraSeriesIconWidget } from '../../../widgets/drawn/camera_series_icon_widget'
@@ -99,9 +99,13 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
       .setFlag('location', pair, true)
       .catch(error => AppLogger.w(`Failed to persist locationTransferred flag after manual edit: ${error}`))
   }
-  const part = (name: CopiedPart, isDone: boolean | undefined, icon: typeof MapPin, more?: ReactNode) => (
-    <SetupCard icon={icon} title={texts[name]} isDone={isDone === true} words={stateText(isDone)}>
-      {isDone === false && (
+  const parts = replacementParts(record ?? {}, told !== undefined)
+  const ends = Object.values(parts)
+  const course = ends.includes(undefined) ? 'onTheWay' : ends.includes(false) ? 'failed' : 'done'
+  const badge = ends.includes(false) ? 'error' : course === 'done' ? 'success' : undefined
+  const part = (name: CopiedPart, icon: typeof MapPin, more?: ReactNode) => (
+    <SetupCard icon={icon} title={texts[name]} isDone={parts[name] === true} words={stateText(parts[name])}>
+      {parts[name] === false && (
         <Button look="outlined" isWorking={retrying === name} onClick={() => void retry(name)}>
           {commonTexts.actionTryAgain}
         </Button>
@@ -109,12 +113,6 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
       {more}
     </SetupCard>
   )
-  const status = record?.status
-  const isMediaDone = status === 'completed' || (count === 0 && status === 'subscriptionTransferred')
-  const isMediaFailed = status === 'mediaTransferFailed' || status === 'failed'
-  const ends = [isSettingsTransferred, isLocationTransferred, isMediaDone || undefined]
-  const hasFailed = isMediaFailed || ends.includes(false)
-  const badge = hasFailed ? 'error' : ends.includes(undefined) ? undefined : 'success'
   const old = cameras.find(known?.oldDevicePhysicalId ?? told?.oldPhysicalDeviceIdentifier ?? '')
   return (
     <PageFrame
@@ -128,28 +126,28 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
       <div className={styles.page}>
         <CameraSeriesIconWidget model={camera.model} {...(badge && { badge })} />
         <p className={text.headlineSmall}>{old ? texts.from(old.name, camera.name) : camera.name}</p>
-        <p className={`${styles.tip} ${text.bodyMedium}`}>{texts.about}</p>
+        <p className={`${styles.tip} ${text.bodyMedium}`} role="status">
+          {texts.course[course]}
+        </p>
         {part(
           'settings',
-          isSettingsTransferred,
           SlidersHorizontal,
-          isSettingsTransferred && old && <ImportedSettingsButton camera={camera} old={old} />,
+          parts.settings && old && <ImportedSettingsButton camera={camera} old={old} />,
         )}
         {part(
           'location',
-          isLocationTransferred,
           MapPin,
-          isLocationTransferred !== undefined && (
+          parts.location !== undefined && (
             <Button look="outlined" onClick={() => void placeByHand()}>
-              {isLocationTransferred ? onboardingTexts.setup.placeChange : texts.placeByHand}
+              {parts.location ? onboardingTexts.setup.placeChange : texts.placeByHand}
             </Button>
           ),
         )}
         <SetupCard
           icon={Images}
           title={count ? texts.photos(groupThousands(count)) : texts.media}
-          isDone={isMediaDone}
-          words={isMediaFailed ? texts.mediaFailed : stateText(isMediaDone || undefined)}
+          isDone={parts.media === true}
+          words={parts.media === false ? texts.mediaFailed : stateText(parts.media)}
         />
       </div>
     </PageFrame>

@@ -1,8 +1,9 @@
 import { Camera, CameraOff } from 'lucide-react'
 import { useCallback, useState } from 'react'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useLeaveGuard, useOpening, useRouter } from '../../../kernel/page_context'
+import { useInstance, useLeaveGuard, useOpening } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
+import type { ReplacedDevice } from '../../../models/camera/activation_model'
 import type { CameraModel } from '../../../models/camera/camera_model'
 import text from '../../../theme/text.module.css'
 import { TextField } from '../../../widgets/fields/text_field'
@@ -11,7 +12,7 @@ import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { DebugModeWidget } from '../../../widgets/states/debug_mode_widget'
 import { PlaceholderWidget, tryAgain } from '../../../widgets/states/state_views'
-import { activationRoute, type ReplaceableArgs } from '../onboarding_routes'
+import type { ReplaceableArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { OnboardingWay } from '../onboarding_way'
 import styles from '../setup/setup_page.module.css'
@@ -19,11 +20,11 @@ import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
 
 const texts = onboardingTexts.replace
 
-/** The old device that a new one takes over from. */
+/** Which device a new one takes over from. */
 export default function ReplaceDevicePage({
   argument: { activation, replaceableDevices },
-}: PageProps<ReplaceableArgs>) {
-  const router = useRouter()
+  close,
+}: PageProps<ReplaceableArgs, ReplacedDevice>) {
   const feedback = useInstance(Feedback)
   const way = useInstance(OnboardingWay)
   const analytics = useInstance(DeviceReplacementAnalyticsUseCase)
@@ -42,10 +43,9 @@ export default function ReplaceDevicePage({
     }, [analytics]),
   )
 
-  const choose = async (old: CameraModel) => {
-    const { physicalDeviceIdentifier, deviceModel: model, name } = old
-    const replacement = { ...activation, replaced: { physicalDeviceIdentifier, model, name } }
-    analytics.begin(replacement)
+  const choose = async ({ physicalDeviceIdentifier, deviceModel: model, name }: CameraModel) => {
+    const replaced = { physicalDeviceIdentifier, model, name }
+    analytics.begin({ ...activation, replaced })
     analytics.track('Replace Device_Select Device')
     if (model !== activation.model) {
       analytics.track('Replace Device_Different Model Selected')
@@ -54,7 +54,7 @@ export default function ReplaceDevicePage({
       analytics.track(`Replace Device_Different Model Selected_${isSure ? 'Continue' : 'Cancel'}`)
       if (!isSure) return
     }
-    router.replace(activationRoute, { activation: replacement })
+    close(replaced)
   }
   const reload = async () => {
     analytics.track('Replace Device_Error_Try Again')

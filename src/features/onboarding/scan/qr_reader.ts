@@ -4,23 +4,14 @@ import type { Value } from '../../../kernel/state'
 import type { QrAnswer, QrQuestion } from './qr_reader.worker'
 
 const widthPx = 600
+const againAfterMs = 3000
 
 /** Finds codes in what a camera sees, beside the page, which stays free. Its program comes with the first one. */
 export class QrReader {
-  readonly #worker = new Worker(new URL('./qr_reader.worker.ts', import.meta.url), { type: 'module' })
   readonly #state = new BehaviorSubject<'loading' | 'ready' | 'failed'>('loading')
+  #worker = this.#open()
+  #again: ReturnType<typeof setTimeout> | undefined
   #answer: ((text: string | undefined) => void) | undefined
-
-  constructor() {
-    this.#worker.addEventListener('message', ({ data }: MessageEvent<QrAnswer>) => {
-      if ('isReady' in data) this.#state.next('ready')
-      else this.#answer?.(data.text)
-    })
-    this.#worker.addEventListener('error', event => {
-      reportFault('QR reader', event.message)
-      this.#state.next('failed')
-    })
-  }
 
   get state(): Value<'loading' | 'ready' | 'failed'> {
     return this.#state
@@ -28,7 +19,7 @@ export class QrReader {
 
   /** One look at a time. Undefined when there is no code in sight. */
   read(video: HTMLVideoElement): Promise<string | undefined> {
-    const frame = frameOf(video)
+    const frame = this.#state.value === 'failed' ? undefined : frameOf(video)
     if (!frame) return Promise.resolve(undefined)
     return new Promise(resolve => {
       this.#answer = resolve
@@ -37,8 +28,28 @@ export class QrReader {
   }
 
   dispose(): void {
+    clearTimeout(this.#again)
     this.#worker.terminate()
     this.#answer?.(undefined)
+  }
+
+  /** On a thin line its program may take a few attempts. */
+  #open(): Worker {
+    const worker = new Worker(new URL('./qr_reader.worker.ts', import.meta.url), { type: 'module' })
+    worker.addEventListener('message', ({ data }: MessageEvent<QrAnswer>) => {
+      if ('isReady' in data) this.#state.next('ready')
+      else this.#answer?.(data.text)
+    })
+    worker.addEventListener('error', event => {
+      if (this.#state.value !== 'failed') reportFault('QR reader', event.message)
+      this.#state.next('failed')
+      this.#answer?.(undefined)
+      worker.terminate()
+      this.#again = setTimeout(() => {
+        this.#worker = this.#open()
+      }, againAfterMs)
+    })
+    return worker
   }
 }
 

@@ -65,3 +65,36 @@ it('doesn’t blame the code when what follows it isn’t to be had', async () =
   end()
   bloc.dispose()
 })
+
+it('starts the camera once it is allowed, and only once', async () => {
+  const permission = Object.assign(new EventTarget(), { state: 'prompt' })
+  const allow = () => {
+    permission.state = 'granted'
+    permission.dispatchEvent(new Event('change'))
+  }
+  const picture = { getTracks: () => [], getVideoTracks: () => [] }
+  const getUserMedia = vi
+    .fn()
+    .mockImplementationOnce(async () => {
+      // The user reads the phone's question.
+      await new Promise(resolve => setTimeout(resolve, 2000))
+      throw new DOMException('', 'NotAllowedError')
+    })
+    .mockResolvedValue(picture)
+  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia }, permissions: { query: async () => permission } })
+  const reader = { read: async () => undefined, dispose: () => {} } as unknown as QrReader
+  const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as LifeCycle
+  const bloc = new ScanBloc(reader, { check: vi.fn() }, lifeCycle, vi.fn(), () => {})
+  const end = bloc.look({ play: async () => {} } as HTMLVideoElement)
+  await vi.advanceTimersByTimeAsync(1000)
+  allow()
+  await vi.advanceTimersByTimeAsync(500)
+  expect(getUserMedia).toHaveBeenCalledTimes(1)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(bloc.state.value.camera).toBe('denied')
+  allow()
+  await vi.advanceTimersByTimeAsync(100)
+  expect(bloc.state.value.camera).toBe('running')
+  end()
+  bloc.dispose()
+})

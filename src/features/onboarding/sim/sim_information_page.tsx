@@ -25,9 +25,10 @@ export default function SimInformationPage({ argument }: PageProps<ReplaceableAr
   const canReplace = useInstance(Gatekeeper).isOn('replaceDevice') && replaceableDevices.length > 0
   const tour = useInstance(OnboardingCoachmarkTour)
   const replacing = useRef<HTMLDivElement>(null)
-  const replace = () => {
+  const replace = async () => {
     tour.finish('deviceInfo')
-    void router.push(replaceDeviceRoute, argument)
+    const replaced = await router.push(replaceDeviceRoute, argument)
+    if (replaced) router.replace(activationRoute, { activation: { ...activation, replaced } })
   }
   const add = () => {
     analytics.track('deviceAdded')
@@ -52,7 +53,7 @@ export default function SimInformationPage({ argument }: PageProps<ReplaceableAr
       <LinkRow icon={Plus} name={texts.addNew} hint={texts.addNewHint} onOpen={add} />
       {canReplace && (
         <div ref={replacing}>
-          <LinkRow icon={RefreshCw} name={texts.replace} hint={texts.replaceHint} onOpen={replace} />
+          <LinkRow icon={RefreshCw} name={texts.replace} hint={texts.replaceHint} onOpen={() => void replace()} />
           <TourMarks
             segment="deviceInfo"
             marks={[{ control: replacing, ...onboardingTexts.coachmarkDeviceInfoReplace }]}

@@ -24,7 +24,7 @@ export function GlassCardDialog({ argument: { title, message, action }, close }:
         </>
       }
     >
-      <p>{message}</p>
+      {message}
       <p className={styles.warning}>
         <Icon of={TriangleAlert} size={20} />
         {texts.cardExpiryWarning}

@@ -86,7 +86,7 @@ export class AvailablePlansBloc {
     try {
       return await this.get(DevicePlans).loadAll(this.#devices, this.#closed.signal)
     } catch (error) {
-      AppLogger.e('The devices’ plans can’t be counted', error)
+      if (!this.#closed.signal.aborted) AppLogger.e('The devices’ plans can’t be counted', error)
       return this.#knownPlans
     }
   }

@@ -6,7 +6,7 @@ import { PlanFacts } from './plan_facts'
 /** All that one plan includes. */
 export default function PlanInfoPage({ argument: { card } }: PageProps<PlanInfoArgs>) {
   return (
-    <PageFrame title={card.displayName} isName>
+    <PageFrame title={card.displayName} isName content="reads">
       <PlanFacts card={card} />
     </PageFrame>
   )

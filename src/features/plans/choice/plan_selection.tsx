@@ -10,6 +10,7 @@ import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { displayPrice, isSameCard, monthsOf, type PlanCardModel, vatAmountOf } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
+import { useDialogName } from '../../../widgets/frames/dialog_name'
 import { Icon } from '../../../widgets/icons/icon'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { Button } from '../../../widgets/touch/button'
@@ -134,6 +135,7 @@ export function OtherOptions({ camera, plan, onDone }: OtherOptionsProps) {
 }
 
 function OtherOptionsSheet({ argument: canPause, close }: DialogProps<boolean, 'pause' | 'remove'>) {
+  useDialogName(texts.otherOptions)
   return (
     <div className={styles.sheet}>
       {canPause && (

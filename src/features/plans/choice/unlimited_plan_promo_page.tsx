@@ -37,6 +37,7 @@ export default function UnlimitedPlanPromoPage({
     <PageFrame
       title={card.displayName}
       isName
+      content="reads"
       bottom={
         <>
           <Button look="filled" onClick={keep}>

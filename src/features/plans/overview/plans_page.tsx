@@ -110,9 +110,14 @@ export default function PlansPage() {
               .map(camera => (
                 <LinkRow
                   key={camera.id}
-                  name={`${wordsOf(known.get(camera.id), camera)}${isDebugged ? ` · ${camera.id}` : ''}`}
-                  value={camera.name}
-                  hint={!camera.isForeign && isLiveViewTimeLow(camera.subscription) ? texts.fewLiveMinutes : undefined}
+                  name={camera.name}
+                  hint={[
+                    wordsOf(known.get(camera.id), camera),
+                    !camera.isForeign && isLiveViewTimeLow(camera.subscription) && texts.fewLiveMinutes,
+                    isDebugged && camera.id,
+                  ]
+                    .filter(Boolean)
+                    .join(' · ')}
                   onOpen={() => {
                     analytics.track('Profile_Plan_Device Selected', { 'Device Model Name': camera.name })
                     void router.push(cameraPlanInfoRoute, { camera })

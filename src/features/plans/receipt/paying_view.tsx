@@ -25,26 +25,35 @@ export function PayingView({ phase, purchase, onLeave }: PayingViewProps) {
   }, [])
   if (phase === 'confirmed') {
     return (
-      <main className={styles.paying} role="status">
+      <main className={styles.paying}>
         <Icon of={CircleCheck} size={48} className={styles.done} />
-        <h1 className={text.headlineSmall}>{texts.confirmed}</h1>
+        <h1 key={phase} className={text.headlineSmall}>
+          {texts.confirmed}
+        </h1>
       </main>
     )
   }
   return (
-    <main className={styles.paying} role="status">
+    <main className={styles.paying}>
       <Ring size={40} isAtOnce />
-      <h1 className={text.headlineSmall}>{phase === 'paying' ? texts.paying.title : texts.asking.title}</h1>
+      {/* A new one takes the focus, and so is heard. */}
+      <h1 key={phase} className={text.headlineSmall}>
+        {phase === 'paying' ? texts.paying.title : texts.asking.title}
+      </h1>
+      <div className={styles.about} role="status">
+        {isLong && (
+          <>
+            <p className={text.bodyLarge}>
+              {phase === 'asking' && purchase ? texts.asking.message(purchase.name) : texts.paying.long}
+            </p>
+            <p className={text.bodyMedium}>{texts.paying.leave}</p>
+          </>
+        )}
+      </div>
       {isLong && (
-        <>
-          <p className={text.bodyLarge}>
-            {phase === 'asking' && purchase ? texts.asking.message(purchase.name) : texts.paying.long}
-          </p>
-          <p className={text.bodyMedium}>{texts.paying.leave}</p>
-          <Button look="outlined" onClick={onLeave}>
-            {texts.actionLeave}
-          </Button>
-        </>
+        <Button look="outlined" onClick={onLeave}>
+          {texts.actionLeave}
+        </Button>
       )}
     </main>
   )

@@ -59,7 +59,7 @@ export class ReceiptFlow {
   /** A purchase whose end isn't known yet comes before a new one. */
   async takeUp(): Promise<void> {
     const open = this.bloc.openPurchase
-    if (!open || this.bloc.state.value.phase !== 'choosing') return
+    if (!open || !this.bloc.isChoosing) return
     // Without an outcome the user has signed out.
     const outcome = await this.bloc.settle(open).catch(() => undefined)
     if (!outcome) return
@@ -78,7 +78,7 @@ export class ReceiptFlow {
       return undefined
     }
     const name = this.#name
-    const isCounted = this.bloc.state.value.phase === 'choosing' && this.bloc.state.value.hasAgreed
+    const isCounted = this.bloc.isChoosing && this.bloc.state.value.hasAgreed
     if (isCounted) this.#track('Confirm')
     const end = await this.bloc.confirm()
     if (end === undefined) return undefined
@@ -117,6 +117,7 @@ export class ReceiptFlow {
   }
 
   async changeCard(): Promise<void> {
+    if (!this.bloc.isChoosing) return
     const cardId = this.bloc.state.value.card?.cardId
     // Also after going back: the card may have been taken all the same.
     await this.get(Router).push(addCardRoute, { cardId, need: this.#cardNeed })
@@ -125,7 +126,7 @@ export class ReceiptFlow {
 
   async addCode(): Promise<void> {
     const { args } = this
-    if (args.kind !== 'plan') return
+    if (args.kind !== 'plan' || !this.bloc.isChoosing) return
     if (this.get(CloudProvider).isDemoMode) {
       return this.get(Feedback).showMessage(commonTexts.notSupportedInDemoModeError, { type: 'info' })
     }

@@ -11,12 +11,14 @@ interface ResultViewProps {
   /** Of the device and its plan. */
   readonly what: string
   readonly about: ReactNode
+  /** What the button says when something follows. */
+  readonly action?: string | undefined
   readonly onDone: () => void
   readonly testId: string
 }
 
 /** Something about a plan is done: what, for which device, and what it means. */
-export function ResultView({ title, what, about, onDone, testId }: ResultViewProps) {
+export function ResultView({ title, what, about, action = commonTexts.actionDone, onDone, testId }: ResultViewProps) {
   return (
     <main className={styles.result}>
       <div>
@@ -26,7 +28,7 @@ export function ResultView({ title, what, about, onDone, testId }: ResultViewPro
         <p className={text.bodyMedium}>{about}</p>
       </div>
       <Button look="filled" onClick={onDone} data-testid={testId}>
-        {commonTexts.actionDone}
+        {action}
       </Button>
     </main>
   )

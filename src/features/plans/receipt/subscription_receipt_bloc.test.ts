@@ -70,6 +70,18 @@ it('charges nobody who has gone back while the price was asked for anew', async 
   expect(pay).not.toHaveBeenCalled()
 })
 
+it('buys what was confirmed, also when the counter is tapped on a slow line', async () => {
+  getPrice.mockImplementationOnce(async () => {
+    await new Promise(resolve => setTimeout(resolve, 5000))
+    return { immediatelyPaymentAmount: 6, details: [] }
+  })
+  const confirmed = bloc.confirm()
+  bloc.setPackageCount(2)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(await confirmed).toBe('paid')
+  expect(pay.mock.calls).toMatchObject([[{ transmissions: 40 }, 'The package of 30 videos', {}]])
+})
+
 it('tells whether another card has changed the price', async () => {
   expect(await bloc.reloadCards()).toBe(true)
   getPrice.mockResolvedValueOnce({ immediatelyPaymentAmount: 7, details: [] })

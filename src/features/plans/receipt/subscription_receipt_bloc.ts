@@ -69,6 +69,11 @@ export class SubscriptionReceiptBloc {
     return this.#state
   }
 
+  /** What has been confirmed stays as it is until it is paid, or isn't. */
+  get isChoosing(): boolean {
+    return this.#state.value.phase === 'choosing'
+  }
+
   /** One that was sent before, perhaps by an app that was closed meanwhile. Nothing is paid again until its end is known. */
   get openPurchase(): OpenPurchase | undefined {
     return this.get(Purchases).openFor(this.#devices)
@@ -97,7 +102,8 @@ export class SubscriptionReceiptBloc {
     this.#change({ hasAgreed })
   }
 
-  setCode(planCode: PromoCodeModel | undefined): Promise<void> {
+  async setCode(planCode: PromoCodeModel | undefined): Promise<void> {
+    if (!this.isChoosing) return
     this.#hasChosenCode = true
     this.#change({ planCode })
     return this.#ask()
@@ -105,7 +111,7 @@ export class SubscriptionReceiptBloc {
 
   /** The counter answers at once; the price is asked for when it rests. */
   setPackageCount(packageCount: number): void {
-    if (packageCount < 1 || packageCount > mostPackages) return
+    if (packageCount < 1 || packageCount > mostPackages || !this.isChoosing) return
     this.#change({ packageCount, receipt: loading(this.#state.value.receipt) })
     clearTimeout(this.#typing)
     this.#typing = setTimeout(() => void this.#ask(), typingMs)
@@ -123,8 +129,8 @@ export class SubscriptionReceiptBloc {
 
   /** Pays, if nothing speaks against it. A second tap does nothing, nor does one of a user who has gone back: undefined. */
   async confirm(): Promise<Confirmation | undefined> {
-    const { hasAgreed, card, phase, receipt } = this.#state.value
-    if (this.#isClosed || phase !== 'choosing' || receipt.status !== 'ready') return undefined
+    const { hasAgreed, card, receipt } = this.#state.value
+    if (this.#isClosed || !this.isChoosing || receipt.status !== 'ready') return undefined
     if (!card) return 'noCard'
     if (!hasAgreed) return 'notAgreed'
     if (card.isNearlyExpired) return 'cardExpires'

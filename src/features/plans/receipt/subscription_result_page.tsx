@@ -1,5 +1,7 @@
 import { useCallback } from 'react'
 import { AppLogger } from '../../../diagnostics/app_logger'
+import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { MulticamUseCase } from '../../../domain/devices/settings/multicam_use_case'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
@@ -8,13 +10,13 @@ import { deviceTypeOf, hasInternalStorage } from '../../../models/camera/device_
 import { formatBillingDay } from '../../../utils/billing_days'
 import { formatMoney } from '../../../utils/money'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
-import { isOnboarding } from '../../onboarding/onboarding_routes'
+import { isOnboarding, onboardingSetupRoute } from '../../onboarding/onboarding_routes'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { finishPurchase, type PurchaseResult, type SubscriptionResultPageArguments } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { ResultView } from './result_view'
 
-/** The plan is paid. A device that is new to it may begin with an empty memory. */
+/** The plan is paid. A camera that is new to it may begin with an empty memory, and with the settings of another one. */
 export default function SubscriptionResultPage({
   argument: { receipt, amount, nextAmount, nextDate },
 }: PageProps<SubscriptionResultPageArguments, PurchaseResult>) {
@@ -25,18 +27,22 @@ export default function SubscriptionResultPage({
   const { plan, cameras, present } = receipt
   const [camera] = cameras
   const money = (value: number) => formatMoney(value, plan.currencyCode)
+  const isNew = present === undefined && cameras.length === 1 && !isOnboarding(router)
+  const newCamera = isNew && camera && deviceTypeOf(camera.model) === 'camera' ? camera : undefined
+  const others = useInstance(MulticamUseCase)
+  const canTransferSettings =
+    useInstance(Gatekeeper).isOn('settingsTransfer') && newCamera && others.sourcesFor(newCamera).length > 0
 
   const finish = useCallback(async () => {
     analytics.trackPlanReceipt(receipt, 'Completed')
-    const isNew = present === undefined && cameras.length === 1 && !isOnboarding(router)
-    if (isNew && camera && deviceTypeOf(camera.model) === 'camera') {
-      const question = texts.formatMemory[hasInternalStorage(camera.model) ? 'internal' : 'sdCard']
+    if (newCamera) {
+      const question = texts.formatMemory[hasInternalStorage(newCamera.model) ? 'internal' : 'sdCard']
       analytics.trackFormatting(receipt)
       const isWanted = await feedback.dialog(QuestionDialog, question, { closesOnTapBeside: false })
       analytics.trackFormatting(receipt, isWanted ? 'Yes' : 'No')
       if (isWanted) {
         try {
-          const formatting = settings.save(camera, { sdFormatRequired: true })
+          const formatting = settings.save(newCamera, { sdFormatRequired: true })
           await feedback.whileLoading(formatting, undefined, { done: texts.willFormat, failed: texts.notFormatted })
         } catch (error) {
           AppLogger.d(`The memory won't be formatted: ${error}`)
@@ -45,7 +51,7 @@ export default function SubscriptionResultPage({
       }
     }
     finishPurchase(router)
-  }, [receipt, camera, cameras.length, present, analytics, feedback, settings, router])
+  }, [receipt, newCamera, analytics, feedback, settings, router])
   // To go back from here means that one is done, not that one wants to see the price again.
   useLeaveGuard(
     useCallback(() => {
@@ -53,6 +59,10 @@ export default function SubscriptionResultPage({
       return false
     }, [finish]),
   )
+  const goOn = async () => {
+    await finish()
+    if (canTransferSettings) void router.push(onboardingSetupRoute, { cameraId: newCamera.id })
+  }
   const paid = amount > 0 ? texts.paidToday(money(amount)) : texts.paidNothing
   const isNextKnown = nextAmount !== undefined && nextDate
   const next = isNextKnown ? ` ${texts.nextPayment(money(nextAmount), formatBillingDay(nextDate))}` : ''
@@ -65,7 +75,8 @@ export default function SubscriptionResultPage({
           : texts.planForDevices(plan.displayName, cameras.length)
       }
       about={`${paid}${next}`}
-      onDone={() => void finish()}
+      action={canTransferSettings ? texts.actionNext : undefined}
+      onDone={() => void goOn()}
       testId="yourPlanWasUpdatedFinishButton"
     />
   )

@@ -1,0 +1,66 @@
+import { BehaviorSubject } from 'rxjs'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { ready } from '../../../kernel/state'
+import type { MapController } from '../../../map_sdk/map_controller'
+import { drawObjects } from './draw_objects'
+import type { MapWork } from './map_work_bloc'
+import { MarkerFormBloc } from './marker_form_bloc'
+
+const stand = { lat: 46.09, lon: -89.64 }
+const marker = { markerId: 'Stands_1', latitude: stand.lat, longitude: stand.lon, category: 'Stands_GroundBlind' }
+const boundary = {
+  markerId: 'MapTools_1',
+  category: 'MapTools_Area_Boundary',
+  shape: [[-0.05, 0.05].map(off => ({ lat: stand.lat + off, lon: stand.lon }))],
+}
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+/** An open map that only tells where it was sent. */
+function openMap(zoom: number) {
+  const moveCamera = vi.fn()
+  const cameraState = new BehaviorSubject({ center: stand, zoom, bearing: 0 })
+  const zoomAtWidth = (widthM: number) => Math.log2(2 ** 24 / widthM)
+  const view = { size: { width: 390, height: 800 }, cameraState, zoomAtWidth, moveCamera, pointAt: () => stand }
+  const work = new BehaviorSubject<MapWork>({ kind: 'none' })
+  const list = { list: { records: new BehaviorSubject([]) } }
+  const drawn = drawObjects(
+    { view, getFeature: () => undefined } as unknown as MapController,
+    {
+      work: { work, walk: { state: new BehaviorSubject({ status: 'none', points: [] }) } },
+      objects: { markers: list, tools: list },
+      bloc: { state: new BehaviorSubject({ cameras: [] }) },
+      heatMap: { state: new BehaviorSubject({ isOn: false }) },
+    } as unknown as Parameters<typeof drawObjects>[1],
+  )
+  const begin = (now: object) => work.next(now as MapWork)
+  const wentTo = () => moveCamera.mock.lastCall?.[0]
+  return { begin, wentTo, drawn }
+}
+
+it.each([
+  ['a marker', 13, { kind: 'marker', object: marker }, undefined],
+  ['a marker that is too small to be seen', 7, { kind: 'marker', object: marker }, 15],
+  ['a large area', 7, { kind: 'tool', object: boundary }, 9.56],
+])('shows %s above its sheet', (_, zoom, opened, closer) => {
+  const { begin, wentTo, drawn } = openMap(zoom)
+  begin({ ...opened, details: ready(opened.object) })
+  expect(wentTo()).toMatchObject({ bottomPadding: 520 })
+  expect(wentTo().point.lat).toBeCloseTo(stand.lat)
+  expect(wentTo().zoom && Number(wentTo().zoom.toFixed(2))).toBe(closer)
+  drawn.dispose()
+})
+
+it('shows a place above the form in which it is typed', () => {
+  const { begin, wentTo, drawn } = openMap(13)
+  const form = new MarkerFormBloc({} as ConstructorParameters<typeof MarkerFormBloc>[0], undefined, 'coordinate')
+  begin({ kind: 'markerForm', form, isMoving: false })
+  form.change({ lat: '46.09', lon: '-89.64' })
+  vi.advanceTimersByTime(500)
+  expect(wentTo()).toMatchObject({ point: stand, bottomPadding: 520 })
+  // Who closes it now is asked.
+  expect(form.hasChanges).toBe(true)
+  form.dispose()
+  drawn.dispose()
+})

@@ -1,0 +1,45 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { QrReader } from './qr_reader'
+
+class FakeWorker extends EventTarget {
+  static readonly opened: FakeWorker[] = []
+  postMessage = vi.fn()
+  terminate = vi.fn()
+
+  constructor() {
+    super()
+    FakeWorker.opened.push(this)
+  }
+
+  say(data: object): void {
+    this.dispatchEvent(new MessageEvent('message', { data }))
+  }
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('Worker', FakeWorker)
+  vi.stubGlobal('window', { VideoFrame: true })
+  vi.stubGlobal('VideoFrame', class {})
+  vi.stubGlobal('ImageData', class {})
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+it('reads as soon as its program comes through, also after it didn’t', async () => {
+  const video = { videoWidth: 1280 } as HTMLVideoElement
+  const reader = new QrReader()
+  const unanswered = reader.read(video)
+  FakeWorker.opened[0]?.dispatchEvent(new Event('error'))
+  expect(await unanswered).toBeUndefined()
+  expect([reader.state.value, await reader.read(video)]).toEqual(['failed', undefined])
+
+  await vi.advanceTimersByTimeAsync(3000)
+  FakeWorker.opened[1]?.say({ isReady: true })
+  const answer = reader.read(video)
+  FakeWorker.opened[1]?.say({ text: '860000000000101' })
+  expect([reader.state.value, await answer]).toEqual(['ready', '860000000000101'])
+  reader.dispose()
+})
