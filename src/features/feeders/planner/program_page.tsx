@@ -108,7 +108,7 @@ function Name({ program, feeder }: NameProps) {
     saving.current = wanted
     analytics.track('Programinfo_ ProgramName', programProperties(feeder))
     const isSaved = await bloc.renameProgram(program, wanted)
-    saving.current = undefined
+    if (saving.current === wanted) saving.current = undefined
     // What wasn't taken stays, to be tried again.
     if (isSaved) setTyped(now => (now?.trim() === wanted ? undefined : now))
   }, [bloc, analytics, feeder, program, wanted])
