@@ -15,7 +15,13 @@ import type { Ask, Operation } from './operation'
 import type { Line } from './patient_fetch'
 
 /** Where nobody watches the phone's connection. */
-const steadyLine: Line = { online: new BehaviorSubject(true), hasNetwork: true, suspect: () => {}, heard: () => {} }
+const steadyLine: Line = {
+  online: new BehaviorSubject(true),
+  wasDead: false,
+  hasNetwork: true,
+  suspect: () => {},
+  heard: () => {},
+}
 
 /**
  * The one road to the maker's cloud. Most operations go to the cloud of the user's region and carry the user's token;

@@ -44,6 +44,22 @@ it('holds a silent line for dead only when nothing else answers either', async (
   expect(connectivity.isOnline).toBe(false)
 })
 
+it('knows a line that was dead from a slow one, on which all that was asked is still to come', async () => {
+  const connectivity = new ConnectivityUseCase({ isUp, ping })
+  ping.mockImplementation(() => new Promise(resolve => setTimeout(() => resolve(true), 4000)))
+  connectivity.suspect()
+  await vi.advanceTimersByTimeAsync(3500)
+  expect(connectivity.isOnline).toBe(false)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([connectivity.isOnline, connectivity.wasDead]).toEqual([true, false])
+  ping.mockReturnValue(new Promise(() => {}))
+  connectivity.suspect()
+  await vi.advanceTimersByTimeAsync(5000)
+  ping.mockResolvedValue(true)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([connectivity.isOnline, connectivity.wasDead]).toEqual([true, true])
+})
+
 it('does not flicker when the internet answers, but not the cloud', async () => {
   const connectivity = new ConnectivityUseCase({ isUp, ping })
   ping.mockResolvedValue(true)

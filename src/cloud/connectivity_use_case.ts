@@ -31,6 +31,9 @@ export class ConnectivityUseCase implements Line {
   #pinging: AbortController | undefined
   #backSince = Number.NEGATIVE_INFINITY
   #relapses = 0
+  /** Nothing but a silence speaks against the line. */
+  #isOnlyDoubted = false
+  #wasDead = true
 
   constructor(private readonly network: Network) {
     this.#online = new BehaviorSubject(network.isUp.value)
@@ -46,6 +49,10 @@ export class ConnectivityUseCase implements Line {
     return this.#online.value
   }
 
+  get wasDead(): boolean {
+    return this.#wasDead
+  }
+
   /** Whether the phone has any network, also one that leads nowhere. Who has none is told so in place of other words. */
   get signal(): Value<boolean> {
     return this.network.isUp
@@ -57,6 +64,7 @@ export class ConnectivityUseCase implements Line {
 
   /** For whoever saw a request fail without an answer. */
   markOffline(): void {
+    this.#isOnlyDoubted = false
     if (!this.isOnline) return
     this.#online.next(false)
     const isRelapse = ageMs(this.#backSince) < settledMs
@@ -67,6 +75,7 @@ export class ConnectivityUseCase implements Line {
   /** For whoever has waited for a while and heard nothing: the line may be dead without having been cut. */
   suspect(): void {
     if (!this.isOnline || this.#pinging || !this.hasNetwork) return
+    this.#isOnlyDoubted = true
     this.#ping()
     const timer = setTimeout(() => this.#online.next(false), doubtMs)
     this.#whenAnswered(() => clearTimeout(timer))
@@ -97,6 +106,7 @@ export class ConnectivityUseCase implements Line {
       if (!this.isOnline) this.#ping()
       return
     }
+    this.#isOnlyDoubted = false
     this.#stopPinging()
     if (this.isOnline) this.#online.next(false)
   }
@@ -115,7 +125,7 @@ export class ConnectivityUseCase implements Line {
     signal.addEventListener('abort', () => clearTimeout(timer))
     const next = (count: number) => {
       this.#pingOnce(signal).then(
-        isAnswered => isAnswered && !signal.aborted && this.#onAnswer(),
+        isAnswered => isAnswered && !signal.aborted && this.#onAnswer(count),
         // The next one is on its way.
         () => {},
       )
@@ -133,7 +143,9 @@ export class ConnectivityUseCase implements Line {
     return this.network.ping(AbortSignal.any([signal, AbortSignal.timeout(pingLimitMs)]))
   }
 
-  #onAnswer(): void {
+  #onAnswer(count: number): void {
+    // Where the very first is answered, however late, nothing was lost.
+    this.#wasDead = !this.#isOnlyDoubted || count > 0
     this.#stopPinging()
     if (this.isOnline) return
     AppLogger.i('Back online')

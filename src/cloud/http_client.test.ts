@@ -99,7 +99,7 @@ describe('a request', () => {
 
 it('a question is asked anew when a dead line is back, but a photo under way goes on: it alone fills a thin line', async () => {
   const online = new BehaviorSubject(true)
-  const line = { online, hasNetwork: true, suspect: () => {}, heard: () => {} }
+  const line = { online, wasDead: false, hasNetwork: true, suspect: () => {}, heard: () => {} }
   const thinCloud = new CloudProvider([], [], line)
   const answers: (() => void)[] = []
   fetchMock.mockImplementation((_, { signal } = {}) => {
@@ -111,8 +111,15 @@ it('a question is asked anew when a dead line is back, but a photo under way goe
   const question = thinCloud.send(operation('GET', '/api/things'))
   const photo = thinCloud.send(operation('POST', '/api/photos', { body: new FormData() }))
   await vi.waitFor(() => expect(answers).toHaveLength(2))
-  online.next(false)
-  online.next(true)
+  const comeBack = () => {
+    online.next(false)
+    online.next(true)
+  }
+  comeBack()
+  await new Promise(resolve => setTimeout(resolve))
+  expect(answers).toHaveLength(2)
+  line.wasDead = true
+  comeBack()
   await vi.waitFor(() => expect(answers).toHaveLength(3))
   for (const answer of answers) answer()
   await Promise.all([question, photo])

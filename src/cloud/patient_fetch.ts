@@ -4,6 +4,8 @@ import type { Value } from '../kernel/state'
 /** What a try needs to know of the phone's connection. */
 export interface Line {
   readonly online: Value<boolean>
+  /** Of a line that is back: what was on it is lost. One that has only answered late still brings it. */
+  readonly wasDead: boolean
   /** Whether there is any network at all: without one nothing leaves the phone. */
   readonly hasNetwork: boolean
   /** To be told when nothing comes: asks whether anything answers at all. */
@@ -74,7 +76,7 @@ class Ear {
     if (!isUpload) this.#doubt = setTimeout(() => line?.suspect(), suspiciousMs)
     this.#watching = line?.online.subscribe(isOnline => {
       if (!isOnline) this.#hasHeard &&= isUpload && line.hasNetwork
-      else if (!this.#hasHeard) this.#silence.abort('back')
+      else if (!this.#hasHeard && line.wasDead) this.#silence.abort('back')
     })
   }
 

@@ -84,6 +84,22 @@ it('shows what the phone has kept until the cloud answers, keeps it when that fa
   expect([bloc.container.value.status, idsOf(bloc)]).toEqual(['ready', ['a', 'c']])
 })
 
+it('says once that the line is lost to who goes from page to page, and again to who asks', async () => {
+  const now = vi.spyOn(Date, 'now')
+  const start = Date.now()
+  listed = down
+  const bloc = open()
+  for (const seconds of [0, 10, 20]) {
+    now.mockReturnValue(start + seconds * 1000)
+    await bloc.refreshIfOld()
+  }
+  expect(load).toHaveBeenCalledTimes(3)
+  expect(showMessage).toHaveBeenCalledOnce()
+  await bloc.refresh()
+  expect(showMessage).toHaveBeenCalledTimes(2)
+  now.mockRestore()
+})
+
 it('with nothing to show says why instead', async () => {
   local.dispose()
   await boxes.clear()

@@ -39,6 +39,7 @@ export class CamerasBloc {
   readonly #opened = new Disposables()
   readonly #closed = new AbortController()
   #isOutdated = false
+  #isWished = false
   readonly #load = new FreshLoad(signal => this.#loadAll(signal), patienceMs)
 
   constructor(
@@ -73,7 +74,7 @@ export class CamerasBloc {
   /** For whoever comes to look: asks the cloud unless it has answered within the last minute. */
   async refreshIfOld(): Promise<void> {
     if (this.#isOutdated) await this.refresh('after')
-    else if (!this.#load.isFresh(freshForMs)) await this.refresh()
+    else if (!this.#load.isFresh(freshForMs)) await this.#load.run()
   }
 
   /** For when the phone is back online: what failed just now is worth asking again at once. */
@@ -92,6 +93,7 @@ export class CamerasBloc {
    * in the cloud wants one that begins `after` that.
    */
   refresh(when: 'joining' | 'after' = 'joining'): Promise<void> {
+    this.#isWished = true
     if (when === 'after') this.#isOutdated = false
     return this.#load.run(when)
   }
@@ -117,6 +119,7 @@ export class CamerasBloc {
   }
 
   async #loadAll(signal: AbortSignal): Promise<'ready' | 'failed'> {
+    const former = this.#status.value
     this.#status.next('loading')
     void this.#loadGroups(signal)
     try {
@@ -128,11 +131,18 @@ export class CamerasBloc {
       await this.local.restored
       if (signal.aborted || isCancelled(error)) return 'failed'
       AppLogger.e('Failed to refresh data- Camera bloc - refresh', error)
-      this.#status.next(AppFailure.from(error))
+      const failure = AppFailure.from(error)
+      this.#status.next(failure)
+      // Who goes from page to page without a line hears of it once.
+      const isNews = this.#isWished || !(isOffline(former) && isOffline(failure))
       // How the user's last tap ended matters more to them.
       const isQuiet = this.feedback.message.value === undefined
-      if (this.#container.value.data && isQuiet) this.feedback.showMessage(texts.refreshError, { type: 'error' })
+      if (this.#container.value.data && isNews && isQuiet) {
+        this.feedback.showMessage(texts.refreshError, { type: 'error' })
+      }
       return 'failed'
+    } finally {
+      if (!signal.aborted) this.#isWished = false
     }
   }
 
@@ -161,3 +171,5 @@ export class CamerasBloc {
 
 /** The user has left: nobody wants to know any more. */
 const isCancelled = (error: unknown): boolean => AppFailure.from(error).kind === 'cancelled'
+
+const isOffline = (status: unknown): boolean => status instanceof AppFailure && status.isLineLost

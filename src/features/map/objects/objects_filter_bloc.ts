@@ -50,16 +50,16 @@ export class ObjectsFilterBloc {
     void this.#reachBack()
   }
 
-  /** Nothing before the kinds are known. Days in the wrong order don't count. */
-  get filter(): MapObjectsFilter | undefined {
+  /** As the map has it before the kinds are known. Days in the wrong order don't count. */
+  get filter(): MapObjectsFilter {
     const { root, chosen, hasDates, from, to } = this.#state.value
-    if (!root) return undefined
+    if (!root) return this.objects.filter.value
     const categories = shortestSelection(root, ({ id }) => chosen.has(id))
     return { categories, ...(hasDates && from <= to && { from, to }) }
   }
 
   apply(): void {
-    if (this.filter) this.objects.setFilter(this.filter)
+    this.objects.setFilter(this.filter)
   }
 
   async load(): Promise<void> {

@@ -49,7 +49,6 @@ export default function ObjectsFilterPage({ close }: PageProps<void, ObjectWish>
   )
 
   const openList = async () => {
-    if (!bloc.filter) return
     track('_Your Map Object')
     const wish = await router.push(objectListRoute, { filter: bloc.filter })
     if (!wish) return track('_Your Map Object_Back')
@@ -77,11 +76,9 @@ export default function ObjectsFilterPage({ close }: PageProps<void, ObjectWish>
         )
       }
       bottom={
-        root && (
-          <Button onClick={() => void openList()} {...marked('map_filter_list')}>
-            {texts.viewAll}
-          </Button>
-        )
+        <Button onClick={() => void openList()} {...marked('map_filter_list')}>
+          {texts.viewAll}
+        </Button>
       }
     >
       {root ? (
