@@ -25,6 +25,9 @@ test('the forecast goes by the hour under the finger, and a refused peak date le
   const label = (await chosen.getAttribute('aria-label')) ?? ''
   await drag(page, await middleOf(page.getByText('Usual high')), [-150, 5])
   await expect(chosen).not.toHaveAttribute('aria-label', label)
+  await page.getByTestId('deer_profile_banner').tap()
+  await page.getByTestId('deer_add').waitFor()
+  await page.goBack()
 
   const peak = page.getByTestId('forecast_peak_date')
   await peak.tap()
@@ -34,6 +37,8 @@ test('the forecast goes by the hour under the finger, and a refused peak date le
   await page.getByRole('button', { name: 'Save' }).tap()
   await expect(page.getByText('The old one still counts')).toBeVisible()
   await cloud.mend()
+  // Whoever looked at something else finds the hour again.
+  await expect(chosen).not.toHaveAttribute('aria-label', label)
   await peak.tap()
   await expect(page.getByRole('dialog')).not.toContainText('November')
 })

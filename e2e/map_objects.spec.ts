@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility'
 import { accounts, cloud, signIn, signOut, test, expect as usualExpect } from './app'
+import { otherPhone } from './other_phone'
 
 const start = { latitude: 46.0935, longitude: -89.6412, accuracy: 5 }
 
@@ -150,6 +151,25 @@ test('keys open a marker and lead back; a place that isn’t on earth is told wh
   await expect(page.getByTestId('marker_save')).toBeDisabled()
   await page.getByLabel('Latitude').fill('46.09')
   await expect(page.getByTestId('marker_save')).toBeEnabled()
+})
+
+test('a marker that another phone has changed says so, and opens again with its new words', async ({
+  page,
+  localCloud,
+}) => {
+  const send = await otherPhone(localCloud.url, accounts.cabin)
+  await signIn(page, accounts.cabin)
+  await openMap(page)
+  const gate = page.getByRole('button', { name: 'Creek gate' })
+  await gate.waitFor()
+  const { markers } = await send('POST', '/api/v1/marker-management/category/filter', { Categories: ['all'] })
+  const { markerId, ...former } = markers.find(({ name }: { name: string }) => name === 'Creek gate')
+  await send('PATCH', `/api/v1/${marking}/${markerId}`, { ...former, name: 'Old gate' })
+  await gate.press('Enter')
+  await expect(page.getByText('It was changed or deleted on another phone')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Old gate' }).press('Enter')
+  await expect(page.getByRole('button', { name: 'Edit' })).toBeEnabled()
 })
 
 test('markers, lines and areas are sound by ear', async ({ page }) => {

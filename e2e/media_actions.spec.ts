@@ -102,6 +102,7 @@ test('a panorama is turned by finger, asked for anew, and looked at over the who
   await page.setViewportSize({ width: 844, height: 390 })
   await page.getByTestId('mediaDetails_panorama_open').tap()
   const whole = page.getByTestId(/^panoramic_page/)
+  await expect(whole).toBeFocused()
   const parts = whole.getByRole('img')
   await expect(parts).toHaveCount(3)
   const leftmost = () => parts.first().boundingBox()

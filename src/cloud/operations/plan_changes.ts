@@ -1,7 +1,7 @@
 import { formatTimeSpan } from '../../models/camera/time_span'
 import { optional } from '../../models/json'
 import { BundlePaymentResultModel, SubscriptionPaymentResultModel } from '../../models/plans/payment_models'
-import { operation, path } from '../operation'
+import { type Inquiry, operation, path } from '../operation'
 
 // What changes a device's plan. Devices are named by their physical identifiers, also where a path speaks of the
 // subscription. What charges the user's card is never sent again by itself: `Purchases` finds out what became of it.
@@ -51,10 +51,12 @@ export const buyAdditionalPackage = (paymentCardId: string, additionalTransmissi
     body: { paymentCardId, additionalTransmissions },
   })
 
-export const addFeatureSubscription = (device: string, featureId: number) =>
+/** `wasAdded` is for a feature that is paid for already. */
+export const addFeatureSubscription = (device: string, featureId: number, wasAdded?: Inquiry) =>
   operation(
     'POST',
     path`/api/v4/subscription-management/camera-subscriptions/${device}/feature-subscriptions/${featureId}`,
+    wasAdded && { ifUnclear: wasAdded },
   )
 
 export const removeFeatureSubscription = (device: string, featureId: number) =>

@@ -67,6 +67,10 @@ export class ChatDelivery {
     return this.#messages.some(({ delivery }) => delivery)
   }
 
+  get isAnswerDue(): boolean {
+    return this.#awaited.value.length > 0 || this.parts.streaming.liveId !== undefined || this.#isBrokenOff
+  }
+
   /** A browser may refuse to ask for the history at all. Then its silence doesn't mean that the line is dead. */
   get isBarred(): boolean {
     return this.#refusals >= refusalsThatBar
@@ -245,11 +249,13 @@ export class ChatDelivery {
 
   #waitForAnswer(): void {
     clearTimeout(this.#patience)
-    if (this.#awaited.value.length === 0 && !this.parts.streaming.liveId && !this.#isBrokenOff) return
+    if (!this.isAnswerDue) return
     this.#patience = setTimeout(() => this.#giveUp(), this.#isOwed ? owedLimitMs : answerLimitMs)
   }
 
   #giveUp(): void {
+    // The history may have brought it meanwhile.
+    if (!this.isAnswerDue) return
     this.parts.streaming.drop()
     this.#awaited.next([])
     this.#watch()

@@ -250,6 +250,22 @@ it('finds the answer that was being written when the app was closed', async () =
   await pass(2100)
   expect([words(), chat.awaited.value.length]).toEqual([['hello', 'Turn it off'], 0])
   expect(line().sent).toEqual([])
+  await pass(130_000)
+  expect(chat.error.value).toBeUndefined()
+})
+
+it('hears an answer out when the chat is closed over it', async () => {
+  const { chat, connect, tell, pass, serviceHas } = openChat()
+  await connect()
+  await chat.sendMessage('hello')
+  serviceHas('user', 'hello')
+  chat.close()
+  await pass(8100)
+  expect(chat.connection.value).toBe('connected')
+  const offer = { type: 'quick_reply', label: 'Yes', value: 'yes' }
+  tell({ type: 'start' }, { type: 'chunk', content: 'Is it on?' }, { type: 'end', ui_elements: [offer] })
+  expect(chat.messages.value.at(-1)?.uiElements).toHaveLength(1)
+  expect(chat.connection.value).toBe('off')
 })
 
 it('tries five more times, each after a longer pause, and then waits for the user', async () => {

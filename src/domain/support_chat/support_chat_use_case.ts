@@ -68,7 +68,7 @@ const doubleTapMs = 500
 
 /**
  * The user's conversation with the support. It is connected while the chat is open, and on until everything that was
- * written there has reached the service.
+ * written there has reached the service and is answered.
  */
 export class SupportChatUseCase {
   static readonly provided = inHome(
@@ -131,6 +131,7 @@ export class SupportChatUseCase {
       onTimeout: () => this.#error.next('responseTimeout'),
     })
     this.#opened.add(this.#conversation.messages.subscribe(() => this.#noteUnsent()))
+    this.#opened.add(this.#delivery.awaited.subscribe(() => this.#closeIfDone()))
     this.#opened.add(parts.online.pipe(skip(1)).subscribe(isOnline => isOnline && this.#onBack()))
     // The socket doesn't notice: what is written now would be lost in it.
     this.#opened.add(parts.signal.subscribe(isUp => !isUp && this.#line.close()))
@@ -185,7 +186,7 @@ export class SupportChatUseCase {
     await this.#start()
   }
 
-  /** The chat is closed. What was written there still goes out. */
+  /** The chat is closed. What was written there still goes out, and its answer comes in. */
   close(): void {
     this.#isOpen = false
     this.#closeIfDone()
@@ -308,7 +309,8 @@ export class SupportChatUseCase {
   }
 
   #closeIfDone(): void {
-    if (!this.#isOpen && !this.#delivery.hasUnsent) this.#line.close()
+    // What an answer offers to tap isn't in the history.
+    if (!this.#isOpen && !this.#delivery.hasUnsent && !this.#delivery.isAnswerDue) this.#line.close()
   }
 
   /** Gives whether there is a session, and this window's to go on with. */

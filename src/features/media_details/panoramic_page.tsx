@@ -9,6 +9,7 @@ import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import { maxZoomScale } from '../../models/gallery/media_url'
 import { segmentOffsetForZone } from '../../models/gallery/panorama'
+import unseen from '../../theme/unseen.module.css'
 import { IconButton } from '../../widgets/touch/button'
 import { watchFingers } from '../../widgets/touch/fingers'
 import { keepWide } from './full_screen'
@@ -38,6 +39,8 @@ export default function PanoramicPage({ argument, close }: PageProps<PanoramicPa
   const { surface, strip, copies, turn } = useSurface(argument)
 
   useEffect(keepWide, [])
+  // For the arrow keys.
+  useEffect(() => surface.current?.focus({ preventScroll: true }), [surface])
   useEffect(() => feedback.showMessage(texts.tip[kind], { staticText: true }), [feedback, kind])
   const missingPart = useMissingPart(item)
   const press = ({ key }: KeyboardEvent) => {
@@ -46,39 +49,42 @@ export default function PanoramicPage({ argument, close }: PageProps<PanoramicPa
   }
 
   return (
-    <div
-      ref={surface}
-      className={styles.view}
-      role="application"
-      // biome-ignore lint/a11y/noNoninteractiveTabindex: arrow keys turn it
-      tabIndex={0}
-      aria-label={texts.lookAround}
-      onKeyDown={press}
-      {...marked('panoramic_page', { value: item.imageGuid })}
-    >
-      <div ref={strip} className={styles.strip}>
-        {Array.from({ length: copies * count }, (_, place) => {
-          const part = place % count
-          return (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a part is known by its place
-            <div key={place} className={styles.part}>
-              <MediaPicture
-                key={attempt}
-                {...{ item, part, version: argument.version }}
-                group="panoramicPage"
-                isCurrent
-                onExpired={() => void gallery.renewAddresses(item)}
-                onTryAgain={() => setAttempt(attempt + 1)}
-                missing={item.imageUrls[part] === '' ? missingPart : undefined}
-              />
-            </div>
-          )
-        })}
+    <main className={styles.page}>
+      <h1 className={unseen.unseen}>{texts.lookAround}</h1>
+      <div
+        ref={surface}
+        className={styles.view}
+        role="application"
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: arrow keys turn it
+        tabIndex={0}
+        aria-label={texts.lookAround}
+        onKeyDown={press}
+        {...marked('panoramic_page', { value: item.imageGuid })}
+      >
+        <div ref={strip} className={styles.strip}>
+          {Array.from({ length: copies * count }, (_, place) => {
+            const part = place % count
+            return (
+              // biome-ignore lint/suspicious/noArrayIndexKey: a part is known by its place
+              <div key={place} className={styles.part}>
+                <MediaPicture
+                  key={attempt}
+                  {...{ item, part, version: argument.version }}
+                  group="panoramicPage"
+                  isCurrent
+                  onExpired={() => void gallery.renewAddresses(item)}
+                  onTryAgain={() => setAttempt(attempt + 1)}
+                  missing={item.imageUrls[part] === '' ? missingPart : undefined}
+                />
+              </div>
+            )
+          })}
+        </div>
+        <div className={styles.bar}>
+          <IconButton icon={X} aria-label={commonTexts.actionClose} onClick={() => close()} />
+        </div>
       </div>
-      <div className={styles.bar}>
-        <IconButton icon={X} aria-label={commonTexts.actionClose} onClick={() => close()} />
-      </div>
-    </div>
+    </main>
   )
 }
 

@@ -145,6 +145,12 @@ export const cameraPlanInfoRoute = route<CameraPlanInfoPageArgs>(
   () => import('./device_plan/camera_plan_info_page'),
 )
 
+/** Why a plan can't be changed while its last charge is owed. */
+export const processingPaymentErrorRoute = route(
+  '/processing-payment-error',
+  () => import('./device_plan/processing_payment_error_page'),
+)
+
 export interface AvailablePlansPageArguments {
   readonly camera: AppCameraModel
   readonly action: CameraPlanActions

@@ -86,6 +86,10 @@ export const plansTexts = defineTexts({
     title: 'This plan can’t be changed now',
     message: 'Another change is still being booked. Try again in a few minutes.',
   },
+  notWhileUnpaid: {
+    title: 'This plan can’t be changed now',
+    message: 'Its last charge didn’t go through. Use another card for it first.',
+  },
   notWithPlan: {
     title: 'No live view with this plan',
     message: 'Choose a plan that has it first.',

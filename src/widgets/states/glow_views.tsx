@@ -26,7 +26,7 @@ interface GlowPageProps {
 /** A page with a light at its top, for the steps of setting up a device and of buying a plan. */
 function RadialGradientBackground({ header, children, bottom, isCentred = false }: GlowPageProps) {
   return (
-    <div className={styles.page}>
+    <main className={styles.page}>
       <div className={styles.scroller}>
         <div className={styles.content} data-centred={isCentred}>
           <div className={styles.header}>
@@ -37,7 +37,7 @@ function RadialGradientBackground({ header, children, bottom, isCentred = false 
         </div>
       </div>
       {bottom && <div className={styles.bottom}>{bottom}</div>}
-    </div>
+    </main>
   )
 }
 
@@ -80,7 +80,7 @@ export function RadialGradientErrorWidget(props: GlowErrorProps) {
         </>
       }
     >
-      <h2 className={`${styles.words} ${text.headlineSmall}`}>{title}</h2>
+      <h1 className={`${styles.words} ${text.headlineSmall}`}>{title}</h1>
       {message && <p className={`${styles.words} ${text.bodyLarge}`}>{message}</p>}
       {card}
     </RadialGradientBackground>

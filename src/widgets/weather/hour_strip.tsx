@@ -37,10 +37,12 @@ const cellRem = 4.5
 export function HourStrip({ label, hours, selected, onSelect, mover }: HourStripProps) {
   const strip = useRef<HTMLDivElement>(null)
   const name = useId()
-  const first = useRef(selected)
+  const latest = useRef(selected)
+  latest.current = selected
   const widthPx = () => (strip.current?.scrollWidth ? cellRem * remPx() : 1)
+  // Also when the page wakes: what was hidden has forgotten how far it was scrolled.
   useLayoutEffect(() => {
-    if (strip.current) strip.current.scrollLeft = first.current * cellRem * remPx()
+    if (strip.current) strip.current.scrollLeft = latest.current * cellRem * remPx()
   }, [])
 
   useImperativeHandle(mover, () => index => strip.current?.scrollTo({ left: index * widthPx(), behavior: 'instant' }))

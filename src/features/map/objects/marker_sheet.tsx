@@ -7,7 +7,6 @@ import { readCategory, typeColors } from '../../../models/map_objects/marker_typ
 import { openLink } from '../../../platform/links'
 import text from '../../../theme/text.module.css'
 import { formatCaptureTime } from '../../../utils/date_formats'
-import { ErrorBar } from '../../../widgets/states/loadable_view'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import { AdvancedPart } from './advanced_part'
 import { type MapWork, MapWorkBloc } from './map_work_bloc'
@@ -16,7 +15,7 @@ import { trackMarker } from './marker_events'
 import { MarkerPhotos } from './marker_photos'
 import { markerPhotosRoute } from './marker_photos_route'
 import { MarkerWeather } from './marker_weather'
-import { Line, ObjectSheet, SheetTitle } from './object_sheet'
+import { DetailsFault, Line, ObjectSheet, SheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
 import { dateLabel, subtypeName, objectsTexts as texts } from './objects_texts'
 import { StationWeather } from './station_weather'
@@ -108,9 +107,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
               />
             )}
           </SheetTitle>
-          {details.status === 'failed' && (
-            <ErrorBar message={`${texts.detailsFailed}.`} onRetry={() => work.reloadDetails()} />
-          )}
+          <DetailsFault details={details} />
           <Line label={texts.coordinates} value={coordinatesText(placeOfMarker(marker))}>
             <IconButton
               icon={Copy}

@@ -1,9 +1,13 @@
 import { type ReactNode, useRef } from 'react'
-import { useBackHandler } from '../../../kernel/page_context'
+import { useBackHandler, useInstance } from '../../../kernel/page_context'
+import type { Loadable } from '../../../kernel/state'
 import text from '../../../theme/text.module.css'
 import { FlexibleBottomSheet } from '../../../widgets/frames/flexible_bottom_sheet'
 import { SheetHeader } from '../../../widgets/frames/sheet_header'
+import { ErrorBar } from '../../../widgets/states/loadable_view'
+import { MapWorkBloc } from './map_work_bloc'
 import styles from './object_sheet.module.css'
+import { objectsTexts as texts } from './objects_texts'
 import { useFocusInside } from './use_focus_inside'
 import { useStable } from './use_stable'
 
@@ -80,5 +84,23 @@ export function Line({ label, value, children }: LineProps) {
       </div>
       {children}
     </div>
+  )
+}
+
+/** Why there is only what the map knew. To try again is no help when another phone has changed or deleted it. */
+export function DetailsFault({ details }: { readonly details: Loadable<unknown> }) {
+  const work = useInstance(MapWorkBloc)
+  if (details.status !== 'failed') return null
+  if (details.error.code !== 'MarkerNotFound') {
+    return (
+      <div className={styles.bleed}>
+        <ErrorBar message={`${texts.detailsFailed}.`} onRetry={() => work.reloadDetails()} />
+      </div>
+    )
+  }
+  return (
+    <p className={`${styles.fault} ${text.bodyMedium}`} role="alert">
+      {texts.changedElsewhere}
+    </p>
   )
 }

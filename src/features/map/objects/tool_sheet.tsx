@@ -8,12 +8,11 @@ import { useChoice } from '../../../storage/choices'
 import { measurementUnit } from '../../../storage/view_choices'
 import { formatCaptureTime } from '../../../utils/date_formats'
 import { NoticeDialog } from '../../../widgets/frames/question_dialog'
-import { ErrorBar } from '../../../widgets/states/loadable_view'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import { type MapWork, MapWorkBloc } from './map_work_bloc'
 import { wallMinute } from './marker_draft'
 import { directionsTo } from './marker_sheet'
-import { Line, ObjectSheet, SheetTitle } from './object_sheet'
+import { DetailsFault, Line, ObjectSheet, SheetTitle } from './object_sheet'
 import { objectsTexts } from './objects_texts'
 import type { SoilsBloc } from './soils_bloc'
 import { SoilLines, SoilsFooter, SoilsView } from './soils_view'
@@ -117,9 +116,7 @@ function About({ opened: { details, shared }, tool }: AboutProps) {
           />
         )}
       </SheetTitle>
-      {details.status === 'failed' && (
-        <ErrorBar message={`${objectsTexts.detailsFailed}.`} onRetry={() => work.reloadDetails()} />
-      )}
+      <DetailsFault details={details} />
       <Line label={kind === 'area' ? texts.area : texts.length} value={sizeText(kind, tool.shape, system)} />
       <Line label={objectsTexts.story} value={tool.advancedInfo?.story} />
       {observedAt && (

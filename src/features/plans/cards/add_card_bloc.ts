@@ -84,6 +84,8 @@ export class AddCardBloc {
   }
 
   readonly hear = (event: FormEvent): void => {
+    // Some forms say goodbye with another page of theirs.
+    if (this.#state.value === 'saving') return
     AppLogger.i(`The card form says: ${event}`)
     if (event === 'success') void this.#finish()
     else if (event === 'cancel') this.#end('Cancel', 'cancel')
@@ -114,7 +116,6 @@ export class AddCardBloc {
 
   /** The card has been taken: whatever the list says, the user has done their part. */
   async #finish(): Promise<void> {
-    if (this.#state.value === 'saving') return
     this.#state.next('saving')
     if (this.#isUnified) await Promise.race([this.#waitForChange(), this.#pause(patienceMs)])
     else await this.#pause(formerFormMs)

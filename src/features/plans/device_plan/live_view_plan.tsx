@@ -1,5 +1,7 @@
 import { CloudProvider } from '../../../cloud/cloud_provider'
+import type { Inquiry } from '../../../cloud/operation'
 import { addFeatureSubscription, removeFeatureSubscription } from '../../../cloud/operations/plan_changes'
+import { getCameraPlanById } from '../../../cloud/operations/plans'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { DevicePlans } from '../../../domain/plans/device_plans'
 import { type LiveViewAction, liveViewOffer } from '../../../domain/plans/live_view_offer'
@@ -8,7 +10,7 @@ import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
+import { type CameraPlanModel, hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
 import { deviceBrandName, supportsLiveView } from '../../../models/camera/device_kind'
 import { liveViewFeature, type PlanFeatureModel } from '../../../models/plans/basic_plan_model'
 import { featurePrice } from '../../../models/plans/plan_card'
@@ -86,12 +88,16 @@ function useLiveViewActions(camera: AppCameraModel, plan: CameraPlanModel) {
   const analytics = useInstance(PlanAnalytics)
   const change = async (isOn: boolean) => {
     if (!feature) return
-    const operation = isOn ? addFeatureSubscription : removeFeatureSubscription
+    const { id } = camera
+    const isKept: Inquiry = ask => ask(getCameraPlanById(id, true)).then(hasLiveViewFeature)
+    const operation = isOn
+      ? addFeatureSubscription(id, feature.featureId, isKept)
+      : removeFeatureSubscription(id, feature.featureId)
     const done = (isOn ? texts.liveViewBought : texts.liveViewRemoved)(camera.name)
     // Also when the user has stopped waiting.
-    const work = cloud.send(operation(camera.id, feature.featureId)).finally(() => {
-      void plans.load(camera.id, 'after')
-      void cameras.refreshItem(camera.id)
+    const work = cloud.send(operation).finally(() => {
+      void plans.load(id, 'after')
+      void cameras.refreshItem(id)
     })
     try {
       await feedback.whileLoading(work, undefined, { done, failed: commonTexts.somethingWentWrongError })

@@ -21,7 +21,7 @@ import { Button } from '../../../widgets/touch/button'
 import { openResumed } from '../../onboarding/onboarding_routes'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { keepingAction } from '../keeping_action'
-import { type CameraPlanActions, cameraPlanActionsRoute } from '../plans_routes'
+import { type CameraPlanActions, cameraPlanActionsRoute, processingPaymentErrorRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './device_plan.module.css'
 import type { DevicePlanProps } from './device_plan_props'
@@ -104,7 +104,11 @@ export function PlanAction({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'p
     case 'paused':
       return button('reactivateSuspended', texts.startAgain, 'Plan_Reactivate')
     case 'unpaid':
-      return null
+      return (
+        <Button look="outlined" onClick={() => void router.push(processingPaymentErrorRoute)}>
+          {texts.changePlan}
+        </Button>
+      )
   }
 }
 

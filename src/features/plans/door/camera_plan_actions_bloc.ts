@@ -19,6 +19,7 @@ import {
   type CameraPlanActionsPageArgs,
   liveViewActivationRoute,
   type PurchaseResult,
+  processingPaymentErrorRoute,
   subscriptionReceiptRoute,
 } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
@@ -66,6 +67,10 @@ export class CameraPlanActionsBloc {
       case 'renew':
         return found.card && this.#renew(found.plan, found.card)
       default: {
+        if (found.plan?.cameraPlan?.status === 'activeNotPaid') {
+          router.replace(processingPaymentErrorRoute)
+          return 'goesOn'
+        }
         // A paused plan isn't changed but begun again, with any there is.
         const present = found.plan?.cameraPlan?.status === 'reactivation' ? undefined : found.plan
         if (planCard) {

@@ -30,8 +30,10 @@ export default function SubscriptionResultPage({
   const isNew = present === undefined && cameras.length === 1 && !isOnboarding(router)
   const newCamera = isNew && camera && deviceTypeOf(camera.model) === 'camera' ? camera : undefined
   const others = useInstance(MulticamUseCase)
-  const canTransferSettings =
-    useInstance(Gatekeeper).isOn('settingsTransfer') && newCamera && others.sourcesFor(newCamera).length > 0
+  const isOffered = useInstance(Gatekeeper).isOn('settingsTransfer')
+  // Who comes back from a pause is set up already.
+  const hasNoSettings = receipt.cameraPlanAction !== 'reactivateSuspended'
+  const canTransferSettings = isOffered && newCamera && hasNoSettings && others.sourcesFor(newCamera).length > 0
 
   const finish = useCallback(async () => {
     analytics.trackPlanReceipt(receipt, 'Completed')
