@@ -22,6 +22,8 @@ export interface SoilsState {
 export class SoilsBloc {
   readonly #state = new BehaviorSubject<SoilsState>({ soils: loading() })
   readonly state: Value<SoilsState> = this.#state
+  /** What was sent without anybody knowing whether it was saved. */
+  readonly #unclear = new Map<SoilDataModel, MapToolModel>()
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -44,8 +46,16 @@ export class SoilsBloc {
     this.#state.next({ ...this.#state.value, chosen })
   }
 
-  save(soil: SoilDataModel): Promise<MapToolModel> {
-    return this.tools.create(toTool(soil))
+  async save(soil: SoilDataModel): Promise<void> {
+    const tried = this.#unclear.get(soil)
+    const tool = tried ?? toTool(soil)
+    try {
+      await this.tools.create(tool, tried && [tried])
+      this.#unclear.delete(soil)
+    } catch (error) {
+      if (AppFailure.from(error).kind === 'unclear') this.#unclear.set(soil, tool)
+      throw error
+    }
   }
 }
 
