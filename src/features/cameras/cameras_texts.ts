@@ -58,7 +58,7 @@ export const camerasTexts = defineTexts({
   storage: (level: string) => `Storage ${level} full`,
   storageUnknown: 'Storage unknown',
   camerasSdStatus: { full: 'FULL', erase: 'ERASE', dvr: 'DVR' },
-  storageErase: 'Storage has to be formatted',
+  storageErase: 'Storage has to be erased',
   storageDvr: 'Storage overwrites the oldest photos',
   updateAvailable: 'New firmware is ready',
   aiFeatures: { ai: 'AI', on: 'AI is on', off: 'AI is off' },

@@ -33,7 +33,7 @@ export const deerProfilesTexts = defineTexts({
   summary: 'Notes',
   create: 'Add deer',
   save: 'Save',
-  discardTitle: 'Discard changes?',
+  discardTitle: 'Discard your changes?',
   discardMessage: 'What you changed here isn’t saved yet.',
   keepEditing: 'Keep editing',
   discard: 'Discard',

@@ -18,6 +18,9 @@ interface Argument {
   readonly track: TrackForecast
 }
 
+/** With large text, or on a phone that lies on its side, it would come below what is in sight. */
+const bringIntoSight = (picker: HTMLElement | null) => picker?.scrollIntoView({ block: 'nearest' })
+
 /** Shows when the rut is at its height, and lets the user change it. Gives the day that is to be saved. */
 export function EstrusDateDialog({
   argument: { date, today, track },
@@ -53,7 +56,7 @@ export function EstrusDateDialog({
     >
       <Dialog.Description render={<span />}>{texts.estrusMessage}</Dialog.Description>
       {edited ? (
-        <div style={{ alignSelf: 'stretch' }}>
+        <div ref={bringIntoSight} style={{ alignSelf: 'stretch' }}>
           <MonthAndDayPicker date={edited} onChange={setEdited} />
         </div>
       ) : (

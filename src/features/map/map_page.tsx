@@ -67,6 +67,7 @@ export default function MapPage(_: PageProps<Argument>) {
   const heatMap = useInstance(HeatMapBloc)
   const [configuration] = useState(useConfiguration(bloc, styleBloc))
   const [map, setMap] = useState<MapController>()
+  const isCovered = useValue(cameras.container, hasNothingToShow)
   const drawn = useRef<Disposables>(undefined)
   const tellOfLand = useLandTaps()
   const tellOfHeat = useHeatMapTaps()
@@ -100,11 +101,14 @@ export default function MapPage(_: PageProps<Argument>) {
       <h1 className={unseen.unseen}>{texts.map}</h1>
       <ModeBanner />
       <div className={styles.area}>
-        {map && <HeardMap map={map} />}
-        <MapWidget configuration={configuration} onMapReady={open} />
-        {map && <MapControls map={map} />}
-        <DeviceSheet />
-        <NoDevices />
+        {/* What nobody sees isn't there for keys and screen readers either. */}
+        <div className={styles.map} inert={isCovered}>
+          {map && <HeardMap map={map} />}
+          <MapWidget configuration={configuration} onMapReady={open} />
+          {map && <MapControls map={map} />}
+          <DeviceSheet />
+        </div>
+        {isCovered && <NoDevices />}
       </div>
     </main>
   )
@@ -115,12 +119,14 @@ function useConfiguration(bloc: CameraMapBloc, styleBloc: MapStyleBloc) {
   return () => ({ ...configurator.mapConfig, point: bloc.startPoint, style: styleBloc.layers.value.style })
 }
 
+const hasNothingToShow = ({ status, data }: CamerasBloc['container']['value']): boolean =>
+  data ? data.cameras.length === 0 && status !== 'loading' : status === 'failed'
+
 /** Lies over the map while there is nothing to show on it, and says why. */
 function NoDevices() {
   const bloc = useInstance(CamerasBloc)
   const addDevice = useAddDevice()
-  const { status, data } = useValue(bloc.container)
-  if (data ? data.cameras.length > 0 || status === 'loading' : status !== 'failed') return null
+  const { data } = useValue(bloc.container)
   return (
     <div className={styles.cover}>
       {data ? (

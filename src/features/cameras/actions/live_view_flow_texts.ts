@@ -5,7 +5,7 @@ export const liveViewFlowTexts = defineTexts({
   liveViewOf: (name: string) => `Live view from ${name}`,
 
   actionProceed: 'Update',
-  actionFormat: 'Format',
+  actionFormat: 'Erase',
   startLiveView: 'Start live view',
   buyMinutes: 'Buy minutes',
   addLiveView: 'Add live view',
@@ -43,12 +43,12 @@ export const liveViewFlowTexts = defineTexts({
   liveViewFirmwareUpdate: {
     title: 'Update the camera?',
     message:
-      'Live view needs newer firmware. The update formats the camera’s storage: photos that are only there are deleted.',
+      'Live view needs newer firmware. The update erases the camera’s storage: photos that are only there are deleted.',
   },
   settingsUpdateLimitationDialogTitle: 'Battery too low',
   updateNeedsBattery: 'The camera needs more battery for an update. Charge or change it first.',
   settingsFormat: {
-    title: { internal: 'Format the storage?', sdCard: 'Format the memory card?' },
+    title: { internal: 'Erase the storage?', sdCard: 'Erase the memory card?' },
     message: 'This deletes everything on it. Photos in the cloud stay.',
   },
   liveViewFirmwareUpdateRequiredPopUp: 'Live view works after the camera’s update.',

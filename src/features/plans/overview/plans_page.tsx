@@ -89,7 +89,12 @@ export default function PlansPage() {
     <PageFrame title={texts.plansTitle} banner={<ModeBanner />} content="fills">
       <div ref={scroller} className={styles.scroller}>
         {cameras.length === 0 ? (
-          <PlaceholderWidget title={texts.noDevices} message={texts.noDevicesHint} image={Camera} ignoreConnectivity />
+          <PlaceholderWidget
+            title={all?.length ? texts.noOwnDevices : texts.noDevices}
+            message={all?.length ? texts.noOwnDevicesHint : texts.noDevicesHint}
+            image={Camera}
+            ignoreConnectivity
+          />
         ) : (
           <>
             {hasFailed && <ErrorBar message={`${texts.plansFailed}.`} onRetry={() => void load()} />}
