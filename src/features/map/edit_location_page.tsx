@@ -31,7 +31,7 @@ import { Button, IconButton } from '../../widgets/touch/button'
 import { DevicePin } from './device_pin'
 import { EditLocationBloc } from './edit_location_bloc'
 import styles from './edit_location_page.module.css'
-import { EditLocationReports } from './edit_location_reports'
+import { compassOf, EditLocationReports } from './edit_location_reports'
 import { MapConfiguratorUseCase } from './map_configurator_use_case'
 import controls from './map_controls.module.css'
 import type { MapStyle } from './map_layers'
@@ -85,10 +85,10 @@ export default function EditLocationPage({
     setIsSaving(true)
     try {
       const result = await work(map)
-      reports.saved(true, isPlacing)
+      reports.saved(true, step)
       if (result) close(result)
     } catch (error) {
-      reports.saved(false, isPlacing)
+      reports.saved(false, step)
       feedback.showFailure(error, texts.placeNotSaved)
     }
     setIsSaving(false)
@@ -115,7 +115,7 @@ export default function EditLocationPage({
       reports.setUp(isSure ? `${step}Agreed` : `${step}Cancelled`)
       if (!isSure) return
     }
-    if (!isStation) reports.setUp('directionLeftOut')
+    if (!isStation) reports.setUp('directionLeftOut', compassOf(step))
     close({ coordinates: map?.view.cameraState.value.center })
   }
 
@@ -152,13 +152,22 @@ export default function EditLocationPage({
         {isPlacing ? (
           <DevicePin type={type} />
         ) : (
-          <Dial bloc={bloc} map={map} icon={isStation ? WeatherStationInCircle : CameraInCircle} />
+          <Dial
+            bloc={bloc}
+            map={map}
+            icon={isStation ? WeatherStationInCircle : CameraInCircle}
+            onSwitched={isLive => reports.setUp(isLive ? 'compassLive' : 'compassManual')}
+          />
         )}
         {isPlacing && map && <PlaceSearch map={map} />}
         {isPlacing && map && (
           <div className={controls.column}>
             <IconButton icon={Layers} aria-label={texts.layers} onClick={() => void openLayers()} />
-            <LocateButton map={map} onTap={() => reports.step('locate')} />
+            <LocateButton
+              map={map}
+              onTap={() => reports.step('locate')}
+              onLeft={() => reports.setUp('permissionLeft')}
+            />
           </div>
         )}
         <p className={`${styles.hint} ${text.bodyMedium}`} data-step={step}>
@@ -224,8 +233,15 @@ function EditorMap({ argument: { currentPosition }, styleBloc, onMap }: EditorMa
   return <MapWidget configuration={configuration} onMapReady={open} />
 }
 
-function LocateButton({ map, onTap }: { readonly map: MapController; readonly onTap: () => void }) {
-  const findUser = useUserPlace()
+interface LocateButtonProps {
+  readonly map: MapController
+  readonly onTap: () => void
+  /** The phone may not tell, and the user leaves it at that. */
+  readonly onLeft: () => void
+}
+
+function LocateButton({ map, onTap, onLeft }: LocateButtonProps) {
+  const findUser = useUserPlace(onLeft)
   const locate = async () => {
     const point = await findUser()
     if (point) map.view.moveCamera({ point, zoom: closeZoom })
@@ -241,10 +257,11 @@ interface DialProps {
   readonly bloc: EditLocationBloc
   readonly map: MapController | undefined
   readonly icon: typeof CameraInCircle
+  readonly onSwitched: (isLive: boolean) => void
 }
 
 /** Lies over the whole map, which keeps still under it, or turns with the phone. */
-function Dial({ bloc, map, icon }: DialProps) {
+function Dial({ bloc, map, icon, onSwitched }: DialProps) {
   const feedback = useInstance(Feedback)
   const heading = useValue(bloc.heading)
   const isLive = useValue(bloc.step) === 'editDirectionMagnetometer'
@@ -252,8 +269,12 @@ function Dial({ bloc, map, icon }: DialProps) {
   useEffect(() => () => map?.view.moveCamera({ bearing: 0 }), [map])
 
   const toggle = async () => {
-    if (isLive || (await hasCompass())) bloc.turnByPhone(!isLive)
-    else feedback.showMessage(texts.editDirectionCompassUnavailableMessage, { type: 'error', staticText: true })
+    if (!isLive && !(await hasCompass())) {
+      feedback.showMessage(texts.editDirectionCompassUnavailableMessage, { type: 'error', staticText: true })
+      return
+    }
+    bloc.turnByPhone(!isLive)
+    onSwitched(!isLive)
   }
   return (
     <div className={styles.dial}>

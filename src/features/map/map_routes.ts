@@ -36,7 +36,9 @@ export type EditLocationStep =
   | 'locationConfirmed'
   | 'locationBack'
   | 'locate'
+  | 'permissionLeft'
   | 'layerChosen'
+  | `compass${'Live' | 'Manual'}`
   | 'directionConfirmed'
   | 'directionBack'
   | 'directionLeftOut'
