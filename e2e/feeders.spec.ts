@@ -133,8 +133,12 @@ test('a refill waits for a feeder that takes no requests, which this phone didn�
 
 test('who leaves while a program is being made stays where they are, and no name is typed twice', async ({ page }) => {
   await signIn(page, accounts.ranch)
+  await cloud.break({ match: 'GET /api/v1/feeder/programs', line: 'wait' })
   await showFeeders(page)
   await openPlanner(page, 'Oak Flat Feeder')
+  // Nobody knows yet what it has to differ from.
+  await expect(page.getByRole('button', { name: 'Add program' })).toBeDisabled()
+  await cloud.mend()
   await addProgram(page, 'Late')
   await cloud.break({ match: 'PUT /api/v1/feeder/program', line: 'wait', times: 1 })
   await press(page, 'Create program')
@@ -148,10 +152,39 @@ test('who leaves while a program is being made stays where they are, and no name
   const name = page.getByLabel('Program name')
   await name.fill('Before sunrise')
   await name.press('Enter')
-  await expect(page.getByText('Nothing was changed')).toBeVisible()
+  await expect(page.getByText('“Late” keeps its name')).toBeVisible()
   await expect(name).toHaveValue('Before sunrise')
   await goBack(page)
   await expect(page.getByRole('button', { name: 'Open Before sunrise' })).toBeVisible()
+})
+
+test('a line that hangs keeps nobody on the page of a program, and its card shows what is under way', async ({
+  page,
+}) => {
+  await signIn(page, accounts.ranch)
+  await showFeeders(page)
+  await openPlanner(page, 'Oak Flat Feeder')
+  const rename = async (from: string, to: string) => {
+    await press(page, `Open ${from}`)
+    await page.getByLabel('Program name').fill(to)
+    await goBack(page)
+  }
+  const program = (name: string) => page.getByRole('article').filter({ hasText: new RegExp(`^${name}`) })
+  await cloud.break({ match: 'PATCH /api/v1/feeder/program', line: 'wait' })
+  await rename('Morning and evening', 'Season')
+  await expect(program('Morning and evening')).toHaveAttribute('aria-busy', 'true')
+  await cloud.mend()
+  await expect(program('Season')).toHaveAttribute('aria-busy', 'false')
+  await cloud.break({ match: 'PATCH /api/v1/feeder/program', status: 400 })
+  await rename('Season', 'Winter')
+  await expect(page.getByText('“Season” keeps its name')).toBeVisible()
+
+  await cloud.break({ match: 'PUT /api/v1/feeder/program', line: 'wait' })
+  await press(page, 'More for Season')
+  await page.getByRole('menuitem', { name: 'Duplicate' }).tap()
+  await expect(program('Season')).toHaveAttribute('aria-busy', 'true')
+  await cloud.mend()
+  await expect(page.getByText('“Copy of Season” was added')).toBeVisible()
 })
 
 test('feed that runs out is told once, also when the app was closed meanwhile', async ({ page }) => {

@@ -64,6 +64,27 @@ test('without a camera the number is typed at once', async ({ page }) => {
   await expect(page.getByText('Put the feeder together')).toBeVisible()
 })
 
+test('a camera whose SIM card doesn’t work leads to the choice between its two, from wherever it is opened', async ({
+  page,
+}) => {
+  await cloud.setPace(200)
+  await refuseCamera(page, 'NotFoundError')
+  await signIn(page, accounts.cabin)
+  await typeNumber(page, '860000000000203')
+  await press(page, 'Next')
+  await press(page, 'It’s in')
+  await press(page, 'Choose SIM card')
+  await expect(page.getByRole('radio', { name: 'AT&T' })).toBeChecked()
+  await press(page, 'Next')
+  await expect(heading(page, 'Take the Verizon card out')).toBeVisible()
+  await goBack(page)
+  await typeNumber(page, '860000000000203')
+  await expect(page.getByRole('radio', { name: 'AT&T' })).toBeChecked()
+  await goBack(page)
+  await press(page, 'Try again: Ranger')
+  await expect(page.getByRole('radio', { name: 'AT&T' })).toBeChecked()
+})
+
 test('whatever breaks on the way, the cloud has one activation and one start, and the card goes on', async ({
   page,
 }) => {

@@ -289,7 +289,7 @@ test('a camera’s first plan leads on to its memory and its settings', async ({
   await expect(page.getByRole('heading', { name: 'All set' })).toBeVisible()
   expect(await amounts()).toEqual([price])
   await page.getByTestId('yourPlanWasUpdatedFinishButton').getByText('Next').tap()
-  await page.getByRole('dialog', { name: 'Format the memory card?' }).getByRole('button', { name: 'Keep it' }).tap()
+  await page.getByRole('dialog', { name: 'Erase the memory card?' }).getByRole('button', { name: 'Keep it' }).tap()
   await expect(page.getByRole('button', { name: 'Copy settings' })).toBeVisible()
 })
 

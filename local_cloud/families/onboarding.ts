@@ -32,7 +32,8 @@ function boxOf(imei: string | undefined): NewDevice {
 function typeOf(call: UserCall) {
   const { imei = '' } = call.values
   const known = call.cloud.world.devices.find(device => device.imei === imei)
-  const { code, isDualSim = false, refusal } = known ? { code: known.model.code } : boxOf(imei)
+  const box = known ? { code: known.model.code, isDualSim: known.setup?.isDualSim, refusal: undefined } : boxOf(imei)
+  const { code, isDualSim = false, refusal } = box
   if (refusal?.at === 'type') throw new Refusal(400, refusal.code)
   const { category, typeName } = modelOf(code)
   return { type: { category, deviceTypeName: typeName, isAllInOneSim: !isDualSim, model: code }, isDualSim }

@@ -26,6 +26,7 @@ export const newDevices: readonly NewDevice[] = [
   { imei: numbered(106), code: '608', about: 'another camera, to replace an old one' },
   { imei: numbered(201), code: '300', about: 'SIM fails', fails: 'SIM' },
   { imei: numbered(202), code: '300', about: 'never calls', fails: 'contact' },
+  { imei: numbered(203), code: '308', about: 'two SIM cards, and neither works', isDualSim: true, fails: 'SIM' },
   ...(
     [
       ['type', 'DeviceBelongsToUSRegion'],

@@ -11,7 +11,7 @@ import { AppWorker } from '../platform/app_worker'
 import { homeShell } from './home/home_shell'
 
 const likelyNext = new Map([
-  [launchRoute.path, { pauseMs: 200, pages: [loginRoute] }],
+  [launchRoute.path, { pauseMs: 1000, pages: [loginRoute] }],
   [loginRoute.path, { pauseMs: 1000, pages: [homeShell, camerasRoute] }],
   // The cameras' own requests go first, and a finger on the list mustn't feel the work.
   [

@@ -18,7 +18,7 @@ function setUp(type: TrackerType, first = '2024-01-01', last?: string) {
     await new Promise(resolve => setTimeout(resolve))
     return range.key
   })
-  const bloc = new CalendarBloc(fetch, day(first), type, last ? day(last) : undefined)
+  const bloc = new CalendarBloc(fetch, day(first), type, { last: last ? day(last) : undefined })
   return { bloc, fetch, asked: () => asked.splice(0) }
 }
 

@@ -8,6 +8,13 @@ import type { Loadable, Value } from './state'
 
 const freshForMs = 30 * 60_000
 
+interface CalendarOptions {
+  /** Without one the pages end with today. */
+  readonly last?: Temporal.PlainDate | undefined
+  /** By the clock of the device whose days are shown, where that isn't the phone's. */
+  readonly today?: () => Temporal.PlainDate
+}
+
 /**
  * What a page with a calendar and a pager of periods knows: how the time is parted into pages, and what was loaded for
  * each. Photo trackers, weather stations and feeders show different things this way. What else `load` depends on, such
@@ -17,21 +24,23 @@ const freshForMs = 30 * 60_000
  *   const contents = bloc.results.value.get(range.key)
  */
 export class CalendarBloc<T> {
+  /** Where the days belong that it shows. */
+  readonly today: () => Temporal.PlainDate
   readonly #pages: BehaviorSubject<PeriodPages>
   readonly #loader: PageLoader<BoundedDateRange, T>
   #shownPage = 0
   #last: Temporal.PlainDate | undefined
   #renewedAt = Date.now()
 
-  /** Without a last day the pages end with today. */
   constructor(
     load: (range: BoundedDateRange, type: TrackerType, signal: AbortSignal) => Promise<T>,
     first: Temporal.PlainDate,
     type: TrackerType = trackerTypeForClock(),
-    last?: Temporal.PlainDate,
+    { last, today = phoneToday }: CalendarOptions = {},
   ) {
     this.#last = last
-    this.#pages = new BehaviorSubject(PeriodPages.latest(type, first, last))
+    this.today = today
+    this.#pages = new BehaviorSubject(PeriodPages.latest(type, first, this.#end))
     this.#loader = new PageLoader((range, signal) => load(range, this.#pages.value.type, signal))
   }
 
@@ -61,7 +70,7 @@ export class CalendarBloc<T> {
    */
   renew(page: number): number {
     const pages = this.#pages.value
-    if (!this.#last && isAfter(phoneToday(), pages.bounds.last)) {
+    if (!this.#last && isAfter(this.today(), pages.bounds.last)) {
       if (page > 0) return this.selectDate(pages.range(page).start)
       this.changeDays(pages.bounds.first)
     } else if (ageMs(this.#renewedAt) > freshForMs) {
@@ -83,19 +92,19 @@ export class CalendarBloc<T> {
   /** Other days to look at, such as those of a filter. The pager goes to page 0. */
   changeDays(first: Temporal.PlainDate, last?: Temporal.PlainDate): void {
     this.#last = last
-    this.#turnTo(PeriodPages.latest(this.#pages.value.type, first, last), 0)
+    this.#turnTo(PeriodPages.latest(this.#pages.value.type, first, this.#end), 0)
   }
 
   /** The pager goes to page 0. */
   changeType(type: TrackerType): void {
     const pages = this.#pages.value
-    if (type !== pages.type) this.#turnTo(PeriodPages.latest(type, pages.bounds.first, this.#last), 0)
+    if (type !== pages.type) this.#turnTo(PeriodPages.latest(type, pages.bounds.first, this.#end), 0)
   }
 
   /** Answers the page that the pager goes to. */
   selectDate(day: Temporal.PlainDate): number {
     const { type, bounds } = this.#pages.value
-    const pages = PeriodPages.around(day, type, bounds.first, this.#last)
+    const pages = PeriodPages.around(day, type, bounds.first, this.#end)
     const page = pages.pageOf(day)
     this.#turnTo(pages, page)
     return page
@@ -113,6 +122,10 @@ export class CalendarBloc<T> {
   dispose(): void {
     this.#loader.dispose()
     this.#pages.complete()
+  }
+
+  get #end(): Temporal.PlainDate {
+    return this.#last ?? this.today()
   }
 
   #turnTo(pages: PeriodPages, page: number): void {

@@ -6,3 +6,6 @@ export function ageMs(moment: number): number {
   const age = Date.now() - moment
   return age < 0 ? Number.POSITIVE_INFINITY : age
 }
+
+/** For what is told to the minute. */
+export const thisMinute = (): number => Math.floor(Date.now() / 60_000)

@@ -180,12 +180,12 @@ export class Feedback {
   }
 
   /** Says that something didn't work, in the feature's words. Who has left before it ended needn't hear of it. */
-  showFailure(error: unknown, refusal: string): void {
+  showFailure(error: unknown, refusal: string, { force = false }: Pick<MessageOptions, 'force'> = {}): void {
     const { kind, code } = AppFailure.from(error)
     // What the demo can do may fail there as well, and for another reason than that it is the demo.
     const staticText = this.situation() === 'demo' && code !== 'NotSupportedInDemoMode'
     if (kind === 'unclear') this.showMessage(commonTexts.unclearEndError, { type: 'error', force: true })
-    else if (kind !== 'cancelled') this.showMessage(refusal, { type: 'error', staticText })
+    else if (kind !== 'cancelled') this.showMessage(refusal, { type: 'error', staticText, force })
   }
 
   /** For what makes no sense without a connection: tells a user who has none, instead of letting them wait. */

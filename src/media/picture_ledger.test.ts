@@ -1,8 +1,16 @@
 import { expect, it, vi } from 'vitest'
 import { PictureLedger } from './picture_ledger'
 
-it('has nothing to clear in a private window, which refuses its folder', async () => {
+it('keeps no books in a private window, which refuses their folder, and has nothing to clear', async () => {
+  vi.useFakeTimers()
   const getDirectory = () => Promise.reject(new DOMException('Refused', 'SecurityError'))
+  const Worker = vi.fn()
   vi.stubGlobal('navigator', { storage: { getDirectory } })
-  await expect(new PictureLedger(async () => {}).clear()).resolves.toBeUndefined()
+  vi.stubGlobal('Worker', Worker)
+  const ledger = new PictureLedger(async () => {})
+  ledger.note('picture')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(Worker).not.toHaveBeenCalled()
+  await expect(ledger.clear()).resolves.toBeUndefined()
+  vi.useRealTimers()
 })

@@ -5,6 +5,10 @@ import type { LedgerAnswer, LedgerMessage } from './picture_ledger.worker'
 const writeAfterMs = 10_000
 const ledgerFolder = '.picture-ledger'
 
+/** Safari's private windows have no folders, so no books either. */
+const findFolders = async (): Promise<FileSystemDirectoryHandle | undefined> =>
+  navigator.storage?.getDirectory().catch(() => undefined)
+
 /** Knows when each kept picture was last wanted, and tells which ones have to go. No picture waits for it. */
 export class PictureLedger {
   readonly #noted = new Map<string, number>()
@@ -15,23 +19,22 @@ export class PictureLedger {
 
   note(key: string): void {
     this.#noted.set(key, Date.now())
-    this.#timer ??= setTimeout(() => this.#write(), writeAfterMs)
+    this.#timer ??= setTimeout(() => void this.#write(), writeAfterMs)
   }
 
   /** The books name every picture that the user has seen. */
   async clear(): Promise<void> {
     this.#noted.clear()
     if (this.#worker) return this.#post({ kind: 'clear' })
-    // Safari's private windows have no folders, so no books either.
-    const root = await navigator.storage?.getDirectory().catch(() => undefined)
+    const root = await findFolders()
     // Only there when the books were opened before.
     await root?.removeEntry(ledgerFolder, { recursive: true }).catch(() => {})
   }
 
-  #write(): void {
+  async #write(): Promise<void> {
+    const hasBooks = this.#worker || (await findFolders())
     this.#timer = undefined
-    if (this.#noted.size === 0) return
-    this.#post({ kind: 'used', pictures: [...this.#noted] })
+    if (hasBooks && this.#noted.size > 0) this.#post({ kind: 'used', pictures: [...this.#noted] })
     this.#noted.clear()
   }
 

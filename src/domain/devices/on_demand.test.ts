@@ -128,6 +128,16 @@ it('brings the picture that was asked for, wherever the user is by then', async 
   expect(polled).toHaveLength(2)
 })
 
+it('says nothing of a photo that was asked for months ago', async () => {
+  await ask()
+  bloc.dispose()
+  vi.setSystemTime(Date.now() + 90 * 24 * 3_600_000)
+  bloc = open()
+  state = 'photoUploaded'
+  await after(10_000)
+  expect([refreshItem.mock.calls.length, said()]).toEqual([1, []])
+})
+
 it('tells what came of a request also when the app was closed meanwhile, once', async () => {
   await ask('video')
   bloc.dispose()

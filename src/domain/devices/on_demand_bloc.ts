@@ -20,6 +20,8 @@ import { type OnDemandError, type OnDemandLimit, OnDemandUseCase } from './on_de
 export type RequestMoment = 'sending' | 'timedOut'
 
 const timeoutShownMs = 10_000
+/** Some cameras call once a day. Who has been away for longer than a week has other things to hear of. */
+const worthTellingMs = 7 * 24 * 60 * 60_000
 
 const refusals = {
   notSupported: texts.camerasOnDemandNotSupportedError,
@@ -30,7 +32,7 @@ const refusals = {
 /** What was asked for and hasn't been told of yet, by camera, and the picture that the camera showed then. */
 const askedRequests = userChoice(
   'on_demand_asked',
-  z.record(z.string(), z.object({ isVideo: z.boolean(), former: z.optional(z.string()) })),
+  z.record(z.string(), z.object({ isVideo: z.boolean(), former: z.optional(z.string()), at: z.number() })),
   {},
 )
 
@@ -98,7 +100,7 @@ export class OnDemandBloc {
       this.feedback.showMessage(refusals[outcome](name), { type: 'error', force: outcome === 'unclear' })
       return undefined
     }
-    const request = { isVideo: isVideoRequest(type), former: addressOf(imagePaths) }
+    const request = { isVideo: isVideoRequest(type), former: addressOf(imagePaths), at: Date.now() }
     this.choices.change(askedRequests, asked => ({ ...asked, [id]: request }))
     return undefined
   }
@@ -146,7 +148,7 @@ export class OnDemandBloc {
   #takeAsked(id: string) {
     const { [id]: request, ...others } = this.choices.of(askedRequests).value
     if (request) this.choices.set(askedRequests, others)
-    return request
+    return request && Date.now() - request.at < worthTellingMs ? request : undefined
   }
 
   #setMoment(id: string, moment: RequestMoment | undefined): void {

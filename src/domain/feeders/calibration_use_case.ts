@@ -24,8 +24,10 @@ const everyMs = 5000
 /** So long the cloud may go on telling how it was before. */
 const beginsWithinMs = 30_000
 
-/** The feeders that measure because this phone has asked them to, by their ids. */
-const begunMeasurings = userChoice('feeder_measurings', z.record(z.string(), z.boolean()), {})
+/** When this phone has asked feeders to measure that aren't done yet, by their ids. */
+const begunMeasurings = userChoice('feeder_measurings', z.record(z.string(), z.number()), {})
+/** What a feeder measures later somebody else has asked for. */
+const longestMs = 24 * 60 * 60_000
 
 const passing: readonly FailureKind[] = ['unreachable', 'timedOut', 'outage']
 
@@ -240,12 +242,16 @@ export class CalibrationUseCase {
   }
 
   #hasBegun(id: string): boolean {
-    return this.choices.of(begunMeasurings).value[id] === true
+    const at = this.choices.of(begunMeasurings).value[id]
+    return at !== undefined && Date.now() - at < longestMs
   }
 
   #setBegun(id: string, hasBegun: boolean): void {
     if (this.#hasBegun(id) === hasBegun) return
-    this.choices.change(begunMeasurings, ({ [id]: _, ...others }) => (hasBegun ? { ...others, [id]: true } : others))
+    this.choices.change(begunMeasurings, ({ [id]: _, ...others }) => ({
+      ...others,
+      ...(hasBegun && { [id]: Date.now() }),
+    }))
   }
 }
 

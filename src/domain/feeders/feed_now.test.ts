@@ -178,13 +178,17 @@ it('gives up on a feeder that the cloud says nothing of, so that it can be asked
   expect([said(), bloc.open.value]).toEqual([[expect.stringContaining('hasn’t told')], {}])
 })
 
-it('tells the end also when the app was closed meanwhile', async () => {
+it.each([
+  ['an hour', 3_600_000, ['Feeder 9 has fed.']],
+  ['three months', 90 * 24 * 3_600_000, []],
+])('tells the end also when the app was closed meanwhile, as long as it is news: %s', async (_, awayMs, told) => {
   answers = [[is('feeding')]]
   await bloc.feedNow(feeder, 8, 'mid')
   await after(0)
   bloc.dispose()
   answers = [[idle]]
+  vi.setSystemTime(Date.now() + awayMs)
   bloc = open()
   await after(20_000)
-  expect(said()).toEqual(['Feeder 9 has fed.'])
+  expect([said(), bloc.open.value]).toEqual([told, {}])
 })

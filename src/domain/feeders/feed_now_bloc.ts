@@ -45,6 +45,8 @@ const shortestMs = 5000
 const unseenMs = 30_000
 /** A feeder that hasn't told by then won't. */
 const patienceMs = 600_000
+/** Who has been away for longer has other things to hear of. */
+const worthTellingMs = 24 * 60 * 60_000
 /** A reason that comes later than that isn't waited for. */
 const reasonMs = 5000
 
@@ -131,6 +133,10 @@ export class FeedNowBloc {
       const feeder = this.local.cameras.find(id)
       const state = states.find(({ deviceId }) => deviceId === feeder?.cloudId)
       if (!feeder) continue
+      if (Date.now() - feeding.sentAt > worthTellingMs) {
+        this.#note(id, undefined)
+        continue
+      }
       const end = this.#sending.has(id) ? undefined : endOf(feeding, state)
       if (end) void this.#settle(feeder, end)
       else if (state && !isAtRest(state.state) && feeding.is !== 'seen') this.#note(id, { ...feeding, is: 'seen' })

@@ -85,6 +85,11 @@ it('doesn’t guess what became of a purchase of days ago', async () => {
   const next = setUp(store)
   const [open] = next.purchases.open.value
   expect(open && (await next.purchases.settle(open))).toBe('untraceable')
+
+  // More may have been bought since, from another phone.
+  const packages = { order: { devices: ['cam'], transmissions: 30 }, name: '30 videos', at: open?.at ?? 0 }
+  next.present.mockResolvedValue(on(1, { additionalTransmissions: 60 }))
+  expect(await next.purchases.settle(packages)).toBe('untraceable')
 })
 
 it('doesn’t ask for ever about a device that is gone', async () => {

@@ -43,7 +43,7 @@ export type Outcome = 'paid' | 'paidMore' | 'notPaid' | 'untraceable'
 
 /** A bank may take that long. "Not paid" before means "not yet". */
 const unsettledMs = 60_000
-/** Later the plan can have changed again, or its minutes have begun anew: then it proves nothing any more. */
+/** Later the plan can have changed again, its minutes have begun anew, or more been bought: then it proves nothing any more. */
 const traceableMs = 24 * 60 * 60_000
 const pausesMs = [1000, 2000, 4000, 8000]
 
@@ -144,9 +144,10 @@ export class Purchases {
     try {
       const plans = await Promise.all(order.devices.map(device => this.plans.present(device)))
       const outcomes = plans.map(plan => outcomeOf(order, plan))
-      if (!outcomes.includes('notPaid')) return outcomes.includes('paidMore') ? 'paidMore' : 'paid'
-      // Not yet isn't no: the charge may still be on its way.
+      if (outcomes.every(outcome => outcome === 'paid')) return 'paid'
       if (ageMs(at) > traceableMs) return 'untraceable'
+      if (!outcomes.includes('notPaid')) return 'paidMore'
+      // Not yet isn't no: the charge may still be on its way.
       return ageMs(at) > unsettledMs ? 'notPaid' : undefined
     } catch (error) {
       AppLogger.d(`The plan can't be looked at: ${error}`)

@@ -1,6 +1,6 @@
 import { Tabs } from '@base-ui/react/tabs'
 import { CalendarHeart, ChevronDown, MapPin } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { filter } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
@@ -10,6 +10,7 @@ import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { settings } from '../../kernel/settings'
 import { useValue } from '../../kernel/state'
+import { useClock } from '../../kernel/use_clock'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasValidLocation } from '../../models/location_coordinates'
 import { LifeCycle } from '../../platform/life_cycle'
@@ -37,6 +38,9 @@ import { HourlyForecast } from './hourly_forecast'
 import { placingTexts } from './placing_texts'
 import { useFirstQuestions, usePlacing } from './use_placing'
 
+/** Its clock counts where no camera has a place yet. */
+const phone = { timezone: undefined }
+
 /** Whether it is worth going out, and when. */
 export default function ForecastPage() {
   const bloc = useInstance(ForecastBloc)
@@ -50,6 +54,16 @@ export default function ForecastPage() {
     return () => looking.unsubscribe()
   }, [bloc, devices, lifeCycle])
   useFirstQuestions()
+  // The day and the coming hour go on while the page stays open.
+  useClock(
+    useCallback(
+      () =>
+        clockOf(selected ?? phone)
+          .toString()
+          .slice(0, 13),
+      [selected],
+    ),
+  )
   return (
     <PageFrame
       title={texts.title}
@@ -99,7 +113,7 @@ function CameraChoice() {
   const { offered = [], selected } = useValue(bloc.cameras)
   const { data } = useValue(bloc.forecast)
   if (offered.length === 0) return null
-  const now = clockOf(selected ?? { timezone: undefined }).toPlainDateTime()
+  const now = clockOf(selected ?? phone).toPlainDateTime()
   const rating = selected && data && currentRating(data, now)
   const choose = (camera: AppCameraModel) => {
     if (camera.id === selected?.id) return

@@ -11,6 +11,7 @@ import type { DayPlace } from './grid_layout'
 import type { GalleryViewMode } from './tile_sizes'
 
 interface GalleryDayProps extends DayPlace {
+  readonly today: Temporal.PlainDate
   /** The places that are drawn: the first, and the one after the last. */
   readonly from: number
   readonly to: number
@@ -27,9 +28,9 @@ interface GalleryDayProps extends DayPlace {
 
 /** A day's heading, which stays at the top while its pictures pass, and those of them that are near the screen. */
 export const GalleryDay = memo(function GalleryDay(props: GalleryDayProps) {
-  const { date, items, freePlaces, topPx, heightPx, from, to, columns, rowPx, hasHeading } = props
+  const { date, today, items, freePlaces, topPx, heightPx, from, to, columns, rowPx, hasHeading } = props
   const { mode, lastSeen, chosen, onOpen, onFavorite, onExpired } = props
-  const label = galleryDateLabel(date)
+  const label = galleryDateLabel(date, today)
   const places = items.length + freePlaces
   const fullRows = Math.floor(places / columns)
   const drawn = items.slice(Math.max(0, from - freePlaces), Math.max(0, to - freePlaces))

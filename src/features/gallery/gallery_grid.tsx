@@ -13,9 +13,11 @@ import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import type { ImageLists } from '../../domain/gallery/gallery_list'
 import type { Chosen } from '../../domain/gallery/gallery_selection'
 import { useValue } from '../../kernel/state'
+import { useClock } from '../../kernel/use_clock'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { useChoice } from '../../storage/choices'
 import { isGroupedByDay } from '../../storage/view_choices'
+import { phoneToday } from '../../utils/periods'
 import { GalleryDay } from './gallery_day'
 import styles from './gallery_grid.module.css'
 import {
@@ -65,6 +67,7 @@ export function GalleryGrid(props: GalleryGridProps) {
   const { gallery, lists, mode, scroller, chosen, onOpen, onFavorite, pagingFailed } = props
   const { widthPx, heightPx } = useContentSize(scroller)
   const [isByDay] = useChoice(isGroupedByDay)
+  const today = useClock(phoneToday)
   const layout = useMemo(() => layOutGrid(lists, mode, widthPx, isByDay), [lists, mode, widthPx, isByDay])
   const paging = useValue(gallery.paging)
   const total = useValue(gallery.total)
@@ -98,6 +101,7 @@ export function GalleryGrid(props: GalleryGridProps) {
               <GalleryDay
                 key={`${day.date.year}-${day.date.month}-${day.date.day}`}
                 {...day}
+                today={today}
                 from={from}
                 to={to}
                 columns={layout.columns}

@@ -18,7 +18,7 @@ import { AppFailure } from '../../kernel/failure'
 import type { Feedback } from '../../kernel/feedback'
 import { isShallowEqual, type Value } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { forHeatMap } from '../../models/gallery/filter_kinds'
+import { datesOfToday, forHeatMap } from '../../models/gallery/filter_kinds'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import { toFilterRequest } from '../../models/gallery/filter_request_model'
 import { phoneToday } from '../../utils/periods'
@@ -51,7 +51,7 @@ export class HeatMapBloc {
     readonly filters: FilterBloc,
     /** Told at once: while the user changes the filter, its page lies over the map. */
     private readonly feedback: Pick<Feedback, 'showMessage'>,
-    left: Pick<CameraMapBloc, 'lastHeatMap'>,
+    private readonly left: Pick<CameraMapBloc, 'lastHeatMap'>,
   ) {
     if (left.lastHeatMap) {
       filters.applyFilter(left.lastHeatMap)
@@ -86,6 +86,13 @@ export class HeatMapBloc {
     this.#isDone = !isOn
     this.#state.next({ ...off, isOn })
     return isOn
+  }
+
+  /** On another day, what was that of today is the new day's. */
+  followToday(): void {
+    const { lastHeatMap } = this.left
+    if (!lastHeatMap || lastHeatMap.startDate) return
+    this.filters.applyFilter({ ...lastHeatMap, ...datesOfToday() }, { keepsPreset: true })
   }
 
   /** What the filter names now and the map hasn't gone to yet. */

@@ -1,4 +1,5 @@
 import { CalendarDays, Flame, SlidersHorizontal } from 'lucide-react'
+import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { UserSettingsUseCase } from '../../domain/session/user_settings_use_case'
@@ -7,6 +8,7 @@ import { marked } from '../../kernel/labels'
 import { loadLater } from '../../kernel/load_later'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { useClock } from '../../kernel/use_clock'
 import { activeCriteriaCount, heatMapCalendarPeriod, heatMapFiltersShow } from '../../models/gallery/filter_kinds'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import text from '../../theme/text.module.css'
@@ -91,13 +93,16 @@ const periodNames = { day: 'Day', week: 'Week', month: 'Month', quarter: '3 Mont
 
 /** Over the map, as long as it shows what was seen. */
 export function HeatMapChips() {
-  const { filters, state } = useInstance(HeatMapBloc)
+  const bloc = useInstance(HeatMapBloc)
   const choosePeriod = usePeriodChoice('Heat Map_Duration')
-  const isOn = useValue(state, ({ isOn }) => isOn)
+  const isOn = useValue(bloc.state, ({ isOn }) => isOn)
+  const today = useClock(phoneToday)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each day anew
+  useEffect(() => bloc.followToday(), [bloc, today])
   if (!isOn) return null
   return (
     <div className={styles.chips}>
-      <HeatmapFilterChipsWidget filters={filters} onDateTap={() => void choosePeriod()} />
+      <HeatmapFilterChipsWidget filters={bloc.filters} onDateTap={() => void choosePeriod()} />
     </div>
   )
 }

@@ -9,6 +9,7 @@ import { useInstance, useRouter } from '../../kernel/page_context'
 import { Poller } from '../../kernel/poller'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isPanoramic } from '../../models/gallery/panorama'
+import { LifeCycle } from '../../platform/life_cycle'
 import text from '../../theme/text.module.css'
 import { NoticeDialog } from '../../widgets/frames/question_dialog'
 import { Icon } from '../../widgets/icons/icon'
@@ -114,6 +115,7 @@ const isPlanLimit = (outcome: HqOutcome): boolean => outcome === 'photoLimit' ||
 /** Cameras answer in their own time. Who waits for it sees it come. */
 function useFollowed(item: GalleryItemModel): void {
   const details = useInstance(MediaDetailsBloc)
+  const lifeCycle = useInstance(LifeCycle)
   const latest = useRef(item)
   latest.current = item
   const { imageGuid } = item
@@ -122,10 +124,11 @@ function useFollowed(item: GalleryItemModel): void {
   useEffect(() => {
     if (!isPending) return
     const poller = new Poller(pendingAgainMs, async () => {
+      if (lifeCycle.state.value !== 'resumed') return 'again'
       const fresh = await details.reload(latest.current)
       return fresh && fresh.hqPhotoStatus !== 'pending' ? 'done' : 'again'
     })
     poller.start()
     return () => poller.dispose()
-  }, [details, imageGuid, isPending])
+  }, [details, lifeCycle, imageGuid, isPending])
 }

@@ -1,5 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { expect, test, vi } from 'vitest'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import { Scope } from '../../kernel/scope'
@@ -7,19 +8,24 @@ import { appLinks } from './app_links'
 import { activationRoute, simRoute } from './onboarding_routes'
 import { CheckImeiUseCase } from './scan/check_imei_use_case'
 
+const listed = { isDualSim: true, carrier: 'att', simState: 'activated' }
+
 test.each([
-  ['dual', simRoute],
-  ['single', activationRoute],
-])('the link on a device with %s SIM leads to what it needs first', async (activationType, wanted) => {
+  ['a device with one SIM card', 'single', undefined, activationRoute, {}],
+  ['one with two, which only its user can tell apart', 'dual', undefined, simRoute, {}],
+  ['one whose card works', 'dual', listed, activationRoute, {}],
+  ['one whose card gives trouble', 'dual', { ...listed, simState: 'activationFailed' }, simRoute, { present: 'att' }],
+])('the link on %s leads to what it needs first', async (_, activationType, known, wanted, more) => {
   const push = vi.fn()
   const home = new Scope('home', undefined, 'home')
     .bind(Router, () => ({ paths: ['/home'], push }) as never)
     .bind(Feedback, () => ({ overlays: new BehaviorSubject([]), whileLoading: (work: unknown) => work }) as never)
+    .bind(LocalCamerasUseCase, () => ({ cameras: { find: () => known } }) as never)
     .bind(CheckImeiUseCase, () => ({ check: async (imei: string) => ({ imei, activationType }) }) as never)
   const [link] = appLinks
   const imei = link?.find(new URL('https://app.brackenly.example/onboarding?model=301&imei=86'))
   expect(imei).toBe('86')
   await link?.open(key => home.get(key), imei)
-  expect(push).toHaveBeenCalledWith(wanted, { activation: { imei: '86', activationType } })
+  expect(push).toHaveBeenCalledWith(wanted, { activation: { imei: '86', activationType }, ...more })
   home.dispose()
 })

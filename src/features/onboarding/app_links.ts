@@ -1,7 +1,8 @@
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { appLink, isBusy, leaveOpenPages } from '../../domain/home/app_link'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
-import { activationRoute, simRoute } from './onboarding_routes'
+import { openActivation } from './onboarding_routes'
 import { onboardingTexts as texts } from './onboarding_texts'
 import { CheckImeiUseCase, codeProblemOf } from './scan/check_imei_use_case'
 import { imeiInCode } from './scan/device_code'
@@ -15,8 +16,8 @@ export const appLinks = [
       if (isBusy(get) && !(await leaveOpenPages(get))) return
       try {
         const activation = await feedback.whileLoading(get(CheckImeiUseCase).check(imei, false), texts.checking)
-        // Of two SIM cards only the user knows which one is in.
-        void get(Router).push(activation.activationType === 'dual' ? simRoute : activationRoute, { activation })
+        const known = get(LocalCamerasUseCase).cameras.find(activation.physicalDeviceIdentifier)
+        openActivation(get(Router), activation, known)
       } catch (error) {
         feedback.showFailure(error, texts.codeProblems[codeProblemOf(error)])
       }

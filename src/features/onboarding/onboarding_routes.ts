@@ -8,6 +8,7 @@ import type { Flow } from '../../kernel/scope'
 import {
   type ActivationModel,
   activationOf,
+  hasSimTrouble,
   type ReplacedDevice,
   type ResumeMode,
 } from '../../models/camera/activation_model'
@@ -98,13 +99,28 @@ export const activationRoute = route<ActivationArgs, ActivationPageResult>(
   flow,
 )
 
-/** Goes on with a device that isn't at work. Of two SIM cards the other may have more luck. */
-export function openResumed(router: Pick<Router, 'push'>, camera: AppCameraModel, mode: ResumeMode): void {
-  const activation = activationOf(camera, mode)
-  const isSimTrouble = camera.isDualSim && mode === 'onboardResumeActivation'
-  if (isSimTrouble) void router.push(simRoute, { activation, present: camera.carrier })
-  else void router.push(activationRoute, { activation })
+/**
+ * What the user is asked of a device with two SIM cards, before it is activated. `known` is the device on their list: its
+ * card is asked for again only when it gives trouble. Undefined when there is nothing to ask.
+ */
+export function simChoiceOf(activation: ActivationModel, known: AppCameraModel | undefined): SimPageArgs | undefined {
+  if (activation.activationType !== 'dual' || activation.carrier || (known && !hasSimTrouble(known))) return undefined
+  return { activation, present: known && (known.carrier ?? 'unknown') }
 }
+
+/** Begins with the first page that a device needs. */
+export function openActivation(
+  router: Pick<Router, 'push'>,
+  activation: ActivationModel,
+  known: AppCameraModel | undefined,
+): void {
+  const choice = simChoiceOf(activation, known)
+  void (choice ? router.push(simRoute, choice) : router.push(activationRoute, { activation }))
+}
+
+/** Goes on with a device that isn't at work. */
+export const openResumed = (router: Pick<Router, 'push'>, camera: AppCameraModel, mode: ResumeMode): void =>
+  openActivation(router, activationOf(camera, mode), camera)
 
 export interface SetupPageArgs {
   /** The device's physical identifier. */

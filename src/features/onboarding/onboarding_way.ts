@@ -11,7 +11,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraModel } from '../../models/camera/camera_model'
 import type { Model } from '../../models/camera/camera_type'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { activationRoute, onboardingFlow, simInformationRoute, simRoute } from './onboarding_routes'
+import { activationRoute, onboardingFlow, simChoiceOf, simInformationRoute, simRoute } from './onboarding_routes'
 import { onboardingTexts as texts } from './onboarding_texts'
 
 const isOwnCamera = ({ isForeign }: Pick<AppCameraModel, 'isForeign'>, model: Model) =>
@@ -39,9 +39,10 @@ export class OnboardingWay {
 
   /** Opens the next page in place of the present one. Fails when the devices that could be replaced don't come. */
   async goOn(activation: ActivationModel): Promise<void> {
-    if (activation.activationMode !== 'onboard') this.router.replace(activationRoute, { activation })
-    else if (activation.activationType === 'dual' && !activation.carrier) this.router.replace(simRoute, { activation })
-    else if (this.isNew(activation) && this.#hasReplaceableCamera) {
+    const known = this.local.cameras.find(activation.physicalDeviceIdentifier)
+    const choice = simChoiceOf(activation, known)
+    if (choice) this.router.replace(simRoute, choice)
+    else if (activation.activationMode === 'onboard' && this.isNew(activation) && this.#hasReplaceableCamera) {
       const replaceableDevices = await this.feedback.whileLoading(this.getReplaceableDevices(), texts.checking)
       this.router.replace(simInformationRoute, { activation, replaceableDevices })
     } else this.router.replace(activationRoute, { activation })

@@ -160,7 +160,7 @@ export const plansTexts = defineTexts({
       tone: 'danger',
     },
   },
-  willFormat: 'The camera formats its memory when it next connects.',
+  willFormat: 'The camera erases its storage when it next connects.',
   notFormatted: 'The storage wasn’t erased. You can do it in the settings.',
 
   choiceTitle: 'Choose a plan',

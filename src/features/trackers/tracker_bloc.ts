@@ -51,7 +51,7 @@ export class TrackerBloc {
   ) {
     let former = this.#filter
     const { first, last } = this.#days
-    this.calendar = new CalendarBloc((...period) => this.#load(...period), first, typeOf(former), last)
+    this.calendar = new CalendarBloc((...period) => this.#load(...period), first, typeOf(former), { last })
     this.#opened.add(this.calendar)
     this.#opened.add(
       filters.appliedFilter.subscribe(({ filter }) => {

@@ -1,10 +1,12 @@
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import { getRwsStatusHistory } from '../../cloud/operations/weather_station'
 import type { CamerasUseCase } from '../../domain/devices/cameras_use_case'
+import { clockOf } from '../../domain/devices/device_clock'
 import { CalendarBloc } from '../../kernel/calendar_bloc'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { oldestOnboardingDay, onboardingDay } from '../../models/camera/onboarding_day'
 import { withoutZone } from '../../utils/camera_time'
+import { trackerTypeForClock } from '../../utils/period_labels'
 import type { BoundedDateRange, TrackerType } from '../../utils/periods'
 import { type StationSeries, stationSeries } from './station_series'
 
@@ -34,7 +36,9 @@ export class WeatherStationBloc extends CalendarBloc<StationSeries> {
       })
       return stationSeries(await cloud.send(question, { signal }), type, start)
     }
-    super(load, onboardingDay(station) ?? oldestOnboardingDay)
+    super(load, onboardingDay(station) ?? oldestOnboardingDay, trackerTypeForClock(), {
+      today: () => clockOf(station).toPlainDate(),
+    })
     if (!onboardingDay(station)) void this.#learnFirstDay(cameras.loadOnboardingDate(station))
   }
 

@@ -67,6 +67,10 @@ export const activationOf = (camera: AppCameraModel, activationMode: ActivationM
   replaced: replacedBy(camera),
 })
 
+/** Of its two SIM cards the other may have more luck. */
+export const hasSimTrouble = ({ isDualSim, simState }: Pick<AppCameraModel, 'isDualSim' | 'simState'>): boolean =>
+  isDualSim && (simState === 'activationFailed' || simState === 'deactivated')
+
 export type ResumeMode = Exclude<ActivationMode, 'onboard' | 'simChange'>
 
 /** How a device that isn't at work goes on. Undefined when it is, isn't the user's own, or is being switched off. */

@@ -3,6 +3,7 @@ import { filter } from 'rxjs'
 import type { CalendarBloc } from '../../kernel/calendar_bloc'
 import { useInstance } from '../../kernel/page_context'
 import { type Loadable, loading, useValue } from '../../kernel/state'
+import { useClock } from '../../kernel/use_clock'
 import { LifeCycle } from '../../platform/life_cycle'
 import type { BoundedDateRange } from '../../utils/periods'
 import type { PageController } from '../drawn/page_controller'
@@ -28,6 +29,8 @@ export function ChartPages<T>({ bloc, controller, charts, failed, children }: Ch
   const pages = useValue(bloc.pages)
   const results = useValue(bloc.results)
   const lifeCycle = useInstance(LifeCycle)
+  const today = useClock(bloc.today)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new day has a page of its own
   useEffect(() => {
     const looking = lifeCycle.state.pipe(filter(state => state === 'resumed')).subscribe(() => {
       const page = bloc.renew(controller.page)
@@ -38,7 +41,7 @@ export function ChartPages<T>({ bloc, controller, charts, failed, children }: Ch
       looking.unsubscribe()
       moves.unsubscribe()
     }
-  }, [bloc, controller, lifeCycle])
+  }, [bloc, controller, lifeCycle, today])
   return (
     <Pages controller={controller} count={pages.lastPage + 1} next="left">
       {page => {

@@ -2,6 +2,7 @@ import type { CalendarBloc } from '../../kernel/calendar_bloc'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { useClock } from '../../kernel/use_clock'
 import { periodTitle } from '../../utils/period_labels'
 import { calendarTypeOf, type TrackerType } from '../../utils/periods'
 import type { PageController } from '../drawn/page_controller'
@@ -11,11 +12,9 @@ import { TrackerSelectorWidget } from '../pickers/tracker_selector_widget'
 import styles from './period_header.module.css'
 
 interface PeriodHeaderProps {
-  readonly bloc: Pick<CalendarBloc<unknown>, 'pages' | 'changeType' | 'selectDate'>
+  readonly bloc: Pick<CalendarBloc<unknown>, 'pages' | 'today' | 'changeType' | 'selectDate'>
   /** Of the `ChartPages` below. */
   readonly controller: PageController
-  /** Where the device stands, when that is another day than the phone's. */
-  readonly today?: Temporal.PlainDate
   readonly onTypeChanged?: (type: TrackerType) => void
   /** Hears nothing of a day when the user has left the calendar without one. */
   readonly onDatePicked?: (day: Temporal.PlainDate | undefined) => void
@@ -25,9 +24,10 @@ interface PeriodHeaderProps {
 
 /** Chooses how long a period the charts below show, and which one. */
 export function PeriodHeader(props: PeriodHeaderProps) {
-  const { bloc, controller, today, onTypeChanged, onDatePicked, onBack, onForward } = props
+  const { bloc, controller, onTypeChanged, onDatePicked, onBack, onForward } = props
   const feedback = useInstance(Feedback)
   const pages = useValue(bloc.pages)
+  const today = useClock(bloc.today)
   const { type } = pages
   const changeType = (chosen: TrackerType) => {
     bloc.changeType(chosen)
@@ -39,6 +39,7 @@ export function PeriodHeader(props: PeriodHeaderProps) {
       bounds: pages.bounds,
       initialDate: pages.range(controller.page).start,
       calendarType: calendarTypeOf(type),
+      currentDate: today,
     })
     if (day) controller.jumpTo(bloc.selectDate(day))
     onDatePicked?.(day)

@@ -1,28 +1,16 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useCallback, useEffect, useMemo } from 'react'
 import { clockOf } from '../../domain/devices/device_clock'
 import { FeederProgramUseCase } from '../../domain/feeders/feeder_program_use_case'
 import { FeedingDaysUseCase, keyOfDay } from '../../domain/feeders/feeding_days_use_case'
 import { dotsOn, type FeederTimeSlotDot } from '../../domain/feeders/feeding_dots'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { useClock } from '../../kernel/use_clock'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-
-const minuteMs = 60_000
-const todayOf = (feeder: AppCameraModel) => clockOf(feeder).toPlainDate()
 
 /** The day that the feeder's own calendar shows. It goes on at the feeder's midnight. */
 export function useFeederToday(feeder: AppCameraModel): Temporal.PlainDate {
-  const [today, setToday] = useState(() => todayOf(feeder))
-  useEffect(() => {
-    const update = () => {
-      const now = todayOf(feeder)
-      setToday(former => (former.equals(now) ? former : now))
-    }
-    update()
-    const timer = setInterval(update, minuteMs)
-    return () => clearInterval(timer)
-  }, [feeder])
-  return today
+  return useClock(useCallback(() => clockOf(feeder).toPlainDate(), [feeder]))
 }
 
 /** What a feeder's calendar shows on a day. Undefined while nobody knows. */

@@ -4,8 +4,10 @@ import type { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { useClock } from '../../kernel/use_clock'
 import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
+import { phoneToday } from '../../utils/periods'
 import { Button, IconButton } from '../touch/button'
 import { type FilterSource, trackFilterRemoval } from './filter_analytics'
 import { FilterChip } from './filter_chip'
@@ -25,6 +27,8 @@ export function FilterChipsWidget({ filters, source, onBookmark }: FilterChipsPr
   const { filter, preset } = useValue(filters.appliedFilter)
   const analytics = useInstance(AnalyticsUseCase)
   const [unit] = useChoice(measurementUnit)
+  // Some days have names that change at midnight.
+  useClock(phoneToday)
   const clear = () => filters.clearFilters()
   if (preset) {
     return (

@@ -3,9 +3,11 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { useClock } from '../../kernel/use_clock'
 import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
+import { phoneToday } from '../../utils/periods'
 import { FilterChip, OpenerChip } from './filter_chip'
 import styles from './filter_chip.module.css'
 import { type FilterPart, filterParts } from './filter_parts'
@@ -38,6 +40,8 @@ export function HeatmapFilterChipsWidget({ filters, onDateTap }: HeatmapFilterCh
   const { filter } = useValue(filters.appliedFilter)
   const analytics = useInstance(AnalyticsUseCase)
   const [unit] = useChoice(measurementUnit)
+  // Some days have names that change at midnight.
+  useClock(phoneToday)
   const parts = filterParts(filter, unit, filters.unfiltered)
   const date = parts.find(({ kind }) => kind === 'date')
   const others = parts.filter(part => placeOf(part) >= 0).sort((one, other) => placeOf(one) - placeOf(other))

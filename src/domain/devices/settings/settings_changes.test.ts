@@ -167,6 +167,23 @@ it('doesn’t undo what may have come after a change, and says that it isn’t t
   expect(await new SettingsChangesDbProvider(boxes).getAll()).toEqual([])
 })
 
+it('doesn’t undo, months later, what somebody else has changed meanwhile', async () => {
+  const before = start()
+  await before.save(gate, { buckSpot: true })
+  fails = { before: cut }
+  await before.save(gate, { photoBurst: 2 })
+  await before.save(gate, { uploadFrequency: 'hourly' })
+  await before.save(gate, { uploadFrequency: 'instant' })
+  await before.save(gate, { uploadFrequency: 'hourly' })
+  before.dispose()
+
+  fails = {}
+  await start(otherPhone).save(gate, { photoBurst: 3 })
+  await isSettledAfterRestart()
+  expect(told.gate).toMatchObject({ photoBurst: 3, uploadFrequency: 'hourly', buckSpot: true })
+  expect(messages).toHaveBeenCalledExactlyOnceWith(didNotHold, { type: 'error' })
+})
+
 it('gives up what the cloud refuses, and tells whoever has gone on', async () => {
   const changes = start()
   fails = { before: new AppFailure('refused', 'on purpose') }
@@ -190,7 +207,13 @@ it('lets go of who has waited for long, and tells them when it is refused after 
   const kept = new SettingsChangesDbProvider(otherPhone)
   const feedback = { showMessage: messages }
   const changes = untilTestEnds(
-    new SettingsChanges({ change: () => changing }, noRecords, kept, new BehaviorSubject(true), feedback),
+    new SettingsChanges(
+      { change: () => changing, atHand: () => undefined },
+      noRecords,
+      kept,
+      new BehaviorSubject(true),
+      feedback,
+    ),
   )
   const saved = changes.save(gate, { photoBurst: 2 })
   await vi.advanceTimersByTimeAsync(8000)

@@ -56,7 +56,7 @@ export class SettingsChanges {
   })
 
   constructor(
-    private readonly settings: Pick<SettingsUseCase, 'change'>,
+    private readonly settings: Pick<SettingsUseCase, 'change' | 'atHand'>,
     private readonly records: Pick<DeviceRecordUseCase, 'saveAll' | 'saveLate' | 'known' | 'hold'>,
     private readonly store: SettingsChangesDbProvider,
     private readonly isUp: Value<boolean>,
@@ -116,19 +116,44 @@ export class SettingsChanges {
 
   /** A device's settings with what the cloud doesn't have yet, and which of them wait for a better line. */
   layOn(device: SetDevice, settings: SettingsModel): { settings: SettingsModel; unsent: readonly SettingsMember[] } {
-    let laid = settings
-    const unsent: SettingsMember[] = []
-    for (const { devices, change, isLeft } of this.#waiting.value) {
-      // What a device does once is only said when the cloud has it.
-      if (isOnceOnly(change) || !devices.some(({ id }) => id === device.id)) continue
-      laid = { ...laid, ...withConsequences(change, settingDevice(device, laid)) }
-      if (isLeft) unsent.push(...changedMembers(change))
+    const unsent = this.#waitingFor(device).filter(({ isLeft }) => isLeft)
+    return {
+      settings: this.#stepsOf(device, settings).at(-1) ?? settings,
+      unsent: unsent.flatMap(({ change }) => changedMembers(change)),
     }
-    return { settings: laid, unsent }
   }
 
   dispose(): void {
     this.#opened.dispose()
+  }
+
+  /** What a device does once is only said when the cloud has it. */
+  #waitingFor({ id }: SetDevice): readonly WaitingChange[] {
+    return this.#waiting.value.filter(
+      ({ change, devices }) => !isOnceOnly(change) && devices.some(device => device.id === id),
+    )
+  }
+
+  /** A device's settings, and how they are after each change that waits. */
+  #stepsOf(device: SetDevice, settings: SettingsModel): readonly SettingsModel[] {
+    const steps = [settings]
+    let laid = settings
+    for (const { change } of this.#waitingFor(device)) {
+      laid = { ...laid, ...withConsequences(change, settingDevice(device, laid)) }
+      steps.push(laid)
+    }
+    return steps
+  }
+
+  /** What the user may have seen of what they change. */
+  #seenOf(devices: readonly SetDevice[], change: SettingsModel): WaitingChange['seen'] {
+    const members = changedMembers(change)
+    const partOf = (settings: SettingsModel) => Object.fromEntries(members.map(member => [member, settings[member]]))
+    const seen = devices.flatMap(device => {
+      const known = this.settings.atHand(device.id)
+      return known ? [[device.id, this.#stepsOf(device, known.settings).map(partOf)] as const] : []
+    })
+    return Object.fromEntries(seen)
   }
 
   /** Those that nobody waits for any more. */
@@ -154,7 +179,8 @@ export class SettingsChanges {
     canWait: boolean,
   ): Promise<ChangeResult> {
     const devices = about.devices.map(({ id, name, model, firmware }) => ({ id, name, model, firmware }))
-    const made: WaitingChange = { ...about, devices, key: newKey(), isLeft: false, sentAtMs: undefined }
+    const seen = about.record ? undefined : this.#seenOf(devices, about.change)
+    const made: WaitingChange = { ...about, devices, seen, key: newKey(), isLeft: false, sentAtMs: undefined }
     this.#waiting.next([...this.#waiting.value, made])
     if (canWait) this.#keep(made)
     const places = new Set(placesOf(made))
@@ -228,7 +254,8 @@ export class SettingsChanges {
       }
       const refused = change.record
         ? await this.#write(change, change.record)
-        : await this.settings.change(change, onSend)
+        : // What the user has just changed counts, whatever was there.
+          await this.settings.change(change.isLeft ? change : { ...change, seen: undefined }, onSend)
       this.#forget(change)
       return { refused, isWaiting: false }
     } catch (error) {

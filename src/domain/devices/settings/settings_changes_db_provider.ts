@@ -13,6 +13,8 @@ export interface WaitingChange {
   readonly key: string
   readonly devices: readonly SetDevice[]
   readonly change: SettingsModel
+  /** All that each device may have been set to when the user changed it, of what is changed. Missing where nobody knew. */
+  readonly seen?: Readonly<Record<string, readonly SettingsModel[]>> | undefined
   /** What was written on the devices' records, and then nothing is changed of how they are set. */
   readonly record?: WaitingRecordChange | undefined
   /** Of another device's value, to any number of them. */
@@ -33,6 +35,7 @@ const StoredChange = z.object({
   key: z.string(),
   devices: z.array(z.object({ id: z.string(), name: z.string(), model: Model, firmware: optional(z.string()) })),
   change: z.record(z.string(), z.unknown()),
+  seen: optional(z.record(z.string(), z.array(z.record(z.string(), z.unknown())))),
   record: optional(z.object({ change: StoredRecordChange, seen: z.record(z.string(), z.array(StoredRecordChange)) })),
   isCopy: z.boolean(),
   sentAtMs: optional(z.number()),
@@ -51,10 +54,19 @@ export class SettingsChangesDbProvider extends DbProvider<z.infer<typeof StoredC
     const stored = (await this.store.getAll(this.box)).flatMap(record => this.read(record) ?? [])
     return stored
       .toSorted((a, b) => Number(a.key) - Number(b.key))
-      .map(({ change, ...rest }) => ({ ...rest, change: toldSettings(change), isLeft: true }))
+      .map(({ change, seen = {}, ...rest }) => ({
+        ...rest,
+        change: toldSettings(change),
+        seen: eachOf(seen, toldSettings),
+        isLeft: true,
+      }))
   }
 
-  put({ isLeft: _, change, ...rest }: WaitingChange): Promise<boolean> {
-    return this.store.put(this.box, rest.key, { ...rest, change: settingsToJson(change) })
+  put({ isLeft: _, change, seen = {}, ...rest }: WaitingChange): Promise<boolean> {
+    const written = { change: settingsToJson(change), seen: eachOf(seen, settingsToJson) }
+    return this.store.put(this.box, rest.key, { ...rest, ...written })
   }
 }
+
+const eachOf = <From, To>(seen: Readonly<Record<string, readonly From[]>>, convert: (settings: From) => To) =>
+  Object.fromEntries(Object.entries(seen).map(([id, all]) => [id, all.map(convert)]))

@@ -20,6 +20,7 @@ import type { WaitingChange } from './settings_changes_db_provider'
 import {
   changedMembers,
   isOnceOnly,
+  type SettingsMember,
   type SettingsModel,
   type StatusSettingsModel,
   settingsRequest,
@@ -72,7 +73,7 @@ export class SettingsUseCase {
    * have changed meanwhile stays. Gives the ids of those that don't have it. `SettingsChanges` calls this when it is time.
    */
   async change(
-    { devices, change, isCopy, sentAtMs = Infinity }: Omit<WaitingChange, 'key' | 'isLeft' | 'record'>,
+    { devices, change, isCopy, sentAtMs = Infinity, seen = {} }: Omit<WaitingChange, 'key' | 'isLeft' | 'record'>,
     onSend: (sentAtMs: number) => void,
   ): Promise<readonly string[]> {
     const ids = devices.map(({ id }) => id)
@@ -84,8 +85,9 @@ export class SettingsUseCase {
       const present = settingsOfDevice(device, values)
       // What a device didn't take may be tried again.
       if (isThere(change, values) && values?.status !== 'failed') void this.#keep(device.id, present)
-      // Somebody may have changed the same since it was sent, and theirs is not to be undone.
-      else if (values && values.timestampMs >= sentAtMs) without.push(device.id)
+      // Somebody may have changed the same since, and theirs is not to be undone.
+      else if ((values && values.timestampMs >= sentAtMs) || isChangedSince(change, present.settings, seen[device.id]))
+        without.push(device.id)
       else laid.set(device.id, layOn(device, present, values, change))
     }
     return laid.size > 0 ? [...without, ...(await this.#leave(laid, isCopy, onSend))] : without
@@ -174,6 +176,11 @@ const told = (values: DeviceValues | undefined) => toldSettings(Object.fromEntri
 function isThere(change: SettingsModel, values: DeviceValues | undefined): boolean {
   const present = told(values)
   return changedMembers(change).every(member => sameValue(present[member], change[member]))
+}
+
+function isChangedSince(change: SettingsModel, present: SettingsModel, seen: readonly SettingsModel[] = []): boolean {
+  const isKnown = (member: SettingsMember) => [change, ...seen].some(each => sameValue(each[member], present[member]))
+  return seen.length > 0 && !changedMembers(change).every(isKnown)
 }
 
 const toPending = ({ onDemandState = 'off' }: AppCameraModel): Partial<AppCameraModel> =>

@@ -1,9 +1,11 @@
 import { ChevronDown, Share2 } from 'lucide-react'
-import { memo, useEffect, useState } from 'react'
+import { memo } from 'react'
 import { useChangedEvents } from '../../../domain/devices/use_changed_events'
+import { thisMinute } from '../../../kernel/clock'
 import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
+import { useClock } from '../../../kernel/use_clock'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import text from '../../../theme/text.module.css'
@@ -134,18 +136,9 @@ function Line({ camera }: { camera: AppCameraModel }) {
   )
 }
 
-const minuteMs = 60_000
-const thisMinute = () => Math.floor(Date.now() / minuteMs)
-
 /** A card is drawn again only when its device changes; these words change with the clock. */
 function LastSync({ camera }: { camera: AppCameraModel }) {
-  const [, setMinute] = useState(thisMinute)
-  useEffect(() => {
-    const update = () => setMinute(thisMinute())
-    update()
-    const timer = setInterval(update, minuteMs)
-    return () => clearInterval(timer)
-  }, [])
+  useClock(thisMinute)
   if (camera.statusIs === 'awaited') return <span className={styles.awaited} />
   return camera.statusIs === 'missing' ? texts.statusMissing : lastSyncText(camera.lastSyncTimestamp)
 }

@@ -1,3 +1,4 @@
+import { BehaviorSubject } from 'rxjs'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { refusalOf } from '../../../domain/feeders/feeder_refusals'
@@ -5,6 +6,7 @@ import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import { inHome } from '../../../kernel/scope'
+import type { Value } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { FeederProgramModel, FeederProgramTimeSlot } from '../../../models/feeders/feeder_program'
@@ -17,6 +19,14 @@ const { refusals, limit, place } = texts
 
 const isSunny = ({ sunPosition, isEnabled }: FeederProgramTimeSlot): boolean => isEnabled && sunPosition !== undefined
 
+type InWork = Pick<FeederProgramModel, 'id'>
+
+/** What the user hears of a change that failed: whose it was, or in words of its own. */
+interface ChangeWords {
+  readonly feeder?: AppCameraModel
+  readonly refusal?: string
+}
+
 /**
  * Changes feeding programs for the user, who hears why something wasn't changed. Each step says whether it was; none of
  * them fails.
@@ -28,6 +38,7 @@ export class FeederProgramBloc {
 
   /** Which feeders are being taken off which programs. */
   readonly #detaching = new Set<string>()
+  readonly #inWork = new BehaviorSubject<readonly InWork[]>([])
 
   constructor(
     private readonly programs: FeederProgramUseCase,
@@ -35,6 +46,11 @@ export class FeederProgramBloc {
     private readonly feedback: Pick<Feedback, 'showMessage' | 'showFailure' | 'dialog'>,
     private readonly router: Pick<Router, 'push'>,
   ) {}
+
+  /** Which programs are being copied, renamed or deleted. */
+  get inWork(): Value<readonly InWork[]> {
+    return this.#inWork
+  }
 
   async createProgram(
     name: string,
@@ -44,25 +60,34 @@ export class FeederProgramBloc {
     before?: readonly FeederProgramModel[],
   ): Promise<FeederProgramModel | undefined> {
     let created: FeederProgramModel | undefined
-    await this.#attempt(async () => {
-      created = await this.programs.createProgram(name, [slot], [feeder.cloudId], before)
-    }, feeder)
+    await this.#attempt(
+      async () => {
+        created = await this.programs.createProgram(name, [slot], [feeder.cloudId], before)
+      },
+      { feeder },
+    )
     return created
   }
 
   duplicateProgram(program: FeederProgramModel): Promise<boolean> {
-    return this.#attempt(async () => {
+    const copy = async () => {
       await this.programs.duplicateProgram(program, texts.copyOf(program.name))
       this.feedback.showMessage(texts.copied(texts.copyOf(program.name)), { type: 'successful' })
-    })
+    }
+    return this.#workOn(program, this.#attempt(copy))
   }
 
-  renameProgram({ id }: FeederProgramModel, name: string): Promise<boolean> {
-    return this.#attempt(() => this.programs.renameProgram(id, name))
+  /** Goes on behind whatever page the user opens next. */
+  renameProgram(program: FeederProgramModel, name: string): Promise<boolean> {
+    const rename = () => this.programs.renameProgram(program.id, name)
+    return this.#workOn(program, this.#attempt(rename, { refusal: refusals.name(program.name) }))
   }
 
-  deleteProgram({ id }: FeederProgramModel): Promise<boolean> {
-    return this.#attempt(() => this.programs.deleteProgram(id))
+  deleteProgram(program: FeederProgramModel): Promise<boolean> {
+    return this.#workOn(
+      program,
+      this.#attempt(() => this.programs.deleteProgram(program.id)),
+    )
   }
 
   async turnProgram(feeder: AppCameraModel, program: FeederProgramModel, isOn: boolean): Promise<boolean> {
@@ -71,14 +96,14 @@ export class FeederProgramBloc {
       return false
     }
     if (isOn && !(await this.#isPlaced(feeder, program.timeSlots))) return false
-    return this.#attempt(() => this.programs.setProgramActive(feeder.cloudId, program.id, isOn), feeder)
+    return this.#attempt(() => this.programs.setProgramActive(feeder.cloudId, program.id, isOn), { feeder })
   }
 
   async assignFeeder(feeder: AppCameraModel, program: FeederProgramModel, isAssigned: boolean): Promise<boolean> {
     const { cloudId } = feeder
-    if (!isAssigned) return this.#attempt(() => this.programs.unassignProgram(cloudId, program.id), feeder)
+    if (!isAssigned) return this.#attempt(() => this.programs.unassignProgram(cloudId, program.id), { feeder })
     if (!(await this.#isPlaced(feeder, program.timeSlots))) return false
-    return this.#attempt(() => this.programs.assignProgram(cloudId, program.id), feeder)
+    return this.#attempt(() => this.programs.assignProgram(cloudId, program.id), { feeder })
   }
 
   /** Changes a feeding time that the program has, or adds one. `tried` is what was to be added before and failed. */
@@ -158,7 +183,15 @@ export class FeederProgramBloc {
     return isPlaced()
   }
 
-  async #attempt(change: () => Promise<unknown>, feeder?: AppCameraModel): Promise<boolean> {
+  async #workOn({ id }: FeederProgramModel, work: Promise<boolean>): Promise<boolean> {
+    const own = { id }
+    this.#inWork.next([...this.#inWork.value, own])
+    const isDone = await work
+    this.#inWork.next(this.#inWork.value.filter(each => each !== own))
+    return isDone
+  }
+
+  async #attempt(change: () => Promise<unknown>, about: ChangeWords = {}): Promise<boolean> {
     try {
       await change()
       return true
@@ -166,12 +199,12 @@ export class FeederProgramBloc {
       const failure = AppFailure.from(error)
       // It may have been done all the same, or somebody else has changed it.
       if (failure.kind === 'refused' || failure.kind === 'unclear') void this.programs.loadFeederPrograms('after')
-      await this.#tell(failure, feeder)
+      await this.#tell(failure, about)
       return false
     }
   }
 
-  async #tell(failure: AppFailure, feeder: AppCameraModel | undefined): Promise<void> {
+  async #tell(failure: AppFailure, { feeder, refusal }: ChangeWords): Promise<void> {
     switch (refusalOf(failure)) {
       case 'MaxTimeSlotsPerProgramReached': {
         const message = feeder ? limit.message(feeder.name) : limit.inProgram
@@ -184,7 +217,8 @@ export class FeederProgramBloc {
       case 'FeederProgramDoesNotBelongToUser':
         return this.feedback.showMessage(refusals.notYours, { type: 'error' })
       default:
-        this.feedback.showFailure(failure, refusals.change)
+        // Who has left the page by then wouldn't know what a word about the line alone is about.
+        this.feedback.showFailure(failure, refusal ?? refusals.change, { force: refusal !== undefined })
     }
   }
 }

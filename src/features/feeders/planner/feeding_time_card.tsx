@@ -1,4 +1,3 @@
-import { EllipsisVertical } from 'lucide-react'
 import { useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { programProperties } from '../../../domain/feeders/feeder_analytics'
@@ -6,9 +5,9 @@ import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { FeederProgramModel, FeederProgramTimeSlot } from '../../../models/feeders/feeder_program'
 import text from '../../../theme/text.module.css'
-import { Menu, MenuItem } from '../../../widgets/frames/menu'
-import { IconButton } from '../../../widgets/touch/button'
+import { MenuItem } from '../../../widgets/frames/menu'
 import { feedingTimeRoute } from '../feeders_routes'
+import { CardMenu } from './card_menu'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import { daysText, startText, sunText } from './feeding_time'
 import { plannerTexts as texts } from './planner_texts'
@@ -65,13 +64,14 @@ export function FeedingTimeCard({ feeder, program, slot, mayChange, onLastDelete
             label={texts.runTime(start)}
             onChange={isOn => bloc.enableTimeSlot(program, slot, isOn)}
           />
-          <Menu
-            button={<IconButton icon={EllipsisVertical} aria-label={texts.more(start)} disabled={isWorking} />}
+          <CardMenu
+            label={texts.more(start)}
+            isWorking={isWorking}
             onOpen={() => analytics.track('Programinfo_ feedingtime management', programProperties(feeder))}
           >
             <MenuItem label={texts.duplicate} onChoose={() => void run(bloc.duplicateTimeSlot(program, slot))} />
             <MenuItem label={texts.delete} onChoose={() => void run(remove())} />
-          </Menu>
+          </CardMenu>
         </div>
       )}
     </article>

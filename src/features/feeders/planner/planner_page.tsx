@@ -56,7 +56,8 @@ export default function PlannerPage({ argument }: PageProps<FeederArgs>) {
       banner={<ModeBanner />}
       bottom={
         mayChange && (
-          <Button look="filled" onClick={add}>
+          // Its name and its feeding times have to fit the others.
+          <Button look="filled" disabled={programs.data === undefined} onClick={add}>
             {texts.addProgram}
           </Button>
         )

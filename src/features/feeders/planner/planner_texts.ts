@@ -41,6 +41,7 @@ export const plannerTexts = defineTexts({
   },
   refusals: {
     change: 'Nothing was changed. Try again.',
+    name: (name: string) => `“${name}” keeps its name. Try again.`,
     notAllowed: 'The owner doesn’t let you change this. Nothing was changed.',
     notYours: 'This program belongs to somebody else. Only they can change it.',
     noTimeIsOn: 'This program has no feeding time that is on. Open it and switch one on.',

@@ -1,15 +1,14 @@
-import { EllipsisVertical } from 'lucide-react'
-import { useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { plannerProperties, programProperties } from '../../../domain/feeders/feeder_analytics'
 import { dotColor } from '../../../domain/feeders/feeding_dots'
 import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { FeederProgramModel } from '../../../models/feeders/feeder_program'
 import text from '../../../theme/text.module.css'
-import { Menu, MenuItem } from '../../../widgets/frames/menu'
-import { IconButton } from '../../../widgets/touch/button'
+import { MenuItem } from '../../../widgets/frames/menu'
 import { programRoute } from '../feeders_routes'
+import { CardMenu } from './card_menu'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import { canDeleteProgram, daysText, isProgramActive, sortedTimeSlots, startText } from './feeding_time'
 import { plannerTexts as texts } from './planner_texts'
@@ -33,7 +32,7 @@ export function ProgramCard({ feeder, program, mayChange, count }: CardProps) {
   const analytics = useInstance(AnalyticsUseCase)
   const remove = useProgramDeletion(feeder)
   const userId = useUserId()
-  const [isWorking, setIsWorking] = useState(false)
+  const isWorking = useValue(bloc.inWork, programs => programs.some(({ id }) => id === program.id))
   const { name } = program
   const isActive = isProgramActive(program, feeder.cloudId)
   const assigned = program.feeders.find(({ feederId }) => feederId === feeder.cloudId)
@@ -48,11 +47,6 @@ export function ProgramCard({ feeder, program, mayChange, count }: CardProps) {
       analytics.track('Program Planner_ Manage Program_ Turn off program', plannerProperties(feeder, count))
     }
   }
-  const run = async (work: Promise<unknown>) => {
-    setIsWorking(true)
-    await work
-    setIsWorking(false)
-  }
   return (
     <article className={styles.card} data-off={!isActive || undefined} aria-busy={isWorking}>
       <button type="button" className={styles.open} aria-label={texts.openProgram(name)} onClick={open} />
@@ -64,21 +58,22 @@ export function ProgramCard({ feeder, program, mayChange, count }: CardProps) {
       {mayChange && (
         <div className={styles.controls}>
           <WaitingSwitch isOn={isActive} label={texts.runProgram(name)} onChange={turn} />
-          <Menu
-            button={<IconButton icon={EllipsisVertical} aria-label={texts.more(name)} disabled={isWorking} />}
+          <CardMenu
+            label={texts.more(name)}
+            isWorking={isWorking}
             onOpen={() => analytics.track('Program Planner_ Manage Program', plannerProperties(feeder, count))}
           >
             <MenuItem
               label={texts.duplicate}
               onChoose={() => {
                 analytics.track('Duplicate Program', programProperties(feeder))
-                void run(bloc.duplicateProgram(program))
+                void bloc.duplicateProgram(program)
               }}
             />
             {canDeleteProgram(program, feeder, userId) && (
-              <MenuItem label={texts.delete} onChoose={() => void run(remove(program))} />
+              <MenuItem label={texts.delete} onChoose={() => void remove(program)} />
             )}
-          </Menu>
+          </CardMenu>
         </div>
       )}
     </article>

@@ -38,11 +38,6 @@ export default function ProgramPage({ argument, close }: PageProps<ProgramArgs>)
   useEffect(() => {
     if (program && mayChange) void bloc.detachUnplaced(program).catch(() => {})
   }, [bloc, program, mayChange])
-  const leave = useCallback(() => {
-    analytics.track('ProgramInfo_Back', programProperties(camera))
-    close()
-  }, [analytics, camera, close])
-
   const shown = program ?? opened
   const add = () => {
     analytics.track('ProgramInfo_Add FeedTiming', programProperties(camera))
@@ -66,7 +61,7 @@ export default function ProgramPage({ argument, close }: PageProps<ProgramArgs>)
       ) : (
         <>
           {mayChange ? (
-            <Name program={shown} feeder={camera} onLeave={leave} />
+            <Name program={shown} feeder={camera} />
           ) : (
             <h2 className={`${styles.name} ${text.titleLarge}`}>{shown.name}</h2>
           )}
@@ -96,36 +91,34 @@ export default function ProgramPage({ argument, close }: PageProps<ProgramArgs>)
 interface NameProps {
   readonly program: FeederProgramModel
   readonly feeder: AppCameraModel
-  readonly onLeave: () => void
 }
 
 /** An empty name is none: the old one stays. What the user hasn't typed is the program's own, whoever changes that. */
-function Name({ program, feeder, onLeave }: NameProps) {
+function Name({ program, feeder }: NameProps) {
   const bloc = useInstance(FeederProgramBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const [typed, setTyped] = useState<string>()
   const name = typed ?? program.name
   const wanted = name.trim()
   // Leaving the page takes the finger off the field as well.
-  const saving = useRef<{ readonly name: string; readonly end: Promise<void> }>(undefined)
+  const saving = useRef<string>(undefined)
   const save = useCallback(async () => {
     if (!wanted || wanted === program.name) return setTyped(undefined)
-    if (saving.current?.name === wanted) return saving.current.end
+    if (saving.current === wanted) return
+    saving.current = wanted
     analytics.track('Programinfo_ ProgramName', programProperties(feeder))
-    const end = bloc.renameProgram(program, wanted).then(isSaved => {
-      saving.current = undefined
-      // What wasn't taken stays, to be tried again.
-      if (isSaved) setTyped(now => (now?.trim() === wanted ? undefined : now))
-    })
-    saving.current = { name: wanted, end }
-    return end
+    const isSaved = await bloc.renameProgram(program, wanted)
+    if (saving.current === wanted) saving.current = undefined
+    // What wasn't taken stays, to be tried again.
+    if (isSaved) setTyped(now => (now?.trim() === wanted ? undefined : now))
   }, [bloc, analytics, feeder, program, wanted])
   useLeaveGuard(
-    useCallback(async () => {
-      await save()
-      onLeave()
-      return false
-    }, [save, onLeave]),
+    useCallback(() => {
+      // A line that hangs holds nobody back.
+      void save()
+      analytics.track('ProgramInfo_Back', programProperties(feeder))
+      return true
+    }, [save, analytics, feeder]),
   )
   return (
     <form

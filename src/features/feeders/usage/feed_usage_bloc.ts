@@ -20,7 +20,6 @@ export class FeedUsageBloc {
   static readonly make = (feeder: AppCameraModel) => (get: Get) =>
     new FeedUsageBloc(feeder, get(CloudProvider), get(CamerasUseCase))
 
-  readonly today: Temporal.PlainDate
   readonly usage: CalendarBloc<FeedUsage>
   readonly #daysLeft = new BehaviorSubject<Loadable<number | 'noProgram'>>({ status: 'loading' })
   readonly #opened = new Disposables()
@@ -30,16 +29,16 @@ export class FeedUsageBloc {
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly cameras: Pick<CamerasUseCase, 'loadOnboardingDate'>,
   ) {
-    this.today = clockOf(feeder).toPlainDate()
+    const today = () => clockOf(feeder).toPlainDate()
     this.usage = new CalendarBloc(
       async ({ start }, type, signal) => {
         const midnight = startOfDayIn(zoneOf(feeder), start)
         const answer = await cloud.send(getFeedUsage(feeder.cloudId, rangeOf[type], midnight), { signal })
         return usageOfPeriod(type, start, answer.feedUsages)
       },
-      this.today,
+      today(),
       trackerTypeForClock(),
-      this.today,
+      { today },
     )
     this.#opened.add(this.usage)
   }

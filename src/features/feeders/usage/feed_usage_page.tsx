@@ -51,7 +51,6 @@ export default function FeedUsagePage({ argument: { camera } }: PageProps<Feeder
       <PeriodHeader
         bloc={bloc.usage}
         controller={controller}
-        today={bloc.today}
         onDatePicked={day => track('Homepage_DatePicker', day ? 'Ok' : 'Cancel')}
         onBack={() => track('Homepage_DatePicker_Previous')}
         onForward={() => track('Homepage_DatePicker_Next')}

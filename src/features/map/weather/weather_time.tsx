@@ -1,8 +1,10 @@
 import { Clock } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
+import { thisMinute } from '../../../kernel/clock'
 import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
+import { useClock } from '../../../kernel/use_clock'
 import { WeatherOverlayFactory } from '../../../map_sdk/factories/weather_overlay_factory'
 import type { MapController } from '../../../map_sdk/map_controller'
 import text from '../../../theme/text.module.css'
@@ -19,7 +21,8 @@ import styles from './map_weather.module.css'
 import { mapWeatherTexts as texts } from './map_weather_texts'
 import { offeredHours } from './offered_hours'
 
-const hourMs = 3_600_000
+const minuteMs = 60_000
+const hourMs = 60 * minuteMs
 
 const wallOf = (at: number) => localDateTime(fromMillisecondsSinceEpoch(at))
 
@@ -28,13 +31,11 @@ export function MapPickerWidget({ map }: { readonly map: MapController }) {
   const bloc = useInstance(CameraMapBloc)
   const styleBloc = useInstance(MapStyleBloc)
   const { weather, weatherTime } = useValue(styleBloc.layers)
+  const minute = useClock(thisMinute)
   // An hour that is over gives way to the present.
   useEffect(() => {
-    if (weatherTime === undefined) return
-    const leftMs = Math.max(0, weatherTime + hourMs - Date.now())
-    const passing = setTimeout(() => styleBloc.setWeatherTime(undefined), leftMs)
-    return () => clearTimeout(passing)
-  }, [styleBloc, weatherTime])
+    if (weatherTime !== undefined && weatherTime + hourMs <= minute * minuteMs) styleBloc.setWeatherTime(undefined)
+  }, [styleBloc, weatherTime, minute])
   const overlay = map.getFeature(WeatherOverlayFactory)
   if (weather.length === 0 || !overlay) return null
   const at = weatherTime === undefined ? undefined : wallOf(weatherTime)

@@ -8,6 +8,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
 import { settingsRoute } from '../../settings/settings_routes'
 import type { DeviceProblem, ProblemStep } from '../onboarding_events'
+import { simRoute } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { useSupport } from '../support_dialog'
 import styles from './activation_page.module.css'
@@ -21,6 +22,8 @@ const mendable: readonly DeviceProblem[] = [
   'carrierStateChanging',
   'simActivationFailed',
 ]
+/** Where there are two SIM cards, the other may have more luck. */
+const ofSim: readonly DeviceProblem[] = ['cameraNotFoundOnCarrier', 'simActivationFailed']
 
 interface ProblemProps {
   readonly problem: DeviceProblem
@@ -36,6 +39,7 @@ export function ActivationProblemView({ problem, device, onStep, onRetry, onClos
   const { cameras } = useInstance(LocalCamerasUseCase)
   const askSupport = useSupport()
   const { title, message } = onboardingTexts.problems[problem]
+  const hasOtherSim = device.activationType === 'dual' && ofSim.includes(problem)
   const isYours = problem === 'cameraAddedToUser'
   const view = () => {
     onStep('_View')
@@ -49,7 +53,9 @@ export function ActivationProblemView({ problem, device, onStep, onRetry, onClos
   }
   const retry = () => {
     onStep('_Try Again')
-    onRetry()
+    if (!hasOtherSim) return onRetry()
+    const present = device.carrier ?? cameras.find(device.physicalDeviceIdentifier)?.carrier ?? 'unknown'
+    router.replace(simRoute, { activation: device, present })
   }
   const isMendable = mendable.includes(problem)
   return (
@@ -64,7 +70,7 @@ export function ActivationProblemView({ problem, device, onStep, onRetry, onClos
           )}
           {isMendable && (
             <Button look="filled" onClick={retry}>
-              {commonTexts.actionTryAgain}
+              {hasOtherSim ? texts.chooseSim : commonTexts.actionTryAgain}
             </Button>
           )}
           {isYours ? (
@@ -83,7 +89,7 @@ export function ActivationProblemView({ problem, device, onStep, onRetry, onClos
       <div className={styles.end} role="alert">
         <CameraSeriesIconWidget model={device.model} badge={isYours ? 'success' : 'error'} />
         <h2 className={text.headlineSmall}>{title}</h2>
-        <p className={text.bodyMedium}>{message}</p>
+        <p className={text.bodyMedium}>{hasOtherSim ? texts.otherSim : message}</p>
       </div>
     </PageFrame>
   )

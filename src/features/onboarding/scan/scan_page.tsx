@@ -75,7 +75,9 @@ export default function ScanPage(_: PageProps) {
 
   const hasCamera = camera === 'starting' || camera === 'running'
   const shownProblem = problem ?? (hasCamera ? readerProblem(readerState, isLate) : undefined)
-  const words = isChecking ? texts.checking : shownProblem ? texts.codeProblems[shownProblem] : texts.scanHint
+  // The scanner asks again by itself.
+  const problemWords = shownProblem === 'noAnswer' ? texts.holdOn : shownProblem && texts.codeProblems[shownProblem]
+  const words = isChecking ? texts.checking : (problemWords ?? texts.scanHint)
   const switchLight = () => {
     // Who has found it needs no word about it.
     tour.finish('qr')

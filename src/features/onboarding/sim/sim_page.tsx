@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { carrierNames } from '../../../domain/devices/settings/setting_names'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
-import { useInstance } from '../../../kernel/page_context'
+import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { Carrier } from '../../../models/camera/sim_card'
 import text from '../../../theme/text.module.css'
@@ -12,7 +12,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import type { ActivationPageResult, SimPageArgs } from '../onboarding_routes'
+import { type ActivationPageResult, activationRoute, type SimPageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { OnboardingWay } from '../onboarding_way'
 import styles from './sim_page.module.css'
@@ -22,6 +22,7 @@ const carriers = ['verizon', 'att'] as const satisfies readonly Carrier[]
 
 /** Which card, and then what the hands do with it. */
 export default function SimPage({ argument: { activation, present } }: PageProps<SimPageArgs, ActivationPageResult>) {
+  const router = useRouter()
   const way = useInstance(OnboardingWay)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
@@ -36,10 +37,11 @@ export default function SimPage({ argument: { activation, present } }: PageProps
     } else if (step === 'remove') setStep('insert')
     else {
       analytics.track('simInserted', { Carrier: carrierNames[carrier] })
+      const chosen = { ...activation, carrier }
+      // Whether it takes another's place was settled with its first card.
+      if (present) return router.replace(activationRoute, { activation: chosen })
       setIsWorking(true)
-      await way
-        .goOn({ ...activation, carrier })
-        .catch(error => feedback.showFailure(error, onboardingTexts.devicesFailed))
+      await way.goOn(chosen).catch(error => feedback.showFailure(error, onboardingTexts.devicesFailed))
       setIsWorking(false)
     }
   }
