@@ -2,7 +2,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import type { Value } from '../../kernel/state'
 import type { TokenStorageUseCase } from '../session/token_storage_use_case'
 import { type ChatMessageModel, newId } from './chat_message'
-import type { ChatSessionDbProvider, ChatSessionModel, SupportChatDbProvider } from './chat_stores'
+import { type ChatSessionDbProvider, type ChatSessionModel, dayMs, type SupportChatDbProvider } from './chat_stores'
 import type { Conversation } from './conversation'
 
 export interface CurrentSessionParts {
@@ -10,7 +10,12 @@ export interface CurrentSessionParts {
   readonly sessions: Pick<ChatSessionDbProvider, 'getAll' | 'save' | 'delete'>
   readonly tokens: Pick<TokenStorageUseCase, 'getStoredUserId' | 'read'>
   readonly lifetimeMs: Value<number>
+  /** Gives words back to the user that are too old to be sent unasked. */
+  readonly giveBack: (words: string) => void
 }
+
+/** Who comes back later may have found the answer long ago. */
+const worthSendingMs = 14 * dayMs
 
 /** Knows which session the user's words belong to: their last one, until nobody has said anything for a day. */
 export class CurrentSession {
@@ -78,7 +83,10 @@ export class CurrentSession {
     const session = found ?? { id: newId(), userId, createdAtMs: Date.now(), lastActivityAtMs: Date.now() }
     const isLive = ({ sessionId }: ChatMessageModel) => live.some(({ id }) => id === sessionId)
     // Who was without a signal for days still wants an answer.
-    const unsent = kept.filter(message => !isLive(message) && message.delivery && message.userId === userId)
+    const left = kept.filter(message => !isLive(message) && message.delivery && message.userId === userId)
+    const unsent = left.filter(({ timestampMs }) => Date.now() - timestampMs < worthSendingMs)
+    const old = left.filter(message => !unsent.includes(message))
+    if (old.length > 0) this.parts.giveBack(old.map(({ text }) => text).join(' '))
     const gone = kept.filter(message => !isLive(message) && !unsent.includes(message))
     const expired = known.filter(each => !live.includes(each))
 

@@ -6,6 +6,9 @@ import { Choices, userChoice } from '../../storage/choices'
 /** Whether something that the user wrote to the support has yet to reach it. */
 export const hasUnsentMessages = userChoice('support_chat_unsent', z.boolean(), false)
 
+/** What the user is writing. Stays when the chat or the app is closed over it. */
+export const chatDraft = userChoice('support_chat_draft', z.string(), '')
+
 /** The first screen goes before. */
 const afterStartMs = 3000
 

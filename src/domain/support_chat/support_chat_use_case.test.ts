@@ -11,7 +11,7 @@ import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { ChatLog } from './chat_log'
 import type { ChatMessageModel } from './chat_message'
 import type { ChatSessionModel } from './chat_stores'
-import { hasUnsentMessages } from './left_over_messages'
+import { chatDraft, hasUnsentMessages } from './left_over_messages'
 import { SupportChatUseCase } from './support_chat_use_case'
 
 const close = expectNoLeaks()
@@ -213,6 +213,19 @@ it('keeps what is written without a signal, and sends it when the app is open ag
   answer('a1', 'Yes')
   expect(choices.of(hasUnsentMessages).value).toBe(false)
   expect(chat.connection.value).toBe('off')
+})
+
+it('gives words back to the user that are months old, instead of sending them', async () => {
+  const outdoors = openChat({ isOnline: false })
+  await outdoors.pass(1)
+  await outdoors.chat.sendMessage('is it on?')
+  outdoors.chat.dispose()
+
+  vi.setSystemTime(Date.now() + 90 * 24 * hourMs)
+  const { words, connect, line, choices } = openChat({ phone: outdoors.phone })
+  await connect()
+  expect([line().sent, words(), choices.of(chatDraft).value]).toEqual([[], [], 'is it on?'])
+  expect(choices.of(hasUnsentMessages).value).toBe(false)
 })
 
 it('goes on in the window that it was opened in last, and sends what waits from there alone', async () => {

@@ -31,7 +31,7 @@ import { ChatSessionDbProvider, type ChatSessionModel, SupportChatDbProvider, se
 import { Conversation } from './conversation'
 import { CurrentSession, type CurrentSessionParts } from './current_session'
 import { toMessages } from './join_history'
-import { hasUnsentMessages } from './left_over_messages'
+import { chatDraft, hasUnsentMessages } from './left_over_messages'
 import { SupportChatApiProvider } from './support_chat_api_provider'
 import { SupportChatHandoverHandler } from './support_chat_handover_handler'
 import { SupportChatStreamingHandler } from './support_chat_streaming_handler'
@@ -46,7 +46,7 @@ export type SupportChatErrorType =
   | 'cancelHandoverFailed'
   | 'openElsewhere'
 
-export interface SupportChatParts extends TokenParts, Omit<CurrentSessionParts, 'lifetimeMs'> {
+export interface SupportChatParts extends TokenParts, Omit<CurrentSessionParts, 'lifetimeMs' | 'giveBack'> {
   readonly openSocket: OpenSocket
   readonly ask: Ask
   readonly messages: Pick<SupportChatDbProvider, 'getMessages' | 'save' | 'deleteAll'>
@@ -106,7 +106,11 @@ export class SupportChatUseCase {
     this.eventLog = parts.eventLog
     this.#conversation = new Conversation(parts.messages)
     const lifetimeMs = parts.choices.of(sessionLifetimeMs)
-    this.#session = new CurrentSession(this.#conversation, { ...parts, lifetimeMs })
+    this.#session = new CurrentSession(this.#conversation, {
+      ...parts,
+      lifetimeMs,
+      giveBack: words => parts.choices.change(chatDraft, draft => `${draft} ${words}`.trim()),
+    })
     this.#streaming = new SupportChatStreamingHandler(this.#conversation)
     this.#handover = new SupportChatHandoverHandler(this.#conversation, handoverId =>
       this.#session.keep({ handoverId }),

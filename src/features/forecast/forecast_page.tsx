@@ -1,7 +1,6 @@
 import { Tabs } from '@base-ui/react/tabs'
 import { CalendarHeart, ChevronDown, MapPin } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
-import { filter } from 'rxjs'
+import { useCallback, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { clockOf } from '../../domain/devices/device_clock'
@@ -11,9 +10,9 @@ import { useInstance, useRouter } from '../../kernel/page_context'
 import { settings } from '../../kernel/settings'
 import { useValue } from '../../kernel/state'
 import { useClock } from '../../kernel/use_clock'
+import { useVisits } from '../../kernel/use_visits'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasValidLocation } from '../../models/location_coordinates'
-import { LifeCycle } from '../../platform/life_cycle'
 import { openLink } from '../../platform/links'
 import text from '../../theme/text.module.css'
 import { DeerProfileBanner, useHasDeerProfiles } from '../../widgets/deer/deer_profile_banner'
@@ -45,14 +44,13 @@ const phone = { timezone: undefined }
 export default function ForecastPage() {
   const bloc = useInstance(ForecastBloc)
   const devices = useInstance(CamerasBloc)
-  const lifeCycle = useInstance(LifeCycle)
   const { selected } = useValue(bloc.cameras)
-  useEffect(() => {
-    void devices.refreshIfOld()
-    // Also when the user comes back to the app in the morning.
-    const looking = lifeCycle.state.pipe(filter(state => state === 'resumed')).subscribe(() => bloc.open())
-    return () => looking.unsubscribe()
-  }, [bloc, devices, lifeCycle])
+  useVisits(
+    useCallback(() => {
+      void devices.refreshIfOld()
+      bloc.open()
+    }, [bloc, devices]),
+  )
   useFirstQuestions()
   // The day and the coming hour go on while the page stays open.
   useClock(

@@ -12,6 +12,7 @@ import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
+import { useVisits } from '../../kernel/use_visits'
 import type { MapController } from '../../map_sdk/map_controller'
 import { MapWidget } from '../../map_sdk/map_widget'
 import { initialForToday } from '../../models/gallery/filter_kinds'
@@ -84,15 +85,16 @@ export default function MapPage(_: PageProps<Argument>) {
     },
     [bloc, styleBloc, location, choices, heatMap, tellOfLand, tellOfHeat],
   )
+  useVisits(useCallback(() => void cameras.refreshIfOld(), [cameras]))
   // The map itself closes with the page, also while another one covers it.
-  useEffect(() => {
-    void cameras.refreshIfOld()
-    return () => {
+  useEffect(
+    () => () => {
       drawn.current?.dispose()
       drawn.current = undefined
       setMap(undefined)
-    }
-  }, [cameras])
+    },
+    [],
+  )
 
   return (
     <main className={styles.page}>

@@ -3,6 +3,7 @@ import {
   debounceTime,
   distinctUntilChanged,
   filter,
+  fromEvent,
   interval,
   map as mapTo,
   merge,
@@ -217,7 +218,10 @@ export function drawLayers(map: MapController, layers: Value<MapLayers>, unit: V
   const time = part(layers, 'weatherTime').pipe(debounceTime(hourRestMs), startWith(layers.value.weatherTime))
   // Its service reckons each hour from the moment of the question: asked for later, the rest of the map would show
   // another one.
-  const ages = interval(weatherAgesMs).pipe(startWith(0))
+  const ages = merge(interval(weatherAgesMs), fromEvent(document, 'visibilitychange')).pipe(
+    filter(() => !document.hidden),
+    startWith(0),
+  )
   opened.add(
     combineLatest([part(layers, 'weather'), time.pipe(distinctUntilChanged()), ages]).subscribe(([types, time]) => {
       const minutes = time === undefined ? 0 : Math.round((time - Date.now()) / 60_000)

@@ -1,13 +1,10 @@
 import { SendHorizontal } from 'lucide-react'
-import * as z from 'zod/mini'
+import { chatDraft } from '../../domain/support_chat/left_over_messages'
 import { marked } from '../../kernel/labels'
-import { useChoice, userChoice } from '../../storage/choices'
+import { useChoice } from '../../storage/choices'
 import { Icon } from '../../widgets/icons/icon'
 import styles from './message_input.module.css'
 import { supportChatTexts as texts } from './support_chat_texts'
-
-/** Stays when the chat or the app is closed over it. */
-const draft = userChoice('support_chat_draft', z.string(), '')
 
 interface MessageInputProps {
   /** While an answer is on its way. The keyboard's own key sends all the same. */
@@ -20,7 +17,7 @@ interface MessageInputProps {
 
 /** Where the user writes. The keyboard stays open after a message, for the next one. */
 export function MessageInput({ isLocked, onSend, onTyping }: MessageInputProps) {
-  const [words, setWords] = useChoice(draft)
+  const [words, setWords] = useChoice(chatDraft)
   const isOff = isLocked || words.trim() === ''
   const send = async () => {
     const text = words.trim()

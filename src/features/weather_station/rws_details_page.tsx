@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
@@ -6,6 +6,7 @@ import { usePresentDevice } from '../../domain/devices/use_device'
 import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
+import { useVisits } from '../../kernel/use_visits'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
@@ -32,7 +33,7 @@ export default function RwsDetailsPage({ argument }: PageProps<AppCameraModel>) 
   const bloc = useInstance(WeatherStationBloc)
   const station = usePresentDevice(argument)
   const cameras = useInstance(CamerasBloc)
-  useEffect(() => void cameras.refreshIfOld(), [cameras])
+  useVisits(useCallback(() => void cameras.refreshIfOld(), [cameras]))
   const [controller] = useState(() => new PageController())
   const [unit] = useChoice(measurementUnit)
   const draw = useCallback((series: StationSeries) => <RwsDiagrams series={series} unit={unit} />, [unit])

@@ -1,7 +1,8 @@
-import { useEffect } from 'react'
+import { useCallback } from 'react'
 import { WeatherUseCase } from '../../domain/weather/weather_use_case'
 import { useInstance } from '../../kernel/page_context'
 import { loading, useValue } from '../../kernel/state'
+import { useVisits } from '../../kernel/use_visits'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { LoadableView } from '../states/loadable_view'
 import { ThreeBlockLoadingWidget } from '../states/skeletons'
@@ -19,7 +20,7 @@ interface PlaceWeatherProps {
 export function PlaceWeather({ id, point: { lat, lon }, onReload }: PlaceWeatherProps) {
   const weather = useInstance(WeatherUseCase)
   const known = useValue(weather.weatherByKey, byKey => byKey.get(id)) ?? loading()
-  useEffect(() => void weather.wantWeatherFor(id, { lat, lon }), [weather, id, lat, lon])
+  useVisits(useCallback(() => void weather.wantWeatherFor(id, { lat, lon }), [weather, id, lat, lon]))
   const reload = () => {
     onReload?.()
     void weather.loadWeatherFor(id, { lat, lon })

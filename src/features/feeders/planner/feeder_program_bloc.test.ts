@@ -179,6 +179,16 @@ it.each([
   expect(programs.programs.value.data).toEqual(before)
 })
 
+it('says which program keeps its name, also without a line: its page may have closed by then', async () => {
+  refusal = new AppFailure('unreachable', 'on purpose')
+  const renaming = bloc.renameProgram(program(5, []), 'Other')
+  expect(bloc.inWork.value).toEqual([{ id: 5 }])
+  expect(await renaming).toBe(false)
+  expect(bloc.inWork.value).toEqual([])
+  const words = expect.stringContaining('“Program 5”')
+  expect(feedback.showFailure).toHaveBeenCalledWith(refusal, words, { force: true })
+})
+
 it('knows when a feeder has as many times as it can follow', () => {
   const times = (count: number) => Array.from({ length: count }, (_, at) => slot(`${at}`))
   const off = [program(2, times(9), false), program(3, [slot('a', { isEnabled: false })])]

@@ -38,6 +38,7 @@ export default function ProgramPage({ argument, close }: PageProps<ProgramArgs>)
   useEffect(() => {
     if (program && mayChange) void bloc.detachUnplaced(program).catch(() => {})
   }, [bloc, program, mayChange])
+
   const shown = program ?? opened
   const add = () => {
     analytics.track('ProgramInfo_Add FeedTiming', programProperties(camera))
