@@ -103,9 +103,14 @@ export default function EditLocationPage({
     })
   const openLayers = async () => {
     reports.step('openLayers')
-    const onStyleChosen = (style: MapStyle) => reports.styleChosen(style)
+    let hasChosen = false
+    const onStyleChosen = (style: MapStyle) => {
+      hasChosen = true
+      reports.styleChosen(style)
+    }
     await feedback.sheet(CameraMapDrawer, { bloc: styleBloc, hasOverlays: false, onStyleChosen })
     reports.step('closeLayers')
+    if (!hasChosen) reports.setUp('layersLeft')
   }
   const leaveOut = async () => {
     if (isStation || bloc.hasTurned) {

@@ -38,6 +38,7 @@ export type EditLocationStep =
   | 'locate'
   | 'permissionLeft'
   | 'layerChosen'
+  | 'layersLeft'
   | `compass${'Live' | 'Manual'}`
   | 'directionConfirmed'
   | 'directionBack'

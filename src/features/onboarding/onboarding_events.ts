@@ -76,6 +76,7 @@ export const onboardingEvents = {
   locate: { now: 'Set Device Location_GPS', ...usual('Edit Device Location_GPS') },
   permissionLeft: alike('Set Location_Permission_Cancel'),
   layerChosen: { now: 'Set Device Location_Map Layer Change', ...usual('Edit Device Location_Map Layer Change') },
+  layersLeft: { resumed: '*_Edit Device Location_Map Layer Change_Cancel' },
   compassLive: alike('Set Direction_Switch to Live Compass'),
   compassManual: alike('Set Direction_Switch to Manual Compass'),
   directionConfirmed: { now: 'Set Direction_Confirm', ...usual('Edit Device Direction_Confirm') },
