@@ -137,8 +137,15 @@ test('a new camera takes an old one’s place, with its plan, settings, place an
   await press(page, 'It’s ready')
   await press(page, 'Erase')
   await expect.poll(async () => (await cloud.onboarding()).starts.length, { timeout: 20_000 }).toBe(1)
-  // Whom it takes over from isn't forgotten on the way.
+  // Whom it takes over from isn't forgotten on the way, and nobody is sold a second plan.
   await goBack(page)
+  await page.getByTestId('profile_tab').tap()
+  await page.getByTestId('account_plans').tap()
+  await page.getByTestId('plans_Ranger 4K').tap()
+  await expect(page.getByTestId('plan_head').getByRole('button', { name: 'Move the old plan' })).toBeVisible()
+  await goBack(page)
+  await goBack(page)
+  await page.getByTestId('home_tab').tap()
   await card(page, 'Ranger 4K')
     .getByRole('button', { name: /: Ranger 4K$/ })
     .first()

@@ -47,6 +47,17 @@ it('tells what is charged at once, what it is less, and with which VAT', () => {
   })
 })
 
+it.each([
+  ['FreeOfCharge', {}, 8],
+  ['FreeOfChargeFeature', {}, undefined],
+  ['ValueDiscount', { promoCodeDiscount: 3 }, 3],
+])('a code that gives %s takes off what it is worth, not what the plan costs', (benefitType, more, amount) => {
+  const start = { promoCodeId: 1, code: 'A', startDate: '', expirationDate: '' }
+  const code = PromoCodeModel.parse({ ...start, benefit: { benefitType, value: 2 } })
+  const later = { billingTrigger: 'Date', regularAmount: 8, promoCodes: ['A'] }
+  expect(summaryReceipt(summary(later, more), code).promoCodeAmount).toBe(amount)
+})
+
 it('tells a later charge without its discount, and without live view that is given up', () => {
   const later = { billingTrigger: 'Date', date: Date.UTC(2024, 2, 10), regularAmount: 8 }
   const feeWith = (detail: object) => summaryReceipt(summary({ ...later, ...detail })).scheduledFee

@@ -121,7 +121,7 @@ export function summaryReceipt(
     planBillingDate: regular.date,
     planBillingAmount: regular.amount,
     promoCode: promoCode?.code,
-    promoCodeAmount: promoCode && promoCodeAmount(promoCode, summary, plan),
+    promoCodeAmount: promoCode && (promoCodeAmount(promoCode, summary, plan) ?? positive(summary.promoCodeDiscount)),
     devicePaymentDetails: plan.devicePaymentDetails,
     ...planFee(plan),
   }
@@ -195,10 +195,10 @@ function promoCodeAmount(
 ): number | undefined {
   if (code === undefined || !plan.promoCodes?.includes(code)) return undefined
   const discount = aboveZero(plan.promoCodeDiscount)
-  const isDiscount = benefit.benefitType === 'percentageDiscount' || benefit.benefitType === 'valueDiscount'
-  if (discount !== undefined || plan.billingTrigger === 'immediately' || isDiscount) return discount
-  const regular = aboveZero(plan.regularAmount)
-  return benefit.benefitType === 'freeOfCharge' ? (regular ?? aboveZero(summary.nextTransaction)) : regular
+  // Only a free month is worth all that the plan costs.
+  const isFree = benefit.benefitType === 'freeOfCharge'
+  if (discount !== undefined || plan.billingTrigger === 'immediately' || !isFree) return discount
+  return aboveZero(plan.regularAmount) ?? aboveZero(summary.nextTransaction)
 }
 
 /** Live view for a device that has a plan: the plan's next charge may come first and take both along. */
@@ -217,6 +217,7 @@ export function liveViewReceipt(
   return {
     total,
     totalVatAmount: total > 0 ? summary.immediatelyPaymentVatAmount : undefined,
+    promoCode: freeCode?.code,
     promoCodeAmount: positive(free),
     ...chargeAfterLiveView(plan, featurePrice(regular), category),
     liveViewPrice: featurePrice(feature),

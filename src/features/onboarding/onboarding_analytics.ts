@@ -17,7 +17,7 @@ import {
   problemNames,
 } from './onboarding_events'
 import { onboardingFlow } from './onboarding_routes'
-import { paymentNames, purchaseNames } from './purchase_events'
+import { liveViewNames, paymentNames, purchaseNames } from './purchase_events'
 
 /** How a device came here. */
 export const flowTypeOf = (device: ActivationModel | undefined): string =>
@@ -70,8 +70,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
   trackProblem(problem: DeviceProblem, step: ProblemStep, isNewPage: boolean): void {
     const names = problemNames(problem, step, isNewPage)
     const isOfSim = /^(Carrier Activation|Device Linked).*_C/.test(names.now ?? '')
-    const model = this.#device?.model ?? 'other'
-    this.track(names, isOfSim ? { 'Device Type': is360Camera(model) ? '360 degree' : 'Non 360 degree' } : {})
+    this.track(names, isOfSim ? this.#shape : {})
   }
 
   reportStep(step: PlanStep, choice: PlanChoice): boolean {
@@ -81,6 +80,8 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
     const isPick = step === 'Monthly' || step === 'Yearly'
     const isChosen = /^(Next|Success|Keep This Plan|Continue to Switch)$/.test(step)
     this.track(names, plan && (isPick || isChosen) ? { [isPick ? 'Plan Name' : 'Plan Selected']: plan } : {})
+    const withLiveView = this.#device?.activationMode === 'onboard' && liveViewNames(step, choice)
+    if (withLiveView) this.track(withLiveView, this.#shape)
     return this.#isNewWay || !plainSteps.test(step)
   }
 
@@ -94,6 +95,11 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
     const words = resumeNames[this.#device?.activationMode as ResumeMode]
     if (!words) return this.#isTyped ? typed : scanned
     return nameOnCard(words, resumed)
+  }
+
+  /** Some events tell no more of a device. */
+  get #shape(): Properties {
+    return { 'Device Type': is360Camera(this.#device?.model ?? 'other') ? '360 degree' : 'Non 360 degree' }
   }
 
   get #isNewWay(): boolean {

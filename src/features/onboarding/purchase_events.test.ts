@@ -24,7 +24,7 @@ describe('a plan bought while a device is set up', () => {
     ['Confirm', without, 'Subscription without Live View_Confirm'],
     ['Failed', plain, 'Subscription Failed'],
     ['Failed_Try Again', plain, 'Subscription Failed_Try Again'],
-    ['Failed', included, 'Subscription with Live View_Failed'],
+    ['Failed', without, 'Subscription without Live View_Failed'],
     ['Promocode_Apply', plain, 'Subscription_Promocode Apply'],
     ['Offer', included, 'Subscription with Live View'],
   ])('%s: the newer way has words of its own', (step, choice, name) => {
@@ -36,6 +36,16 @@ describe('a plan bought while a device is set up', () => {
   it.each<[ResumeMode | 'onboard', PlanStep, PlanChoice, string[], boolean]>([
     ['onboard', 'Confirm', plain, [], false],
     ['onboard', 'Success', plain, ['Scan QR Device Onboarding - Subscription_success'], false],
+    [
+      'onboard',
+      'Success',
+      included,
+      [
+        'Scan QR Device Onboarding - Subscription_success',
+        'Scan QR Camera Onboarding - Subscription and Live View_success',
+      ],
+      false,
+    ],
     ['onboard', 'Promocode_Success', plain, [], true],
     ['onboardResumeActivation', 'Success', plain, ['Resume Activation_Success'], false],
     [

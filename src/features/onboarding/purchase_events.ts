@@ -75,6 +75,13 @@ export function purchaseNames(step: PlanStep, choice: PlanChoice): EventNames | 
   }
 }
 
+/** A new device’s plan that live view comes with is told twice. */
+export function liveViewNames(step: PlanStep, choice: PlanChoice): EventNames | undefined {
+  if ((step !== 'Success' && step !== 'Failed') || !choice.card || liveViewIn(choice) !== 'included') return undefined
+  const end = `Camera Onboarding - Subscription and Live View_${step.toLowerCase()}`
+  return { typed: `Manual ${end}`, scanned: `Scan QR ${end}` }
+}
+
 const setupPayment = (end: string, older = end): EventNames => ({
   now: `Setup Payment${end}`,
   ...usual(`Subscription_Setup Payment${older}`, `Subscription_Setup Payment${end}`),

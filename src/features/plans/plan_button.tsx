@@ -1,4 +1,5 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { hasPermission } from '../../models/camera/access_rights'
@@ -28,10 +29,18 @@ export const needsPlan = (camera: AppCameraModel): boolean => planNeedOf(camera)
 export function PlanButton({ camera }: { readonly camera: AppCameraModel }) {
   const router = useRouter()
   const analytics = useInstance(AnalyticsUseCase)
+  const isNewWay = useInstance(Gatekeeper).isOn('newOnboardingFlow')
   const action = planNeedOf(camera)
   if (!action) return null
   const open = () => {
-    analytics.track('Subscribe to Plan', { 'IMEI Number': camera.imei, 'Device Type': deviceKindName(camera.model) })
+    // More of a plan that runs is counted where it is chosen.
+    if (!camera.isLimitReached || camera.canBeReactivated) {
+      analytics.track('Subscribe to Plan', {
+        ...(isNewWay && { 'Onboarding Type': 'New Device' }),
+        'IMEI Number': camera.imei,
+        'Device Type': deviceKindName(camera.model),
+      })
+    }
     void router.push(cameraPlanActionsRoute, { camera, action })
   }
   return (

@@ -59,7 +59,7 @@ export const cameraPlanActionsRoute = route<CameraPlanActionsPageArgs, PurchaseR
 
 /** What a card is asked for, by which reports tell one card from another. */
 export interface CardNeed {
-  readonly action: CameraPlanActions | 'loginCardExpire'
+  readonly action: CameraPlanActions | 'loginCardExpire' | 'billingInfo'
   readonly camera?: AppCameraModel | undefined
   readonly source?: OnDemandPurchaseSource | undefined
 }

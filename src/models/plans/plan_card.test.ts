@@ -43,7 +43,8 @@ it.each([
 ])('a bundle for 3 that has %i devices costs the next one %i', (numberDevicesInBundle, expected) => {
   const bundlePrice = { basicCountOfCameraSubscriptionInBundle: 3, price: 21 }
   const prices = [price(1, 8, { isAdditionalCameraPrice: false }), price(1, 7, { isAdditionalCameraPrice: true })]
-  expect(card(plan(prices, { bundleInfo: { numberDevicesInBundle, bundlePrice } })).price).toBe(expected)
+  const bundle = plan([...prices, price(12, 6)], { bundleInfo: { numberDevicesInBundle, bundlePrice } })
+  expect([card(bundle).price, card(bundle, 12).price]).toEqual([expected, 72])
 })
 
 it('shows plans with tiers first and bundles last', () => {

@@ -66,7 +66,7 @@ export function buildPlanCardModel(
     displayName: plan.displayName,
     currencyCode: plan.currencyCode ?? AppConfig.currency,
     // Who begins a bundle pays for all of it.
-    price: bundle?.numberDevicesInBundle === 0 ? (bundle.bundlePrice?.price ?? price) : price,
+    price: duration === 'monthly' && bundle?.numberDevicesInBundle === 0 ? (bundle.bundlePrice?.price ?? price) : price,
     annualSavings: duration === 'annual' && yearAsMonths > 0 ? yearAsMonths - price : 0,
     isDefault: duration === 'monthly' && entry.isDefault === true,
     cameraTier,

@@ -4,7 +4,8 @@ import { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_an
 import { type CardStep, type PlanChoice, type PlanStep, PurchaseReports } from '../../../domain/plans/purchase_reports'
 import { inHome } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { deviceKindName } from '../../../models/camera/device_kind'
+import { deviceBrandName, deviceKindName } from '../../../models/camera/device_kind'
+import type { PlanFeatureModel } from '../../../models/plans/basic_plan_model'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
 import type {
   CameraPlanActions,
@@ -63,6 +64,17 @@ export class PlanAnalytics {
     this.liveView.track(name, camera, own)
   }
 
+  /** Live view that was given up, or is kept after all. */
+  trackLiveViewChange(camera: AppCameraModel, { price }: PlanFeatureModel, isKept: boolean): void {
+    this.trackLiveView(isKept ? 'Live View Suspend_Cancel' : 'Live View Suspend_confirm_popup', camera)
+    this.trackForPush(isKept ? 'live_view_added' : 'live_view_cancelled', {
+      camera_brand: deviceBrandName(camera.model),
+      camera_model: camera.modelName ?? '',
+      camera_imei: camera.imei,
+      ...(isKept && { data_plan_amount: price }),
+    })
+  }
+
   trackForPush(name: string, own?: Properties): void {
     void this.analytics.trackForPush(name, own)
   }
@@ -101,7 +113,9 @@ export class PlanAnalytics {
   trackCard(need: CardNeed | undefined, cardId: string | undefined, step: CardStep): void {
     if (!need || this.purchases.reporter?.reportCard(step, cardId === undefined)) return
     for (const name of cardEvents(need, cardId, step)) {
-      if (need.action === 'subscribe') this.analytics.track(name, deviceProperties(need.camera))
+      if (need.action === 'billingInfo')
+        this.analytics.track(name, name.endsWith('Failed') ? { Source: 'Edit Card' } : {})
+      else if (need.action === 'subscribe') this.analytics.track(name, deviceProperties(need.camera))
       else if (need.action === 'checkCard' || need.action === 'loginCardExpire') this.trackPurchase(name, need)
       else {
         const source = need.action === 'upgrade' ? 'Upgrade Plan' : 'Device Subscription'
@@ -169,11 +183,14 @@ export class PlanAnalytics {
     switch (args.kind) {
       case 'plan': {
         const { plan: card, cameras, present } = args
+        const [camera] = cameras
         this.trackPlanReceipt(args, step)
+        if (args.featureExtensionAction === 'suspend' && camera && (step === 'Confirm' || step === 'Success'))
+          this.trackLiveView(`Live View Suspend_${step.toLowerCase()}`, camera)
         if (step !== 'Success') return
         const imei = cameras.map(({ id }) => id).join()
         const name = present || args.cameraPlanAction === 'update' ? 'data_plan_updated' : 'data_plan_added'
-        this.trackOnPlan(name, cameras[0], { imei, plan_id: String(card.id) })
+        this.trackOnPlan(name, camera, { imei, plan_id: String(card.id) })
         break
       }
       case 'liveView': {

@@ -66,8 +66,11 @@ export default function AvailablePlansPage({
     bloc.show(duration)
   }
   const toggleLiveView = (isOn: boolean) => {
-    if (isOn) analytics.trackLiveView('Device Plan_Include Live View', camera, { Unselected: 'Selected' })
-    else analytics.trackLiveView('Live View Suspend', camera)
+    if (action !== 'upgrade') {
+      if (isOn) analytics.trackLiveView('Device Plan_Include Live View', camera, { Unselected: 'Selected' })
+      else analytics.trackLiveView('Live View Suspend', camera)
+    }
+    next.givesUpLiveView = hasLiveView && !isOn
     setWantsLiveView(isOn)
   }
 

@@ -32,6 +32,8 @@ const canHaveLiveView = ({ plan, liveView }: PlanCardModel): boolean => liveView
 export class NextStep {
   /** The user is on a page that follows, or is done. */
   #hasGoneOn = false
+  /** Live view that the device has is about to go. */
+  givesUpLiveView = false
   readonly #analytics: PlanAnalytics
 
   constructor(
@@ -77,7 +79,9 @@ export class NextStep {
 
   dispose(): void {
     const { camera, action } = this.args
-    if (!this.#hasGoneOn) this.#analytics.trackStep({ camera, action }, 'Back')
+    if (this.#hasGoneOn) return
+    this.#analytics.trackStep({ camera, action }, 'Back')
+    if (this.givesUpLiveView) this.#analytics.trackLiveView('Live View Suspend_back', camera)
   }
 
   /** The card is looked at before the price is shown, and live view has a page of its own. */
@@ -118,10 +122,9 @@ export class NextStep {
     const { camera } = this.args
     if (!liveView) return
     this.#analytics.trackLiveView('Live View Suspend_confirm', camera)
-    await this.#change(
-      this.get(CloudProvider).send(removeFeatureSubscription(camera.id, liveView.featureId)),
-      texts.liveViewRemoved(camera.name),
-    )
+    const removal = this.get(CloudProvider).send(removeFeatureSubscription(camera.id, liveView.featureId))
+    if (await this.#change(removal, texts.liveViewRemoved(camera.name)))
+      this.#analytics.trackLiveViewChange(camera, liveView, false)
   }
 
   async #changeSuspended(card: PlanCardModel): Promise<void> {
@@ -140,7 +143,8 @@ export class NextStep {
     )
   }
 
-  async #change(work: Promise<unknown>, said: string): Promise<void> {
+  /** Says whether it is done. */
+  async #change(work: Promise<unknown>, said: string): Promise<boolean> {
     const { id } = this.args.camera
     const feedback = this.get(Feedback)
     const plans = this.get(DevicePlans)
@@ -155,9 +159,11 @@ export class NextStep {
       feedback.showMessage(said, { type: 'successful' })
       this.#hasGoneOn = true
       this.onDone()
+      return true
     } catch (error) {
       AppLogger.e('The plan was not changed', error)
       feedback.showFailure(error, commonTexts.somethingWentWrongError)
+      return false
     }
   }
 }

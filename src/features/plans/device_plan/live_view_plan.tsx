@@ -11,8 +11,8 @@ import { useInstance, useRouter } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
-import { deviceBrandName, supportsLiveView } from '../../../models/camera/device_kind'
-import { liveViewFeature, type PlanFeatureModel } from '../../../models/plans/basic_plan_model'
+import { supportsLiveView } from '../../../models/camera/device_kind'
+import { liveViewFeature } from '../../../models/plans/basic_plan_model'
 import { featurePrice } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
@@ -66,7 +66,7 @@ export function LiveViewPlan({ camera, plan }: LiveViewPlanProps) {
           <Button
             key={action}
             look={action === 'remove' ? 'text' : 'outlined'}
-            disabled={isUnpaid}
+            disabled={isUnpaid && action !== 'remove'}
             onClick={() => void act(action)}
           >
             {texts.liveViewActions[action]}
@@ -102,8 +102,7 @@ function useLiveViewActions(camera: AppCameraModel, plan: CameraPlanModel) {
     try {
       await feedback.whileLoading(work, undefined, { done, failed: commonTexts.somethingWentWrongError })
       feedback.showMessage(done, { type: 'successful' })
-      analytics.trackLiveView(isOn ? 'Live View Suspend_Cancel' : 'Live View Suspend_success', camera)
-      analytics.trackForPush(isOn ? 'live_view_added' : 'live_view_cancelled', pushProperties(camera, feature, isOn))
+      analytics.trackLiveViewChange(camera, feature, isOn)
     } catch (error) {
       feedback.showFailure(error, commonTexts.somethingWentWrongError)
     }
@@ -111,6 +110,7 @@ function useLiveViewActions(camera: AppCameraModel, plan: CameraPlanModel) {
   return async (action: LiveViewAction) => {
     switch (action) {
       case 'resume':
+        analytics.trackLiveView('Live View Activate', camera)
         return change(true)
       case 'remove':
         if (await feedback.dialog(QuestionDialog, texts.removeLiveView)) await change(false)
@@ -124,10 +124,3 @@ function useLiveViewActions(camera: AppCameraModel, plan: CameraPlanModel) {
     }
   }
 }
-
-const pushProperties = ({ model, imei }: AppCameraModel, { price }: PlanFeatureModel, isOn: boolean) => ({
-  camera_brand: deviceBrandName(model),
-  camera_model: model,
-  camera_imei: imei,
-  ...(isOn && { data_plan_amount: price }),
-})

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { cancelDowngrading } from '../../../cloud/operations/plan_changes'
+import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { DevicePlans } from '../../../domain/plans/device_plans'
 import { courseOf, periodPrice } from '../../../domain/plans/plan_summary'
 import { planPriceText } from '../../../domain/plans/price_texts'
@@ -9,16 +10,17 @@ import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
-import { resumeModeOf } from '../../../models/camera/activation_model'
+import { activationOf, resumeModeOf } from '../../../models/camera/activation_model'
 import { isAtWork } from '../../../models/camera/activation_state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { type CameraPlanModel, transmissionFor } from '../../../models/camera/camera_plan_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
+import { isPlanToMove } from '../../../models/camera/device_replacement'
 import type { BasicCameraPlanModel } from '../../../models/plans/basic_plan_model'
 import text from '../../../theme/text.module.css'
 import { formatBillingDay } from '../../../utils/billing_days'
 import { Button } from '../../../widgets/touch/button'
-import { openResumed } from '../../onboarding/onboarding_routes'
+import { importPlanRoute, openResumed } from '../../onboarding/onboarding_routes'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { keepingAction } from '../keeping_action'
 import { type CameraPlanActions, cameraPlanActionsRoute, processingPaymentErrorRoute } from '../plans_routes'
@@ -74,8 +76,10 @@ export function PlanAction({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'p
   const tellOfMoving = useMovingNotice(camera)
   if (!hasPermission(camera, 'changeSubscription')) return null
   const open = async (action: CameraPlanActions, event: string) => {
-    if (event === 'Plan_Reactivate' && (await tellOfMoving())) return
-    analytics.trackOnPlan(event, camera)
+    if (event === 'Plan_Reactivate') {
+      if (await tellOfMoving()) return
+      analytics.track(event, camera)
+    } else analytics.trackOnPlan(event, camera)
     void router.push(cameraPlanActionsRoute, { camera, action })
   }
   const button = (action: CameraPlanActions, label: string, event: string) => (
@@ -84,10 +88,20 @@ export function PlanAction({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'p
     </Button>
   )
   if (!plan) {
-    return isAtWork(camera) ? (
-      button('profileCameraSubscription', texts.choosePlan, 'Subscribe')
+    if (!isAtWork(camera)) return <Activate camera={camera} />
+    const { activeDeviceReplacement: takeover } = camera
+    // Nobody has to pay for a second plan while that of the device before is there to move.
+    return takeover && isPlanToMove(takeover) ? (
+      <Button
+        look="filled"
+        onClick={() =>
+          void router.push(importPlanRoute, { activation: activationOf(camera, 'onboardResumeContinueActivation') })
+        }
+      >
+        {texts.movePlan}
+      </Button>
     ) : (
-      <Activate camera={camera} />
+      button('profileCameraSubscription', texts.choosePlan, 'Subscribe')
     )
   }
   const usedUp = usedUpOf(plan, camera)
@@ -198,10 +212,14 @@ function KeepPlan({ camera, plan }: { readonly camera: AppCameraModel; readonly 
 function Activate({ camera }: Pick<DevicePlanProps, 'camera'>) {
   const router = useRouter()
   const tellOfMoving = useMovingNotice(camera)
+  const analytics = useInstance(PlanAnalytics)
+  const isNewWay = useInstance(Gatekeeper).isOn('newOnboardingFlow')
   const mode = resumeModeOf(camera)
   if (!mode) return null
   const activate = async () => {
-    if (!(await tellOfMoving())) openResumed(router, camera, mode)
+    if (await tellOfMoving()) return
+    analytics.track('Reactivate', camera, isNewWay ? { 'Onboarding Type': 'New Device' } : {})
+    openResumed(router, camera, mode)
   }
   return (
     <Button look="filled" onClick={() => void activate()}>

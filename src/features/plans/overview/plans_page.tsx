@@ -28,6 +28,7 @@ import { PullToRefresh } from '../../../widgets/touch/pull_to_refresh'
 import { useVisit } from '../analytics/use_visit'
 import { cameraPlanInfoRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
+import { useHasPlanCards } from '../use_has_plan_cards'
 import styles from './plans_page.module.css'
 
 /** What the user pays for each device, and when the next charge is. */
@@ -46,6 +47,7 @@ export default function PlansPage() {
   const [pulls, setPulls] = useState(0)
   const isDebugged = useValue(useInstance(DebugMode).isOn)
   const [wanted, setWanted] = useState('')
+  const hasPlanCards = useHasPlanCards()
   const scroller = useRef<HTMLDivElement>(null)
   useVisit(() => analytics.track('Profile_Plan_Back'))
 
@@ -85,6 +87,7 @@ export default function PlansPage() {
       </PageFrame>
     )
   }
+  const shown = cameras.filter(({ id }) => !isDebugged || id.includes(wanted.trim()))
   return (
     <PageFrame title={texts.plansTitle} banner={<ModeBanner />} content="fills">
       <div ref={scroller} className={styles.scroller}>
@@ -110,26 +113,25 @@ export default function PlansPage() {
               </div>
             )}
             <NextCharge pulls={pulls} />
-            {cameras
-              .filter(({ id }) => !isDebugged || id.includes(wanted.trim()))
-              .map(camera => (
-                <LinkRow
-                  key={camera.id}
-                  name={camera.name}
-                  hint={[
-                    wordsOf(known.get(camera.id), camera),
-                    !camera.isForeign && isLiveViewTimeLow(camera.subscription) && texts.fewLiveMinutes,
-                    isDebugged && camera.id,
-                  ]
-                    .filter(Boolean)
-                    .join(' · ')}
-                  onOpen={() => {
-                    analytics.track('Profile_Plan_Device Selected', { 'Device Model Name': camera.name })
-                    void router.push(cameraPlanInfoRoute, { camera })
-                  }}
-                  testId={`plans_${camera.name}`}
-                />
-              ))}
+            {hasPlanCards && <p className={`${styles.count} ${text.bodyMedium}`}>{texts.deviceCount(shown.length)}</p>}
+            {shown.map(camera => (
+              <LinkRow
+                key={camera.id}
+                name={camera.name}
+                hint={[
+                  wordsOf(known.get(camera.id), camera),
+                  !camera.isForeign && isLiveViewTimeLow(camera.subscription) && texts.fewLiveMinutes,
+                  isDebugged && camera.id,
+                ]
+                  .filter(Boolean)
+                  .join(' · ')}
+                onOpen={() => {
+                  analytics.track('Profile_Plan_Device Selected', { 'Device Model Name': camera.name })
+                  void router.push(cameraPlanInfoRoute, { camera })
+                }}
+                testId={`plans_${camera.name}`}
+              />
+            ))}
           </>
         )}
       </div>

@@ -26,7 +26,7 @@ interface ReceiptContentProps {
 
 /** What is bought; then today's amount, the next one and the card; then how the amounts come about. */
 export function ReceiptContent({ args, bloc, flow, receipt }: ReceiptContentProps) {
-  const { card, packageCount, planCode } = useValue(bloc.state)
+  const { card, packageCount, planCode, liveViewCode } = useValue(bloc.state)
   const money = (amount: number) => formatMoney(amount, receipt.currencyCode)
   const { total, totalVatAmount, vatRate, nextBillingAmount, nextBillingDate } = receipt
   const vat = totalVatAmount || includedVat(total, vatRate)
@@ -67,7 +67,7 @@ export function ReceiptContent({ args, bloc, flow, receipt }: ReceiptContentProp
         )}
         <CardRow card={card} onChange={() => void flow.changeCard()} />
       </dl>
-      <Details args={args} receipt={receipt} money={money} />
+      <Details args={args} receipt={receipt} isLiveViewGift={liveViewCode !== undefined} money={money} />
       {args.kind === 'plan' && hasCodes(args) && (
         <CodeRow code={planCode} onAdd={() => void flow.addCode()} onRemove={() => void bloc.setCode(undefined)} />
       )}
@@ -137,11 +137,13 @@ export function CardRow({ card, onChange }: { readonly card: CardModel | undefin
 interface DetailsProps {
   readonly args: ReceiptArgumentsModel
   readonly receipt: ReceiptData
+  /** A code pays for its first month. */
+  readonly isLiveViewGift: boolean
   readonly money: (amount: number) => string
 }
 
 /** Only what isn't told by the three lines above. */
-function Details({ args, receipt, money }: DetailsProps) {
+function Details({ args, receipt, isLiveViewGift, money }: DetailsProps) {
   const { partialFeeDiscount, promoCodeAmount, promoCode, liveViewPrice, scheduledFee, scheduledFeeDate } = receipt
   const plan = args.kind === 'plan' ? args.plan : undefined
   const isNextCharge = scheduledFeeDate?.equals(receipt.nextBillingDate ?? scheduledFeeDate)
@@ -155,7 +157,7 @@ function Details({ args, receipt, money }: DetailsProps) {
     [texts.restOfPlan, partialFeeDiscount && -partialFeeDiscount],
     [texts.promoCodeOf(promoCode ?? ''), promoCodeAmount && -promoCodeAmount],
     [scheduledFeeDate ? texts.later(formatBillingDay(scheduledFeeDate)) : '', isNextCharge ? undefined : scheduledFee],
-    [texts.liveViewEachMonth, isLiveViewNew ? liveViewPrice : undefined],
+    [isLiveViewGift ? texts.liveViewFreeAtFirst : texts.liveViewEachMonth, isLiveViewNew ? liveViewPrice : undefined],
     ...(devices.length > 1 ? devices : []).map(
       ({ physicalDeviceId: id = '', amount }) =>
         [cameras.find(camera => camera.id === id)?.name ?? id, amount, id] as const,

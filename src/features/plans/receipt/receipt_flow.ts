@@ -169,11 +169,10 @@ export class ReceiptFlow {
     this.#analytics.trackReceipt(this.args, step, this.bloc.state.value.packageCount)
   }
 
+  /** Whatever is bought: only what leads here is told apart. */
   get #cardNeed(): CardNeed {
     const { args } = this
-    if (args.kind === 'plan') return { action: args.cameraPlanAction, camera: args.cameras[0] }
-    const source = args.kind === 'liveView' ? undefined : args.purchaseSource
-    return { action: 'checkCard', camera: args.camera, source }
+    return { action: 'checkCard', camera: args.kind === 'plan' ? args.cameras[0] : args.camera }
   }
 
   get #name(): string {
@@ -273,6 +272,8 @@ export class ReceiptFlow {
       case 'plan': {
         const [camera] = args.cameras
         void this.#redeemLaterCode(camera?.id)
+        if (args.featureExtensionAction === 'suspend')
+          feedback.showMessage(texts.liveViewRemoved(camera?.name ?? ''), { type: 'info' })
         if (this.isScheduled) {
           await bloc.showConfirmed()
           // What began on the device's plan ends there, where it can be seen, and so does a step of setting it up.

@@ -6,7 +6,7 @@ import type { ReceiptData } from '../../../domain/plans/receipt'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
-import { displayPrice, featurePrice, includedVat } from '../../../models/plans/plan_card'
+import { displayPrice, featurePrice, includedVat, vatFactor } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatBillingDay, today } from '../../../utils/billing_days'
 import { formatMoney } from '../../../utils/money'
@@ -54,11 +54,13 @@ export function ScheduledReceipt({ args, bloc, flow, receipt }: ScheduledReceipt
           {!isPresentPlan(plan, present) && money(displayPrice(plan))}
         </Row>
         {featureExtensionAction === 'enable' && plan.liveView && (
-          <Row
-            label={texts.withLiveView}
-            about={liveViewCode ? texts.promoCodeOf(liveViewCode.code ?? '') : texts.byMonth}
-          >
+          <Row label={texts.withLiveView} about={texts.byMonth}>
             {money(featurePrice(plan.liveView))}
+          </Row>
+        )}
+        {plan.liveView && liveViewCode?.lossValue && (
+          <Row label={texts.promoCodeOf(liveViewCode.code ?? '')}>
+            {money(-liveViewCode.lossValue * vatFactor(plan.liveView))}
           </Row>
         )}
         {promoCodeAmount !== undefined && (

@@ -1,10 +1,12 @@
 import { useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { useInstance } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { RadioRow } from '../../../widgets/fields/option_row'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
+import { PlanAnalytics } from '../analytics/plan_analytics'
 import { useVisit } from '../analytics/use_visit'
 import type { OffboardingSurveyPageArgs } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
@@ -12,18 +14,27 @@ import { reasonsFor, reasonText } from './offboarding_reasons'
 
 /** Asks why a device is given up or paused. A pause has begun by then, so that its question can be left open. */
 export default function OffboardingSurveyPage({ argument, close }: PageProps<OffboardingSurveyPageArgs, number>) {
+  const { camera, action } = argument
   const analytics = useInstance(AnalyticsUseCase)
+  const ofDevice = useInstance(PlanAnalytics)
+  const gatekeeper = useInstance(Gatekeeper)
   const [reason, setReason] = useState<number>()
-  const isRemoval = argument.action === 'deviceRemoval'
+  const isRemoval = action === 'deviceRemoval'
   const title = isRemoval ? texts.surveyTitle.remove : texts.surveyTitle.suspension
-  const visit = useVisit(() => analytics.track(isRemoval ? 'Device_Remove_Cancel' : 'Device_Suspend_Survey_Cancel'))
+  const visit = useVisit(() => {
+    if (isRemoval) analytics.track('Device_Remove_Cancel')
+    else ofDevice.track('Device_Suspend_Survey_Cancel', camera)
+  })
   const submit = () => {
     if (reason === undefined) return
     const said = reasonText(reason)
     if (isRemoval) {
-      analytics.track('Device Remove_Confirm', { 'Camera Remove Reason': said })
+      ofDevice.track('Device Remove_Confirm', camera, { 'Camera Remove Reason': said })
       analytics.track('Device_Remove_Confirm')
-    } else analytics.track('Device_Suspend_Survey_Submit', { 'Suspension Reason': said })
+    } else {
+      const event = gatekeeper.isOn('newSubscriptionOnboardingFlow') ? 'Survey_Submit' : 'Confirm'
+      ofDevice.track(`Device_Suspend_${event}`, camera, { 'Suspension Reason': said })
+    }
     // Of a pause reports count each time that the question is closed, answered or not.
     visit.isDone = isRemoval
     close(reason)
@@ -47,7 +58,7 @@ export default function OffboardingSurveyPage({ argument, close }: PageProps<Off
       }
     >
       <div role="radiogroup" aria-label={title} data-testid="offboardingSurveyList">
-        {reasonsFor(argument.action).map(({ code, text }) => (
+        {reasonsFor(action).map(({ code, text }) => (
           <RadioRow
             key={code}
             name="reason"

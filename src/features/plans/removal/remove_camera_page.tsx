@@ -53,7 +53,7 @@ export default function RemoveCameraPage({
     })
     analytics.track('camera_removed', camera, {
       camera_brand: deviceBrandName(camera.model),
-      camera_model: camera.model,
+      camera_model: camera.modelName ?? '',
       camera_sw_version: '',
       camera_imei: camera.id,
       camera_serial_number: '',
