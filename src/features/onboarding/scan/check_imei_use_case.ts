@@ -71,7 +71,7 @@ export class CheckImeiUseCase {
     const about = { 'IMEI Number': imei, 'Device Type': deviceKindName(model), Action: 'Success' }
     this.#report(isManualEntry ? typed : 'Device Onboarding_Scan QR_Success', about)
     return {
-      // The cloud writes it so for a kind without a code.
+      // A kind without a code is written so.
       physicalDeviceIdentifier: `${type.model ?? 'null'}_${imei}`,
       imei,
       model,
