@@ -34,7 +34,7 @@ export const onboardingEvents = {
   scanLeft: alike('Scan QR Device Onboarding - Back'),
   typing: alike('Device Onboarding_Manual'),
   typingLeft: alike('Manual Device Onboarding - Back'),
-  codeRefused: { now: 'IMEI Validation Failed', scanned: 'Scan QR Device Onboarding_Validation Failed Error' },
+  codeRefused: { ...alike('Scan QR Device Onboarding_Validation Failed Error'), now: 'IMEI Validation Failed' },
 
   carrierChosen: alike('Choose Carrier'),
   simInserted: alike('Insert Sim Card_Next'),
@@ -96,6 +96,7 @@ export const onboardingEvents = {
   planNext: { now: 'Subscription_Next', ...usual('Subscription_next', 'Subscription_Next') },
   planFailed: alike('Subscription Failed'),
   planRetried: alike('Subscription Failed_Try Again'),
+  planFailureLeft: alike('Subscription Failed_Cancel'),
 
   placing: { now: 'Set Location and Direction' },
   importSettings: { now: 'Import Settings' },
