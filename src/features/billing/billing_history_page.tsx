@@ -58,8 +58,7 @@ export default function BillingHistoryPage() {
   useEffect(load, [load])
   const openInfo = async () => {
     analytics.track('Billing History_Info')
-    await feedback.dialog(KindsDialog, undefined)
-    analytics.track('Billing History_Info_Ok')
+    if (await feedback.dialog(KindsDialog, undefined)) analytics.track('Billing History_Info_Ok')
   }
   return (
     <PageFrame
@@ -191,12 +190,12 @@ function Line({ line, bill }: { readonly line: BillingDataDetailModel; readonly 
   )
 }
 
-/** What the drawings on the bills mean. */
-function KindsDialog({ close }: DialogProps) {
+/** What the drawings on the bills mean. Gives true when the user has said that they know now. */
+function KindsDialog({ close }: DialogProps<void, boolean>) {
   return (
     <PlainDialog
       title={texts.billingHistoryInfoTitle}
-      actions={<DialogTextButton label={commonTexts.actionOk} onPressed={() => close()} />}
+      actions={<DialogTextButton label={commonTexts.actionOk} onPressed={() => close(true)} />}
     >
       {BillingType.members.map(kind => {
         const icon = icons[kind]
