@@ -22,6 +22,8 @@ test('a link to a photo opens it over whatever the user is doing, and nothing ty
   await follow(page, await newPhoto())
   await signInHere(page, accounts.cabin)
   await expect(photo(page)).toBeVisible()
+  // Of one there is nothing to count.
+  await expect(page).toHaveTitle(/^Photo –/)
   await page.goBack()
 
   await page.getByTestId('deviceList_expand|Cabin Trail').tap()

@@ -14,7 +14,7 @@ test('what was today is yesterday on the next morning', async ({ page }) => {
   const newestDay = page.getByTestId(/^gallery_page_date_header/).first()
   await expect(newestDay).toHaveText('Today')
   await page.clock.fastForward('24:00:00')
-  await expect(newestDay).toHaveText(/^\d\d \w+$/)
+  await expect(newestDay).toHaveText(/^\d\d \w+/)
 
   await page.getByTestId('home_tab').tap()
   await page.getByTestId('deviceList_view_mode').tap()

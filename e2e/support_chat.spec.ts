@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, signIn, signInHere, signOut, test } from './app'
+import { drag, middleOf } from './fingers'
 
 const messages = (page: Page) => page.getByTestId('supportChat_messages')
 const field = (page: Page) => page.getByTestId('supportChat_input')
@@ -113,6 +114,10 @@ test('on a small phone three messages take one tap, and a person comes when aske
   await page.keyboard.type('thanks')
   await page.keyboard.press('Enter')
   await expect(messages(page).getByText('The assistant goes on')).toBeVisible()
+  // Who moves the conversation reads, and needs the room of the keyboard.
+  await expect(field(page)).toBeFocused()
+  await drag(page, await middleOf(messages(page)), [0, 60])
+  await expect(field(page)).not.toBeFocused()
 })
 
 test('the chat goes on in the window that it was opened in last', async ({ page, context }) => {

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import type { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
-import type { Feedback } from '../../kernel/feedback'
+import { Feedback } from '../../kernel/feedback'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import { type FilterModel, initialFilter } from '../../models/gallery/filter_model'
-import type { ChannelProvider } from '../../platform/channel_provider'
+import { ChannelProvider } from '../../platform/channel_provider'
 import { MemoryPreferences } from '../../platform/preferences'
 import { Choices } from '../../storage/choices'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
@@ -73,6 +73,7 @@ let choices: Choices
 let local: LocalCamerasUseCase
 let firstPages: GalleryInitialPageCacheUseCase
 const showMessage = vi.fn()
+const clearBadgeNumber = vi.fn(async () => {})
 
 beforeEach(async () => {
   cloud = new FakeCloud()
@@ -85,23 +86,24 @@ beforeEach(async () => {
   local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
   local.cameras.restore(cameras)
   showMessage.mockClear()
+  clearBadgeNumber.mockClear()
 })
 afterEach(() => {
   vi.unstubAllGlobals()
   local.dispose()
 })
 
-function openGallery(filter: FilterModel = initialFilter): GalleryBloc {
+function openGallery(filter: FilterModel = initialFilter, make = GalleryBloc.of): GalleryBloc {
   const flags = new Gatekeeper()
-  return new GalleryBloc(
-    new CloudGalleryUseCase(new CloudProvider([]), flags, local),
-    firstPages,
-    new GalleryNewMediaUseCase(choices, flags),
-    { track() {}, async updateUserProperties() {} } as unknown as AnalyticsUseCase,
-    { async clearBadgeNumber() {} } as unknown as ChannelProvider,
-    { showMessage, showFailure: showMessage } as unknown as Feedback,
-    filter,
-  )
+  const parts = new Map<unknown, unknown>([
+    [CloudGalleryUseCase, new CloudGalleryUseCase(new CloudProvider([]), flags, local)],
+    [GalleryInitialPageCacheUseCase, firstPages],
+    [GalleryNewMediaUseCase, new GalleryNewMediaUseCase(choices, flags)],
+    [AnalyticsUseCase, { track() {}, async updateUserProperties() {} }],
+    [ChannelProvider, { clearBadgeNumber }],
+    [Feedback, { showMessage, showFailure: showMessage }],
+  ])
+  return make(filter)(key => parts.get(key) as never)
 }
 
 const guids = (gallery: GalleryBloc) => gallery.imageLists.value.data?.items.map(item => item.imageGuid) ?? []
@@ -119,6 +121,13 @@ it('shows only the answer to the newest question, whichever comes last', async (
   expect(guids(gallery)).toHaveLength(20)
   await vi.waitFor(async () => expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(20))
   expect(firstPages.getPageCount(initialFilter)).toBe(20)
+})
+
+it('takes the number off the app’s icon, but not for who has come by a notification of some photos', async () => {
+  await openGallery(initialFilter, GalleryBloc.ofNotification).refresh()
+  expect(clearBadgeNumber).not.toHaveBeenCalled()
+  await openGallery().refresh()
+  expect(clearBadgeNumber).toHaveBeenCalledOnce()
 })
 
 it('pages to the end, and asks no further', async () => {

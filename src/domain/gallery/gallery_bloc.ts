@@ -53,6 +53,13 @@ export class GalleryBloc {
       filter,
     )
 
+  /** For who has come by a notification: the app's icon goes on counting what the others were about. */
+  static readonly ofNotification = (filter: FilterModel) => (get: Get) => {
+    const gallery = GalleryBloc.of(filter)(get)
+    gallery.#keepsBadge = true
+    return gallery
+  }
+
   /** A list of a single item, for who has come by a link to it. */
   static readonly ofItem = (item: GalleryItemModel) => (get: Get) => {
     const gallery = GalleryBloc.of(initialFilter)(get)
@@ -74,6 +81,7 @@ export class GalleryBloc {
   #run = new AbortController()
   #hasStarted = false
   #isOfOne = false
+  #keepsBadge = false
   #loadedAt = Number.NEGATIVE_INFINITY
   /** How often the cloud's list has changed in ways that nobody can follow here, now and when it was loaded. */
   #upheavals = 0
@@ -102,6 +110,11 @@ export class GalleryBloc {
     this.#opened.add(cloud.rearranged.subscribe(() => this.#upheavals++))
     this.#opened.add(cloud.devices.subscribe(devices => devices && this.#list.tellDevices(devices)))
     this.#opened.add(() => this.#run.abort())
+  }
+
+  /** Whether it is a single item's, and no list that one could go on in. */
+  get isOfOne(): boolean {
+    return this.#isOfOne
   }
 
   /** Loading without data: nothing is known yet. A failed load keeps what was there. */
@@ -417,7 +430,9 @@ export class GalleryBloc {
     const isOfAll = filter.cameras.length === 0 && filter.groups.length === 0
     const cameraIds = isOfAll ? undefined : filterDeviceIds(filter)
     void this.cloud.resetNewPhotoCounters(cameraIds)
-    this.channel.clearBadgeNumber().catch(error => AppLogger.e('Unable to clear badge', error))
+    if (!this.#keepsBadge) {
+      this.channel.clearBadgeNumber().catch(error => AppLogger.e('Unable to clear badge', error))
+    }
     if (this.cloud.isDemoMode || !isSameFilter(filter, initialFilter, { considerCamera: false })) return
     await this.firstPages.saveFirstPage(items, filter)
     if (signal.aborted) return

@@ -25,6 +25,9 @@ const WsChatEventType = wireEnum({
   unknown: 'unknown',
 })
 
+/** What the service knows the user by: their own token, or only the app's key. */
+const WsChatAuthMethod = wireEnum({ jwt: 'jwt', apiKey: 'api_key' })
+
 /** Something that the support service tells while the chat is open. */
 export type WsChatEventModel = z.infer<typeof WsChatEventModel>
 const WsChatEventModel = z.object({
@@ -38,6 +41,8 @@ const WsChatEventModel = z.object({
   metadata: optional(z.record(z.string(), z.unknown())),
   handover_id: optional(z.string()),
   agent_name: optional(z.string()),
+  user_id: optional(z.string()),
+  auth_method: WsChatAuthMethod.optional,
   ui_elements: listOf(UiElementModel, 'chat element'),
 })
 

@@ -362,8 +362,15 @@ export class SupportChatUseCase {
 
   #onText(text: string): void {
     const event = readChatEvent(text)
-    if (!event) return
+    if (!event) {
+      this.#log('Error parsing WS event')
+      return
+    }
     this.eventLog.noteReceived(event, text)
+    if (event.type === 'unknown') this.#log('Unknown WebSocket event type received')
+    if (event.type === 'auth') {
+      this.#log(`WS auth confirmed: userId=${event.user_id}, method=WsChatAuthMethod.${event.auth_method}`)
+    }
     if (event.type === 'greeting' && event.content) this.#conversation.add({ text: event.content, sender: 'support' })
     if (event.type === 'info' && event.content) this.#conversation.add({ text: event.content, sender: 'system' })
     // The answer that was begun is gone, and the user shall know.
@@ -407,7 +414,7 @@ export class SupportChatUseCase {
     return findChatAddress(this.parts, { isRestored, isTokenRefused: this.#isTokenRefused })
   }
 
-  #log(what: string, error: unknown): void {
-    AppLogger.i(`[SupportChat/SupportChatUseCase] ${what}: ${error}`)
+  #log(what: string, error?: unknown): void {
+    AppLogger.i(`[SupportChat/SupportChatUseCase] ${what}${error === undefined ? '' : `: ${error}`}`)
   }
 }

@@ -21,6 +21,8 @@ const mostAttempts = 5
 const normalClosure = 1000
 const refusals = [1008, 1011]
 
+const log = (what: string) => AppLogger.i(`[SupportChat/SupportChatWsProvider] ${what}`)
+
 /** The one line to the support service. It comes back by itself after it broke, a few times, each after a longer pause. */
 export class SupportChatWsProvider {
   readonly #state = new BehaviorSubject<ConnectionState>('off')
@@ -42,6 +44,7 @@ export class SupportChatWsProvider {
 
   /** Takes a new line in place of whatever there is: one that is dead doesn't know it itself. */
   async connect(): Promise<void> {
+    log('Connecting to WebSocket')
     this.#letGo('connecting')
     const line = this.#line
     const mine =
@@ -86,6 +89,7 @@ export class SupportChatWsProvider {
   }
 
   #onOpened(): void {
+    log('WebSocket connected successfully')
     clearTimeout(this.#timer)
     this.#attempts = 0
     this.#state.next('connected')
@@ -93,12 +97,16 @@ export class SupportChatWsProvider {
   }
 
   #onClosed(code?: number): void {
-    AppLogger.i(`[SupportChat/SupportChatWsProvider] WebSocket connection closed (code: ${code})`)
+    log(code === undefined ? 'WebSocket connection timed out' : `WebSocket connection closed (code: ${code})`)
     const willRetry = code !== normalClosure && !refusals.includes(code ?? 0) && this.#attempts < mostAttempts
     this.#letGo(willRetry ? 'pausing' : 'off')
-    if (willRetry) this.#timer = setTimeout(() => void this.connect(), 1000 * 2 ** this.#attempts++)
-    else if (code !== normalClosure)
+    if (willRetry) {
+      const pauseSeconds = 2 ** this.#attempts++
+      log(`Reconnecting in ${pauseSeconds}s (attempt ${this.#attempts}/${mostAttempts})`)
+      this.#timer = setTimeout(() => void this.connect(), 1000 * pauseSeconds)
+    } else if (code !== normalClosure) {
       this.events.onError(refusals.includes(code ?? 0) ? 'authFailure' : 'connectionLost')
+    }
   }
 
   /** Doesn't wait for the old socket's end: over a dead line that takes a minute. */

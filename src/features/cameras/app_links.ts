@@ -1,6 +1,6 @@
 import { findLinkedCamera } from '../../domain/devices/linked_camera'
 import { appLink, isOpenAppLink, leaveOpenPages } from '../../domain/home/app_link'
-import { readPushLinkTo, trackPushOpening } from '../../domain/home/push_link'
+import { readPushLinkTo } from '../../domain/home/push_link'
 import { Router } from '../../kernel/router'
 import { type LiveViewArgument, liveViewRoute } from '../live_view/live_view_routes'
 import { LiveViewFlow } from './actions/live_view_flow'
@@ -17,7 +17,6 @@ export const appLinks = [
   appLink({
     find: readPushLinkTo('liveView'),
     async open(get, link) {
-      trackPushOpening(get, link)
       const camera = await findLinkedCamera(get, link.deviceId)
       if (!camera) return
       const top = get(Router).pages.value.at(-1)

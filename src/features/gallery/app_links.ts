@@ -23,7 +23,7 @@ export const appLinks = [
     async open(get, link) {
       trackPushOpening(get, link)
       const camera = await findLinkedCamera(get, link.deviceId)
-      if (camera) get(PushedPages).show(innerGalleryRoute, { camera, filter: filterOf(link) })
+      if (camera) get(PushedPages).show(innerGalleryRoute, { camera, filter: filterOf(link), isPushed: true })
     },
   }),
 ]

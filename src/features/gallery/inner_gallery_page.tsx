@@ -32,12 +32,13 @@ export default function InnerGalleryPage({ argument }: PageProps<InnerGalleryArg
   return <GalleryView title={argument.camera.name} isName hasBack />
 }
 
-export function binds(scope: Scope, { camera, filter = initialFilter }: InnerGalleryArgument): void {
+export function binds(scope: Scope, { camera, filter = initialFilter, isPushed }: InnerGalleryArgument): void {
   const ofCamera = { ...initialFilter, cameras: [camera] }
   scope.bind(FilterBloc, get => {
     const filters = FilterBloc.of(() => ofCamera)(get)
     filters.applyFilter({ ...filter, cameras: [camera], groups: [] })
     return filters
   })
-  scope.bind(GalleryBloc, get => GalleryBloc.of(ofCamera)(get).follow(get(FilterBloc)))
+  const make = isPushed ? GalleryBloc.ofNotification : GalleryBloc.of
+  scope.bind(GalleryBloc, get => make(ofCamera)(get).follow(get(FilterBloc)))
 }

@@ -27,6 +27,7 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isVideo, maxZoomScale } from '../../models/gallery/media_url'
 import { useChoice } from '../../storage/choices'
 import { areBoxesShown } from '../../storage/view_choices'
+import unseen from '../../theme/unseen.module.css'
 import { groupThousands } from '../../utils/text'
 import { AppBar, BarAction } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
@@ -212,9 +213,13 @@ const mayHaveBoxes = (place: MediaPlace): boolean => {
 }
 
 function Position() {
-  const total = useValue(useInstance(GalleryBloc).total)
+  const gallery = useInstance(GalleryBloc)
+  const total = useValue(gallery.total)
   const { items, index } = useValue(useInstance(MediaDetailsBloc).place)
-  if (index >= items.length) return null
+  const item = items[index]
+  if (!item) return null
+  // There is nothing to count, but by ear the page has a name.
+  if (gallery.isOfOne) return <span className={unseen.unseen}>{isVideo(item) ? texts.video : texts.photo}</span>
   const position = groupThousands(index + 1)
   return total === undefined ? position : texts.title(position, groupThousands(total))
 }

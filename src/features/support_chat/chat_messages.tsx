@@ -30,6 +30,7 @@ export function ChatMessages() {
         aria-label={texts.conversation}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: who has only keys scrolls it with them
         tabIndex={0}
+        onTouchMove={closeKeyboard}
         {...marked('supportChat_messages')}
       >
         <div className={styles.list}>
@@ -43,6 +44,12 @@ export function ChatMessages() {
       <LastAnswer messages={messages} />
     </>
   )
+}
+
+/** Who moves the conversation reads, and needs the room. */
+function closeKeyboard(): void {
+  const { activeElement } = document
+  if (activeElement instanceof HTMLInputElement) activeElement.blur()
 }
 
 const Message = memo(({ message }: { readonly message: ChatMessageModel }) => {

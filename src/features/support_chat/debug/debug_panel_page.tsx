@@ -27,7 +27,7 @@ import { Button, IconButton } from '../../../widgets/touch/button'
 import styles from './debug.module.css'
 import { chatPreviewRoute } from './debug_routes'
 import { debugTexts as texts } from './debug_texts'
-import { lastOf, lifetimeParts } from './debug_words'
+import { formatLogTime, lastOf, lifetimeParts } from './debug_words'
 import { previews } from './previews'
 
 type Tab = keyof typeof texts.tabs
@@ -133,7 +133,7 @@ function SocketTab() {
         <details key={at} className={styles.entry}>
           <summary>
             {texts[direction]} <code>{eventType}</code> {summary}{' '}
-            <span className={`${styles.quiet} ${text.bodySmall}`}>{new Date(atMs).toISOString().slice(11, -1)}</span>
+            <span className={`${styles.quiet} ${text.bodySmall}`}>{formatLogTime(atMs)}</span>
           </summary>
           <pre className={styles.payload}>{payload}</pre>
         </details>

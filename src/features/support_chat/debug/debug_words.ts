@@ -1,3 +1,5 @@
+import { fromMillisecondsSinceEpoch, toIso8601 } from '../../../utils/camera_time'
+
 /** The end of an id, where ids differ. */
 export const lastOf = (id: string): string => (id.length > 8 ? `…${id.slice(-8)}` : id)
 
@@ -12,3 +14,6 @@ export function lifetimeParts(ms: number): string {
   const shown = parts.filter(([count]) => count > 0)
   return shown.length > 0 ? shown.map(part => part.join('')).join(' ') : '0s'
 }
+
+/** By the phone's clock: "15:04:05.123" */
+export const formatLogTime = (atMs: number): string => toIso8601(fromMillisecondsSinceEpoch(atMs)).slice(11, 23)
