@@ -29,6 +29,13 @@ const askedOnly: readonly CardNeed['action'][] = [
   'changeSuspendedPlan',
 ]
 
+/** Of a user who looks after their card, and pays nothing with it yet. */
+export function ownCardEvents(cardId: string | undefined, step: CardStep): readonly string[] {
+  if (step === 'Back') return ['Billing Info_Add Card_Back']
+  const way = cardId === undefined ? 'Billing Info_Add Card' : 'Billing Info_Edit Card Details'
+  return step === 'Cancel' ? [`${way}_Cancel`] : [`${way}_Save`, `${way}_Save_${step}`]
+}
+
 /** What reports call it, in their order. */
 export function cardEvents(
   { action, source }: Pick<CardNeed, 'action' | 'source'>,

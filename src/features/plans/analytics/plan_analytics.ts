@@ -16,7 +16,7 @@ import type {
   SubscriptionReceiptArgumentsModel,
 } from '../plans_routes'
 import { includesLiveView } from '../receipt/includes_live_view'
-import { cardEvents } from './card_events'
+import { cardEvents, ownCardEvents } from './card_events'
 import { formatEvent, liveViewEvent, planEvent, wayOf } from './plan_events'
 
 const deviceProperties = (camera: AppCameraModel | undefined) => ({
@@ -111,7 +111,13 @@ export class PlanAnalytics {
 
   /** What becomes of the question for a card, and of its form. */
   trackCard(need: CardNeed | undefined, cardId: string | undefined, step: CardStep): void {
-    if (!need || this.purchases.reporter?.reportCard(step, cardId === undefined)) return
+    if (!need) {
+      for (const name of ownCardEvents(cardId, step)) {
+        this.analytics.track(name, name.endsWith('Failed') ? { Source: 'Edit Card' } : {})
+      }
+      return
+    }
+    if (this.purchases.reporter?.reportCard(step, cardId === undefined)) return
     for (const name of cardEvents(need, cardId, step)) {
       if (need.action === 'billingInfo')
         this.analytics.track(name, name.endsWith('Failed') ? { Source: 'Edit Card' } : {})
