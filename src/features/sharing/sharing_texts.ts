@@ -6,7 +6,7 @@ export const sharingTexts = defineTexts({
   statesFailed: 'Who sees your devices didn’t load',
   camerasLoadError: 'Your devices didn’t load',
   camerasEmptyTitle: 'No devices to share yet',
-  camerasEmptyHint: 'You can share a device as soon as it has a plan.',
+  camerasEmptyHint: 'You can share your own devices once they have a plan.',
   shareCameraNoMySharedCameras: 'Only you see it',
   shareCameraNoForeignCameras: 'Nothing is shared with you',
   shareCameraNoForeignCamerasHint: 'When somebody shares a device with you, it shows up here.',

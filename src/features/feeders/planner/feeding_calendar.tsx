@@ -31,7 +31,8 @@ interface CalendarProps {
 export function FeedingCalendar({ feeder, onTurn }: CalendarProps) {
   const today = useFeederToday(feeder)
   const dotsOf = useFeedingDots(feeder, today)
-  const [isMonth, setIsMonth] = useState(false)
+  // Undefined until the user has opened it: then the focus goes along with them.
+  const [isMonth, setIsMonth] = useState<boolean>()
   return (
     <section className={styles.calendar}>
       {isMonth ? (
@@ -42,6 +43,8 @@ export function FeedingCalendar({ feeder, onTurn }: CalendarProps) {
             type="button"
             className={`${styles.title} ${text.titleMedium}`}
             aria-description={texts.showMonth}
+            // biome-ignore lint/a11y/noAutofocus: it takes the place of the button that was just pressed
+            autoFocus={isMonth === false}
             onClick={() => setIsMonth(true)}
           >
             {texts.thisWeek}
@@ -113,7 +116,7 @@ function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
             disabled={page === count - 1}
             onClick={() => turn(1)}
           />
-          <IconButton icon={ChevronUp} aria-label={texts.showWeek} onClick={onClose} />
+          <IconButton icon={ChevronUp} aria-label={texts.showWeek} autoFocus onClick={onClose} />
         </span>
       </div>
       <Weekdays />
