@@ -10,6 +10,8 @@ test.use({
   deviceScaleFactor: 1,
   geolocation: start,
   permissions: ['geolocation', 'clipboard-read', 'clipboard-write'],
+  // The browser loses the place for a moment each time that it moves.
+  expectedErrors: [/fetch device location/],
 })
 const expect = usualExpect.configure({ timeout: 60_000 })
 test.setTimeout(120_000)

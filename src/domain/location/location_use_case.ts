@@ -24,9 +24,6 @@ export type LocationStatus = 'permissionGranted' | 'permissionDenied' | 'locatio
 const nearbyMeters = 50
 const exactMeters = 5
 
-const logFailure = (failure: PositionFailure) =>
-  AppLogger.e('Location Bloc: Error has ocurred trying to fetch device location', failure)
-
 /**
  * The phone's position for the whole app. The user is asked for it only when they want something that needs it; once
  * allowed, it is known to all who can make use of it.
@@ -92,11 +89,19 @@ export class LocationUseCase {
     const isExact = precision === 'exact'
     const stepMeters = isExact ? exactMeters : nearbyMeters
     const forget = () => this.#location.next(undefined)
+    // Under trees it fails again and again. One note for each trouble is enough.
+    let isLost = false
+    const noteLost = (failure: PositionFailure) => {
+      if (!isLost) AppLogger.e('Location Bloc: Error has ocurred trying to fetch device location', failure)
+      isLost = true
+    }
     const watchIfAllowed = async () => {
       const wasAllowed = this.#isAllowed
       this.#isAllowed = await this.sensor.isAllowed()
       // It ends by itself when the user takes their leave back.
-      if (this.#isAllowed) return this.sensor.watch({ isExact }, logFailure).pipe(tap({ complete: forget }))
+      if (this.#isAllowed) {
+        return this.sensor.watch({ isExact }, noteLost).pipe(tap({ next: () => (isLost = false), complete: forget }))
+      }
       if (wasAllowed) forget()
       return EMPTY
     }
