@@ -121,7 +121,7 @@ test('so is a line that is being drawn', async ({ page }) => {
   await page.getByTestId('map_add_point').tap()
   await page.touchscreen.tap(120, 300)
   await expect(page.getByText(/^Length/)).toBeVisible()
-  await expectKept(page, '"points":[{')
+  await expectKept(page, '},{')
   await page.reload()
   await page.getByTestId('camera_map_tab').tap()
   await expect(page.getByText(/^Length/)).toBeVisible()

@@ -81,7 +81,7 @@ test('a value goes to other cameras, and the user learns which refuse it', async
   await openSettings(page, 'Creek Crossing')
   await page.getByTestId('settings-time-format').tap()
   await page.getByRole('radio', { name: '24 hours' }).check()
-  await page.getByTestId('settings_multicam_toggle').check()
+  await page.getByTestId(/^settings_multicam_toggle/).check()
   await page.getByRole('checkbox', { name: 'Low Water Bridge' }).uncheck()
   await page.getByRole('button', { name: 'Save' }).tap()
   const answer = page.getByRole('dialog', { name: '3 cameras didn’t take it' })

@@ -89,7 +89,7 @@ test('two phones change the same cameras in turn, and all of it holds', async ({
 
   // The list of cameras is there before she changes one of them.
   await page.getByTestId(rows.clock).tap()
-  await page.getByTestId('settings_multicam_toggle').check()
+  await page.getByTestId(/^settings_multicam_toggle/).check()
   await expect(page.getByRole('checkbox', { name: 'Cabin Trail' })).toBeVisible()
   await hers.goBack()
   await openSettings(hers, 'Cabin Trail')
@@ -159,7 +159,7 @@ test('whatever is changed is there once, although its answer is lost', async ({ 
   await expect(page.getByTestId(rows.clock)).toContainText('Waiting for the camera')
   await loseAnswer('v2/device-management/devices/settings')
   await page.getByTestId(rows.clock).tap()
-  await page.getByTestId('settings_multicam_toggle').check()
+  await page.getByTestId(/^settings_multicam_toggle/).check()
   await page.getByRole('checkbox', { name: /^All/ }).uncheck()
   await page.getByRole('checkbox', { name: 'Creek Crossing' }).check()
   await page.getByRole('button', { name: 'Save' }).tap()
@@ -189,7 +189,7 @@ test('who copies before the cameras have come is asked once they are there', asy
   await cloud.break({ match: 'POST /api/v2/device-management/devices/settings', delayMs: 1500, times: 1 })
   await page.getByTestId(rows.clock).tap()
   await page.getByRole('radio', { name: '24 hours' }).check()
-  await page.getByTestId('settings_multicam_toggle').check()
+  await page.getByTestId(/^settings_multicam_toggle/).check()
   await page.getByRole('button', { name: 'Save' }).tap()
   await page.getByRole('dialog', { name: 'Copy “Clock”?' }).getByRole('button', { name: 'Copy' }).tap()
   await expect(page.getByText('“Clock” was copied to 2 cameras.')).toBeVisible()

@@ -118,6 +118,9 @@ test('on a small phone three messages take one tap, and a person comes when aske
   await expect(field(page)).toBeFocused()
   await drag(page, await middleOf(messages(page)), [0, 60])
   await expect(field(page)).not.toBeFocused()
+  await field(page).tap()
+  await messages(page).getByText('The assistant goes on').tap()
+  await expect(field(page)).not.toBeFocused()
 })
 
 test('the chat goes on in the window that it was opened in last', async ({ page, context }) => {

@@ -28,7 +28,7 @@ afterEach(() => {
 
 const sent = () => service.calls.filter(({ call }) => call === 'track')
 
-it('puts what is known of the user on every event, and asks again after five minutes', async () => {
+it('puts what is known of the user on every event, and asks again after five minutes or when there is news', async () => {
   analytics.track('First', { 'Email Address': 'x', Status: 'Allow' })
   await settled()
   expect(sent()[0]?.properties).toMatchObject({ 'Email Address': 'jo@x.com', Status: 'Allow', 'First Name': 'Jo' })
@@ -40,6 +40,10 @@ it('puts what is known of the user on every event, and asks again after five min
   analytics.track('Third')
   await settled()
   expect(readUser).toHaveBeenCalledTimes(2)
+  analytics.renewUser()
+  analytics.track('Fourth')
+  await settled()
+  expect(readUser).toHaveBeenCalledTimes(3)
 })
 
 it('tells nothing of EU users but their name at the push service', async () => {

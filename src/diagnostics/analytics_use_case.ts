@@ -84,6 +84,11 @@ export class AnalyticsUseCase {
     if (this.isEnabled) this.service.setUserPropertiesOnce(properties)
   }
 
+  /** When there is news of the user, such as another camera. */
+  renewUser(): void {
+    if (this.#user) this.#user = { ...this.#user, readAt: -Infinity }
+  }
+
   /** What the user has done so far still counts as theirs. */
   async reset(): Promise<void> {
     await Promise.all(this.#waiting)

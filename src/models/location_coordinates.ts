@@ -25,6 +25,10 @@ export function metersBetween(a: LocationCoordinates, b: LocationCoordinates): n
 export const defaultPlace: LocationCoordinates = { lon: -100, lat: 32 }
 const nowhere: LocationCoordinates = { lon: 0, lat: 0 }
 
+/** A device that does stand there is put a hand's breadth beside it: else it would count as one without a place. */
+export const besideDefaultPlace = (place: LocationCoordinates): LocationCoordinates =>
+  isSameAs(place, defaultPlace, 6) ? { ...place, lat: place.lat - 0.000_001 } : place
+
 interface Placed {
   readonly lon?: number | undefined
   readonly lat?: number | undefined

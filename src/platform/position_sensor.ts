@@ -48,12 +48,19 @@ export class PositionSensor {
     return Promise.race([asked, late])
   }
 
-  /** Each move, for as long as somebody listens. A place without a signal from above isn't the end of it. */
-  watch({ isExact }: PositionOptions): Observable<PhonePosition> {
+  /**
+   * Each move, for as long as somebody listens. A place without a signal from above isn't the end of it: `onFailure` only
+   * hears of that.
+   */
+  watch({ isExact }: PositionOptions, onFailure?: (failure: PositionFailure) => void): Observable<PhonePosition> {
     return new Observable(subscriber => {
       const id = this.phone.geolocation?.watchPosition(
         position => subscriber.next(toPosition(position)),
-        ({ code }) => failures[code] === 'denied' && subscriber.complete(),
+        ({ code }) => {
+          const failure = failures[code] ?? 'unavailable'
+          onFailure?.(failure)
+          if (failure === 'denied') subscriber.complete()
+        },
         { enableHighAccuracy: isExact, maximumAge: 10_000 },
       )
       return () => id !== undefined && this.phone.geolocation.clearWatch(id)

@@ -24,6 +24,9 @@ export type LocationStatus = 'permissionGranted' | 'permissionDenied' | 'locatio
 const nearbyMeters = 50
 const exactMeters = 5
 
+const logFailure = (failure: PositionFailure) =>
+  AppLogger.e('Location Bloc: Error has ocurred trying to fetch device location', failure)
+
 /**
  * The phone's position for the whole app. The user is asked for it only when they want something that needs it; once
  * allowed, it is known to all who can make use of it.
@@ -93,7 +96,7 @@ export class LocationUseCase {
       const wasAllowed = this.#isAllowed
       this.#isAllowed = await this.sensor.isAllowed()
       // It ends by itself when the user takes their leave back.
-      if (this.#isAllowed) return this.sensor.watch({ isExact }).pipe(tap({ complete: forget }))
+      if (this.#isAllowed) return this.sensor.watch({ isExact }, logFailure).pipe(tap({ complete: forget }))
       if (wasAllowed) forget()
       return EMPTY
     }

@@ -5,7 +5,6 @@ import { getBillingHistory } from '../../cloud/operations/payment_cards'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
-import { withoutVat } from '../../domain/plans/vat'
 import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
@@ -40,7 +39,6 @@ import { amountOf, amountOwed, inOrder, lineAmount, wordsOf } from './bills'
 /** All that was paid, and what for. */
 export default function BillingHistoryPage() {
   const cloud = useInstance(CloudProvider)
-  const flags = useInstance(Gatekeeper)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const [history, setHistory] = useState<Loadable<BillingHistoryModel>>(loading())
@@ -48,18 +46,17 @@ export default function BillingHistoryPage() {
   const load = useCallback(() => {
     setHistory(former => loading(former))
     cloud.send(getBillingHistory()).then(
-      told => setHistory(ready(flags.isOn('vat') ? told : withoutVat(told))),
+      told => setHistory(ready(told)),
       error => {
         AppLogger.d(`Failed to get history ${error}`)
         setHistory(former => failed(AppFailure.from(error), former))
       },
     )
-  }, [cloud, flags])
+  }, [cloud])
   useEffect(load, [load])
   const openInfo = async () => {
     analytics.track('Billing History_Info')
-    await feedback.dialog(KindsDialog, undefined)
-    analytics.track('Billing History_Info_Ok')
+    if (await feedback.dialog(KindsDialog, undefined)) analytics.track('Billing History_Info_Ok')
   }
   return (
     <PageFrame
@@ -111,6 +108,8 @@ function balanceWords(owed: number): string {
 
 function BillRow({ bill }: { readonly bill: BillingDataModel }) {
   const [isOpen, setIsOpen] = useState(false)
+  // What was charged stays what it was; the flag says whether the tax in it is told.
+  const isVatTold = useInstance(Gatekeeper).isOn('vat')
   const { billingDataDetails: lines, vatBalanceInfo, paymentCard } = bill
   const state = lines[0]?.paymentState ?? 'unknown'
   const day = billingDayOf(bill.billingDate)
@@ -131,7 +130,7 @@ function BillRow({ bill }: { readonly bill: BillingDataModel }) {
         </span>
         <span className={styles.amount}>
           <span className={text.bodyLarge}>{price}</span>
-          {vatBalanceInfo && (
+          {isVatTold && vatBalanceInfo && vatBalanceInfo.vatAmount !== 0 && (
             <span className={`${styles.second} ${text.bodySmall}`}>
               {texts.vat(formatBilledMoney(vatBalanceInfo.vatAmount))}
             </span>
@@ -148,7 +147,7 @@ function BillRow({ bill }: { readonly bill: BillingDataModel }) {
           )}
           {lines.map((line, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: lines have no number, and a bill never changes
-            <Line key={index} line={line} bill={bill} />
+            <Line key={index} line={line} vatRate={isVatTold ? vatBalanceInfo?.vatRate : undefined} />
           ))}
         </div>
       )}
@@ -164,11 +163,11 @@ const icons: Readonly<Record<BillingType, IconShape | undefined>> = {
   unknown: undefined,
 }
 
-function Line({ line, bill }: { readonly line: BillingDataDetailModel; readonly bill: BillingDataModel }) {
+function Line({ line, vatRate }: { readonly line: BillingDataDetailModel; readonly vatRate: number | undefined }) {
   const words = wordsOf(line)
   if (!words) return null
   const icon = icons[line.billingType]
-  const amount = lineAmount(line, bill)
+  const amount = lineAmount(line, vatRate)
   const kind = line.billingType === 'bill' ? undefined : texts.billingHistoryBillingType[line.billingType]
   return (
     <div className={styles.line}>
@@ -191,12 +190,12 @@ function Line({ line, bill }: { readonly line: BillingDataDetailModel; readonly 
   )
 }
 
-/** What the drawings on the bills mean. */
-function KindsDialog({ close }: DialogProps) {
+/** What the drawings on the bills mean. Gives true when the user has said that they know now. */
+function KindsDialog({ close }: DialogProps<void, boolean>) {
   return (
     <PlainDialog
       title={texts.billingHistoryInfoTitle}
-      actions={<DialogTextButton label={commonTexts.actionOk} onPressed={() => close()} />}
+      actions={<DialogTextButton label={commonTexts.actionOk} onPressed={() => close(true)} />}
     >
       {BillingType.members.map(kind => {
         const icon = icons[kind]

@@ -30,7 +30,9 @@ it('tells amounts with VAT, also where only the bill knows its rate', () => {
   const [may, march, undated] = inOrder(history.billingData)
   if (!may || !march || !undated) throw new Error('three bills')
   expect([may, march, undated].map(amountOf)).toEqual([11.9, 8, 0])
-  const amounts = [may, march, undated].map(bill => bill.billingDataDetails.map(line => lineAmount(line, bill)))
+  const amounts = [may, march, undated].map(bill =>
+    bill.billingDataDetails.map(line => lineAmount(line, bill.vatBalanceInfo?.vatRate)),
+  )
   expect(amounts).toEqual([[expect.closeTo(11.9)], [8], [undefined]])
   expect([may, march, undated].map(bill => bill.billingDataDetails.map(wordsOf))).toEqual([
     [{ title: 'Unlimited', second: 'Creek', third: '2' }],

@@ -12,13 +12,10 @@ export const amountOwed = ({ currentBalance = 0, billAmount = 0 }: BillingHistor
 export const amountOf = ({ vatBalanceInfo, balance = 0 }: BillingDataModel): number =>
   vatBalanceInfo?.grossAmount ?? balance
 
-/** A line of a bill, with VAT; undefined when it has no price. */
-export function lineAmount(
-  { vatPriceInfo, balance }: BillingDataDetailModel,
-  { vatBalanceInfo }: BillingDataModel,
-): number | undefined {
+/** A line of a bill, with VAT: its own, else by the rate of the bill. Undefined when it has no price. */
+export function lineAmount({ vatPriceInfo, balance }: BillingDataDetailModel, vatRate = 0): number | undefined {
   if (balance === undefined) return undefined
-  return vatPriceInfo?.grossAmount ?? balance * (1 + (vatBalanceInfo?.vatRate ?? 0) / 100)
+  return vatPriceInfo?.grossAmount ?? balance * (1 + vatRate / 100)
 }
 
 /** What a line is about, and up to two things more. Nothing where it says neither. */

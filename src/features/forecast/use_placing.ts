@@ -23,7 +23,8 @@ export function usePlacing(): (beginsWith: BeginsWith, camera?: AppCameraModel) 
   return useCallback(
     async (beginsWith, camera) => {
       const { offered = [] } = bloc.cameras.value
-      const unplaced = offered.filter(each => !hasValidLocation(each))
+      // Who asks for the list may place any camera. Nobody else is troubled with one that isn't at work.
+      const unplaced = offered.filter(beginsWith === 'list' ? each => !hasValidLocation(each) : isWaiting)
       const placed = await router.push(placingRoute, { cameras: camera ? [camera] : unplaced, beginsWith })
       if (placed) bloc.choose(placed)
     },

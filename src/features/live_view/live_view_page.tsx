@@ -1,6 +1,6 @@
 import { X } from 'lucide-react'
 import { use, useCallback, useEffect, useRef } from 'react'
-import { filter, firstValueFrom, take, throttleTime } from 'rxjs'
+import { filter, firstValueFrom, skip, take, throttleTime } from 'rxjs'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
@@ -181,7 +181,10 @@ function useSession(
   }, [bloc, zones, feedback])
 }
 
-/** Nothing of a recording is lost when the view ends under it, and the user hears so once they know why it ended. */
+/**
+ * Nothing of a recording is lost when the view ends under it, and the user hears so once they know why it ended. However
+ * a recording ends, it is reported.
+ */
 function useUnfinishedRecording(save: Save): void {
   const bloc = useInstance(LiveViewBloc)
   const recording = useInstance(LiveViewRecordingController)
@@ -193,9 +196,15 @@ function useUnfinishedRecording(save: Save): void {
     }
     const cuts = recording.cutShort.subscribe(keep)
     const end = bloc.ended.subscribe(reason => reason && recording.isRecording && keep(recording.stop()))
+    const stops = recording.recording.pipe(
+      skip(1),
+      filter(isOn => !isOn),
+    )
+    const reports = stops.subscribe(() => bloc.reports.capture('Video capture stop'))
     return () => {
       cuts.unsubscribe()
       end.unsubscribe()
+      reports.unsubscribe()
     }
   }, [bloc, recording, message, save])
 }

@@ -85,10 +85,7 @@ function useCapture(video: RefObject<HTMLVideoElement | null>, save: Save) {
   const isRecording = useValue(recording.recording)
   const seconds = useValue(recording.timer.seconds)
 
-  const stopRecording = () => {
-    void save(recording.stop(), texts.liveViewMessages.recordingSuccess)
-    bloc.reports.capture('Video capture stop')
-  }
+  const stopRecording = () => void save(recording.stop(), texts.liveViewMessages.recordingSuccess)
   // biome-ignore lint/correctness/useExhaustiveDependencies: it ends when this second comes
   useEffect(() => {
     if (seconds >= bloc.sessionSeconds && recording.isRecording) stopRecording()

@@ -5,6 +5,7 @@ import type { Operation } from '../../cloud/operation'
 import { DeviceRecordUseCase } from '../../domain/devices/device_record_use_case'
 import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { EditLocationBloc } from './edit_location_bloc'
+import { EditLocationReports } from './edit_location_reports'
 import type { EditLocationArgumentsModel } from './map_routes'
 import { PlaceSearchBloc } from './place_search_bloc'
 import { readCoordinates, seemsCoordinates } from './typed_coordinates'
@@ -74,6 +75,16 @@ describe('placing a device', () => {
     await useCase.save('608_1', { coordinates: here, angle: 12 })
     expect(change.mock.calls[0]?.[1]()).toEqual({ ...here, rotateAngle: 12 })
   })
+})
+
+test('a direction is reported by the words of who asked for it, also when it is refused', () => {
+  const [track, onStep] = [vi.fn(), vi.fn()]
+  const device = { cameraId: '509_1', deviceModel: 509, imei: '1' } as const
+  new EditLocationReports({ track }, { ...device, mode: 'onBoard', onStep }).saved(true, 'editDirectionMagnetometer')
+  expect(onStep.mock.calls).toEqual([['directionConfirmed', { 'Compass Type': 'Live', Action: 'Success' }]])
+  new EditLocationReports({ track }, { ...device, mode: 'editDirection' }).saved(false, 'editDirectionManual')
+  const about = { 'IMEI Number': '1', 'Device Type': '360 camera', Action: 'Failed' }
+  expect(track.mock.calls).toEqual([['Edit Direction_Confirm', about]])
 })
 
 describe('looking for a place', () => {

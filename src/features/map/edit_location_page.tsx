@@ -18,7 +18,7 @@ import { MapWidget } from '../../map_sdk/map_widget'
 import { deviceKindName, deviceTypeOf } from '../../models/camera/device_kind'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
-import { defaultPlace, hasValidLocation, isSameAs } from '../../models/location_coordinates'
+import { besideDefaultPlace, defaultPlace, hasValidLocation, isSameAs } from '../../models/location_coordinates'
 import { Choices } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
@@ -31,7 +31,7 @@ import { Button, IconButton } from '../../widgets/touch/button'
 import { DevicePin } from './device_pin'
 import { EditLocationBloc } from './edit_location_bloc'
 import styles from './edit_location_page.module.css'
-import { EditLocationReports } from './edit_location_reports'
+import { compassOf, EditLocationReports } from './edit_location_reports'
 import { MapConfiguratorUseCase } from './map_configurator_use_case'
 import controls from './map_controls.module.css'
 import type { MapStyle } from './map_layers'
@@ -85,17 +85,17 @@ export default function EditLocationPage({
     setIsSaving(true)
     try {
       const result = await work(map)
-      reports.saved(true, isPlacing)
+      reports.saved(true, step)
       if (result) close(result)
     } catch (error) {
-      reports.saved(false, isPlacing)
+      reports.saved(false, step)
       feedback.showFailure(error, texts.placeNotSaved)
     }
     setIsSaving(false)
   }
   const confirm = () =>
     finish(({ view }) => {
-      const { center } = view.cameraState.value
+      const center = besideDefaultPlace(view.cameraState.value.center)
       if (!isPlacing) return bloc.confirmDirection(center)
       reports.setUp('locationConfirmed')
       reports.step('next')
@@ -103,9 +103,14 @@ export default function EditLocationPage({
     })
   const openLayers = async () => {
     reports.step('openLayers')
-    const onStyleChosen = (style: MapStyle) => reports.styleChosen(style)
+    let hasChosen = false
+    const onStyleChosen = (style: MapStyle) => {
+      hasChosen = true
+      reports.styleChosen(style)
+    }
     await feedback.sheet(CameraMapDrawer, { bloc: styleBloc, hasOverlays: false, onStyleChosen })
     reports.step('closeLayers')
+    if (!hasChosen) reports.setUp('layersLeft')
   }
   const leaveOut = async () => {
     if (isStation || bloc.hasTurned) {
@@ -115,7 +120,7 @@ export default function EditLocationPage({
       reports.setUp(isSure ? `${step}Agreed` : `${step}Cancelled`)
       if (!isSure) return
     }
-    if (!isStation) reports.setUp('directionLeftOut')
+    if (!isStation) reports.setUp('directionLeftOut', compassOf(step))
     close({ coordinates: map?.view.cameraState.value.center })
   }
 
@@ -152,13 +157,22 @@ export default function EditLocationPage({
         {isPlacing ? (
           <DevicePin type={type} />
         ) : (
-          <Dial bloc={bloc} map={map} icon={isStation ? WeatherStationInCircle : CameraInCircle} />
+          <Dial
+            bloc={bloc}
+            map={map}
+            icon={isStation ? WeatherStationInCircle : CameraInCircle}
+            onSwitched={isLive => reports.setUp(isLive ? 'compassLive' : 'compassManual')}
+          />
         )}
         {isPlacing && map && <PlaceSearch map={map} />}
         {isPlacing && map && (
           <div className={controls.column}>
             <IconButton icon={Layers} aria-label={texts.layers} onClick={() => void openLayers()} />
-            <LocateButton map={map} onTap={() => reports.step('locate')} />
+            <LocateButton
+              map={map}
+              onTap={() => reports.step('locate')}
+              onLeft={() => reports.setUp('permissionLeft')}
+            />
           </div>
         )}
         <p className={`${styles.hint} ${text.bodyMedium}`} data-step={step}>
@@ -224,8 +238,15 @@ function EditorMap({ argument: { currentPosition }, styleBloc, onMap }: EditorMa
   return <MapWidget configuration={configuration} onMapReady={open} />
 }
 
-function LocateButton({ map, onTap }: { readonly map: MapController; readonly onTap: () => void }) {
-  const findUser = useUserPlace()
+interface LocateButtonProps {
+  readonly map: MapController
+  readonly onTap: () => void
+  /** The phone may not tell, and the user leaves it at that. */
+  readonly onLeft: () => void
+}
+
+function LocateButton({ map, onTap, onLeft }: LocateButtonProps) {
+  const findUser = useUserPlace(onLeft)
   const locate = async () => {
     const point = await findUser()
     if (point) map.view.moveCamera({ point, zoom: closeZoom })
@@ -241,10 +262,11 @@ interface DialProps {
   readonly bloc: EditLocationBloc
   readonly map: MapController | undefined
   readonly icon: typeof CameraInCircle
+  readonly onSwitched: (isLive: boolean) => void
 }
 
 /** Lies over the whole map, which keeps still under it, or turns with the phone. */
-function Dial({ bloc, map, icon }: DialProps) {
+function Dial({ bloc, map, icon, onSwitched }: DialProps) {
   const feedback = useInstance(Feedback)
   const heading = useValue(bloc.heading)
   const isLive = useValue(bloc.step) === 'editDirectionMagnetometer'
@@ -252,8 +274,12 @@ function Dial({ bloc, map, icon }: DialProps) {
   useEffect(() => () => map?.view.moveCamera({ bearing: 0 }), [map])
 
   const toggle = async () => {
-    if (isLive || (await hasCompass())) bloc.turnByPhone(!isLive)
-    else feedback.showMessage(texts.editDirectionCompassUnavailableMessage, { type: 'error', staticText: true })
+    if (!isLive && !(await hasCompass())) {
+      feedback.showMessage(texts.editDirectionCompassUnavailableMessage, { type: 'error', staticText: true })
+      return
+    }
+    bloc.turnByPhone(!isLive)
+    onSwitched(!isLive)
   }
   return (
     <div className={styles.dial}>

@@ -1,6 +1,7 @@
 import type { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { Properties } from '../../diagnostics/product_analytics'
 import { deviceKindName } from '../../models/camera/device_kind'
+import type { EditLocationState } from './edit_location_bloc'
 import type { MapStyle } from './map_layers'
 import type { EditLocationArgumentsModel, EditLocationStep } from './map_routes'
 import { mapTexts as texts } from './map_texts'
@@ -14,6 +15,11 @@ const fromMap: Partial<Record<Step, string>> = {
   openLayers: 'Map_Camera_Edit Location_Map Layers',
   closeLayers: 'Map_Camera_Edit Location_Map Layers_Close',
 }
+
+/** By what the device was turned. */
+export const compassOf = (step: EditLocationState) => ({
+  'Compass Type': step === 'editDirectionMagnetometer' ? 'Live' : 'Manual',
+})
 
 /** In reports the editor's steps are called after the place from which it was opened. */
 export class EditLocationReports {
@@ -50,9 +56,9 @@ export class EditLocationReports {
   }
 
   /** For who sets up the device's direction, or came from its settings. */
-  saved(isDone: boolean, isPlace: boolean): void {
+  saved(isDone: boolean, step: EditLocationState): void {
     const outcome = { Action: isDone ? 'Success' : 'Failed' }
-    if (!isPlace) this.setUp('directionConfirmed', outcome)
+    if (step !== 'editLocation') this.setUp('directionConfirmed', { ...compassOf(step), ...outcome })
     const names = { editLocation: 'Edit Device Location_Confirm', editDirection: 'Edit Direction_Confirm' }
     const { mode } = this.argument
     if (mode === 'editLocation' || mode === 'editDirection') this.#send(names[mode], outcome)

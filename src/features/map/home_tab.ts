@@ -1,4 +1,5 @@
 import { Map as MapIcon } from 'lucide-react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Router } from '../../kernel/router'
 import { defineTexts } from '../../kernel/texts'
 import type { HomeTab } from '../../widgets/frames/home_tab'
@@ -13,5 +14,8 @@ export const homeTab: HomeTab = {
   label: texts.map,
   icon: MapIcon,
   event: 'Map View',
-  open: get => get(Router).navigate(mapRoute),
+  open(get) {
+    void get(AnalyticsUseCase).trackForPush('event_map')
+    get(Router).navigate(mapRoute)
+  },
 }

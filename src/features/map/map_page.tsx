@@ -1,7 +1,6 @@
 import { CameraOff } from 'lucide-react'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
@@ -53,7 +52,6 @@ export function binds(scope: Scope, argument: Argument): void {
     HeatMapBloc,
     get => new HeatMapBloc(get(CloudProvider), get(LocalCamerasUseCase), get(FilterBloc), get(Feedback), left),
   )
-  void scope.get(AnalyticsUseCase).trackForPush('event_map')
   void scope.get(MapConfiguratorUseCase).loadConfiguration()
 }
 

@@ -36,7 +36,10 @@ export type EditLocationStep =
   | 'locationConfirmed'
   | 'locationBack'
   | 'locate'
+  | 'permissionLeft'
   | 'layerChosen'
+  | 'layersLeft'
+  | `compass${'Live' | 'Manual'}`
   | 'directionConfirmed'
   | 'directionBack'
   | 'directionLeftOut'

@@ -63,11 +63,9 @@ export function useHeatMapTaps(): (map: MapController) => Closable {
         const filter = forHeatMap(bloc.filters.appliedFilter.value.filter)
         if (chosen.to === 'photos') return void router.push(innerGalleryRoute, { camera, filter })
         const of = named.length > 1 ? 'group' : 'camera'
-        const models = of === 'group' && { 'Camera Model': modelsOf(chosen.cameras).join(', ') }
-        analytics.track(
-          of === 'group' ? 'Heat Map_Camera Group_Detail_Photo Tracker' : 'Heat Map_Camera_Detail_Photo Tracker',
-          { ...models },
-        )
+        const models = modelsOf(chosen.cameras)
+        if (models.length === 1) analytics.track('Heat Map_Camera_Detail_Photo Tracker')
+        else analytics.track('Heat Map_Camera Group_Detail_Photo Tracker', { 'Camera Model': models.join(', ') })
         void router.push(trackerRoute, { of, filter: { ...filter, cameras: named, groups: [], tags: [] } })
       }
       return bloc.state.subscribe(() => {

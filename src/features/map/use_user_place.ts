@@ -6,8 +6,11 @@ import type { LocationCoordinates } from '../../models/location_coordinates'
 import { LocationDialog } from './location_dialog'
 import { mapTexts as texts } from './map_texts'
 
-/** Finds the user. Where the phone doesn't tell, it says why, and looks again once it may. */
-export function useUserPlace(): () => Promise<LocationCoordinates | undefined> {
+/**
+ * Finds the user. Where the phone doesn't tell, it says why, and looks again once it may. `onLeft` hears of who leaves it
+ * at that.
+ */
+export function useUserPlace(onLeft?: () => void): () => Promise<LocationCoordinates | undefined> {
   const location = useInstance(LocationUseCase)
   const feedback = useInstance(Feedback)
   return useCallback(async () => {
@@ -19,7 +22,10 @@ export function useUserPlace(): () => Promise<LocationCoordinates | undefined> {
         feedback.showMessage(texts.noPosition, { type: 'error', staticText: true })
         return undefined
       }
-      if (!(await feedback.dialog(LocationDialog, status))) return undefined
+      if (!(await feedback.dialog(LocationDialog, status))) {
+        onLeft?.()
+        return undefined
+      }
     }
-  }, [location, feedback])
+  }, [location, feedback, onLeft])
 }

@@ -1,4 +1,5 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import type { CardPart } from '../../domain/home/card_part'
 import { loadLater } from '../../kernel/load_later'
 import { Router } from '../../kernel/router'
@@ -36,7 +37,12 @@ export const cardParts: readonly CardPart[] = [
     // It has nothing else to show yet.
     tap: {
       label: name => texts.of(texts.onboardActionContinue, name),
-      open: (get, camera) => resumeActivation(get(Router), get(AnalyticsUseCase), camera),
+      open: (get, camera) =>
+        resumeActivation(camera, {
+          router: get(Router),
+          analytics: get(AnalyticsUseCase),
+          gatekeeper: get(Gatekeeper),
+        }),
       load: () => activationRoute.load(),
     },
   },

@@ -34,6 +34,7 @@ test.each<[OnboardingEvent, ActivationModel, string | undefined]>([
   ['prepared', continued, 'Continue Activation_Next'],
   ['batteryChosen', resumed, 'Resume Activation_Battery Type_Next'],
   ['carrierChosen', typed, 'Choose Carrier'],
+  ['layersLeft', resumed, 'Resume Activation_Edit Device Location_Map Layer Change_Cancel'],
   // What the older way doesn't tell.
   ['carrierChosen', resumed, undefined],
   ['formatClosed', resumed, undefined],

@@ -34,7 +34,7 @@ export const onboardingEvents = {
   scanLeft: alike('Scan QR Device Onboarding - Back'),
   typing: alike('Device Onboarding_Manual'),
   typingLeft: alike('Manual Device Onboarding - Back'),
-  codeRefused: { now: 'IMEI Validation Failed', scanned: 'Scan QR Device Onboarding_Validation Failed Error' },
+  codeRefused: { ...alike('Scan QR Device Onboarding_Validation Failed Error'), now: 'IMEI Validation Failed' },
 
   carrierChosen: alike('Choose Carrier'),
   simInserted: alike('Insert Sim Card_Next'),
@@ -74,7 +74,11 @@ export const onboardingEvents = {
     ...usual('Edit Device Location_back', 'Edit Device Location_Back'),
   },
   locate: { now: 'Set Device Location_GPS', ...usual('Edit Device Location_GPS') },
+  permissionLeft: alike('Set Location_Permission_Cancel'),
   layerChosen: { now: 'Set Device Location_Map Layer Change', ...usual('Edit Device Location_Map Layer Change') },
+  layersLeft: { resumed: '*_Edit Device Location_Map Layer Change_Cancel' },
+  compassLive: alike('Set Direction_Switch to Live Compass'),
+  compassManual: alike('Set Direction_Switch to Manual Compass'),
   directionConfirmed: { now: 'Set Direction_Confirm', ...usual('Edit Device Direction_Confirm') },
   directionBack: { now: 'Set Direction_Back', resumed: '*_Edit Device Direction_Back' },
   directionLeftOut: alike('Set Direction_Continue without Direction'),
@@ -92,6 +96,7 @@ export const onboardingEvents = {
   planNext: { now: 'Subscription_Next', ...usual('Subscription_next', 'Subscription_Next') },
   planFailed: alike('Subscription Failed'),
   planRetried: alike('Subscription Failed_Try Again'),
+  planFailureLeft: alike('Subscription Failed_Cancel'),
 
   placing: { now: 'Set Location and Direction' },
   importSettings: { now: 'Import Settings' },

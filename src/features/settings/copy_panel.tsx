@@ -1,5 +1,6 @@
 import { useEffect, useId, useMemo } from 'react'
 import type { CameraSettingsModel } from '../../domain/devices/settings/multicam_use_case'
+import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
@@ -44,7 +45,7 @@ export function CopyPanel({ choice, chosen, presentOf, note }: CopyPanelProps) {
           id={`${id}_switch`}
           isOn={isOn}
           onChange={willBeOn => choice.turn(willBeOn)}
-          data-testid="settings_multicam_toggle"
+          {...marked('settings_multicam_toggle', { value: String(isOn) })}
         />
       </label>
       {isOn && note && <p className={text.bodyMedium}>{note}</p>}

@@ -23,7 +23,7 @@ import {
   withPending,
 } from './shared_access_bloc'
 import styles from './shared_access_page.module.css'
-import { confirmed, sharingEvent } from './sharing_events'
+import { confirmed, reportedRights, sharingEvent } from './sharing_events'
 import { type SharedAccessArgs, shareAccessRoute } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
 
@@ -150,7 +150,7 @@ function Person({ camera, person: { email, isAccepted, accessRights }, source, o
         <RightsMenu
           email={email}
           rights={accessRights}
-          onOpen={() => analytics.track(sharingEvent('rights', source), { 'Current Rights': accessRights })}
+          onOpen={() => analytics.track(sharingEvent('rights', source), reportedRights(accessRights))}
           onChange={onRights}
         />
       )}

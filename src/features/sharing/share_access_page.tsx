@@ -22,6 +22,7 @@ import { RightsMenu } from './rights_menu'
 import styles from './share_access_page.module.css'
 import { peopleOf, type RightsByEmail, SharedAccessBloc } from './shared_access_bloc'
 import rows from './shared_access_page.module.css'
+import { reportedRights, sharingEvent } from './sharing_events'
 import type { ShareAccessArgs } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
 
@@ -117,7 +118,13 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
       {[...people].map(([email, rights]) => (
         <div key={email} className={rows.person}>
           <span className={`${rows.words} ${text.bodyLarge}`}>{email}</span>
-          <RightsMenu email={email} rights={rights} isDisabled={isSharing} onChange={chosen => add(email, chosen)} />
+          <RightsMenu
+            email={email}
+            rights={rights}
+            isDisabled={isSharing}
+            onOpen={() => analytics.track(sharingEvent('rights', argument.source), reportedRights(rights))}
+            onChange={chosen => add(email, chosen)}
+          />
           <IconButton icon={X} aria-label={texts.leaveOut(email)} disabled={isSharing} onClick={() => remove(email)} />
         </div>
       ))}

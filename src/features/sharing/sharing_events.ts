@@ -1,3 +1,4 @@
+import type { AccessRightsType } from '../../models/camera/access_rights'
 import type { SharedAccessSource } from './sharing_routes'
 
 /** How reports call what the user does, by where they came from. */
@@ -15,6 +16,11 @@ const names = {
 
 export const sharingEvent = (what: keyof typeof names, source: SharedAccessSource): string =>
   names[what][source === 'profile' ? 0 : 1]
+
+/** What somebody may do, in the words of reports. */
+export const reportedRights = (rights: AccessRightsType) => ({
+  'Current Rights': rights === 'fullRights' ? 'full' : rights,
+})
 
 /** One of the ways has another word for the same answer. */
 export const confirmed = (source: SharedAccessSource): string => (source === 'profile' ? 'Confirm' : 'Remove')

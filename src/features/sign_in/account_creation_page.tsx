@@ -78,12 +78,13 @@ export default function AccountCreationPage({ argument: from }: PageProps<Accoun
     void notifications.ask()
     try {
       await feedback.whileLoading(signingIn.current ?? signIn())
-      track('Sign Up_confirm_next')
-      track('Welcome Screen_Next')
       router.navigate(camerasRoute, 'fromRegistrationPage')
     } catch (error) {
       if (AppFailure.from(error).kind === 'cancelled') return
       feedback.showMessage(loginFailures[whyFailed(error)][1], { type: 'error' })
+    } finally {
+      track('Sign Up_confirm_next')
+      track('Welcome Screen_Next')
     }
   }
   const latestGoHome = useRef(goHome)

@@ -19,7 +19,13 @@ export function PopUpHelpAction({ page }: { page: keyof typeof events }) {
   const choose = (way: 'Call' | 'Email') => analytics.track(`${events[page]}_${way}`)
   return (
     <Menu
-      button={<IconButton icon={CircleQuestionMark} aria-label={texts.help} />}
+      button={
+        <IconButton
+          icon={CircleQuestionMark}
+          aria-label={texts.help}
+          data-testid={page === 'signup' ? 'sign_up_help_button' : undefined}
+        />
+      }
       onOpen={() => analytics.track(events[page])}
     >
       <MenuLink

@@ -30,7 +30,7 @@ export function ChatMessages() {
         aria-label={texts.conversation}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: who has only keys scrolls it with them
         tabIndex={0}
-        onTouchMove={closeKeyboard}
+        onPointerCancel={closeKeyboard}
         {...marked('supportChat_messages')}
       >
         <div className={styles.list}>
@@ -46,7 +46,7 @@ export function ChatMessages() {
   )
 }
 
-/** Who moves the conversation reads, and needs the room. */
+/** Who moves the conversation reads, and needs the room. The browser takes the finger over when it begins to scroll. */
 function closeKeyboard(): void {
   const { activeElement } = document
   if (activeElement instanceof HTMLInputElement) activeElement.blur()

@@ -51,7 +51,7 @@ export function amountRange(values: Values): AxisRange {
   const high = Math.max(0, bounds(values)[1])
   if (high === 0) return { min: 0, max: 0.2 }
   const scale = high < 1 ? 10 : 1
-  const steps = Math.ceil(truncateToPlaces(1, high * scale))
+  const steps = Math.ceil(truncateToPlaces(high < 1 ? 1 : 6, high * scale))
   return { min: 0, max: (isOdd(steps) ? steps + 1 : steps) / scale }
 }
 

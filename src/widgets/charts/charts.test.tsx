@@ -30,6 +30,7 @@ it.each<[string, AxisRange, number, number]>([
   ['a little rain', amountRange([0.33]), 0, 0.4],
   ['some rain', amountRange([0.5]), 0, 0.6],
   ['more rain', amountRange([1.2]), 0, 2],
+  ['rain that is just too much for two inches', amountRange([2.04]), 0, 4],
   ['much rain', amountRange([2.5]), 0, 4],
   ['no photos', countRange([0, 0]), 0, 100],
   ['nothing at all', temperatureRange([]), -6, 6],

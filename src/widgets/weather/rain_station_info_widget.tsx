@@ -3,9 +3,10 @@ import type { RainQuestion, RainStationResponseModel } from '../../cloud/operati
 import { RainStationUseCase, rainQuestion } from '../../domain/weather/rain_station_use_case'
 import { useInstance } from '../../kernel/page_context'
 import { loading, useValue } from '../../kernel/state'
+import type { MeasurementUnit } from '../../models/view_choices'
 import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
-import { RainfallInchAndMmFormatter } from '../../utils/units'
+import { formatTexts } from '../../utils/format_texts'
 import {
   Last24Hours,
   Next72Hours,
@@ -19,7 +20,6 @@ import type { IconShape } from '../icons/icon'
 import { LoadableView } from '../states/loadable_view'
 import { ThreeBlockLoadingWidget } from '../states/skeletons'
 import { Tile } from './current_weather'
-import { written } from './weather_formats'
 import styles from './weather_panel.module.css'
 import { weatherTexts as texts } from './weather_texts'
 
@@ -34,6 +34,12 @@ const icons: Readonly<Record<keyof RainStationResponseModel, IconShape>> = {
 }
 const kinds = Object.keys(icons) as (keyof RainStationResponseModel)[]
 const millimeters = 25.4
+
+/** "1.23″", "31.34 mm" */
+const rainText = (inches: number, unit: MeasurementUnit): string =>
+  unit === 'metric'
+    ? `${(inches * millimeters).toFixed(2)} ${formatTexts.mm}`
+    : `${inches.toFixed(2)}${formatTexts.inchSymbol}`
 
 /** How much it has rained at a place, how much it will, and what is usual for the chosen days. */
 export function RainStationInfoWidget({ point: { lat, lon }, start, end }: RainQuestion) {
@@ -51,7 +57,6 @@ export function RainStationInfoWidget({ point: { lat, lon }, start, end }: RainQ
   }, [lat, lon, days])
   useEffect(() => void rain.load(question), [rain, question])
   const known = useValue(rain.results, results => results.get(question.key)) ?? loading()
-  const formatter = new RainfallInchAndMmFormatter(unit)
   return (
     <section className={styles.section}>
       <LoadableView
@@ -64,7 +69,7 @@ export function RainStationInfoWidget({ point: { lat, lon }, start, end }: RainQ
           <dl className={styles.tiles}>
             {kinds.map(kind => {
               const inches = fallen[kind]
-              const value = written(formatter, inches === undefined ? undefined : inches * millimeters)
+              const value = inches === undefined ? texts.unknown : rainText(inches, unit)
               return <Tile key={kind} icon={icons[kind]} name={texts.rainInfo[kind]} value={value} />
             })}
           </dl>

@@ -66,7 +66,7 @@ export const multicamAnalyticsProperties = (
   targets: readonly Model[],
 ) => ({
   ...settingsAnalyticsProperties(camera, settings),
-  'Source Device Model ID': numberOf(camera.model),
+  'Source Device Model ID': numberOf(camera.model) ?? '',
   'Target Device Model ID': targets.map(numberOf),
 })
 

@@ -160,10 +160,7 @@ function useScreen(way: Way & { readonly setIsHopperNotEmpty: (isNotEmpty: boole
       return {
         view: (
           <StepView image={HopperFull} progress={progress} title={texts.fillHopper.title} words={texts.fillHopper.text}>
-            <FeedTypeRow
-              feeder={feeder}
-              onChosen={feedType => track('Calibration_Feed Type_selection', { feedType })}
-            />
+            <FeedTypeRow feeder={feeder} onType={feedType => track('Calibration_Feed Type_selection', { feedType })} />
           </StepView>
         ),
         action: {

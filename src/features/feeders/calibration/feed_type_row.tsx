@@ -17,11 +17,12 @@ const texts = calibrationTexts.fillHopper
 
 interface RowProps {
   readonly feeder: AppCameraModel
-  readonly onChosen?: (type: string) => void
+  /** Hears what the feeder is set to, and each choice. */
+  readonly onType?: (type: string | undefined) => void
 }
 
 /** What is in the hopper. It is one of the feeder's settings. */
-export function FeedTypeRow({ feeder, onChosen }: RowProps) {
+export function FeedTypeRow({ feeder, onType }: RowProps) {
   const useCase = useInstance(SettingsUseCase)
   const changes = useInstance(SettingsChanges)
   const [settings, setSettings] = useState<Loadable<StatusSettingsModel>>({
@@ -32,7 +33,10 @@ export function FeedTypeRow({ feeder, onChosen }: RowProps) {
   const load = useCallback(
     () =>
       useCase.load(feeder).then(
-        told => setSettings(ready(told)),
+        told => {
+          setSettings(ready(told))
+          onType?.(told.settings.feedingType)
+        },
         error => setSettings(former => failed(AppFailure.from(error), former)),
       ),
     [useCase, feeder.id],
@@ -52,7 +56,7 @@ export function FeedTypeRow({ feeder, onChosen }: RowProps) {
         isEnabled={data !== undefined}
         onChange={async feedingType => {
           if (!data) return
-          onChosen?.(feedingType)
+          onType?.(feedingType)
           await changes.save(feeder, { feedingType })
           setSettings(ready({ ...data, settings: { ...data.settings, feedingType } }))
         }}

@@ -1,8 +1,10 @@
 import { useEffect, useRef } from 'react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { QuickConnectUseCase } from '../../../domain/devices/quick_connect_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { deviceInfoProperties } from '../../../models/camera/device_analytics'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { feederSyncRoute } from '../feeders_routes'
 import { calibrationTexts } from './calibration_texts'
@@ -17,6 +19,7 @@ export function useReadyFeeder(feeder: AppCameraModel, close: () => void): void 
   const feedback = useInstance(Feedback)
   const router = useRouter()
   const quickConnect = useInstance(QuickConnectUseCase)
+  const analytics = useInstance(AnalyticsUseCase)
   const isAsked = useRef(false)
   useEffect(() => {
     const { name, onDemandState } = feeder
@@ -30,6 +33,7 @@ export function useReadyFeeder(feeder: AppCameraModel, close: () => void): void 
         done: texts.waiting(name),
         failed: texts.failed(name),
       })
+      analytics.track('QuickConnect', deviceInfoProperties(feeder))
       return true
     }
     turnOn()
@@ -40,5 +44,5 @@ export function useReadyFeeder(feeder: AppCameraModel, close: () => void): void 
       .then(async isOn => {
         if (!isOn || !(await router.push(feederSyncRoute, { camera: feeder }))) close()
       })
-  }, [feeder, feedback, router, quickConnect, close])
+  }, [feeder, feedback, router, quickConnect, analytics, close])
 }

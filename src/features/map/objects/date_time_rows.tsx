@@ -5,7 +5,7 @@ import { phoneToday } from '../../../utils/periods'
 import { showCustomDatePicker } from '../../../widgets/pickers/custom_date_picker_dialog'
 import { TimePickerDialog } from '../../../widgets/pickers/time_picker_dialog'
 import { SettingRow } from '../../../widgets/setting_rows/setting_row'
-import { nowToMinute } from './marker_draft'
+import { lastForecastDay, nowToMinute } from './marker_draft'
 import styles from './object_sheet.module.css'
 import { objectsTexts as texts } from './objects_texts'
 
@@ -54,11 +54,12 @@ interface DayProps {
   readonly label: string
   readonly day: string
   readonly first?: Temporal.PlainDate
-  readonly last: Temporal.PlainDate
+  readonly last?: Temporal.PlainDate
   readonly onChange: (day: string) => void
 }
 
-export function DayRow({ label, day, first = firstDay, last, onChange }: DayProps) {
+/** A day whose weather is known, or foretold. */
+export function DayRow({ label, day, first = firstDay, last = lastForecastDay(), onChange }: DayProps) {
   const feedback = useInstance(Feedback)
   const date = Temporal.PlainDate.from(day)
   const ask = async () => {

@@ -1,6 +1,8 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ready } from '../../../kernel/state'
+import { PolygonFactory } from '../../../map_sdk/factories/polygon_factory'
+import type { PolygonModel } from '../../../map_sdk/factories/shape_models'
 import type { MapController } from '../../../map_sdk/map_controller'
 import { drawObjects } from './draw_objects'
 import type { MapWork } from './map_work_bloc'
@@ -18,25 +20,31 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 /** An open map that only tells where it was sent. */
-function openMap(zoom: number) {
+function openMap(zoom = 13) {
   const moveCamera = vi.fn()
   const cameraState = new BehaviorSubject({ center: stand, zoom, bearing: 0 })
   const zoomAtWidth = (widthM: number) => Math.log2(2 ** 24 / widthM)
   const view = { size: { width: 390, height: 800 }, cameraState, zoomAtWidth, moveCamera, pointAt: () => stand }
   const work = new BehaviorSubject<MapWork>({ kind: 'none' })
   const list = { list: { records: new BehaviorSubject([]) } }
+  const tools = { list: { records: new BehaviorSubject([boundary]) } }
+  const setPolygons = vi.fn()
   const drawn = drawObjects(
-    { view, getFeature: () => undefined } as unknown as MapController,
+    {
+      view,
+      getFeature: (factory: unknown) => (factory === PolygonFactory ? { setPolygons } : undefined),
+    } as unknown as MapController,
     {
       work: { work, walk: { state: new BehaviorSubject({ status: 'none', points: [] }) } },
-      objects: { markers: list, tools: list },
+      objects: { markers: list, tools },
       bloc: { state: new BehaviorSubject({ cameras: [] }) },
       heatMap: { state: new BehaviorSubject({ isOn: false }) },
     } as unknown as Parameters<typeof drawObjects>[1],
   )
   const begin = (now: object) => work.next(now as MapWork)
   const wentTo = () => moveCamera.mock.lastCall?.[0]
-  return { begin, wentTo, drawn }
+  const areas = () => setPolygons.mock.lastCall?.[0].map(({ id, fillColor }: PolygonModel) => [id, fillColor])
+  return { begin, wentTo, areas, drawn }
 }
 
 it.each([
@@ -62,5 +70,23 @@ it('shows a place above the form in which it is typed', () => {
   // Who closes it now is asked.
   expect(form.hasChanges).toBe(true)
   form.dispose()
+  drawn.dispose()
+})
+
+it('lets an area step back behind its soils, and shows the chosen one alone', () => {
+  const { begin, areas, drawn } = openMap()
+  const soils = [1, 2].map(orderNumber => ({ orderNumber, color: 'ff00ff00', wkt: boundary.shape }))
+  const state = new BehaviorSubject<object>({ soils: ready({ soils }) })
+  begin({ kind: 'tool', object: boundary, details: ready(boundary), soils: { state } })
+  expect(areas()).toEqual([
+    ['MapTools_1', '#eb38434d'],
+    ['soil_1', '#00ff0080'],
+    ['soil_2', '#00ff0080'],
+  ])
+  state.next({ soils: ready({ soils }), chosen: soils[1] })
+  expect(areas()).toEqual([
+    ['MapTools_1', '#eb384300'],
+    ['soil_2', '#00ff0080'],
+  ])
   drawn.dispose()
 })

@@ -230,9 +230,16 @@ const drawnIn =
       return of({ ...nothingDrawn, markers: [{ ...toMapMarker(work.object), id: draftId }] })
     }
     if (work.kind === 'tool') {
-      const shared = work.shared ? [{ ...work.object, markerId: draftId }] : []
-      const soils = work.soils?.state.pipe(toLook(({ soils }) => soilsOnMap(soils.data?.soils ?? []))) ?? of([])
-      return soils.pipe(toLook(soils => ({ ...nothingDrawn, tools: [...shared, ...soils] })))
+      const tool = work.shared ? { ...work.object, markerId: draftId } : work.object
+      if (!work.soils) return of({ ...nothingDrawn, tools: work.shared ? [tool] : [] })
+      return work.soils.state.pipe(
+        toLook(({ soils, chosen }) => {
+          // The area steps back behind its soils.
+          const area = { ...tool, fillOpacity: chosen ? 0 : 0.3 }
+          const shown = chosen ? [chosen] : (soils.data?.soils ?? [])
+          return { ...nothingDrawn, tools: [area, ...soilsOnMap(shown)], hiddenId: tool.markerId }
+        }),
+      )
     }
     if (work.kind === 'markerForm') {
       return work.form.state.pipe(
@@ -298,14 +305,15 @@ function toAreas(tool: MapToolModel): readonly PolygonModel[] {
   const made = knownAreas.get(tool)
   if (made) return made
   const { color, fillColor } = colorsOfTool(tool)
+  const isSoil = tool.mapToolCategory === 'soil'
   const areas = partsOf(tool.shape).map((points, part) => ({
     id: part === 0 ? tool.markerId : tool.markerId + partMark + part,
     points,
     lineColor: cssColor(color),
-    lineWidth,
+    lineWidth: isSoil ? lineWidth : 2,
     fillColor: cssColor(fillColor, tool.fillOpacity ?? 0.5),
     // Soils lie within the area that they are of.
-    zIndex: tool.mapToolCategory === 'soil' ? 2 : 1,
+    zIndex: isSoil ? 2 : 1,
   }))
   knownAreas.set(tool, areas)
   return areas
@@ -318,4 +326,4 @@ function partsOf([outline, ...others]: Rings): readonly Rings[] {
 }
 
 const toWalk = (points: readonly LocationCoordinates[]): readonly PolylineModel[] =>
-  points.length < 2 ? [] : [{ id: walkId, points, lineColor: 'red', lineWidth: 3, lineType: 'dashed' }]
+  points.length < 2 ? [] : [{ id: walkId, points, lineColor: 'red', lineWidth: 2, lineType: 'dashed' }]

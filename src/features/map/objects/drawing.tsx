@@ -18,7 +18,15 @@ import { MapWorkBloc } from './map_work_bloc'
 import { OverMap } from './over_map'
 import styles from './over_map.module.css'
 import type { DrawingKind } from './tool_form_bloc'
-import { areaText, type DistanceUnit, distanceText, distanceUnits, lengthText } from './tool_sizes'
+import {
+  areaText,
+  type DistanceUnit,
+  distanceText,
+  distanceUnits,
+  lengthText,
+  squareMetersInAcre,
+  yardsOf,
+} from './tool_sizes'
 import { toolTexts as texts } from './tool_texts'
 import { useTrackTool } from './use_track_tool'
 
@@ -75,17 +83,21 @@ function DrawingControls({ map, drawing, manager }: DrawingProps & { readonly ma
   const trackTool = useTrackTool()
   const state = useValue(manager.state)
   const kind = isArea(drawing) ? 'area' : 'line'
+  const track = (step: string) => {
+    const { area, length } = manager.measures
+    trackTool(`Map Tools_Create Line_${step}`, kind === 'area' ? area / squareMetersInAcre : yardsOf(length))
+  }
 
   const add = () => {
-    trackTool('Map Tools_Create Line_add')
+    track('add')
     manager.addPoint(dotAt(map.view.cameraState.value.center, state.options))
   }
   const undo = () => {
-    trackTool('Map Tools_Create Line_undo')
+    track('undo')
     manager.undo()
   }
   const stop = async () => {
-    if (!isMeasuring(drawing)) trackTool('Map Tools_Create Line_cancel')
+    if (!isMeasuring(drawing)) track('cancel')
     if (state.points.length > 0) {
       const question = isMeasuring(drawing)
         ? texts.stopMeasuring
@@ -100,7 +112,7 @@ function DrawingControls({ map, drawing, manager }: DrawingProps & { readonly ma
     const complain = (text: string) => feedback.showMessage(text, { type: 'error', staticText: true })
     if (points.length < (kind === 'area' ? 3 : 2)) return complain(texts.tooFewPoints[kind])
     if (manager.measures.isSelfCrossing) return complain(texts.crossing)
-    if (kind === 'line') trackTool('Map Tools_Create Line_save')
+    if (kind === 'line') track('save')
     work.nameTool({ shape: [kind === 'area' ? [...points, ...points.slice(0, 1)] : points], drawing: kind })
   }
   return (

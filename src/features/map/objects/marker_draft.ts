@@ -176,7 +176,7 @@ export function toMarker(draft: MarkerDraft, place: LocationCoordinates, former?
     latitude: place.lat,
     longitude: place.lon,
     // Who has taken a gate for a buck at first has its weather in the form.
-    weatherInfo: isSameKind || fieldsOf(draft).keepsWeather ? draft.weather : undefined,
+    weatherInfo: isSameKind || fieldsOf(draft).hasWeather ? draft.weather : undefined,
     rainStationInfo:
       subtype === 'rainStation' ? { startDate: `${rain.start}T00:00:00`, endDate: `${rain.end}T00:00:00` } : undefined,
     advancedInfo: {
@@ -207,8 +207,6 @@ export function fieldsOf({ type, subtype }: Pick<MarkerDraft, 'type' | 'subtype'
     hasMeasurements: type === 'harvests',
     hasWeapon: type === 'harvests',
     hasWeather: isAnimal,
-    /** The cloud gets it, whether it's shown or not. */
-    keepsWeather: isAnimal || subtype === 'weatherStation',
   }
 }
 
@@ -221,4 +219,6 @@ export function withRainStart(range: DayRange, start: string, today = phoneToday
 }
 
 export const lastRainDay = (start: string, today = phoneToday()): Temporal.PlainDate =>
-  earliest(Temporal.PlainDate.from(start).add({ days: mostRainDays }), today.add({ days: forecastDays }))
+  earliest(Temporal.PlainDate.from(start).add({ days: mostRainDays }), lastForecastDay(today))
+
+export const lastForecastDay = (today = phoneToday()): Temporal.PlainDate => today.add({ days: forecastDays })

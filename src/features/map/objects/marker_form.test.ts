@@ -175,6 +175,7 @@ it('a walk needs a name; a line gets one, and the colour of its kind', () => {
   const walk = new ToolFormBloc(tools, { shape, drawing: 'walk' })
   walk.change({ name: '  ' })
   expect(walk.isNameMissing).toBe(true)
+  expect(walk.tool.color).toBe('ffeb3843')
   const line = new ToolFormBloc(tools, { shape, drawing: 'line' })
   line.change({ subtype: 'fence' })
   expect(line.isNameMissing).toBe(false)

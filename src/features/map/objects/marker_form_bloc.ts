@@ -236,7 +236,7 @@ export class MarkerFormBloc {
   }
 
   async #weatherBeforeSaving(): Promise<void> {
-    if (!fieldsOf(this.draft).keepsWeather) return
+    if (!fieldsOf(this.draft).hasWeather) return
     const late = new Promise<void>(resolve => setTimeout(resolve, weatherPatienceMs))
     await Promise.race([this.#follow(), late])
   }
@@ -246,7 +246,7 @@ export class MarkerFormBloc {
     const { draft } = this
     const place = placeOfDraft(draft)
     const moment = momentOf(draft)
-    if (!fieldsOf(draft).keepsWeather || !place) return Promise.resolve()
+    if (!fieldsOf(draft).hasWeather || !place) return Promise.resolve()
     if (moment === this.#weatherIsOf) return this.#asking
     const question = ++this.#asked
     this.#weatherIsOf = moment

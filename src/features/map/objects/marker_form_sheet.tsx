@@ -11,7 +11,6 @@ import { useValue } from '../../../kernel/state'
 import { MarkerWeapon } from '../../../models/map_objects/marker_model'
 import { Choices } from '../../../storage/choices'
 import text from '../../../theme/text.module.css'
-import { phoneToday } from '../../../utils/periods'
 import { LinesField } from '../../../widgets/fields/lines_field'
 import { TextField } from '../../../widgets/fields/text_field'
 import { ChoiceDialog } from '../../../widgets/frames/choice_dialog'
@@ -326,7 +325,6 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
           <DayRow
             label={texts.rainFrom}
             day={draft.rain.start}
-            last={phoneToday()}
             onChange={start => form.change({ rain: withRainStart(draft.rain, start) })}
           />
           <DayRow

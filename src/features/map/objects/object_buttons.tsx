@@ -54,7 +54,7 @@ export function ObjectButtons({ map }: { readonly map: MapController }) {
   }
   const addMarker = () => {
     analytics.track('Map Marker_Create')
-    work.startMarker()
+    void begin(() => work.startMarker())
   }
   const openTools = async () => {
     trackTool('Map Tools')
@@ -66,7 +66,7 @@ export function ObjectButtons({ map }: { readonly map: MapController }) {
     const wish = await router.push(objectsFilterRoute)
     if (wish?.kind === 'marker') work.openMarker(wish.marker)
     else if (wish?.kind === 'tool') work.openTool(wish.tool)
-    else if (wish?.object === 'marker') addMarker()
+    else if (wish?.object === 'marker') work.startMarker()
     else if (wish) work.draw(wish.object)
   }
   return (
@@ -75,7 +75,7 @@ export function ObjectButtons({ map }: { readonly map: MapController }) {
         <IconButton
           icon={MapPinPlus}
           aria-label={texts.addMarker}
-          onClick={() => void begin(addMarker)}
+          onClick={addMarker}
           {...marked('cameraMap_add_marker_btn')}
         />
       )}

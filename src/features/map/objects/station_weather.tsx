@@ -3,7 +3,6 @@ import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
 import { type MarkerModel, placeOfMarker } from '../../../models/map_objects/marker_model'
 import { readCategory } from '../../../models/map_objects/marker_types'
-import { phoneToday } from '../../../utils/periods'
 import { PlaceWeather } from '../../../widgets/weather/place_weather'
 import { RainStationInfoWidget } from '../../../widgets/weather/rain_station_info_widget'
 import { DayRow } from './date_time_rows'
@@ -35,12 +34,7 @@ function Rain({ marker }: { readonly marker: MarkerModel }) {
   const end = Temporal.PlainDate.from(range.end)
   return (
     <div className={styles.bleed}>
-      <DayRow
-        label={texts.rainFrom}
-        day={range.start}
-        last={phoneToday()}
-        onChange={day => void change(withRainStart(range, day))}
-      />
+      <DayRow label={texts.rainFrom} day={range.start} onChange={day => void change(withRainStart(range, day))} />
       <DayRow
         label={texts.rainTo}
         day={range.end}

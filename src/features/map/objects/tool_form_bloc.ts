@@ -2,6 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import type { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import type { Value } from '../../../kernel/state'
+import { pathPalette } from '../../../models/map_objects/argb_color'
 import {
   colorsOfSubtype,
   colorsOfTool,
@@ -84,6 +85,7 @@ export class ToolFormBloc {
       observedAt: wallMinute(info?.observedDate) ?? nowToMinute(),
       subtype,
       ...colors,
+      ...(isNew && source.drawing === 'walk' && { color: pathPalette[0] }),
       fillOpacity: (isNew ? undefined : source.fillOpacity) ?? halfSolid,
     }
     this.#draft = new BehaviorSubject(kept?.draft ?? this.#opening)

@@ -24,7 +24,7 @@ import styles from './object_sheet.module.css'
 import { objectsTexts } from './objects_texts'
 import { SoilLines, Swatch } from './soils_view'
 import type { ToolFormBloc } from './tool_form_bloc'
-import { sizeText } from './tool_sizes'
+import { sizeOf, sizeText } from './tool_sizes'
 import { toolTexts as texts } from './tool_texts'
 import { useLeaving } from './use_leaving'
 import { useTellUnsaved } from './use_tell_unsaved'
@@ -67,7 +67,8 @@ export default function ToolFormSheet({ form }: FormProps) {
           message: texts.discardDrawingText,
           action: texts.discard,
         },
-    report: step => trackTool(event + { cancelled: '', discarded: '_yes', kept: '_no' }[step], former),
+    report: step =>
+      trackTool(event + { cancelled: '', discarded: '_yes', kept: '_no' }[step], former ?? sizeOf(form.tool)),
     close,
   })
 

@@ -24,4 +24,6 @@ export const sizeText = (kind: ToolKind, shape: Rings, system: MeasurementUnit):
 
 /** For reports: acres, or yards. */
 export const sizeOf = (tool: MapToolModel): number =>
-  kindOfTool(tool) === 'area' ? acresOf(tool.shape) : lineLength(tool.shape[0] ?? []) * perMeter.yards
+  kindOfTool(tool) === 'area' ? acresOf(tool.shape) : yardsOf(lineLength(tool.shape[0] ?? []))
+
+export const yardsOf = (meters: number): number => meters * perMeter.yards

@@ -3,6 +3,7 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { ConnectivityUseCase } from '../../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import { calibrationErrors } from '../../../domain/feeders/feeder_choices'
 import { DeviceInSight } from '../../../domain/home/device_in_sight'
 import { Feedback } from '../../../kernel/feedback'
@@ -51,7 +52,10 @@ export default function ActivationPage({
   const choices = useInstance(Choices)
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
   const isNewWay = useInstance(OnboardingWay).isNew(activation)
-  const bloc = useOwn(get => new ActivationUseCase(get(CloudProvider), get(CamerasBloc), get(LifeCycle), activation))
+  const bloc = useOwn(
+    get =>
+      new ActivationUseCase(get(CloudProvider), get(CamerasBloc), get(SettingsChanges), get(LifeCycle), activation),
+  )
   const { event, isLineLost, erasesStorage } = useValue(bloc.state)
   // What is being sent may take a while to find out that it can't be.
   const isOnline = useValue(useInstance(ConnectivityUseCase).online)
@@ -91,10 +95,10 @@ export default function ActivationPage({
   }, [isSimDone, close, feedback, deviceName])
 
   const goOn = useCallback(() => {
-    analytics.track('registeredNext')
+    if (!isNewWay) analytics.track('registeredNext')
     if (activation.replaced) router.replace(importPlanRoute, { activation })
     else router.replace(onboardingSetupRoute, { cameraId, leads: true })
-  }, [analytics, router, cameraId, activation])
+  }, [analytics, isNewWay, router, cameraId, activation])
 
   if (isSimDone) return null
   if (event === 'complete')
@@ -149,6 +153,7 @@ function useReports(activation: ActivationModel, event: ActivationEvent): void {
     if (event === 'carrierActivation') analytics.track('carrierActivation')
     if (event === 'cameraAwaiting') analytics.track('activation')
     if (event !== 'complete') return
+    reports.renewUser()
     analytics.track('registered')
     reports.track('camera_added', {
       camera_brand: '',

@@ -73,6 +73,7 @@ export function ActivationSteps(props: ActivationStepsProps) {
     if (!battery) return
     setHasBattery(true)
     onBattery(battery)
+    analytics.track('powerOn')
   }
   const handsState = (isTurn: boolean, isDone: boolean): StepState => (isDone ? 'done' : isTurn ? 'active' : 'pending')
   return (

@@ -5,6 +5,7 @@ import type { OnboardModel } from '../../../cloud/operations/onboarding'
 import { AppFailure } from '../../../kernel/failure'
 import type { ActivationModel } from '../../../models/camera/activation_model'
 import { CameraModel } from '../../../models/camera/camera_model'
+import type { DeviceValues } from '../../../models/camera/device_settings'
 import type { LifeCycleState } from '../../../platform/life_cycle'
 import { ActivationUseCase } from './activation_use_case'
 
@@ -21,14 +22,14 @@ const device: ActivationModel = {
 }
 
 /** A cloud whose device does each next step as soon as it's asked to. */
-function startCloud(first: { sim?: string; state?: string } = {}) {
+function startCloud(first: { sim?: string; state?: string; settings?: DeviceValues } = {}) {
   const posts: { path: string; body: OnboardModel }[] = []
   const faults = new Map<string, AppFailure>()
   let now = first
   const send = async ({ method, path, body }: Operation<unknown>) => {
     const fault = [...faults].find(([part]) => path.includes(part))?.[1]
     if (fault) throw fault
-    if (path.endsWith('/settings')) return undefined
+    if (path.endsWith('/settings')) return first.settings
     if (method === 'POST' && path.includes('/onboard/')) {
       posts.push({ path, body: body as OnboardModel })
       now = path.endsWith('activate') ? { sim: 'Activated', state: 'Idle' } : { sim: 'Activated', state: 'Active' }
@@ -44,13 +45,15 @@ function startCloud(first: { sim?: string; state?: string } = {}) {
     })
   }
   const cameras = { refreshItem: async () => {} }
+  const settings = { save: vi.fn(async () => ({ refused: [], isWaiting: false })) }
   const lifeCycle = { state: new BehaviorSubject<LifeCycleState>('resumed') }
   const begin = (more: Partial<ActivationModel> = {}) => {
-    const activation = new ActivationUseCase({ send: send as never }, cameras, lifeCycle, { ...device, ...more })
+    const wanted = { ...device, ...more }
+    const activation = new ActivationUseCase({ send: send as never }, cameras, settings, lifeCycle, wanted)
     activation.begin()
     return activation
   }
-  return { posts, faults, begin }
+  return { posts, faults, settings, begin }
 }
 
 beforeEach(() => {
@@ -105,9 +108,34 @@ test('a feeder waits for its battery, whose card isn’t erased', async () => {
   activation.chooseBattery('lead12Volt')
   await vi.advanceTimersByTimeAsync(10_000)
   expect(eventOf(activation)).toBe('complete')
+  expect(posts[0]?.body.deviceSettings?.settings).not.toHaveProperty('batteryType')
   const settings = posts[1]?.body.deviceSettings?.settings
   expect(settings).toMatchObject({ batteryType: 'Lead12Volt' })
   expect(settings).not.toHaveProperty('sdFormatRequired')
+  activation.dispose()
+})
+
+test('the cloud hears of the battery of a feeder that it awaits already', async () => {
+  const { posts, begin } = startCloud({ sim: 'Activated', state: 'Onboarding' })
+  const activation = begin({ model: 527 })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(eventOf(activation)).toBe('deviceBatterySetting')
+  activation.chooseBattery('lead12Volt')
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(posts.map(({ body }) => body.deviceSettings?.settings)).toMatchObject([{ batteryType: 'Lead12Volt' }])
+  activation.dispose()
+})
+
+test('the battery joins the settings that an earlier try has left', async () => {
+  const left = { status: 'pending', timestampMs: 0, values: new Map([['feedingType', 'corn']]), onTheWay: new Set('') }
+  const { posts, settings, begin } = startCloud({ sim: 'Activated', state: 'Idle', settings: left as DeviceValues })
+  const activation = begin({ model: 527 })
+  await vi.advanceTimersByTimeAsync(1000)
+  activation.chooseBattery('lead6Volt')
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(settings.save.mock.calls).toMatchObject([[{ id: '301_86' }, { batteryType: 'lead6Volt' }]])
+  expect(posts.map(({ body }) => body.deviceSettings)).toEqual([undefined])
+  expect(eventOf(activation)).toBe('complete')
   activation.dispose()
 })
 

@@ -5,6 +5,7 @@ import { getCameraById } from '../../../cloud/operations/devices'
 import { activateDevice, startOnboarding } from '../../../cloud/operations/onboarding'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import type { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import type { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import type { BatteryType } from '../../../domain/devices/settings/settings_model'
 import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
@@ -69,6 +70,7 @@ export class ActivationUseCase {
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
+    private readonly settings: Pick<SettingsChanges, 'save'>,
     lifeCycle: Pick<LifeCycle, 'state'>,
     private readonly device: ActivationModel,
   ) {
@@ -120,12 +122,13 @@ export class ActivationUseCase {
       const isErased = this.#known.isToBeErased || !this.#keepsSettings
       const erasesStorage = isErased && deviceTypeOf(this.device.model) === 'camera'
       this.#change({ isLineLost: false, erasesStorage })
+      await this.#addBattery()
       const step = nextStep({
         wanted: this.device,
         device,
         hasActivated: this.#hasActivated,
         hasStarted: this.#hasStarted,
-        isBatteryKnown: this.#batteryType !== undefined || this.#known.hasBattery,
+        battery: this.#known.hasBattery ? 'known' : this.#batteryType ? 'untold' : 'missing',
       })
       return await this.#take(step, device)
     } catch (error) {
@@ -150,6 +153,15 @@ export class ActivationUseCase {
       if (!withoutSettings.includes(AppFailure.from(error).code ?? '')) throw error
       return nothingKnown
     }
+  }
+
+  /** To settings that an earlier try has left, which the start doesn't touch. */
+  async #addBattery(): Promise<void> {
+    const batteryType = this.#batteryType
+    if (!batteryType || !this.#known?.hasSettings || this.#known.hasBattery) return
+    const { physicalDeviceIdentifier: id, deviceName: name, model } = this.device
+    await this.settings.save({ id, name, model, firmware: undefined }, { batteryType })
+    this.#known = { ...this.#known, hasBattery: true }
   }
 
   get #isSimChange(): boolean {

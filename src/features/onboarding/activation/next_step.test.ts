@@ -12,7 +12,7 @@ const camera = (simStatus: string, lifecycleState: string, carrier = 'Att') =>
     carrier,
   })
 
-const fresh = { hasActivated: false, hasStarted: false, isBatteryKnown: false }
+const fresh = { hasActivated: false, hasStarted: false, battery: 'missing' } as const
 const activated = { ...fresh, hasActivated: true }
 const started = { ...activated, hasStarted: true }
 
@@ -48,7 +48,7 @@ test('a card that somebody else has begun to switch on may be the other one', ()
 test('a feeder doesn’t start before its battery is known', () => {
   const device = camera('Activated', 'Idle')
   expect(nextStep({ wanted: { model: 527 }, device, ...fresh })).toBe('chooseBattery')
-  expect(nextStep({ wanted: { model: 527 }, device, ...fresh, isBatteryKnown: true })).toBe('startOnboarding')
+  expect(nextStep({ wanted: { model: 527 }, device, ...fresh, battery: 'known' })).toBe('startOnboarding')
 })
 
 test('refusals are told apart, however the cloud writes them', () => {

@@ -31,7 +31,8 @@ interface Situation {
   /** What was asked for in this attempt, and taken. */
   readonly hasActivated: boolean
   readonly hasStarted: boolean
-  readonly isBatteryKnown: boolean
+  /** `untold`: its user has said which, and the cloud has yet to hear it. */
+  readonly battery: 'missing' | 'untold' | 'known'
 }
 
 export const isOtherCarrier = (
@@ -40,7 +41,7 @@ export const isOtherCarrier = (
 ): boolean => carrier !== undefined && device !== undefined && device.carrier !== carrier
 
 /** Follows from how things stand, not from what was done: so a closed app, a lost answer or a second phone do no harm. */
-export function nextStep({ wanted, device, hasActivated, hasStarted, isBatteryKnown }: Situation): ActivationStep {
+export function nextStep({ wanted, device, hasActivated, hasStarted, battery }: Situation): ActivationStep {
   if (!device) return hasActivated ? 'awaitCarrier' : 'activateCarrier'
   const sim = effectiveSimState(device)
   if (sim === 'activation') return 'awaitCarrier'
@@ -49,9 +50,9 @@ export function nextStep({ wanted, device, hasActivated, hasStarted, isBatteryKn
 
   const state = device.lifecycleState
   if (state === 'active') return 'active'
-  const isBatteryMissing = deviceTypeOf(wanted.model) === 'feeder' && !isBatteryKnown
-  if (!hasStarted && isBatteryMissing) return 'chooseBattery'
-  if (state === 'onboarding') return 'awaitDevice'
+  const batteryNow = deviceTypeOf(wanted.model) === 'feeder' ? battery : 'known'
+  if (!hasStarted && batteryNow === 'missing') return 'chooseBattery'
+  if (state === 'onboarding' && (hasStarted || batteryNow === 'known')) return 'awaitDevice'
   if (!hasStarted) return 'startOnboarding'
   return state === 'timeoutOnboarding' ? 'deviceActivationTimedOut' : 'innerError'
 }

@@ -24,7 +24,8 @@ function firstSettings({ model }: ActivationModel, batteryType: BatteryType | un
   const type = deviceTypeOf(model)
   return {
     ...(!factory.isGeneral && defaultSettingsOf(factory)),
-    ...(batteryType && { batteryType }),
+    // Only its user knows what a feeder runs on. Until they have said it, the cloud has to know that it is to be asked.
+    ...((batteryType || type === 'feeder') && { batteryType }),
     ...(type === 'weatherStation' && { uploadTime: someTimeOfDay() }),
     ...(type === 'camera' && { sdFormatRequired: true }),
     firmwareUploadRequired: false,

@@ -1,4 +1,5 @@
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { marked } from '../../../kernel/labels'
 import { useInstance, useRouter } from '../../../kernel/page_context'
@@ -30,17 +31,20 @@ const isBeingReplaced = (get: Get, { id }: AppCameraModel): boolean =>
 export const canResume = (camera: AppCameraModel, get: Get): boolean =>
   resumeModeOf(camera) !== undefined && !isBeingReplaced(get, camera)
 
-export function resumeActivation(
-  router: Router,
-  analytics: Pick<AnalyticsUseCase, 'track'>,
-  camera: AppCameraModel,
-): void {
+interface Tools {
+  readonly router: Router
+  readonly analytics: Pick<AnalyticsUseCase, 'track'>
+  readonly gatekeeper: Pick<Gatekeeper, 'isOn'>
+}
+
+export function resumeActivation(camera: AppCameraModel, { router, analytics, gatekeeper }: Tools): void {
   const mode = resumeModeOf(camera)
   if (!mode) return
   // While the carrier is still at it there is nothing to go on with yet.
   const isByCarrier = mode === 'onboardResumeContinueActivation' && camera.simState !== 'activated'
   analytics.track(isByCarrier ? 'Reactivate' : resumeNames[mode], {
     ...(mode === 'onboardResumeActivation' && { Source: 'Device Card' }),
+    ...(gatekeeper.isOn('newOnboardingFlow') && { 'Onboarding Type': 'New Device' }),
     'IMEI Number': camera.imei,
     'Device Type': deviceKindName(camera.model),
   })
@@ -56,13 +60,14 @@ export function ActivationButton({ camera }: CardButtonProps) {
   const mode = resumeModeOf(camera)
   const router = useRouter()
   const analytics = useInstance(AnalyticsUseCase)
+  const gatekeeper = useInstance(Gatekeeper)
   if (!mode) return null
   const label = labels[mode]
   return (
     <Button
       look="outlined"
       onPointerDown={() => void activationRoute.load().catch(() => {})}
-      onClick={() => resumeActivation(router, analytics, camera)}
+      onClick={() => resumeActivation(camera, { router, analytics, gatekeeper })}
       {...marked('deviceList_activate', { value: camera.name })}
       aria-label={texts.of(label, camera.name)}
     >

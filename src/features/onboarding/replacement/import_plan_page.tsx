@@ -1,5 +1,5 @@
 import { Receipt } from 'lucide-react'
-import { useEffect } from 'react'
+import { useCallback, useEffect } from 'react'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { transferCameraPlan } from '../../../cloud/operations/plan_changes'
 import { AppLogger } from '../../../diagnostics/app_logger'
@@ -12,7 +12,7 @@ import { courseOf, periodPrice } from '../../../domain/plans/plan_summary'
 import { planPriceText } from '../../../domain/plans/price_texts'
 import { PurchaseReports } from '../../../domain/plans/purchase_reports'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useOpening, useOwn, useRouter } from '../../../kernel/page_context'
+import { useInstance, useLeaveGuard, useOpening, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
@@ -69,6 +69,12 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
   useEffect(() => {
     if (hasFailed) analytics.track('Import Plan_Error')
   }, [hasFailed, analytics])
+  useLeaveGuard(
+    useCallback(() => {
+      if (hasFailed) analytics.track('Import Plan_Error_Cancel')
+      return true
+    }, [hasFailed, analytics]),
+  )
   const oldName = local.cameras.find(oldDevice)?.name ?? replaced?.name ?? ''
 
   /** Says whether it has moved: also when that was done before. */
@@ -124,6 +130,7 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
       if (wake === 'renew') await offerLiveView()
     } else {
       analytics.track(wake ? 'Import Plan_Keep Suspended' : 'Import Plan_Completed')
+      if (wake) analytics.track(`Import Plan with ${wake === 'renew' ? 'Suspended' : 'Suspension'} Completed`)
       if (!wake) await offerLiveView()
       feedback.showMessage(texts.moved, { type: 'successful' })
     }

@@ -16,11 +16,13 @@ type Moving =
   | ''
   | '_Error'
   | '_Error_Try Again'
+  | '_Error_Cancel'
   | '_Confirm'
   | '_Success'
   | '_Completed'
   | '_Transfer Error'
   | '_Keep Suspended'
+  | ` with ${'Suspension' | 'Suspended'} Completed`
   | '_Activate'
   | '_Reactivate'
 type Copying =

@@ -34,9 +34,9 @@ export function codeProblemOf(error: unknown): CodeProblem {
 
 const typed = 'Manual Device Onboarding - Next'
 
-/** Where checking the number again may not be enough. */
+/** Where the cloud has said no, checking the number again may not be enough. */
 export const isForSupport = (problem: CodeProblem | undefined): boolean =>
-  problem === 'invalidImei' || problem === 'unableToVerifyDevice'
+  problem !== undefined && problem !== 'noAnswer' && problem !== 'cloudFailed'
 
 /** Asks the cloud what device a number belongs to. */
 export class CheckImeiUseCase {
@@ -71,7 +71,8 @@ export class CheckImeiUseCase {
     const about = { 'IMEI Number': imei, 'Device Type': deviceKindName(model), Action: 'Success' }
     this.#report(isManualEntry ? typed : 'Device Onboarding_Scan QR_Success', about)
     return {
-      physicalDeviceIdentifier: `${type.model}_${imei}`,
+      // A kind without a code is written so.
+      physicalDeviceIdentifier: `${type.model ?? 'null'}_${imei}`,
       imei,
       model,
       category: type.category,

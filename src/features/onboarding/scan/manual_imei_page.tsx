@@ -41,7 +41,9 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
     try {
       close(await codes.check(digits, true))
     } catch (error) {
-      setProblem(codeProblemOf(error))
+      const refusal = codeProblemOf(error)
+      if (refusal === 'invalidImei') analytics.track('codeRefused')
+      setProblem(refusal)
     }
     setIsChecking(false)
   }

@@ -64,7 +64,7 @@ export default function ScanPage(_: PageProps) {
   }, [])
 
   useEffect(() => {
-    if (isForSupport(problem)) analytics.track('codeRefused')
+    if (problem === 'invalidImei') analytics.track('codeRefused')
   }, [problem, analytics])
   useLeaveGuard(
     useCallback(() => {

@@ -30,7 +30,8 @@ const named = <M extends Exclude<keyof typeof settingValues, 'batteryType'>>(mem
   row(member, member, value => settingValues[member][value as never])
 const isOn = (value: boolean) => settingStates[value ? 'on' : 'off']
 
-const rows: readonly Row[] = [
+/** The time zone stands on the device's record, and is shown among its settings. */
+const rows: readonly (Row | 'timezone')[] = [
   named('uploadFrequency'),
   named('uploadResolution'),
   row('uploadTime', 'uploadTime', value => formatTimeOfDay(value)),
@@ -53,6 +54,7 @@ const rows: readonly Row[] = [
   named('timeFormat'),
   named('operating'),
   named('temperatureUnits'),
+  'timezone',
   row('buckSpot', 'buckSpot', isOn),
   named('falseTrigger'),
   row('zoneDetection', 'detectionZones', value => value.map(cells => `${cells.length}/16`).join(', ')),
@@ -64,14 +66,16 @@ export function importableSettings(
   target: CameraSettingsModel,
 ): readonly ImportableSetting[] {
   const [from, to] = [settingDevice(source.camera, source.settings), settingDevice(target.camera, target.settings)]
-  const listed = rows.flatMap(([setting, member, textOf]) => {
+  const { timezone } = source.camera
+  return rows.flatMap((each): readonly ImportableSetting[] => {
+    if (each === 'timezone') {
+      const isListed = timezone && canImportSetting(each, from, to)
+      return isListed ? [{ name: settingNames.timezone, value: timeZoneLabel(timezone) }] : []
+    }
+    const [setting, member, textOf] = each
     const value = source.settings[member]
     const isEmpty = value === undefined || value === 'undefined' || (Array.isArray(value) && value.length === 0)
     if (isEmpty || !canImportSetting(setting, from, to)) return []
     return [{ name: settingNames[member], value: textOf(value as never) }]
   })
-  const { timezone } = source.camera
-  return timezone && canImportSetting('timezone', from, to)
-    ? [...listed, { name: settingNames.timezone, value: timeZoneLabel(timezone) }]
-    : listed
 }

@@ -61,12 +61,17 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
   useEffect(() => void bloc.begin(), [bloc])
   const finish = async () => {
     const isAsked = !hasPlace && !placedLater.has(camera.model)
-    const question = { title: texts.withoutPlace, message: texts.withoutPlaceMessage[type], action: texts.finishAnyway }
     if (isAsked) {
       analytics.track('placeAsked')
-      const isSure = await feedback.dialog(QuestionDialog, question)
+      const isSure = await feedback.dialog(QuestionDialog, {
+        title: texts.withoutPlace,
+        message: texts.withoutPlaceMessage[type],
+        action: texts.finishAnyway,
+        decline: texts.placeOnMap,
+      })
+      if (isSure === undefined) return
       analytics.track(isSure ? 'placeDeclined' : 'placeWanted')
-      if (!isSure) return
+      if (!isSure) return bloc.take('place')
     }
     analytics.track('home')
     onFinish()

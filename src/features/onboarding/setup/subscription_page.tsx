@@ -1,11 +1,11 @@
 import { Receipt } from 'lucide-react'
-import { useEffect } from 'react'
+import { useCallback, useEffect } from 'react'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { isUnlimited } from '../../../domain/plans/plan_choice'
 import { cardPriceText } from '../../../domain/plans/price_texts'
 import { PurchaseReports } from '../../../domain/plans/purchase_reports'
 import { marked } from '../../../kernel/labels'
-import { useInstance, useOpening, useOwn, useRouter } from '../../../kernel/page_context'
+import { useInstance, useLeaveGuard, useOpening, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -50,6 +50,13 @@ function Proposal({ camera, onDone }: { readonly camera: AppCameraModel; readonl
   useEffect(() => {
     if (hasFailed) analytics.track('planFailed')
   }, [hasFailed, analytics])
+
+  useLeaveGuard(
+    useCallback(() => {
+      if (hasFailed) analytics.track('planFailureLeft')
+      return true
+    }, [hasFailed, analytics]),
+  )
 
   const { card, is, isOnlyOne } = proposal.data ?? {}
   const choose = async (planCard?: PlanCardModel) => {

@@ -16,7 +16,7 @@ import type {
   SubscriptionReceiptArgumentsModel,
 } from '../plans_routes'
 import { includesLiveView } from '../receipt/includes_live_view'
-import { cardEvents } from './card_events'
+import { cardEvents, ownCardEvents } from './card_events'
 import { formatEvent, liveViewEvent, planEvent, wayOf } from './plan_events'
 
 const deviceProperties = (camera: AppCameraModel | undefined) => ({
@@ -114,11 +114,15 @@ export class PlanAnalytics {
 
   /** What becomes of the question for a card, and of its form. */
   trackCard(need: CardNeed | undefined, cardId: string | undefined, step: CardStep): void {
-    if (!need || this.purchases.reporter?.reportCard(step, cardId === undefined)) return
-    for (const name of cardEvents(need, cardId, step)) {
-      if (need.action === 'billingInfo')
+    if (!need) {
+      for (const name of ownCardEvents(cardId, step)) {
         this.analytics.track(name, name.endsWith('Failed') ? { Source: 'Edit Card' } : {})
-      else if (need.action === 'subscribe') this.analytics.track(name, deviceProperties(need.camera))
+      }
+      return
+    }
+    if (this.purchases.reporter?.reportCard(step, cardId === undefined)) return
+    for (const name of cardEvents(need, cardId, step)) {
+      if (need.action === 'subscribe') this.analytics.track(name, deviceProperties(need.camera))
       else if (need.action === 'checkCard' || need.action === 'loginCardExpire') this.trackPurchase(name, need)
       else {
         const source = need.action === 'upgrade' ? 'Upgrade Plan' : 'Device Subscription'

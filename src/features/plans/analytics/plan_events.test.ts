@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
-import { cardEvents } from './card_events'
+import { cardEvents, ownCardEvents } from './card_events'
 import { liveViewEvent, planEvent } from './plan_events'
 
 const plain = { liveView: undefined } as PlanCardModel
@@ -49,9 +49,14 @@ describe('names in reports', () => {
     ['renew', 'card-1', 'Cancel', []],
     // On a receipt: only what leads there is counted.
     ['checkCard', 'card-1', 'Success', []],
-    ['billingInfo', undefined, 'Success', ['Billing Info_Add Card_Save', 'Billing Info_Add Card_Save_Success']],
-    ['billingInfo', 'card-1', 'Cancel', ['Billing Info_Edit Card Details_Cancel']],
   ] as const)('a card to %s, %s, %s', (action, cardId, step, names) => {
     expect(cardEvents({ action }, cardId, step)).toEqual(names)
   })
+
+  it.each([
+    [undefined, 'Back', ['Billing Info_Add Card_Back']],
+    ['card-1', 'Back', ['Billing Info_Add Card_Back']],
+    ['card-1', 'Cancel', ['Billing Info_Edit Card Details_Cancel']],
+    [undefined, 'Success', ['Billing Info_Add Card_Save', 'Billing Info_Add Card_Save_Success']],
+  ] as const)('one’s own card, %s, %s', (cardId, step, names) => expect(ownCardEvents(cardId, step)).toEqual(names))
 })

@@ -1,0 +1,9 @@
+import { expect, it } from 'vitest'
+import { besideDefaultPlace, defaultPlace, hasValidLocation } from './location_coordinates'
+
+it('counts a device as placed wherever somebody puts it', () => {
+  expect(hasValidLocation(defaultPlace)).toBe(false)
+  const closeBy = { lon: -100.000_000_4, lat: 32.000_000_4 }
+  expect([defaultPlace, closeBy].map(place => hasValidLocation(besideDefaultPlace(place)))).toEqual([true, true])
+  expect(besideDefaultPlace({ lon: -100, lat: 33 })).toEqual({ lon: -100, lat: 33 })
+})
