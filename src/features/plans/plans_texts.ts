@@ -39,6 +39,8 @@ export const plansTexts = defineTexts({
   receiptTitle: 'Confirm',
   byMonth: 'Billed every month',
   byYear: 'Billed every year',
+  planByPeriod: (plan: string, months: number | undefined) =>
+    `${plan}, billed every ${months === 12 ? 'year' : 'month'}`,
   today: 'Today',
   /** What the next charge is for. */
   next: { cameraPlan: 'Next charge', liveView: 'Live view', cameraPlanAndLiveView: 'Plan and live view' },
@@ -265,8 +267,15 @@ export const plansTexts = defineTexts({
   planFailed: 'The plan didn’t load',
   noPlanTitle: 'No plan',
   noPlanAbout: 'Nothing comes in from this device until it has a plan.',
-  activate: 'Finish its setup',
-  notActivated: 'This device isn’t activated yet. It can have a plan when it is.',
+  /** Why a device isn’t at work, and what brings it there. */
+  activation: {
+    waiting: { about: 'This device isn’t activated yet. It can have a plan when it is.', action: 'Finish its setup' },
+    begun: { about: 'Its setup isn’t finished. It can have a plan when it is.', action: 'Finish its setup' },
+    failed: { about: 'Its SIM didn’t activate. Nothing comes in until it does.', action: 'Try again' },
+    off: { about: 'Its SIM is switched off. Activate it, then choose a plan.', action: 'Activate it' },
+    again: { about: 'Its SIM is off since it has no plan. Activate it, then choose one.', action: 'Activate it' },
+    ending: { about: 'Its SIM is being switched off. You can activate it again after that.', action: 'Activate it' },
+  },
   choosePlan: 'Choose a plan',
   movePlan: 'Move the old plan',
   changePlan: 'Change plan',
@@ -337,8 +346,10 @@ export const plansTexts = defineTexts({
   pausesFrom: 'Pauses on',
   goesOn: 'Starts again on',
   whenYouWant: 'When you want',
+  pauseStaysOpen: 'You can start it again or change this whenever you like.',
+  pauseOpenUntil: (date: string) => `You can change this until ${date}.`,
   pauseQuestion: (device: string) => `Pause ${device}?`,
-  pauseFromDay: (date: string) => `It works until ${date}, as you’ve paid for it. You can start it again at any time.`,
+  pauseFromDay: (date: string) => `It works until ${date}, as you’ve paid for it.`,
   pauseWithoutEnd: 'It stays paused until you start it again.',
   actionPause: 'Pause',
   actionSavePause: 'Save',

@@ -83,6 +83,9 @@ export class PlanAnalytics {
   trackStep({ camera, action }: Wish, step: PlanStep, choice: PlanChoice = {}): void {
     if (this.purchases.reporter?.reportStep(step, choice)) return
     const way = wayOf(action)
+    // A code typed on any other way is counted like one for a plan that the device has.
+    if (!way && (step === 'Promocode_Apply' || step === 'Promocode_Cancel'))
+      this.analytics.track(`Profile_Plan_Device_Redeem Promo Code_${step.slice('Promocode_'.length)}`)
     if (!way) return
     // Of a change its choice is told already.
     if (step === 'Offer' && (way === 'update' || way === 'upgrade')) return

@@ -18,6 +18,7 @@ import { PlanBenefits } from './plan_benefits'
 import { PlanCardRow } from './plan_card_row'
 import { PlanAction, PlanHead, unpaidWords } from './plan_head'
 import { PlanUsage } from './plan_usage'
+import { upcomingName } from './upcoming_plan'
 import { type PlanWays, usePlanWays } from './use_plan_ways'
 
 /** Everything about a device's plan in cards: what changes, which device it is, what it has sent, and the plan itself. */
@@ -27,14 +28,15 @@ export function PlanCards(props: DevicePlanProps) {
   const ways = usePlanWays(camera, plan)
   const canChange = hasPermission(camera, 'changeSubscription')
   const course = plan && courseOf(plan)
+  const next = plan && upcomingName(plan, upcoming)
   return (
     <>
-      {plan && course?.kind === 'changes' && (
+      {plan && course && (course.kind === 'changes' || (course.kind === 'runs' && next)) && (
         <Card title={texts.upcomingPlan}>
-          <p className={text.titleMedium}>{upcoming?.displayName ?? texts.anotherPlan}</p>
+          <p className={text.titleMedium}>{next ?? texts.anotherPlan}</p>
           {course.day && <p className={text.bodyMedium}>{texts.startsOn(formatBillingDay(course.day))}</p>}
           <PlanBenefits plan={plan} of="upcomingDowngrade" />
-          <PlanAction camera={camera} plan={plan} />
+          {course.kind === 'changes' && <PlanAction camera={camera} plan={plan} />}
         </Card>
       )}
       <Card title={texts.deviceInfo} badge={texts.planStatus[planStatus(camera, plan)]}>

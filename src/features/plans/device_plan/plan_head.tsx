@@ -28,6 +28,7 @@ import { plansTexts as texts } from '../plans_texts'
 import styles from './device_plan.module.css'
 import type { DevicePlanProps } from './device_plan_props'
 import { PlanBenefits } from './plan_benefits'
+import { upcomingName } from './upcoming_plan'
 import { useMovingNotice } from './use_moving_notice'
 
 type PlanHeadProps = Pick<DevicePlanProps, 'camera' | 'plan' | 'upcoming'>
@@ -46,7 +47,10 @@ function usedUpOf(plan: CameraPlanModel, { model }: AppCameraModel): UsedUp | un
 export function PlanHead({ camera, plan, upcoming }: PlanHeadProps) {
   if (!plan) {
     return (
-      <Head title={texts.noPlanTitle} about={isAtWork(camera) ? texts.noPlanAbout : texts.notActivated}>
+      <Head
+        title={texts.noPlanTitle}
+        about={isAtWork(camera) ? texts.noPlanAbout : texts.activation[activationNeedOf(camera)].about}
+      >
         <PlanAction camera={camera} plan={undefined} />
       </Head>
     )
@@ -116,7 +120,12 @@ export function PlanAction({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'p
     case 'pauses':
       return button(keepingAction(plan.basicPlan?.name), texts.keepPlan, 'Plan_Reactivate')
     case 'paused':
-      return button('reactivateSuspended', texts.startAgain, 'Plan_Reactivate')
+      // Its SIM may have been switched off meanwhile. A plan is of use to it only when that works again.
+      return resumeModeOf(camera) ? (
+        <Activate camera={camera} />
+      ) : (
+        button('reactivateSuspended', texts.startAgain, 'Plan_Reactivate')
+      )
     case 'unpaid':
       return (
         <Button look="outlined" onClick={() => void router.push(processingPaymentErrorRoute)}>
@@ -168,13 +177,16 @@ function sentenceOf(
     case 'paused':
       return resume ? texts.course.pausedUntil(resume) : texts.course.paused
     case 'changes':
-      return texts.course.changes(upcoming?.displayName ?? texts.anotherPlan, date)
+      return texts.course.changes(upcomingName(plan, upcoming) ?? texts.anotherPlan, date)
     case 'pauses':
       return texts.course.pauses(date, resume ?? texts.soon)
     case 'ends':
       return texts.course.ends(date)
     case 'runs': {
-      if (!usedUp) return texts.course.runs(date)
+      if (!usedUp) {
+        const next = upcomingName(plan, upcoming)
+        return next ? texts.course.changes(next, date) : texts.course.runs(date)
+      }
       // By the year they begin anew each month, long before the next charge.
       const reset = plan.cameraPlan?.duration === 1 ? day : limitResetDay(plan)
       return texts.course.usedUp(usedUp, reset ? formatBillingDay(reset) : texts.soon)
@@ -208,6 +220,21 @@ function KeepPlan({ camera, plan }: { readonly camera: AppCameraModel; readonly 
   )
 }
 
+function activationNeedOf({ simState, activationState, wasSubscribed }: AppCameraModel): keyof typeof texts.activation {
+  if (activationState === 'timeoutOnboarding') return 'waiting'
+  switch (simState) {
+    case 'deactivation':
+      return 'ending'
+    case 'deactivated':
+    case 'unknown':
+      return wasSubscribed ? 'again' : 'off'
+    case 'activationFailed':
+      return 'failed'
+    default:
+      return simState === 'activated' && activationState === 'onboarding' ? 'begun' : 'waiting'
+  }
+}
+
 /** Before a device works, a plan is of no use to it. */
 function Activate({ camera }: Pick<DevicePlanProps, 'camera'>) {
   const router = useRouter()
@@ -223,7 +250,7 @@ function Activate({ camera }: Pick<DevicePlanProps, 'camera'>) {
   }
   return (
     <Button look="filled" onClick={() => void activate()}>
-      {texts.activate}
+      {texts.activation[activationNeedOf(camera)].action}
     </Button>
   )
 }

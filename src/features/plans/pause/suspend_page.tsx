@@ -154,18 +154,23 @@ interface DaysProps {
 /** What the choice means, as days in the calendar. */
 function Days({ pause, months, isPresent }: DaysProps) {
   const until = isPresent ? pause.until : resumeDay(pause, months)
+  const from = formatBillingDay(pause.from)
+  const note = pause.kind === 'planned' && months === 0 ? texts.pauseOpenUntil(from) : texts.pauseStaysOpen
   return (
-    <dl className={styles.days} aria-live="polite">
-      {pause.kind !== 'running' && (
+    <>
+      <dl className={styles.days} aria-live="polite">
+        {pause.kind !== 'running' && (
+          <div>
+            <dt className={text.bodyLarge}>{texts.pausesFrom}</dt>
+            <dd className={text.bodyLarge}>{from}</dd>
+          </div>
+        )}
         <div>
-          <dt className={text.bodyLarge}>{texts.pausesFrom}</dt>
-          <dd className={text.bodyLarge}>{formatBillingDay(pause.from)}</dd>
+          <dt className={text.bodyLarge}>{texts.goesOn}</dt>
+          <dd className={text.bodyLarge}>{until ? formatBillingDay(until) : texts.whenYouWant}</dd>
         </div>
-      )}
-      <div>
-        <dt className={text.bodyLarge}>{texts.goesOn}</dt>
-        <dd className={text.bodyLarge}>{until ? formatBillingDay(until) : texts.whenYouWant}</dd>
-      </div>
-    </dl>
+      </dl>
+      {pause.kind !== 'running' && <p className={`${styles.about} ${text.bodyMedium}`}>{note}</p>}
+    </>
   )
 }

@@ -1,0 +1,14 @@
+import { expect, it } from 'vitest'
+import { CameraPlanModel } from '../../../models/camera/camera_plan_model'
+import { BasicCameraPlanModel } from '../../../models/plans/basic_plan_model'
+import { upcomingName } from './upcoming_plan'
+
+it.each([
+  ['the same plan', 3, {}, undefined],
+  ['another plan', 1, {}, 'Plan 1'],
+  ['the same plan by the month', 3, { prolongationDuration: 1 }, 'Plan 3, billed every month'],
+])('a year’s plan that goes on with %s', (_, id, more, name) => {
+  const plan = CameraPlanModel.parse({ cameraPlan: { basicSubscriptionId: 3, duration: 12, ...more } })
+  const upcoming = BasicCameraPlanModel.parse({ id, name: '', displayName: `Plan ${id}` })
+  expect(upcomingName(plan, upcoming)).toBe(name)
+})

@@ -1,0 +1,14 @@
+import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
+import type { BasicCameraPlanModel } from '../../../models/plans/basic_plan_model'
+import { plansTexts as texts } from '../plans_texts'
+
+/** What a device goes on with after the paid time. Undefined when that is what it has. */
+export function upcomingName(
+  { cameraPlan }: CameraPlanModel,
+  upcoming: BasicCameraPlanModel | undefined,
+): string | undefined {
+  const { basicSubscriptionId, duration, prolongationDuration: next = duration } = cameraPlan ?? {}
+  if (!upcoming) return undefined
+  if (next !== duration) return texts.planByPeriod(upcoming.displayName, next)
+  return upcoming.id === basicSubscriptionId ? undefined : upcoming.displayName
+}
