@@ -67,7 +67,7 @@ export default function BillingInfoPage() {
     if (cardId === undefined) analytics.track('Billing Info_Add Card')
     // The form is the real one: nobody should type a card's number into it who only looks around.
     if (cloud.isDemoMode) return feedback.showMessage(commonTexts.notSupportedInDemoModeError)
-    if ((await router.push(addCardRoute, { cardId, need: { action: 'billingInfo' } })) !== 'success') return
+    if ((await router.push(addCardRoute, { cardId })) !== 'success') return
     load()
     void offerToPay().catch(error => AppLogger.d(`What is owed wasn't paid: ${error}`))
     if (cardId === undefined) {

@@ -59,7 +59,7 @@ export const cameraPlanActionsRoute = route<CameraPlanActionsPageArgs, PurchaseR
 
 /** What a card is asked for, by which reports tell one card from another. */
 export interface CardNeed {
-  readonly action: CameraPlanActions | 'loginCardExpire' | 'billingInfo'
+  readonly action: CameraPlanActions | 'loginCardExpire'
   readonly camera?: AppCameraModel | undefined
   readonly source?: OnDemandPurchaseSource | undefined
 }
@@ -67,6 +67,7 @@ export interface CardNeed {
 export interface AddCardPageArgs {
   /** The card that the new one takes the place of. */
   readonly cardId?: string | undefined
+  /** Missing where the user only looks after their card. */
   readonly need?: CardNeed | undefined
 }
 

@@ -45,25 +45,9 @@ export function cardEvents(
   if (step !== 'asked' && askedOnly.includes(action)) return []
   if (action === 'checkCard' && !source) return []
   const isNew = cardId === undefined
-  if (action === 'billingInfo') return billingEvents(isNew, step)
   if (action === 'upgrade' && (step === 'agreed' || (step === 'asked' && isNew))) return []
   const own = action === 'subscribe' ? names.subscribe[isNew ? 'add' : 'replace'] : names.others
   if (step === 'asked' || step === 'agreed' || step === 'declined') return [own[step]]
   const isSaved = step === 'Success' || step === 'Failed'
   return [...(isSaved ? [`${own.agreed}_Save`] : []), `${own.agreed}_${step}`]
-}
-
-function billingEvents(isNew: boolean, step: CardStep): readonly string[] {
-  const start = `Billing Info_${isNew ? 'Add Card' : 'Edit Card Details'}`
-  switch (step) {
-    case 'Back':
-      return ['Billing Info_Add Card_Back']
-    case 'Cancel':
-      return [`${start}_Cancel`]
-    case 'Success':
-    case 'Failed':
-      return [`${start}_Save`, `${start}_Save_${step}`]
-    default:
-      return []
-  }
 }

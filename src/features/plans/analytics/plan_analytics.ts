@@ -119,9 +119,7 @@ export class PlanAnalytics {
     }
     if (this.purchases.reporter?.reportCard(step, cardId === undefined)) return
     for (const name of cardEvents(need, cardId, step)) {
-      if (need.action === 'billingInfo')
-        this.analytics.track(name, name.endsWith('Failed') ? { Source: 'Edit Card' } : {})
-      else if (need.action === 'subscribe') this.analytics.track(name, deviceProperties(need.camera))
+      if (need.action === 'subscribe') this.analytics.track(name, deviceProperties(need.camera))
       else if (need.action === 'checkCard' || need.action === 'loginCardExpire') this.trackPurchase(name, need)
       else {
         const source = need.action === 'upgrade' ? 'Upgrade Plan' : 'Device Subscription'

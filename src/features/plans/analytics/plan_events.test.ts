@@ -49,8 +49,6 @@ describe('names in reports', () => {
     ['renew', 'card-1', 'Cancel', []],
     // On a receipt: only what leads there is counted.
     ['checkCard', 'card-1', 'Success', []],
-    ['billingInfo', undefined, 'Success', ['Billing Info_Add Card_Save', 'Billing Info_Add Card_Save_Success']],
-    ['billingInfo', 'card-1', 'Cancel', ['Billing Info_Edit Card Details_Cancel']],
   ] as const)('a card to %s, %s, %s', (action, cardId, step, names) => {
     expect(cardEvents({ action }, cardId, step)).toEqual(names)
   })
