@@ -142,7 +142,7 @@ function BillRow({ bill }: { readonly bill: BillingDataModel }) {
         <div className={styles.lines}>
           {paymentCard && (
             <div className={styles.paidWith}>
-              <PaymentCard card={paymentCard} />
+              <PaymentCard card={paymentCard} testId="billingHistory_detail_card" />
             </div>
           )}
           {lines.map((line, index) => (
@@ -169,22 +169,34 @@ function Line({ line, vatRate }: { readonly line: BillingDataDetailModel; readon
   const icon = icons[line.billingType]
   const amount = lineAmount(line, vatRate)
   const kind = line.billingType === 'bill' ? undefined : texts.billingHistoryBillingType[line.billingType]
+  const seconds = [
+    ['billingHistory_detail_kind', kind],
+    ['billingHistory_detail_subtitle_1', words.second],
+    ['billingHistory_detail_subtitle_2', words.third],
+  ] as const
   return (
     <div className={styles.line}>
       {icon && <Icon of={icon} />}
       <span className={styles.words}>
-        <span className={text.bodyMedium}>{words.title}</span>
-        {[kind, words.second, words.third].map(
-          each =>
-            each && (
-              <span key={each} className={`${styles.second} ${text.bodySmall}`}>
-                {each}
+        <span className={text.bodyMedium} {...marked('billingHistory_detail_title', { value: words.title })}>
+          {words.title}
+        </span>
+        {seconds.map(
+          ([key, value]) =>
+            value && (
+              <span key={key} className={`${styles.second} ${text.bodySmall}`} {...marked(key, { value })}>
+                {value}
               </span>
             ),
         )}
       </span>
       {amount !== undefined && (
-        <span className={`${styles.amount} ${text.bodyMedium}`}>{formatBilledMoney(amount)}</span>
+        <span
+          className={`${styles.amount} ${text.bodyMedium}`}
+          {...marked('billingHistory_detail_price', { value: formatBilledMoney(amount) })}
+        >
+          {formatBilledMoney(amount)}
+        </span>
       )}
     </div>
   )
