@@ -49,25 +49,30 @@ test('the gallery is scrolled back for weeks, keeps few elements in the page, an
   await expect.poll(() => standsAt(page)).toBe(0)
 })
 
-test('who is far down in the gallery is told of new photos, and led to them', async ({ page }) => {
-  await cloud.setFlag('gallery_caching_with_new_media_bubble', true)
-  await page.clock.install()
-  await openGallery(page, accounts.ranch)
-  await expect(async () => {
-    await scroller(page).evaluate(list => list.scrollBy(0, 4000))
-    expect(await standsAt(page)).toBeGreaterThan(6000)
-  }).toPass()
-  const bubble = page.getByRole('button', { name: 'New photos' })
-  const counts = async () => (await cloud.requests()).filter(asked => asked.includes('images/count')).length
-  const before = await counts()
-  await cloud.takePhotos(accounts.ranch, 2)
-  await page.clock.fastForward(21_000)
-  await expect.poll(counts).toBeGreaterThan(before)
-  await expect(bubble).toBeHidden()
-  const [guid] = await cloud.takePhotos(accounts.ranch, 1)
-  await page.clock.fastForward(21_000)
-  await bubble.click()
-  await expect(page.locator(`[data-guid="${guid}"]`)).toBeInViewport()
+test.describe('with a clock that jumps ahead', () => {
+  // Pictures that are under way then miss their time.
+  test.use({ expectedErrors: [/image_not_loading_issue/] })
+
+  test('who is far down in the gallery is told of new photos, and led to them', async ({ page }) => {
+    await cloud.setFlag('gallery_caching_with_new_media_bubble', true)
+    await page.clock.install()
+    await openGallery(page, accounts.ranch)
+    await expect(async () => {
+      await scroller(page).evaluate(list => list.scrollBy(0, 4000))
+      expect(await standsAt(page)).toBeGreaterThan(6000)
+    }).toPass()
+    const bubble = page.getByRole('button', { name: 'New photos' })
+    const counts = async () => (await cloud.requests()).filter(asked => asked.includes('images/count')).length
+    const before = await counts()
+    await cloud.takePhotos(accounts.ranch, 2)
+    await page.clock.fastForward(21_000)
+    await expect.poll(counts).toBeGreaterThan(before)
+    await expect(bubble).toBeHidden()
+    const [guid] = await cloud.takePhotos(accounts.ranch, 1)
+    await page.clock.fastForward(21_000)
+    await bubble.click()
+    await expect(page.locator(`[data-guid="${guid}"]`)).toBeInViewport()
+  })
 })
 
 test('pulled down, the gallery shows what has just come', async ({ page }) => {
