@@ -5,12 +5,14 @@ import { DevicePlans } from '../../../domain/plans/device_plans'
 import { firstChoice, nextPlan, plansFor } from '../../../domain/plans/plan_choice'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import { AppFailure } from '../../../kernel/failure'
+import { Router } from '../../../kernel/router'
 import type { Get } from '../../../kernel/scope'
 import { failed, type Loadable, loading, ready, type Value } from '../../../kernel/state'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import type { BasicCameraPlanModel } from '../../../models/plans/basic_plan_model'
 import { isSameCard, type PlanCardModel, type PlanDuration } from '../../../models/plans/plan_card'
+import { isOnboarding } from '../../onboarding/onboarding_routes'
 import type { AvailablePlansPageArguments } from '../plans_routes'
 
 export interface PlanChoiceState {
@@ -98,8 +100,9 @@ export class AvailablePlansBloc {
   ): void {
     const { activeCameraPlan: present, camera, action } = this.args
     const offered = plansFor({ catalogue, category: camera.modelName ?? '', present, all })
-    // Several devices can't end a pause together.
-    const data = action === 'changeSuspendedPlan' ? offered.filter(({ plan }) => !plan.bundleInfo) : offered
+    // Several devices can't end a pause together, and are set up one by one.
+    const canBeBundle = action !== 'changeSuspendedPlan' && !isOnboarding(this.get(Router))
+    const data = offered.filter(card => canBeBundle || !card.plan.bundleInfo)
     const { shown, chosen } = this.#state.value
     // Who has used up a plan is a tap away from the next one.
     const first = (action === 'upgrade' && nextPlan(data, present)) || firstChoice(data, this.ownPlan)
