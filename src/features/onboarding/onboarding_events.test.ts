@@ -2,18 +2,8 @@ import { expect, test } from 'vitest'
 import type { ActivationModel } from '../../models/camera/activation_model'
 import { DeviceOnboardingAnalyticsUseCase } from './onboarding_analytics'
 import { codeSupportNames, type EventNames, type OnboardingEvent, problemNames } from './onboarding_events'
+import { sampleDevice as device } from './sample_device'
 
-const device: ActivationModel = {
-  physicalDeviceIdentifier: '301_86',
-  imei: '86',
-  model: 301,
-  category: 'SCOUT-DARK',
-  ownerEmail: 'hannah@example.com',
-  deviceName: 'Scout Dark',
-  activationType: 'single',
-  activationMode: 'onboard',
-  isManualEntry: false,
-}
 const scanned = device
 const typed = { ...device, isManualEntry: true }
 const continued: ActivationModel = { ...device, activationMode: 'onboardResumeContinueActivation' }

@@ -7,19 +7,8 @@ import type { ActivationModel } from '../../../models/camera/activation_model'
 import { CameraModel } from '../../../models/camera/camera_model'
 import type { DeviceValues } from '../../../models/camera/device_settings'
 import type { LifeCycleState } from '../../../platform/life_cycle'
+import { sampleDevice as device } from '../sample_device'
 import { ActivationUseCase } from './activation_use_case'
-
-const device: ActivationModel = {
-  physicalDeviceIdentifier: '301_86',
-  imei: '86',
-  model: 301,
-  category: 'SCOUT-DARK',
-  ownerEmail: 'hannah@example.com',
-  deviceName: 'Scout Dark',
-  activationType: 'single',
-  activationMode: 'onboard',
-  isManualEntry: false,
-}
 
 /** A cloud whose device does each next step as soon as it's asked to. */
 function startCloud(first: { sim?: string; state?: string; settings?: DeviceValues } = {}) {

@@ -1,5 +1,5 @@
 import { Receipt } from 'lucide-react'
-import { useCallback, useEffect } from 'react'
+import { useEffect } from 'react'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { transferCameraPlan } from '../../../cloud/operations/plan_changes'
 import { AppLogger } from '../../../diagnostics/app_logger'
@@ -12,7 +12,7 @@ import { courseOf, periodPrice } from '../../../domain/plans/plan_summary'
 import { planPriceText } from '../../../domain/plans/price_texts'
 import { PurchaseReports } from '../../../domain/plans/purchase_reports'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useLeaveGuard, useOpening, useOwn, useRouter } from '../../../kernel/page_context'
+import { useInstance, useOpening, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
@@ -36,6 +36,7 @@ import {
 import { type ActivationArgs, replaceDeviceImportDataRoute, subscriptionRoute } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import styles from '../setup/setup_page.module.css'
+import { useFailureReports } from '../use_failure_reports'
 import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
 
 const texts = onboardingTexts.importPlan
@@ -66,15 +67,10 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
     analytics.track('Import Plan')
   })
   const hasFailed = known.status === 'failed'
-  useEffect(() => {
-    if (hasFailed) analytics.track('Import Plan_Error')
-  }, [hasFailed, analytics])
-  useLeaveGuard(
-    useCallback(() => {
-      if (hasFailed) analytics.track('Import Plan_Error_Cancel')
-      return true
-    }, [hasFailed, analytics]),
-  )
+  useFailureReports(hasFailed, {
+    failed: () => analytics.track('Import Plan_Error'),
+    left: () => analytics.track('Import Plan_Error_Cancel'),
+  })
   const oldName = local.cameras.find(oldDevice)?.name ?? replaced?.name ?? ''
 
   /** Says whether it has moved: also when that was done before. */

@@ -1,11 +1,10 @@
 import { Receipt } from 'lucide-react'
-import { useCallback, useEffect } from 'react'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { isUnlimited } from '../../../domain/plans/plan_choice'
 import { cardPriceText } from '../../../domain/plans/price_texts'
 import { PurchaseReports } from '../../../domain/plans/purchase_reports'
 import { marked } from '../../../kernel/labels'
-import { useInstance, useLeaveGuard, useOpening, useOwn, useRouter } from '../../../kernel/page_context'
+import { useInstance, useOpening, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -23,6 +22,7 @@ import { AwaitedDevice } from '../awaited_device'
 import { DeviceOnboardingAnalyticsUseCase, planNameOf } from '../onboarding_analytics'
 import type { SetupPageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
+import { useFailureReports } from '../use_failure_reports'
 import styles from './setup_page.module.css'
 import { SubscriptionBloc } from './subscription_bloc'
 
@@ -47,16 +47,10 @@ function Proposal({ camera, onDone }: { readonly camera: AppCameraModel; readonl
   useOpening(() => analytics.track('subscription'))
 
   const hasFailed = proposal.status === 'failed'
-  useEffect(() => {
-    if (hasFailed) analytics.track('planFailed')
-  }, [hasFailed, analytics])
-
-  useLeaveGuard(
-    useCallback(() => {
-      if (hasFailed) analytics.track('planFailureLeft')
-      return true
-    }, [hasFailed, analytics]),
-  )
+  useFailureReports(hasFailed, {
+    failed: () => analytics.track('planFailed'),
+    left: () => analytics.track('planFailureLeft'),
+  })
 
   const { card, is, isOnlyOne } = proposal.data ?? {}
   const choose = async (planCard?: PlanCardModel) => {
