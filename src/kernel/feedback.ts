@@ -66,6 +66,11 @@ export interface DialogOptions {
   readonly closesOnTapBeside?: boolean
 }
 
+export interface ChangeOptions {
+  /** For what isn't to be seen: the user hears at once that it is done, and not only when they have stopped waiting. */
+  readonly isSaid?: boolean
+}
+
 const repeatGuardMs = 3000
 const nothingSaid = { text: '', at: Number.NEGATIVE_INFINITY, page: undefined }
 const patienceMs = 5000
@@ -124,6 +129,18 @@ export class Feedback {
     } finally {
       hide()
     }
+  }
+
+  /** Changes something while the user waits, and tells them when it fails. Says whether it is done. */
+  async change(work: Promise<unknown>, words: LateWord, { isSaid = false }: ChangeOptions = {}): Promise<boolean> {
+    try {
+      await this.whileLoading(work, undefined, words)
+    } catch (error) {
+      this.showFailure(error, words.failed)
+      return false
+    }
+    if (isSaid) this.showMessage(words.done, { type: 'successful' })
+    return true
   }
 
   /** For work whose end only the caller knows. Ends with the function that it gives. */

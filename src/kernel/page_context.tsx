@@ -4,6 +4,7 @@ import {
   useCallback,
   useContext,
   useEffect,
+  useEffectEvent,
   useInsertionEffect,
   useRef,
   useState,
@@ -77,23 +78,25 @@ export function useIsOnTop(): () => boolean {
   return useCallback(() => pages.value.at(-1) === page, [pages, page])
 }
 
-/** Lets the page decide whether the user may go back; false keeps it open. Give it a stable function. */
+/** Lets the page decide whether the user may go back; false keeps it open. */
 export function useLeaveGuard(guard: (result: unknown) => boolean | Promise<boolean>): void {
   const page = useContext(PageContext)
+  const ask = useEffectEvent(guard)
   useEffect(() => {
     if (!page) return
-    page.guard = guard
+    page.guard = result => ask(result)
     return () => {
       page.guard = undefined
     }
-  }, [page, guard])
+  }, [page])
 }
 
 /**
- * While active, the back button does this instead of closing the page. Give it a stable function. It keeps its place
- * while another page covers this one, which ordinary effects wouldn't: they end when a page falls asleep.
+ * While active, the back button does this instead of closing the page. It keeps its place while another page covers this
+ * one, which ordinary effects wouldn't: they end when a page falls asleep.
  */
 export function useBackHandler(isActive: boolean, handler: () => void): void {
   const backButton = useInstance(BackButton)
-  useInsertionEffect(() => (isActive ? backButton.add(handler) : undefined), [backButton, isActive, handler])
+  const handle = useEffectEvent(handler)
+  useInsertionEffect(() => (isActive ? backButton.add(() => handle()) : undefined), [backButton, isActive])
 }

@@ -1,12 +1,10 @@
 import { BellOff, Trash2 } from 'lucide-react'
-import { useCallback, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
-import { AppFailure } from '../../kernel/failure'
 import { useInstance, useLeaveGuard, useOpening } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { failed, type Loadable, loading, ready } from '../../kernel/state'
+import { useLoaded } from '../../kernel/use_loaded'
 import { PushService } from '../../platform/push_service'
 import text from '../../theme/text.module.css'
 import { AppBar } from '../../widgets/frames/app_bar'
@@ -28,26 +26,21 @@ export default function MessageCenterDetailsPage({ argument: { message }, close 
   const { id, title, type, isRead, sentAtMs } = message
   const center = useInstance(MessageCenterUseCase)
   const analytics = useInstance(AnalyticsUseCase)
-  const [content, load] = useContent(id)
+  const push = useInstance(PushService)
+  const [content, load] = useLoaded(() => push.loadContent(id))
   const { remove } = useMessageActions()
   const follow = useMessageLinks()
 
-  const trackAccount = useCallback(
-    (step: string) => {
-      if (type === 'account') analytics.track(`Inbox_Account Message_${step}`)
-    },
-    [analytics, type],
-  )
+  const trackAccount = (step: string) => {
+    if (type === 'account') analytics.track(`Inbox_Account Message_${step}`)
+  }
   useOpening(() => {
-    load()
     if (!isRead) center.markRead(message).catch(error => AppLogger.e(`Read message ${id} failed ${error}`, error))
   })
-  useLeaveGuard(
-    useCallback(() => {
-      trackAccount('Back')
-      return true
-    }, [trackAccount]),
-  )
+  useLeaveGuard(() => {
+    trackAccount('Back')
+    return true
+  })
   const askToRemove = () => {
     trackAccount('Delete')
     const onAnswer = (isSure: boolean) =>
@@ -79,17 +72,4 @@ export default function MessageCenterDetailsPage({ argument: { message }, close 
       </div>
     </main>
   )
-}
-
-function useContent(id: string): readonly [Loadable<string>, () => void] {
-  const push = useInstance(PushService)
-  const [content, setContent] = useState<Loadable<string>>(loading())
-  const load = useCallback(() => {
-    setContent(loading)
-    push.loadContent(id).then(
-      html => setContent(ready(html)),
-      error => setContent(former => failed(AppFailure.from(error), former)),
-    )
-  }, [push, id])
-  return [content, load]
 }

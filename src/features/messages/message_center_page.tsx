@@ -1,19 +1,19 @@
 import { BellOff } from 'lucide-react'
-import { useCallback, useRef, useState } from 'react'
+import { useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { hasUnread } from '../../domain/messages/local_message_model'
 import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
 import { NotificationQuestion } from '../../domain/session/notification_question'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
-import { useInstance, useLeaveGuard, useOpening } from '../../kernel/page_context'
+import { useInstance, useOpening } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { PushService } from '../../platform/push_service'
 import text from '../../theme/text.module.css'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
+import { useBackEvent } from '../../widgets/frames/use_back_event'
 import { LoadableRows } from '../../widgets/states/loadable_rows'
 import { Button } from '../../widgets/touch/button'
-import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import styles from './message_center_page.module.css'
 import { MessageRow } from './message_row'
 import { messagesTexts as texts } from './messages_texts'
@@ -25,29 +25,22 @@ export default function MessageCenterPage() {
   const analytics = useInstance(AnalyticsUseCase)
   const messages = useValue(center.messages)
   const { readAll } = useMessageActions()
-  const scroller = useRef<HTMLDivElement>(null)
-  const load = useCallback(() => void center.loadMessages(), [center])
 
   useOpening(() => {
-    load()
+    void center.loadMessages()
     analytics.track('Notification')
   })
-  useLeaveGuard(
-    useCallback(() => {
-      analytics.track('Inbox_Back')
-      return true
-    }, [analytics]),
-  )
+  useBackEvent('Inbox_Back')
   const loadAgain = (event: string) => () => {
     analytics.track(event)
-    load()
+    void center.loadMessages()
   }
   const isReadAllShown = Boolean(messages.data?.length)
   return (
     <PageFrame
       title={texts.messageCenterTitle}
       banner={<ModeBanner />}
-      content="fills"
+      onRefresh={() => center.loadMessages()}
       bottom={
         isReadAllShown && (
           <Button disabled={!hasUnread(messages.data)} onClick={() => void readAll()}>
@@ -56,29 +49,26 @@ export default function MessageCenterPage() {
         )
       }
     >
-      <div ref={scroller} className={styles.scroller}>
-        <NotificationOffer />
-        <LoadableRows
-          value={messages}
-          failed={texts.messageCenterLoadError}
-          image={BellOff}
-          onRetry={loadAgain('Inbox_Try Again')}
-          empty={{
-            title: texts.messageCenterEmptyTitle,
-            message: texts.messageCenterEmptyHint,
-            action: { label: texts.actionRefresh, onTap: loadAgain('Inbox_Refresh') },
-          }}
-        >
-          {all => (
-            <ul className={styles.list}>
-              {all.map(message => (
-                <MessageRow key={message.id} message={message} />
-              ))}
-            </ul>
-          )}
-        </LoadableRows>
-      </div>
-      <PullToRefresh scroller={scroller} onRefresh={() => center.loadMessages()} />
+      <NotificationOffer />
+      <LoadableRows
+        value={messages}
+        failed={texts.messageCenterLoadError}
+        image={BellOff}
+        onRetry={loadAgain('Inbox_Try Again')}
+        empty={{
+          title: texts.messageCenterEmptyTitle,
+          message: texts.messageCenterEmptyHint,
+          action: { label: texts.actionRefresh, onTap: loadAgain('Inbox_Refresh') },
+        }}
+      >
+        {all => (
+          <ul className={styles.list}>
+            {all.map(message => (
+              <MessageRow key={message.id} message={message} />
+            ))}
+          </ul>
+        )}
+      </LoadableRows>
     </PageFrame>
   )
 }

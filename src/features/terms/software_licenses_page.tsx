@@ -1,9 +1,7 @@
-import { useCallback, useEffect, useState } from 'react'
 import * as z from 'zod/mini'
 import { fetchPatiently } from '../../cloud/patient_fetch'
-import { AppFailure } from '../../kernel/failure'
-import { failed, type Loadable, loading, ready } from '../../kernel/state'
 import { defineTexts } from '../../kernel/texts'
+import { useLoaded } from '../../kernel/use_loaded'
 import text from '../../theme/text.module.css'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { LoadableView } from '../../widgets/states/loadable_view'
@@ -23,7 +21,6 @@ const Licenses = z.array(
     text: z.optional(z.nullable(z.string())),
   }),
 )
-type Licenses = z.infer<typeof Licenses>
 
 const loadLicenses = () =>
   fetchPatiently('/licenses.json', {}, async answer => Licenses.parse(await answer.json()), {
@@ -33,15 +30,7 @@ const loadLicenses = () =>
 
 /** The work of others that the app is made of, and their terms. */
 export default function SoftwareLicensesPage() {
-  const [licenses, setLicenses] = useState<Loadable<Licenses>>(loading())
-  const load = useCallback(() => {
-    setLicenses(loading())
-    loadLicenses().then(
-      all => setLicenses(ready(all)),
-      error => setLicenses(failed(AppFailure.from(error))),
-    )
-  }, [])
-  useEffect(load, [load])
+  const [licenses, load] = useLoaded(loadLicenses)
   return (
     <PageFrame title={texts.licensesTitle}>
       <LoadableView value={licenses} skeleton={<RowsSkeleton />} failed={texts.licensesFailed} onRetry={load}>
