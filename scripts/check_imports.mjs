@@ -21,8 +21,8 @@ function faultOf(file, target) {
   if (floorOf(from) === -1) return `“${from[0]}” has no floor yet; give it one in scripts/check_imports.mjs`
   if (floorOf(to) < floorOf(from)) return `“${from[0]}” lies below “${to[0]}” and doesn’t know it`
   const isOtherFeature = from[0] === 'features' && to[0] === 'features' && from[1] !== to[1]
-  if (isOtherFeature && !target.endsWith('_routes')) {
-    return 'a feature takes from another one only its routes; what several need belongs to “domain” or “widgets”'
+  if (isOtherFeature && !/_(doors|routes)$/.test(target)) {
+    return 'a feature takes from another one only its doors and routes; what several need belongs to “domain” or “widgets”'
   }
   if (from[0] === 'map_sdk' && ['domain', ...services].includes(to[0])) return 'the maps know nothing of this app'
   return undefined
