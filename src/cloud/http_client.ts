@@ -1,6 +1,7 @@
 import { maskUriForLog } from '../diagnostics/url_masker'
 import { AppFailure } from '../kernel/failure'
 import { readRecord } from '../models/json'
+import { newId } from '../utils/new_id'
 import { cloudErrorCode, isCloudsWord } from './cloud_error'
 import type { Operation, QueryValue } from './operation'
 import { fetchPatiently, type Line } from './patient_fetch'
@@ -87,7 +88,18 @@ export class HttpClient {
     // The browser's own cache would keep the user's data after they have left.
     const cache = isOutside ? 'default' : 'no-store'
     const keepalive = operation.outlivesPage ?? false
-    return { method, url, headers, body, timeoutMs, isQuestion, cache, keepalive, signal, traceId: newTraceId() }
+    return {
+      method,
+      url,
+      headers,
+      body,
+      timeoutMs,
+      isQuestion,
+      cache,
+      keepalive,
+      signal,
+      traceId: newId().replaceAll('-', ''),
+    }
   }
 
   async #answerFromHooks(request: CloudRequest): Promise<CloudAnswer | undefined> {
@@ -162,9 +174,4 @@ function parseJson(text: string): unknown {
   } catch {
     return text
   }
-}
-
-/** Not `randomUUID`, which browsers only offer to pages from secure addresses. */
-function newTraceId(): string {
-  return Array.from(crypto.getRandomValues(new Uint8Array(16)), byte => byte.toString(16).padStart(2, '0')).join('')
 }

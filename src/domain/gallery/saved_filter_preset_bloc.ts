@@ -13,6 +13,7 @@ import {
   type StoredPreset,
 } from '../../models/gallery/saved_filter_preset_model'
 import { Choices, lastingChoice } from '../../storage/choices'
+import { newId } from '../../utils/new_id'
 import { sameValue } from '../../utils/same_value'
 import { filterProperties } from './filter_properties'
 import { FilterUseCase, withPresent } from './filter_use_case'
@@ -75,7 +76,7 @@ export class SavedFilterPresetBloc {
   /** Nothing when there are too many already, or when the name can't be had. */
   createPreset(filter: FilterModel, name: string, event = 'Filters Save_Filter'): SavedFilterPresetModel | undefined {
     if (this.isLimitReached || presetNameFault(name, this.#presets.value)) return undefined
-    const preset = { id: crypto.randomUUID(), name: name.trim(), filter, createdAt: Temporal.Now.instant() }
+    const preset = { id: newId(), name: name.trim(), filter, createdAt: Temporal.Now.instant() }
     this.choices.change(savedPresets, stored => [...stored, presetToJson(preset)])
     this.#track(event, preset)
     return this.#find(preset.id)

@@ -119,12 +119,3 @@ export const toStored = (message: ChatMessageModel): JsonRecord => ({
     message.uiElements?.map(({ type, ...element }) => ({ ...element, type: UiElementType.toWire(type) })) ?? null,
   ...(message.delivery && { delivery: message.delivery }),
 })
-
-/** Browsers only offer `randomUUID` to pages from secure addresses. */
-export function newId(): string {
-  const bytes = crypto.getRandomValues(new Uint8Array(16))
-  bytes[6] = ((bytes[6] ?? 0) & 0x0f) | 0x40
-  bytes[8] = ((bytes[8] ?? 0) & 0x3f) | 0x80
-  const hex = Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('')
-  return hex.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')
-}

@@ -1,6 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import type { Value } from '../../kernel/state'
-import { type ChatMessageModel, newId } from './chat_message'
+import { newId } from '../../utils/new_id'
+import type { ChatMessageModel } from './chat_message'
 import type { ChatSessionModel, SupportChatDbProvider } from './chat_stores'
 
 /** Notices of the service are for now only, and a growing answer is kept when it's whole. */

@@ -1,7 +1,8 @@
 import { AppLogger } from '../../diagnostics/app_logger'
 import type { Value } from '../../kernel/state'
+import { newId } from '../../utils/new_id'
 import type { TokenStorageUseCase } from '../session/token_storage_use_case'
-import { type ChatMessageModel, newId } from './chat_message'
+import type { ChatMessageModel } from './chat_message'
 import { type ChatSessionDbProvider, type ChatSessionModel, dayMs, type SupportChatDbProvider } from './chat_stores'
 import type { Conversation } from './conversation'
 

@@ -16,6 +16,7 @@ import { type PlaceSuggestion, retrievePlace, suggestPlaces } from '../../cloud/
 import { Disposables } from '../../kernel/disposables'
 import type { Value } from '../../kernel/state'
 import type { LocationCoordinates } from '../../models/location_coordinates'
+import { newId } from '../../utils/new_id'
 import { readCoordinates, seemsCoordinates, type TypedCoordinates } from './typed_coordinates'
 
 /** What stands under the field. */
@@ -40,7 +41,7 @@ export class PlaceSearchBloc {
   readonly found: Observable<LocationCoordinates> = this.#found
   readonly #wanted = new Subject<string>()
   readonly #opened = new Disposables()
-  readonly #session = crypto.randomUUID()
+  readonly #session = newId()
   #retrieving = new AbortController()
 
   constructor(
