@@ -39,6 +39,8 @@ export const cloud = {
   setFlag: (key: string, isOn: boolean) => control('PUT', `flags/${key}`, isOn),
   /** Ends what was given out so far: `access`, `refresh` or `media` tokens, or signed `link`s. */
   expire: (kind: 'access' | 'refresh' | 'media' | 'link') => control('POST', `expire/${kind}`),
+  /** Ends all sessions, as after a new password or for a stolen phone. */
+  revoke: () => control('POST', 'revoke'),
   /** Milliseconds that a device takes for one step. */
   setPace: (paceMs: number) => control('PUT', 'pace', paceMs),
   /** What a device reports from now on, by the cloud's words. */

@@ -1,5 +1,6 @@
+import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, openApp, password, signIn, signOut, test } from './app'
-import { readStores, waitUntilKept } from './stores'
+import { findTraces, waitUntilKept } from './stores'
 
 test('signing in lasts, and leaves no trace when it ends', async ({ page }) => {
   await signIn(page, accounts.cabin)
@@ -17,13 +18,7 @@ test('signing in lasts, and leaves no trace when it ends', async ({ page }) => {
   const ownCards = await page.getByTestId(/deviceList_device_card/).allTextContents()
 
   await signOut(page)
-  // The phone's own things stay: the remembered email, the log of this launch page, flags, news that were told, the app's files.
-  const ofPhone =
-    /^secure\/(keys|texts\/(email|first_app_open_date))|^logs\/|^(flags|weather_banner|lowest_app_version|last_news_day)$|^app-/
-  const left = Object.entries(await readStores(page)).filter(
-    ([place, text]) => !ofPhone.test(place) && !text.includes('"key":"owner"'),
-  )
-  expect(left).toEqual([])
+  expect(await findTraces(page)).toEqual(['secure/texts/email'])
 
   await page.getByTestId('login-button').click()
   await expect(page.getByLabel('Email')).toHaveValue(accounts.cabin.email)
@@ -32,6 +27,57 @@ test('signing in lasts, and leaves no trace when it ends', async ({ page }) => {
   await page.getByTestId('loginPageForm-login-button').click()
   await expect(page.getByTestId(/deviceList_device_card/).first()).toBeVisible()
   for (const card of ownCards) await expect(page.getByText(card, { exact: true })).toHaveCount(0)
+})
+
+const endings = {
+  'a log-out': async (page: Page) => {
+    await signIn(page, accounts.cabin)
+    return async () => {
+      await page.getByTestId('profile_tab').click()
+      await page.getByTestId('accountLogOut').click()
+      await page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click()
+    }
+  },
+  'a deleted account': async (page: Page) => {
+    await signIn(page, accounts.cabin)
+    return async () => {
+      await page.getByTestId('profile_tab').click()
+      await page.getByTestId('moreVertical').tap()
+      await page.getByRole('menuitem', { name: 'Delete account' }).tap()
+      await page.getByLabel('Password', { exact: true }).fill(password)
+      await page.getByRole('button', { name: 'Delete account' }).tap()
+    }
+  },
+  'a revoked session': async (page: Page) => {
+    await signIn(page, accounts.cabin)
+    return () => cloud.revoke()
+  },
+  'a guest': async (page: Page) => {
+    await openApp(page)
+    await page.getByTestId('login-button').click()
+    await page.getByRole('checkbox', { name: 'Remember me' }).click()
+    await page.getByLabel('Email').fill(accounts.cabin.email)
+    await page.getByLabel('Password', { exact: true }).fill(password)
+    await page.getByTestId('loginPageForm-login-button').click()
+    return async () => {}
+  },
+} as const
+
+test.describe('nothing stays on the phone, also when the app is closed at once, after', () => {
+  test.use({ expectedErrors: [/: 40[13]$/] })
+
+  for (const [who, begin] of Object.entries(endings))
+    test(who, async ({ page }) => {
+      const end = await begin(page)
+      await expect(page.getByTestId(/deviceList_device_card/).first()).toBeVisible()
+      await waitUntilKept(page, 'CamerasDB')
+      await expect.poll(async () => (await findTraces(page)).some(place => place.startsWith('pictures'))).toBe(true)
+      await end()
+      await page.goto('about:blank')
+      await openApp(page)
+      await page.getByTestId('login-button').waitFor()
+      await expect.poll(async () => (await findTraces(page)).filter(place => !place.endsWith('/email'))).toEqual([])
+    })
 })
 
 test('signing out closes the home in every window', async ({ page, context }) => {

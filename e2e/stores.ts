@@ -25,6 +25,16 @@ export function readStores(page: Page): Promise<Record<string, string>> {
   })
 }
 
+/** The phone's own things: the log of this launch page, flags, news that were told, the app's files. */
+const ofPhone =
+  /^secure\/(keys|texts\/first_app_open_date)|^logs\/|^(flags|weather_banner|lowest_app_version|last_news_day)$|^app-/
+
+/** Where something of a user stands. */
+export async function findTraces(page: Page): Promise<string[]> {
+  const all = Object.entries(await readStores(page))
+  return all.filter(([place, text]) => !ofPhone.test(place) && !text.includes('"key":"owner"')).map(([place]) => place)
+}
+
 /** The phone writes down what it shows a moment later. */
 export async function waitUntilKept(page: Page, box: string): Promise<void> {
   await expect

@@ -8,7 +8,10 @@ import { Router } from '../kernel/router'
 import type { Scope } from '../kernel/scope'
 import { defineTexts } from '../kernel/texts'
 
-const texts = defineTexts({ sessionEnded: 'You’ve been logged out. Log in again.' })
+const texts = defineTexts({
+  refused: 'You’ve been logged out. Log in again.',
+  deleted: 'Your account has been deleted.',
+})
 
 /** From now on requests are repaired, and whoever is signed out, here or in another window, finds the launch page. */
 export function followSession(root: Scope): void {
@@ -17,6 +20,6 @@ export function followSession(root: Scope): void {
   root.get(AppLifeCycleTracker)
   root.get(SessionEvents).ended.subscribe(why => {
     root.get(Router).navigate(launchRoute)
-    if (why === 'refused') root.get(Feedback).showMessage(texts.sessionEnded, { staticText: true })
+    if (why !== 'asked') root.get(Feedback).showMessage(texts[why], { staticText: true })
   })
 }

@@ -38,6 +38,7 @@ function start(): WebPushService {
     { state: new BehaviorSubject<LifeCycleState>('resumed') },
     { online: new BehaviorSubject(true) },
     { isGranted: false },
+    { due: undefined },
   )
 }
 

@@ -49,6 +49,7 @@ export class WebPushService extends PushService {
       get(LifeCycle),
       get(ConnectivityUseCase),
       get(NotificationPermission),
+      get(ClearCacheUseCase),
     )
     // An app that was closed in the middle of a sign-out finishes it at its next start.
     get(ClearCacheUseCase).register('push channel', () => service.reset())
@@ -67,6 +68,7 @@ export class WebPushService extends PushService {
     private readonly lifeCycle: Pick<LifeCycle, 'state'>,
     private readonly connectivity: Pick<ConnectivityUseCase, 'online'>,
     private readonly permission: Pick<NotificationPermission, 'isGranted'>,
+    private readonly clearCache: Pick<ClearCacheUseCase, 'due'>,
   ) {
     super()
   }
@@ -89,8 +91,10 @@ export class WebPushService extends PushService {
 
   setNotificationsEnabled(isEnabled: boolean): void {
     void this.#update({ isEnabled })
+    // A closed app must not go on telling what a guest's cameras see.
+    const isGuest = this.clearCache.due === 'guest'
     // Without internet the browser's own service never answers.
-    if (isEnabled && this.permission.isGranted && settings.pushKey) void this.#subscribe()
+    if (isEnabled && !isGuest && this.permission.isGranted && settings.pushKey) void this.#subscribe()
   }
 
   track(name: string, properties: Readonly<Record<string, unknown>>): void {

@@ -3,11 +3,12 @@ import { CloudProvider } from '../cloud/cloud_provider'
 import { requestCloudFrontToken } from '../cloud/operations/media_token'
 import { AppLogger } from '../diagnostics/app_logger'
 import { inApp } from '../kernel/scope'
-import { SecureStore } from '../platform/secure_store'
+import { isSealed } from '../platform/sealed_text'
+import { SecureStore, sessionKey } from '../platform/secure_store'
 import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
 import { unixMs } from '../utils/unix_time'
 
-const tokenKey = 'media_access_token'
+export const mediaTokenKey = 'media_access_token'
 const expiryKey = 'media_token_safe_expiry'
 const cooldownMs = 5000
 const safetyMs = 600_000
@@ -44,7 +45,7 @@ export class MediaTokenUseCase {
 
   /** Takes up the token of the last time, so that pictures show before the cloud has answered. */
   async restore(): Promise<void> {
-    this.#current ??= await this.store.read(tokenKey)
+    this.#current ??= await this.store.read(mediaTokenKey)
   }
 
   /** Ends when there is a new token or there can't be one now. Without force a valid token is kept. */
@@ -78,7 +79,7 @@ export class MediaTokenUseCase {
     // The next user needs a token of their own, at once.
     this.#running = undefined
     this.#lastEndedAt = Number.NEGATIVE_INFINITY
-    await Promise.all([this.store.write(expiryKey, undefined), this.store.write(tokenKey, undefined)])
+    await Promise.all([this.store.write(expiryKey, undefined), this.store.write(mediaTokenKey, undefined)])
   }
 
   async #fetchAndStore(): Promise<void> {
@@ -91,8 +92,10 @@ export class MediaTokenUseCase {
         if (owner !== this.#owner) return
         if (!accessToken) throw new Error('Incomplete token response')
         this.#current = accessToken
+        // Where the phone's lock guards the session, this mustn't lie open beside it.
+        const isGuarded = isSealed(await this.store.read(sessionKey))
         await Promise.all([
-          this.store.write(tokenKey, accessToken),
+          this.store.write(mediaTokenKey, isGuarded ? undefined : accessToken),
           this.#writeExpiry(unixMs(expiredUnixTime) - safetyMs),
         ])
         this.updates.next(accessToken)

@@ -12,6 +12,9 @@ export abstract class SecureStore {
   abstract write(key: string, text: string | undefined): Promise<void>
 }
 
+/** Under it stands what renews the session. The phone's lock may guard it: see `isSealed`. */
+export const sessionKey = 'refresh_token'
+
 interface SecureSchema extends DBSchema {
   keys: { key: 'main'; value: CryptoKey }
   texts: { key: string; value: { iv: Uint8Array<ArrayBuffer>; data: ArrayBuffer } }

@@ -5,6 +5,12 @@ import { Preferences } from '../platform/preferences'
 const dueKey = 'clear_due'
 
 /**
+ * Why what the phone keeps is nobody's at the next start: a user has left, the demo was open, or it belongs to a guest, who
+ * didn't want to be remembered.
+ */
+export type DueReason = 'user' | 'demo' | 'guest'
+
+/**
  * Wipes what the app keeps about a user. Every class that keeps something registers how it forgets it; they all run at
  * sign-out and when someone else signs in, and one that fails doesn't stop the others. An app that is closed in the
  * middle of it finishes at its next start.
@@ -25,19 +31,19 @@ export class ClearCacheUseCase {
     this.#steps.set(name, clear)
   }
 
-  /** What the phone keeps is nobody's: the next start must not show it. */
-  get isDue(): boolean {
-    return this.marks.get(dueKey) !== undefined
-  }
-
-  /** The app was closed in the demo: what lies here is the demo's, and no user has left. */
-  get isDueToDemo(): boolean {
-    return this.marks.get(dueKey) === 'demo'
+  /** The next start must not show what the phone keeps. */
+  get due(): DueReason | undefined {
+    return this.marks.get(dueKey) as DueReason | undefined
   }
 
   /** From now on all that is stored has to go, if not now then at the next start. */
-  markDue(why: 'user' | 'demo' = 'user'): void {
+  markDue(why: DueReason = 'user'): void {
     this.marks.set(dueKey, why)
+  }
+
+  /** The guest wants to be remembered after all. */
+  keepGuest(): void {
+    if (this.due === 'guest') this.marks.set(dueKey, undefined)
   }
 
   /** Ends when nothing of the last user is left, or when what could be cleared is. */

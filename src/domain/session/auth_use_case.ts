@@ -6,22 +6,25 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { SentryErrorTrackingService } from '../../diagnostics/error_tracking'
 import type { UserRegion } from '../../kernel/app_config'
 import { AppFailure } from '../../kernel/failure'
-import { type Get, inApp } from '../../kernel/scope'
+import { type Get, inApp, type Key } from '../../kernel/scope'
 import { MediaTokenUseCase } from '../../media/media_token_use_case'
+import { PictureCache } from '../../media/picture_cache'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { Preferences } from '../../platform/preferences'
 import { PushService } from '../../platform/push_service'
 import { Choices } from '../../storage/choices'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { KeyValueStore } from '../../storage/key_value_store'
 import { measurementUnit } from '../../storage/view_choices'
 import { withPatience } from '../../utils/with_patience'
+import { LiveViewLogFiles } from '../live_view/live_view_log_files'
 import { AirshipUseCase } from '../messages/airship_use_case'
 import { AuthError, type AuthErrorReason } from './auth_error'
 import { BiometryUseCase } from './biometry_use_case'
 import { ConfigurationUseCase } from './configuration_use_case'
 import { OtherWindows } from './other_windows'
 import { ProfileUseCase } from './profile_use_case'
-import { SessionEvents } from './session_events'
+import { type SessionEnd, SessionEvents } from './session_events'
 import { isRefusal, SessionUseCase } from './session_use_case'
 import { SpecialModeUseCase } from './special_mode_use_case'
 import { TokenStorageUseCase } from './token_storage_use_case'
@@ -57,6 +60,12 @@ const collaboratorsOf = (get: Get) => ({
   marks: get(Preferences),
 })
 
+/**
+ * They keep things of a user from one start to the next, and know how to forget them. Who signs out may not have needed them
+ * since the start.
+ */
+const keepers: readonly Key<unknown>[] = [KeyValueStore, PictureCache, LiveViewLogFiles]
+
 /** How long the first page may wait for the cloud. Cached cameras are worth more than a late answer. */
 const patienceMs = 1000
 
@@ -65,7 +74,10 @@ const deletionKey = 'account_deletion'
 
 /** Signs the user in and out. */
 export class AuthUseCase {
-  static readonly provided = inApp(get => new AuthUseCase(collaboratorsOf(get)))
+  static readonly provided = inApp(get => {
+    for (const keeper of keepers) get(keeper)
+    return new AuthUseCase(collaboratorsOf(get))
+  })
 
   #isEnding = false
 
@@ -80,7 +92,8 @@ export class AuthUseCase {
       if (!region || !answer.backendServiceURL || !answer.accessToken) throw new AuthError('error')
 
       const lastEmail = await tokens.read('email')
-      const isSomeoneElse = clearCache.isDue || lastEmail?.toLowerCase() !== email.toLowerCase()
+      const isLeftOver = clearCache.due !== undefined && clearCache.due !== 'guest'
+      const isSomeoneElse = isLeftOver || lastEmail?.toLowerCase() !== email.toLowerCase()
       cloud.forgetUser()
       this.services.marks.set(deletionKey, undefined)
       await this.services.biometry.reset()
@@ -92,15 +105,19 @@ export class AuthUseCase {
       await configuration.store(region, answer.backendServiceURL)
 
       AppLogger.d(`Remember me is enable: ${rememberMe}`)
+      tokens.setGuest(!rememberMe)
+      if (rememberMe) clearCache.keepGuest()
+      else {
+        clearCache.markDue('guest')
+        otherWindows.noteGuest()
+      }
       await tokens.write({
         email,
-        password: rememberMe ? password : undefined,
-        ...(rememberMe ? {} : { refreshToken: undefined }),
+        password,
         userId: answer.userId === undefined ? undefined : String(answer.userId),
         roles: answer.roles && JSON.stringify(answer.roles),
       })
-      tokens.setAside(rememberMe ? {} : { password, refreshToken: answer.refreshToken })
-      await session.apply(rememberMe ? answer : { ...answer, refreshToken: undefined })
+      await session.apply(answer)
       otherWindows.tellUserChanged()
     } catch (error) {
       throw toAuthError(error)
@@ -119,7 +136,7 @@ export class AuthUseCase {
       await this.services.session.restore()
       if (this.#isDeletionOpen) await this.#settleDeletion()
     } catch (error) {
-      if (isRefusal(error)) await this.forceSignOut()
+      if (isRefusal(error)) await this.forceSignOut('revoked')
       throw error
     }
     void this.#afterSignIn()
@@ -137,12 +154,17 @@ export class AuthUseCase {
     return (await withPatience(restored, patienceMs)) ?? true
   }
 
-  /** A sign-out or a demo that the app was closed in leaves things that are nobody's. */
+  /** What a sign-out, a demo or a guest has left when the app was closed is nobody's. */
   async finishClearing(): Promise<void> {
-    const { clearCache, tokens } = this.services
-    if (!clearCache.isDue) return
+    const { clearCache, tokens, otherWindows } = this.services
+    const { due } = clearCache
+    if (!due) return
     // Who has only looked around while their app was locked still finds their session.
-    if (clearCache.isDueToDemo && (await tokens.isLocked())) return clearCache.clearAll()
+    if (due === 'demo' && (await tokens.isLocked())) return clearCache.clearAll()
+    if (due === 'guest') {
+      if (await otherWindows.hasGuest()) return
+      await tokens.write({ email: undefined })
+    }
     await this.#forgetLastUser()
     if (this.#isDeletionOpen) await this.#forgetForGood()
   }
@@ -160,14 +182,21 @@ export class AuthUseCase {
     await channel.clearBadgeNumber().catch(error => AppLogger.e('Unable to clear badge', error))
   }
 
-  /** When the cloud has ended the session. */
-  async forceSignOut(): Promise<void> {
+  /**
+   * When the cloud has ended the session. Who had it revoked, because the phone was stolen or the password has leaked, wants
+   * nothing of theirs to be found here. One that merely ran out is taken up where it ended.
+   */
+  async forceSignOut(why: 'ranOut' | 'revoked'): Promise<void> {
     if (this.#isEnding || !this.services.session.accessToken) return
-    this.services.pushService.setNotificationsEnabled(false)
-    await this.#end('refused')
-    if (!this.#isDeletionOpen) return
-    await this.services.clearCache.clearAll()
-    await this.#forgetForGood()
+    const { clearCache, configuration, pushService } = this.services
+    pushService.setNotificationsEnabled(false)
+    const isDeleted = this.#isDeletionOpen
+    if (why === 'revoked') clearCache.markDue()
+    await this.#end(isDeleted ? 'deleted' : 'refused', { ranOut: why === 'ranOut' })
+    if (why === 'ranOut' && !isDeleted) return
+    await configuration.forget()
+    await clearCache.clearAll()
+    if (isDeleted) await this.#forgetForGood()
   }
 
   /** Ends when the new password counts. The session goes on with it, and the phone remembers it if it did the old one. */
@@ -175,11 +204,10 @@ export class AuthUseCase {
     const { cloud, session, tokens } = this.services
     const [email, stored] = await Promise.all([tokens.read('email'), tokens.read('password')])
     if (!email) throw new AuthError('error')
-    const known = stored ?? tokens.readAside('password')
+    const known = stored ?? tokens.readOfGuest('password')
     const wasRight = known === undefined || known === currentPassword
     await cloud.send(changePassword(email, { currentPassword, newPassword }, wasRight))
-    if (stored !== undefined) await tokens.write({ password: newPassword })
-    else tokens.setAside({ password: newPassword, refreshToken: tokens.readAside('refreshToken') })
+    await tokens.write({ password: newPassword })
     await session.signInAgain(email, newPassword).catch(error => AppLogger.d(`Failed to relogin ${error}`))
   }
 
@@ -226,7 +254,7 @@ export class AuthUseCase {
     } catch (error) {
       if (AppFailure.from(error).status !== 401) throw error
     }
-    const refresh = (await tokens.read('refreshToken')) ?? tokens.readAside('refreshToken')
+    const refresh = (await tokens.read('refreshToken')) ?? tokens.readOfGuest('refreshToken')
     if (!accessToken || !refresh) throw new AppFailure('unclear', 'Nobody knows whether the account has gone')
     try {
       await session.apply(await cloud.session.send(refreshToken(accessToken, refresh)))
@@ -248,10 +276,10 @@ export class AuthUseCase {
   }
 
   /** The tokens go first: whoever opens the app after that is signed out. Then the home closes. */
-  async #end(why: 'asked' | 'refused'): Promise<void> {
+  async #end(why: SessionEnd, { ranOut = false } = {}): Promise<void> {
     this.#isEnding = true
     try {
-      await this.#clearSession()
+      await this.#clearSession(ranOut)
     } finally {
       this.#isEnding = false
       this.services.events.ended.next(why)
@@ -259,10 +287,10 @@ export class AuthUseCase {
     }
   }
 
-  async #clearSession(): Promise<void> {
+  async #clearSession(ranOut: boolean): Promise<void> {
     this.services.errorTracking.userId = undefined
     const { session, profile, mediaToken } = this.services
-    await Promise.all([session.clear(), profile.clear(), mediaToken.clearToken()])
+    await Promise.all([session.clear({ ranOut }), profile.clear(), mediaToken.clearToken()])
   }
 
   async #forgetLastUser(): Promise<void> {

@@ -62,8 +62,9 @@ it('closes what lets the user in, and opens it at the next start for who passes 
 
 it('guards also who didn’t want to be remembered', async () => {
   const { tokens, biometry } = startApp()
-  await tokens.write({ accessToken: 'access-1', email: 'jo@x.com' })
-  tokens.setAside({ refreshToken: 'refresh-1', password: 'Secret#1' })
+  tokens.setGuest(true)
+  await tokens.write(session)
+  expect(lying()).toBe('jo@x.com')
   await biometry.turnOn()
   const next = startApp()
   await next.biometry.unlock()

@@ -4,6 +4,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { commonTexts } from '../../kernel/common_texts'
 import { inApp } from '../../kernel/scope'
 import type { Value } from '../../kernel/state'
+import { mediaTokenKey } from '../../media/media_token_use_case'
 import { LockedKey, type LockRefusal, ScreenLock } from '../../platform/screen_lock'
 import { SecureStore } from '../../platform/secure_store'
 import { Choices, phoneChoice } from '../../storage/choices'
@@ -49,7 +50,7 @@ export class BiometryUseCase {
     private readonly tokens: TokenStorageUseCase,
     private readonly choices: Choices,
     private readonly otherWindows: Pick<OtherWindows, 'tellUserChanged'>,
-    clearCache: ClearCacheUseCase,
+    private readonly clearCache: ClearCacheUseCase,
   ) {
     // Who only looks around while the app is locked still finds their session afterwards.
     clearCache.register('unlocking', async () => {
@@ -84,6 +85,8 @@ export class BiometryUseCase {
     await signedIn
     await this.store.write(keyName, JSON.stringify(made.locked))
     await this.tokens.guardWith(made.key)
+    await this.store.write(mediaTokenKey, undefined)
+    this.clearCache.keepGuest()
     // They have the session open, and would write it down so.
     this.otherWindows.tellUserChanged()
     await this.refresh()

@@ -86,6 +86,7 @@ let auth: AuthUseCase
 let specialMode: SpecialModeUseCase
 let push: RecordingPushService
 let analytics: RecordingProductAnalytics
+const otherWindows = { tellUserChanged() {}, noteGuest() {}, hasGuest: async () => false, dispose() {} }
 const onSignedOut = vi.fn()
 const clearUserData = vi.fn()
 
@@ -98,7 +99,7 @@ function startApp(): void {
     .bind(Network, () => ({ isUp: new BehaviorSubject(true), ping: async () => true }))
     .bind(LifeCycle, () => ({ state: new BehaviorSubject<LifeCycleState>('resumed') }))
     .bind(ChannelProvider, () => new ChannelProvider({ invoke: async () => undefined }, () => {}))
-    .bind(OtherWindows, () => ({ tellUserChanged() {}, dispose() {} }) as unknown as OtherWindows)
+    .bind(OtherWindows, () => otherWindows as unknown as OtherWindows)
     .bind(CrashReporter, () => new RecordingCrashReporter())
     .bind(ProductAnalytics, () => analytics)
     .bind(PushService, () => push)
@@ -167,7 +168,7 @@ describe('requests of a signed-in user', () => {
     Object.assign(fake, { refreshStatus, loginStatus })
     await expect(cloud.send(getThing('a'))).rejects.toMatchObject({ status: 401 })
     expect(onSignedOut).toHaveBeenCalledExactlyOnceWith('refused')
-    expect(stored()).toEqual(['email', 'host_url', 'user_region'])
+    expect(stored()).toEqual(['email'])
   })
 
   it('an outage during the renewal fails all that wait for it, is met once, and keeps the session', async () => {
@@ -222,10 +223,25 @@ it('a request that the user has no right to is only refused, and a fresh token i
 describe('signing in', () => {
   it('without being remembered stores neither password nor refresh token, and ends at the first refusal', async () => {
     await auth.login('jo@x.com', 'secret', false)
-    expect(stored()).toEqual(['access_token_expiration', 'email', 'host_url', 'user_id', 'user_region', 'user_token'])
+    expect(stored()).toEqual(['access_token_expiration', 'email', 'host_url', 'user_id', 'user_region'])
     fake.token = 'changed'
     await expect(cloud.send(getThing('a'))).rejects.toThrow()
     await vi.waitFor(() => expect(onSignedOut).toHaveBeenCalledWith('refused'))
+    // The same user goes on where they were.
+    clearUserData.mockClear()
+    await auth.login('jo@x.com', 'secret', false)
+    expect(clearUserData).not.toHaveBeenCalled()
+  })
+
+  it('without being remembered leaves nothing when the app is closed, unless another window is still at work', async () => {
+    await auth.login('jo@x.com', 'secret', false)
+    startApp()
+    clearUserData.mockClear()
+    const hasGuest = vi.spyOn(otherWindows, 'hasGuest').mockResolvedValueOnce(true)
+    await auth.finishClearing()
+    expect([hasGuest.mock.calls.length, clearUserData.mock.calls.length]).toEqual([1, 0])
+    await auth.finishClearing()
+    expect([stored(), clearUserData.mock.calls.length]).toEqual([[], 1])
   })
 
   it('for the first time in the EU sets currency and units, and keeps the user out of the US analytics', async () => {
@@ -260,7 +276,7 @@ describe('signing in', () => {
 
 it('the demo shows nothing of a user whom the cloud has signed out', async () => {
   await auth.login('jo@x.com', 'secret', true)
-  await auth.forceSignOut()
+  await auth.forceSignOut('ranOut')
   clearUserData.mockClear()
   await specialMode.enterDemoMode()
   expect(clearUserData).toHaveBeenCalledOnce()
@@ -306,9 +322,10 @@ describe('starting again', () => {
   ])('refused with %i, then %i, ends the session and says so', async (refreshStatus, loginStatus) => {
     expireIn(0)
     Object.assign(fake, { refreshStatus, loginStatus })
+    clearUserData.mockClear()
     await expect(auth.restoreSession()).rejects.toMatchObject({ reason: 'error' })
     expect(onSignedOut).toHaveBeenCalledExactlyOnceWith('refused')
-    expect(stored()).toEqual(['email', 'host_url', 'user_region'])
+    expect([stored(), clearUserData.mock.calls.length]).toEqual([['email'], 1])
   })
 
   it.each(['an outage', 'a guest network'])('goes on with the stored session behind %s', async what => {
@@ -350,6 +367,7 @@ describe('starting again', () => {
     Object.assign(fake, { token: 'changed', refreshStatus })
     await auth.restoreSession().catch(() => {})
     expect(stored()).toEqual(refreshStatus === 401 ? [] : expect.arrayContaining(before))
+    expect(onSignedOut.mock.calls).toEqual(refreshStatus === 401 ? [['deleted']] : [])
   })
 
   it('keeps a locked session when the app was closed in the demo', async () => {

@@ -1,8 +1,8 @@
 import { Subject } from 'rxjs'
 import { inApp } from '../../kernel/scope'
 
-/** Why nobody is signed in any more: the user wanted it, or the cloud has ended the session. */
-export type SessionEnd = 'asked' | 'refused'
+/** Why nobody is signed in any more: the user wanted it, the cloud has ended the session, or the account has gone. */
+export type SessionEnd = 'asked' | 'refused' | 'deleted'
 
 /** Tells the app, which then closes the home. It has closed when `next` returns. */
 export class SessionEvents {

@@ -58,7 +58,7 @@ export class SessionRenewal implements Hook {
   async #renewAndRepeat(request: CloudRequest): Promise<CloudAnswer | undefined> {
     if (!this.session.accessToken) return undefined
     if (!(await this.tokens.read('refreshToken'))) {
-      await this.auth().forceSignOut()
+      await this.auth().forceSignOut('ranOut')
       return undefined
     }
     // Another token in the refused request means that it has been renewed since.
@@ -78,7 +78,7 @@ export class SessionRenewal implements Hook {
       if (isWithoutConnection(error)) this.connectivity.markOffline()
       // To go on offering a password that was changed elsewhere would end in a locked account.
       if (!isRefusal(error)) throw error
-      await this.auth().forceSignOut()
+      await this.auth().forceSignOut('revoked')
       return false
     }
   }

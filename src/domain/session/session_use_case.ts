@@ -75,24 +75,23 @@ export class SessionUseCase {
     })
   }
 
-  /** The same user, whom only the session remembers who wanted to be remembered. */
+  /** The same user again. */
   async signInAgain(email: string, password: string, signal = this.cloud.userSignal): Promise<void> {
-    const answer = await this.cloud.send(login(email, password), { signal })
-    const isRemembered = (await this.tokens.read('password')) !== undefined
-    await this.apply(isRemembered ? answer : { ...answer, refreshToken: undefined })
+    await this.apply(await this.cloud.send(login(email, password), { signal }))
   }
 
-  /** Forgets the session. Only who let the app remember them finds their e-mail filled in next time. */
-  async clear(): Promise<void> {
+  /**
+   * Forgets the session. Who let the app remember them finds their e-mail filled in next time, and a guest whose session
+   * `ranOut` as well: they go on where they were.
+   */
+  async clear({ ranOut = false } = {}): Promise<void> {
     AppLogger.d('Reset tokens')
     const renewal = this.#renewal
     this.cloud.forgetUser()
     // Given up by now, unless it is just storing its tokens: those have to go, too.
     await renewal?.catch(() => {})
-    const [password, accessToken] = await Promise.all([this.tokens.read('password'), this.tokens.read('accessToken')])
-    // A second clearing can't tell any more whom the first one has remembered.
-    const isRemembered = password !== undefined || accessToken === undefined
-    this.tokens.setAside({})
+    const keepsEmail = !this.tokens.isGuest || ranOut
+    this.tokens.setGuest(false)
     await this.tokens.write({
       accessToken: undefined,
       refreshToken: undefined,
@@ -100,7 +99,7 @@ export class SessionUseCase {
       password: undefined,
       userId: undefined,
       roles: undefined,
-      ...(isRemembered ? {} : { email: undefined }),
+      ...(keepsEmail ? {} : { email: undefined }),
     })
   }
 

@@ -1,11 +1,11 @@
 import { inApp } from '../../kernel/scope'
 import { isSealed, seal, unseal } from '../../platform/sealed_text'
-import { SecureStore } from '../../platform/secure_store'
+import { SecureStore, sessionKey } from '../../platform/secure_store'
 import { unixMs } from '../../utils/unix_time'
 
 const keys = {
   accessToken: 'user_token',
-  refreshToken: 'refresh_token',
+  refreshToken: sessionKey,
   accessTokenExpiration: 'access_token_expiration',
   email: 'email',
   password: 'password',
@@ -31,13 +31,15 @@ export class TokenStorageUseCase {
   /** Serves until the app is closed: nobody is asked again in the middle of something. */
   #key: CryptoKey | undefined
   readonly #writing = new Map<Name, Promise<void>>()
-  /** Of a user who didn't want to be remembered, for as long as the app is open. */
-  #aside: Session = {}
+  /** What lets a guest in, who didn't want to be remembered: never stored, and gone when the app is closed. */
+  #guest: Session | undefined
 
   constructor(private readonly store: SecureStore) {}
 
   /** Undefined as well for what is closed as long as nobody has passed the phone's lock. */
   async read(name: Name): Promise<string | undefined> {
+    // Nothing else renews a guest's session: it ends when the token runs out.
+    if (name === 'accessToken' && this.#guest) return this.#guest.accessToken
     const text = await this.store.read(keys[name])
     if (text === undefined || !isSealed(text)) return text
     return this.#key && unseal(text, this.#key)
@@ -46,7 +48,9 @@ export class TokenStorageUseCase {
   /** Writes what is given; undefined deletes. */
   async write(session: Session): Promise<void> {
     const names = Object.keys(session) as Name[]
-    await Promise.all(names.map(name => this.#write(name, async () => session[name])))
+    const isAside = (name: Name) => this.#guest !== undefined && isGuarded(name)
+    for (const name of names.filter(isAside)) this.#guest = { ...this.#guest, [name]: session[name] }
+    await Promise.all(names.map(name => this.#write(name, async () => (isAside(name) ? undefined : session[name]))))
   }
 
   /** Whether it takes the phone's lock to take up the session. */
@@ -74,23 +78,28 @@ export class TokenStorageUseCase {
 
   /** Closes what lets the user in, also of one who wasn't to be remembered; without a key it lies open again. */
   async guardWith(key: CryptoKey | undefined): Promise<void> {
-    const former = this.#key
+    const [former, guest] = [this.#key, this.#guest]
     this.#key = key
+    this.#guest = undefined
     const open = async (name: Name) => {
-      const text = (await this.store.read(keys[name])) ?? this.#aside[name]
+      const text = guest?.[name] ?? (await this.store.read(keys[name]))
       return text !== undefined && isSealed(text) ? former && unseal(text, former) : text
     }
     await Promise.all(guarded.map(name => this.#write(name, () => open(name))))
-    this.#aside = {}
   }
 
-  /** Keeps in memory what mustn't be stored. */
-  setAside(session: Session): void {
-    this.#aside = session
+  /** Whoever is signed in from now on is a guest, or is remembered. */
+  setGuest(isGuest: boolean): void {
+    this.#guest = isGuest ? {} : undefined
   }
 
-  readAside(name: Name): string | undefined {
-    return this.#aside[name]
+  get isGuest(): boolean {
+    return this.#guest !== undefined
+  }
+
+  /** What a guest came in with, for what they do themselves. */
+  readOfGuest(name: Name): string | undefined {
+    return this.#guest?.[name]
   }
 
   async getStoredUserId(): Promise<number | undefined> {

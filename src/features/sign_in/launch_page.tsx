@@ -1,7 +1,8 @@
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
+import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
@@ -22,7 +23,10 @@ export default function LaunchPage() {
   const specialMode = useInstance(SpecialModeUseCase)
   const feedback = useInstance(Feedback)
   const router = useRouter()
+  const tokens = useInstance(TokenStorageUseCase)
+  const [isLocked, setIsLocked] = useState(false)
 
+  useEffect(() => void tokens.isLocked().then(setIsLocked), [tokens])
   useEffect(() => {
     LaunchScreen.release()
     analytics.track('Welcome Screen')
@@ -70,9 +74,12 @@ export default function LaunchPage() {
         <Button look="outlined" onClick={signUp} data-testid="login-signUp">
           {texts.launchSignUp}
         </Button>
-        <Button onClick={() => void lookAround()} data-testid="login-demo">
-          {texts.launchDemo}
-        </Button>
+        {/* It would take the place of what a locked user has here, and may still have to send. */}
+        {!isLocked && (
+          <Button onClick={() => void lookAround()} data-testid="login-demo">
+            {texts.launchDemo}
+          </Button>
+        )}
       </footer>
     </main>
   )
