@@ -3,7 +3,7 @@ import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
 import { appFiles } from './scripts/app_files.ts'
 import { bringCode } from './scripts/bring_code.ts'
-import { firstVisitGroup } from './scripts/first_visit.ts'
+import { firstFilesGroup } from './scripts/first_visit.ts'
 import { licenses } from './scripts/licenses.ts'
 import { olderPhones, oldestBrowsers } from './scripts/older_phones.ts'
 
@@ -24,7 +24,7 @@ export default defineConfig({
   build: {
     target: oldestBrowsers,
     chunkSizeWarningLimit: 1000,
-    rolldownOptions: { output: { codeSplitting: { groups: [firstVisitGroup()] } } },
+    rolldownOptions: { output: { codeSplitting: { groups: [firstFilesGroup()] } } },
   },
   test: {
     include: ['src/**/*.test.{ts,tsx}', 'local_cloud/**/*.test.ts'],

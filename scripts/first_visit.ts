@@ -5,23 +5,39 @@ interface Modules {
   readonly getModuleInfo: (id: string) => { readonly importedIds: readonly string[] } | null
 }
 
-const firstPages = ['src/main.ts', 'src/features/sign_in/launch_page.tsx'].map(file => resolve(file))
-
 /**
- * Puts everything that the first visit needs into one file: on a slow line each further one costs a journey. What comes
- * later stays parted as its pages need it.
+ * Each is one file, with all that its pages need and the files before it don't have. On a slow line each further file
+ * costs a journey, and on an old phone each costs a moment.
  */
-export function firstVisitGroup() {
-  let needed: Set<string> | undefined
+const files = {
+  /** The first visit. */
+  app: ['main.ts', 'features/sign_in/launch_page.tsx'],
+  /** Controls that the way in and the home share. */
+  controls: ['features/sign_in/login_page.tsx', 'widgets/frames/menu.tsx'],
+  /** What opens whenever somebody is signed in. */
+  home: ['app/home/home_page.tsx', 'features/cameras/cameras_page.tsx'],
+}
+
+/** Puts what opens first into a few files. What comes later stays parted as its pages need it. */
+export function firstFilesGroup() {
+  let fileOf: Map<string, string> | undefined
   return {
-    debugName: 'first visit',
+    debugName: 'first files',
     name: (id: string, modules: Modules) => {
-      needed ??= reachableFrom(firstPages, modules)
-      if (needed.has(id)) return 'app'
-      // One file for all, else each set of pages that share some would get one of its own.
-      return isIcon(id) ? 'icons' : null
+      fileOf ??= shareOut(modules)
+      // One file for all other icons, else each set of pages that share some would get one of its own.
+      return fileOf.get(id) ?? (isIcon(id) ? 'icons' : null)
     },
   }
+}
+
+function shareOut(modules: Modules): Map<string, string> {
+  const fileOf = new Map<string, string>()
+  for (const [file, pages] of Object.entries(files)) {
+    const starts = pages.map(page => resolve('src', page))
+    for (const id of reachableFrom(starts, modules)) if (!fileOf.has(id)) fileOf.set(id, file)
+  }
+  return fileOf
 }
 
 const isIcon = (id: string) => id.includes('/lucide-react/dist/esm/icons/')
@@ -35,13 +51,13 @@ function reachableFrom(starts: readonly string[], modules: Modules): Set<string>
   // Their package names all of them in one file, which doesn't tell who uses which.
   const icons = new Set([...found].filter(isOwn).flatMap(iconsIn))
   for (const id of found) {
-    for (const next of modules.getModuleInfo(id)?.importedIds ?? []) if (icons.has(fileOf(next))) found.add(next)
+    for (const next of modules.getModuleInfo(id)?.importedIds ?? []) if (icons.has(nameOfIcon(next))) found.add(next)
   }
   return found
 }
 
 const isOwn = (id: string) => /\/src\/.*\.tsx?$/.test(id)
-const fileOf = (id: string) => (isIcon(id) ? id.replace(/^.*\/|\.\w+$/g, '') : '')
+const nameOfIcon = (id: string) => (isIcon(id) ? id.replace(/^.*\/|\.\w+$/g, '') : '')
 
 /** By the names of their files: `CircleCheck` stands in "circle-check". */
 const iconsIn = (id: string): readonly string[] =>
