@@ -99,6 +99,43 @@ test.describe('with links that lead nowhere', () => {
   })
 })
 
+test.describe('from strangers', () => {
+  test.use({ expectedErrors: [/Deep link parsing failed/] })
+
+  test('no link starts a camera, adds a device or costs anything by itself', async ({ page }) => {
+    await page.route('https://stranger.example/**', route => route.fulfill({ contentType: 'text/html', body: '<a>' }))
+    const answer = page.waitForResponse(response => response.url().endsWith('/device-management/devices'))
+    await signIn(page, accounts.ranch)
+    const devices = (await (await answer).json()) as { deviceId: number; name: string }[]
+    const { deviceId } = devices.find(({ name }) => name === 'Creek Crossing') ?? {}
+    const [watching, adding] = [
+      `quarrowcam://liveView/${deviceId}`,
+      'https://app.brackenly.example/onboarding?model=301&imei=860000000000101',
+    ]
+    for (const link of [watching, adding]) {
+      await page.goto('https://stranger.example/')
+      const address = new URL(`/open-app?link=${encodeURIComponent(link)}`, process.env.APP_URL)
+      await page.evaluate(href => location.assign(href), address.href)
+      await expect(page.getByText('This link leads nowhere in this app.')).toBeVisible()
+    }
+    // An installed app gets them from the phone.
+    for (const [link, question] of [
+      [watching, 'Watch Creek Crossing live?'],
+      [adding, 'Add Scout Dark …0101 to your account?'],
+    ] as const) {
+      await follow(page, link)
+      await expect(page.getByRole('dialog', { name: question })).toBeVisible()
+      await page.getByRole('button', { name: 'Cancel' }).tap()
+      await expect(page.getByRole('dialog')).toHaveCount(0)
+    }
+    expect((await cloud.liveView()).told).toEqual([])
+    expect(await cloud.onboarding()).toEqual({ activations: [], starts: [] })
+    await follow(page, watching)
+    await page.getByRole('button', { name: 'Start live view' }).tap()
+    await expect(page.getByLabel('Live picture from Creek Crossing')).toBeVisible()
+  })
+})
+
 test('a notification opens its photo in the window that is open', async ({ page, context }) => {
   await context.grantPermissions(['notifications'])
   await signIn(page, accounts.cabin)
@@ -137,8 +174,15 @@ test('a notification opens its photo in the window that is open', async ({ page,
   })
   await expect(photo(page)).toBeVisible()
 
-  // Without a window it opens one, and a reload doesn't lead there again.
-  await page.goto(`/open-app?link=${encodeURIComponent(link)}`)
+  // Without a window it opens one, which asks the worker where it leads, and a reload doesn't lead there again.
+  await page.goto('about:blank')
+  await context.serviceWorkers()[0]?.evaluate(async data => {
+    // Browsers let it do so only while a finger is on a notification.
+    Object.defineProperty(globalThis, 'clients', { value: { matchAll: async () => [], openWindow: async () => {} } })
+    const notification = { data, close: () => {} }
+    dispatchEvent(Object.assign(new Event('notificationclick'), { notification, waitUntil: () => {} }))
+  }, link)
+  await page.goto('/')
   await expect(photo(page)).toBeVisible()
   await page.reload()
   await expect(page.getByTestId('deviceList_view_mode')).toBeVisible()

@@ -2,7 +2,7 @@ import { networkInterfaces } from 'node:os'
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { drag, middleOf } from './fingers'
-import { addShell, follow } from './shell'
+import { addShell, follow, tapNotification } from './shell'
 
 // A real connection between the browser and a camera of the local cloud.
 
@@ -48,14 +48,13 @@ test('the picture moves, and however the user leaves, the camera is stopped once
 })
 
 test('a notification leads to a camera’s live view, and the next one to another’s', async ({ page }) => {
-  await addShell(page)
   const answer = page.waitForResponse(response => response.url().endsWith('/device-management/devices'))
   await signIn(page, accounts.ranch)
   const devices = (await (await answer).json()) as { deviceId: number; name: string }[]
   for (const camera of ['Creek Crossing', 'Beaver Dam']) {
     const { deviceId } = devices.find(({ name }) => name === camera) ?? {}
     // Told twice, it is shown once.
-    for (let times = 0; times < 2; times++) await follow(page, `quarrowcam://liveView/${deviceId}`)
+    for (let times = 0; times < 2; times++) await tapNotification(page, `quarrowcam://liveView/${deviceId}`)
     await expect(page.getByRole('heading', { name: camera })).toBeVisible()
     await expect(page.getByLabel(`Live picture from ${camera}`)).toHaveAttribute('data-shown', 'true')
   }

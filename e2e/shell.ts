@@ -19,5 +19,12 @@ export const tell = (page: Page, method: string, argument: string) =>
     { method, argument },
   )
 
-/** The user taps a link somewhere else on their phone. */
+/** The user taps a link somewhere else on their phone, or another page opens the app with one. */
 export const follow = (page: Page, link: string) => tell(page, 'handleDeepLink', link)
+
+/** The user taps a notification that the app has shown. */
+export const tapNotification = (page: Page, link: string) =>
+  page.evaluate(
+    data => void navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data: { link: data } })),
+    link,
+  )

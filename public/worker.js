@@ -29,6 +29,7 @@ self.addEventListener('activate', event => event.waitUntil(Promise.all([self.cli
 self.addEventListener('message', event => {
   const { notification } = event.data
   if (notification) event.waitUntil(showNotification(notification))
+  else if (event.data === 'opened') handOver(event.source)
   else event.waitUntil(event.data === 'keep the rest' ? keepRest(self.appVersion) : self.clients.claim())
 })
 
@@ -159,12 +160,26 @@ async function showNotification({ title, body = '', link }) {
   await self.registration.showNotification(title, { body, icon: '/icon_192.png', data: link, tag }).catch(() => {})
 }
 
-/** The app that is open already shows it, and only one of them: the one that the user has looked at last. */
+/** Where the tapped notification leads, until the app that it has opened asks for it. */
+let waitingLink
+
+/**
+ * The app that is open already shows it, and only one of them: the one that the user has looked at last. A closed one is
+ * opened without the link: an address that any page can open must start nothing.
+ */
 async function openLink(link) {
   const [page] = await openPages()
-  if (!page) return self.clients.openWindow(link ? `/open-app?link=${encodeURIComponent(link)}` : '/')
+  if (!page) {
+    waitingLink = link
+    return self.clients.openWindow('/')
+  }
   if (link) page.postMessage({ link })
   await page.focus().catch(() => {})
+}
+
+function handOver(page) {
+  if (waitingLink) page.postMessage({ link: waitingLink })
+  waitingLink = undefined
 }
 
 const openPages = () => self.clients.matchAll({ type: 'window', includeUncontrolled: true })

@@ -4,6 +4,7 @@ import { appLink } from '../domain/home/app_link'
 import { AppFailure } from '../kernel/failure'
 import { Scope } from '../kernel/scope'
 import type { SpecialModeTypeModel } from '../models/special_mode'
+import type { IncomingLink } from '../platform/incoming_links'
 import type { LifeCycleState } from '../platform/life_cycle'
 import { homeShell } from './home/home_shell'
 import { LinkOpener } from './link_opener'
@@ -11,23 +12,23 @@ import { LinkOpener } from './link_opener'
 vi.stubGlobal('location', {
   pathname: '/open-app',
   origin: 'http://app',
-  href: 'http://app/open-app?link=app%3A%2F%2Fdeer%2Folder',
+  href: 'http://app/open-app?id=older',
 })
 vi.stubGlobal('history', { replaceState: vi.fn() })
 
 it('keeps the newest link until the home is open and the app in front', async () => {
   const pages = new BehaviorSubject<readonly object[]>([{ path: '/launch', route: 'launch' }])
   const mode = new BehaviorSubject<SpecialModeTypeModel>('demo')
-  const incoming = new Subject<string>()
+  const incoming = new Subject<IncomingLink>()
   const state = new BehaviorSubject<LifeCycleState>('paused')
   const [showMessage, showFailure, opened] = [vi.fn(), vi.fn(), vi.fn()]
   const channel = { addHandler: vi.fn(), checkInitialDeepLink: async () => false, clearDeepLink: vi.fn(async () => {}) }
   const links = [
     appLink({
       find: ({ hostname, pathname }) => (hostname === 'deer' ? pathname.slice(1) : undefined),
-      open: (_, name) => {
+      open: (_, name, source) => {
         if (name === 'broken') throw new AppFailure('refused', 'on purpose')
-        opened(name)
+        opened(name, source)
       },
     }),
   ]
@@ -35,7 +36,7 @@ it('keeps the newest link until the home is open and the app in front', async ()
   const opener = new LinkOpener({ pages } as never, feedback, { state }, channel, mode, incoming, async () => links)
   opener.start()
   opener.follow('app://deer/old')
-  incoming.next('http://app/open-app?link=app%3A%2F%2Fdeer%2Fnew')
+  incoming.next({ link: 'app://deer/new', source: 'notification' })
   const home = { route: homeShell, scope: Promise.resolve(new Scope('home', new Scope('app'), 'home')) }
   pages.next([home])
   await vi.waitFor(() => expect(pages.value).toHaveLength(1))
@@ -48,7 +49,7 @@ it('keeps the newest link until the home is open and the app in front', async ()
   pages.next([{ route: homeShell, scope: new Promise(() => {}) }])
   mode.next('none')
   pages.next([home])
-  await vi.waitFor(() => expect(opened.mock.calls).toEqual([['new']]))
+  await vi.waitFor(() => expect(opened.mock.calls).toEqual([['new', 'notification']]))
   expect(channel.clearDeepLink).toHaveBeenCalledOnce()
 
   // One that nobody knows, or that fails, says so, and the next one opens.
@@ -57,5 +58,5 @@ it('keeps the newest link until the home is open and the app in front', async ()
   opener.follow('app://deer/broken')
   await vi.waitFor(() => expect(showFailure).toHaveBeenCalledOnce())
   opener.follow('app://deer/next')
-  await vi.waitFor(() => expect(opened).toHaveBeenLastCalledWith('next'))
+  await vi.waitFor(() => expect(opened).toHaveBeenLastCalledWith('next', 'outside'))
 })

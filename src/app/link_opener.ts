@@ -1,6 +1,6 @@
 import { BehaviorSubject, combineLatest, type Observable } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
-import { type AppLink, Arrival, isOpenAppLink, openAppPath } from '../domain/home/app_link'
+import { type AppLink, Arrival, openAppPath } from '../domain/home/app_link'
 import { PushedPages } from '../domain/home/pushed_pages'
 import { SpecialModeUseCase } from '../domain/session/special_mode_use_case'
 import { launchRoute } from '../features/sign_in/sign_in_routes'
@@ -13,7 +13,7 @@ import { inApp, type Scope } from '../kernel/scope'
 import { settings } from '../kernel/settings'
 import { defineTexts } from '../kernel/texts'
 import { ChannelProvider } from '../platform/channel_provider'
-import { incomingLinks } from '../platform/incoming_links'
+import { type IncomingLink, incomingLinks, type LinkSource } from '../platform/incoming_links'
 import { LifeCycle } from '../platform/life_cycle'
 import { homeShell } from './home/home_shell'
 
@@ -36,10 +36,10 @@ export class LinkOpener {
       new LinkOpener(get(Router), get(Feedback), get(LifeCycle), get(ChannelProvider), get(SpecialModeUseCase).mode),
   )
 
-  readonly #newest = new BehaviorSubject<string | undefined>(undefined)
+  readonly #newest = new BehaviorSubject<IncomingLink | undefined>(undefined)
   #isOpening = false
   /** The link whose user has heard that it waits. */
-  #told: string | undefined
+  #told: IncomingLink | undefined
 
   constructor(
     private readonly router: Pick<Router, 'pages'>,
@@ -47,7 +47,7 @@ export class LinkOpener {
     private readonly lifeCycle: Pick<LifeCycle, 'state'>,
     private readonly channel: Pick<ChannelProvider, 'addHandler' | 'checkInitialDeepLink' | 'clearDeepLink'>,
     private readonly mode: SpecialModeUseCase['mode'],
-    private readonly incoming: Observable<string> = incomingLinks,
+    private readonly incoming: Observable<IncomingLink> = incomingLinks,
     private readonly loadLinks = loadAppLinks,
   ) {}
 
@@ -59,19 +59,17 @@ export class LinkOpener {
       history.replaceState(history.state, '', '/')
       this.follow(href)
     }
-    this.incoming.subscribe(link => this.follow(link))
+    this.incoming.subscribe(({ link, source }) => this.follow(link, source))
     this.channel.addHandler({ method: 'handleDeepLink', handle: link => link && this.follow(link) })
     this.channel.checkInitialDeepLink().catch(error => AppLogger.w(`No word of a first link: ${error}`))
     const moments = [this.#newest, this.router.pages.pipe(), this.lifeCycle.state.pipe(), this.mode.pipe()]
     combineLatest(moments).subscribe(() => this.#look())
   }
 
-  follow(link: string): void {
+  follow(link: string, source: LinkSource = 'outside'): void {
     AppLogger.i('Deep Link received')
     this.#told = undefined
-    // A notification opens the app with the link that it has for it.
-    const carried = URL.canParse(link) && isOpenAppLink(new URL(link)) && new URL(link).searchParams.get('link')
-    this.#newest.next(carried || link)
+    this.#newest.next({ link, source })
   }
 
   #look(): void {
@@ -94,13 +92,13 @@ export class LinkOpener {
     this.#look()
   }
 
-  #askToLogIn(link: string): void {
+  #askToLogIn(link: IncomingLink): void {
     if (this.#told === link) return
     this.#told = link
     this.feedback.showMessage(texts.linkWaits, { staticText: true })
   }
 
-  async #open(link: string, home: Scope): Promise<void> {
+  async #open({ link, source }: IncomingLink, home: Scope): Promise<void> {
     const url = URL.canParse(link) ? new URL(link) : undefined
     // It opens its own links, and sends ours after that.
     if (url?.hostname === settings.attributionLinkHost) return
@@ -109,7 +107,7 @@ export class LinkOpener {
       const known = url ? await this.loadLinks() : []
       for (const each of known) {
         const found = url && each.find(url)
-        if (found !== undefined) return await each.open(home.get, found)
+        if (found !== undefined) return await each.open(home.get, found, source)
       }
       AppLogger.e('Deep link parsing failed')
       this.feedback.showMessage(texts.linkUnknown, { type: 'error' })
@@ -117,7 +115,7 @@ export class LinkOpener {
       AppLogger.w(`A link didn't open: ${error}`)
       const { kind } = AppFailure.from(error)
       if (kind === 'refused' || kind === 'cancelled') this.feedback.showFailure(error, commonTexts.linkFailed)
-      else home.get(PushedPages).show(lateLinkRoute, () => this.follow(link))
+      else home.get(PushedPages).show(lateLinkRoute, () => this.follow(link, source))
     } finally {
       this.channel.clearDeepLink().catch(error => AppLogger.w(`The link stays with the phone: ${error}`))
     }

@@ -1,19 +1,19 @@
 import { expect, it, vi } from 'vitest'
-import { followLink, incomingLinks } from './incoming_links'
+import { followLink, type IncomingLink, incomingLinks } from './incoming_links'
 
 it('hears how an open app is opened once more, but not what its own address has told already', () => {
   vi.useFakeTimers({ toFake: ['performance'] })
   let launch: (launch: { targetURL?: string }) => void = () => {}
   vi.stubGlobal('navigator', {})
   vi.stubGlobal('launchQueue', { setConsumer: (consumer: typeof launch) => (launch = consumer) })
-  const links: string[] = []
+  const links: IncomingLink[] = []
   const hearing = incomingLinks.subscribe(link => links.push(link))
   launch({ targetURL: 'https://app/open-app?id=1' })
   vi.advanceTimersByTime(5000)
   for (const targetURL of ['https://app/', 'https://app/open-app?id=2']) launch({ targetURL })
   launch({})
   followLink('quarrowcam://gallery/7')
-  expect(links).toEqual(['https://app/open-app?id=2', 'quarrowcam://gallery/7'])
+  expect(links.map(({ link }) => link)).toEqual(['https://app/open-app?id=2', 'quarrowcam://gallery/7'])
   hearing.unsubscribe()
   vi.useRealTimers()
 })

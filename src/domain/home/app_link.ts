@@ -2,6 +2,7 @@ import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import { type Get, inHome } from '../../kernel/scope'
 import { settings } from '../../kernel/settings'
+import type { LinkSource } from '../../platform/incoming_links'
 
 /**
  * A kind of link into the app: from a message, an e-mail, a code that was scanned. A feature lists its own as `appLinks`
@@ -10,8 +11,11 @@ import { settings } from '../../kernel/settings'
 export interface AppLink<Found = unknown> {
   /** What the link says, or undefined when it is another's. */
   find(url: URL): Found | undefined
-  /** Shows it. The home is open and the app in front; pages and dialogs may be open as well. */
-  open(get: Get, found: Found): void | Promise<void>
+  /**
+   * Shows it. The home is open and the app in front; pages and dialogs may be open as well. Whatever costs or changes
+   * something is asked for first when the link comes from `outside`.
+   */
+  open(get: Get, found: Found, source: LinkSource): void | Promise<void>
 }
 
 export const appLink = <Found>(link: AppLink<Found>): AppLink => link as AppLink

@@ -1,9 +1,12 @@
 import { findLinkedCamera } from '../../domain/devices/linked_camera'
 import { appLink, isOpenAppLink, leaveOpenPages } from '../../domain/home/app_link'
 import { readPushLinkTo } from '../../domain/home/push_link'
+import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
+import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { type LiveViewArgument, liveViewRoute } from '../live_view/live_view_routes'
 import { LiveViewFlow } from './actions/live_view_flow'
+import { liveViewFlowTexts as texts } from './actions/live_view_flow_texts'
 import { camerasRoute } from './cameras_routes'
 
 export const appLinks = [
@@ -16,12 +19,20 @@ export const appLinks = [
   }),
   appLink({
     find: readPushLinkTo('liveView'),
-    async open(get, link) {
+    async open(get, link, source) {
       const camera = await findLinkedCamera(get, link.deviceId)
       if (!camera) return
       const top = get(Router).pages.value.at(-1)
       const isWatched = top?.path === liveViewRoute.path && (top.argument as LiveViewArgument).camera.id === camera.id
       if (isWatched) return
+      if (source === 'outside') {
+        const question = {
+          title: texts.watchQuestion(camera.name),
+          message: texts.watchCosts,
+          action: texts.startLiveView,
+        }
+        if (!(await get(Feedback).dialog(QuestionDialog, question))) return
+      }
       // It ends when the user has seen enough, and the next link needn't wait for that.
       void get(LiveViewFlow).start(camera)
     },

@@ -8,6 +8,9 @@ export const onboardingTexts = defineTexts({
   },
 
   addDevice: 'Add a device',
+  addQuestion: (name: string, lastDigits: string) => `Add ${name} …${lastDigits} to your account?`,
+  addHint: 'Only add a device that you have with you. Its number is on it.',
+  add: 'Add',
   cameraView: 'What the phone’s camera sees',
   holdOn: 'No answer. Keep holding it there, or try again with more signal.',
   scanHint: 'Hold the phone over the code on the device.',

@@ -7,6 +7,8 @@ export const liveViewFlowTexts = defineTexts({
   actionProceed: 'Update',
   actionFormat: 'Erase',
   startLiveView: 'Start live view',
+  watchQuestion: (name: string) => `Watch ${name} live?`,
+  watchCosts: 'That uses its battery and its live minutes.',
   buyMinutes: 'Buy minutes',
   addLiveView: 'Add live view',
   seePlan: 'See the plan',
