@@ -1,27 +1,46 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { BackButton } from './back_button'
+import { Feedback } from './feedback'
+import { route } from './route'
+import { Router } from './router'
+import { Scope } from './scope'
 
-/** The browser's history, as far as the button knows it: steps take effect a moment later. */
-function makeWindow(states: unknown[] = [null]) {
+/** The browser's history, as far as the button knows it: steps take effect some time later. */
+function makeWindow(states: unknown[] = [null], stepMs = 0) {
   const page = new EventTarget()
-  let at = states.length - 1
+  const entries = states.map(state => ({ state }))
+  let at = entries.length - 1
+  const push = (entry: { state: unknown }) => void entries.splice(++at, entries.length, entry)
+  const step = (steps: number) => {
+    const former = entries[at]
+    at += steps
+    const entry = entries[at]
+    if (!entry) throw new Error('The app was left')
+    // A step from one page of a frame to another.
+    if (former !== entry) page.dispatchEvent(Object.assign(new Event('popstate'), { state: entry.state }))
+  }
   const history = {
     get state() {
-      return states[at]
+      return entries[at]?.state
     },
-    pushState: vi.fn((state: unknown) => {
-      states.splice(++at, states.length, state)
-    }),
-    go: (steps: number) =>
-      setTimeout(() => {
-        const former = states[at]
-        at += steps
-        // A step from one page of a frame to another.
-        if (former === states[at]) return
-        page.dispatchEvent(Object.assign(new Event('popstate'), { state: states[at] }))
-      }),
+    get length() {
+      return entries.length
+    },
+    pushState: vi.fn((state: unknown) => push({ state })),
+    go: (steps: number) => setTimeout(() => step(steps), stepMs),
   }
-  return Object.assign(page, { history })
+  const document = new EventTarget()
+  /** A frame of the page shows so many pages, one after the other. */
+  const showInFrame = (pages: number) => {
+    const frame = { tagName: 'IFRAME' }
+    for (let shown = 0; shown < pages; shown++) {
+      document.dispatchEvent(Object.defineProperty(new Event('load'), 'target', { value: frame }))
+      const present = entries[at]
+      if (shown > 0 && present) push(present)
+    }
+  }
+  const window = Object.assign(page, { history, document })
+  return { window: window as typeof window & Window, showInFrame, pressBack: () => step(-1) }
 }
 
 beforeEach(() => void vi.useFakeTimers())
@@ -34,14 +53,14 @@ function open(button: BackButton): void {
 
 it('has an entry ready for each step back, since browsers skip those that are made between two steps', async () => {
   const button = new BackButton()
-  const window = makeWindow()
-  button.connect(window as unknown as Window)
+  const { window, pressBack } = makeWindow()
+  button.connect(window)
   for (let count = 0; count < 3; count++) open(button)
   await settled()
   expect(window.history.state).toBe(3)
   window.history.pushState.mockClear()
   for (const left of [2, 1, null]) {
-    window.history.go(-1)
+    pressBack()
     await settled()
     expect(window.history.state).toBe(left)
   }
@@ -50,8 +69,8 @@ it('has an entry ready for each step back, since browsers skip those that are ma
 
 it('takes the entries back when the app closes things itself, and those from before a reload', async () => {
   const button = new BackButton()
-  const window = makeWindow([null, 1, 2])
-  button.connect(window as unknown as Window)
+  const { window } = makeWindow([null, 1, 2])
+  button.connect(window)
   await settled()
   expect(window.history.state).toBeNull()
   const pressed = vi.fn()
@@ -65,33 +84,82 @@ it('takes the entries back when the app closes things itself, and those from bef
 
 it('keeps what refuses to close within reach of the next step', async () => {
   const button = new BackButton()
-  const window = makeWindow()
-  button.connect(window as unknown as Window)
+  const { window, pressBack } = makeWindow()
+  button.connect(window)
   const refuse = vi.fn()
   button.add(refuse)
   await settled()
-  window.history.go(-1)
+  pressBack()
   await settled()
   expect(refuse).toHaveBeenCalledOnce()
   expect(window.history.state).toBe(1)
 })
 
-it('gets over the steps that a form in a frame has left behind', async () => {
+it('takes along the steps that the pages in a frame have left behind', async () => {
   const button = new BackButton()
-  const states: unknown[] = [null]
-  const window = makeWindow(states)
-  button.connect(window as unknown as Window)
-  const close = button.add(() => {})
+  const { window, showInFrame, pressBack } = makeWindow()
+  button.connect(window)
+  const closeForm = button.add(() => {})
   await settled()
-  for (const _page of ['bank', 'done']) window.history.pushState(1)
-  close()
-  await vi.advanceTimersByTimeAsync(2000)
+  showInFrame(3)
+  const closeDialog = button.add(() => {})
+  await settled()
+  closeDialog()
+  await settled()
+  expect(window.history.state).toBe(1)
+  showInFrame(2)
+  closeForm()
+  await settled()
   expect(window.history.state).toBeNull()
 
   const pressed = vi.fn()
   button.add(pressed)
   await settled()
-  window.history.go(-1)
+  pressBack()
   await settled()
   expect(pressed).toHaveBeenCalledOnce()
+})
+
+const Nothing = () => null
+const page = (path: string) => route(path, async () => ({ default: Nothing }))
+const [launch, logIn, home, camera, settings] = ['/launch', '/login', '/home', '/camera', '/settings'].map(page)
+type Opened = { readonly router: Router; readonly feedback: Feedback }
+
+/** What the app closes by itself, and where its user is then. */
+const closings: Readonly<Record<string, readonly [(opened: Opened) => unknown, string]>> = {
+  'a page': [({ router }) => router.pop(), '/home'],
+  'a page for another': [({ router }) => router.replace(settings as never), '/settings'],
+  'a dialog': [({ feedback }) => feedback.overlays.value[0]?.close(), '/camera'],
+  'a sheet and its page': [({ router }) => router.pop(), '/home'],
+  'all pages': [({ router }) => router.navigate(launch as never), '/launch'],
+}
+const cases = Object.keys(closings).flatMap(what => [50, 700, 3000].map(ms => [what, ms] as const))
+
+it.each(cases)('closes %s and no more, when the browser takes %d ms for a step', async (what, stepMs) => {
+  const button = new BackButton()
+  const { window, pressBack } = makeWindow([null], stepMs)
+  button.connect(window)
+  const router = new Router(new Scope('root'), button)
+  const feedback = new Feedback(button, router, () => 'usual')
+  router.navigate(launch as never)
+  void router.push(logIn as never)
+  await settled()
+  router.navigate(home as never)
+  await vi.advanceTimersByTimeAsync(10_000)
+  void router.push(camera as never)
+  await settled()
+  if (what === 'a dialog') void feedback.dialog(Nothing, undefined)
+  if (what === 'a sheet and its page') void feedback.sheet(Nothing, undefined)
+  await settled()
+
+  const [close, place] = closings[what] ?? []
+  close?.({ router, feedback })
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect([router.currentRoutePath, feedback.overlays.value]).toEqual([place, []])
+  // The next step back is the user's own again.
+  void router.push(logIn as never)
+  await settled()
+  pressBack()
+  await settled()
+  expect(router.currentRoutePath).toBe(place)
 })

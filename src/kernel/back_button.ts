@@ -1,8 +1,5 @@
 type Handler = () => void
 
-/** The browser tells of a step within a moment, unless it led over one that belonged to a frame. */
-const silentStepMs = 500
-
 /** What the phone's back button does: the newest handler decides (an open dialog, then the top page). */
 export class BackButton {
   readonly #handlers: Handler[] = []
@@ -26,30 +23,32 @@ export class BackButton {
   /**
    * Ties it to the browser's back. A page can't cancel a step back, so one extra entry stands in the history for each
    * handler: the browser consumes these instead of leaving the app. They are made when the handlers come, after a tap.
-   * Entries that a page adds between two steps back, without a tap, are skipped by the browser. Pages within a frame leave
-   * entries of their own, over which a step leads without a word: then it takes another one.
+   * Entries that a page adds between two steps back, without a tap, are skipped by the browser.
+   *
+   * What the app closes by itself takes its entries along, in a single step. However long the browser takes for that, it
+   * isn't asked again: the second step would lead out of the app.
    */
   connect(window: Window): void {
+    const { history } = window
     // Each extra entry holds its number, which also outlasts a reload.
-    let entries = numberOf(window.history.state)
-    let isWithdrawing = false
-    let silence: ReturnType<typeof setTimeout> | undefined
+    let entries = numberOf(history.state)
+    /** The entry that a step of ours leads to, until it is there. */
+    let target: number | undefined
+    const frames = new FrameSteps(window)
     const sync = () => {
-      if (isWithdrawing) return
+      if (target !== undefined) return
       const wanted = this.#handlers.length
-      while (entries < wanted) window.history.pushState(++entries, '')
+      while (entries < wanted) {
+        history.pushState(++entries, '')
+        frames.noteEntry(entries)
+      }
       if (entries === wanted) return
-      isWithdrawing = true
-      window.history.go(wanted - entries)
-      silence = setTimeout(() => {
-        isWithdrawing = false
-        sync()
-      }, silentStepMs)
+      target = wanted
+      history.go(frames.stepsBack(entries, wanted))
     }
     window.addEventListener('popstate', ({ state }) => {
-      const wasPressed = !isWithdrawing && numberOf(state) < entries
-      isWithdrawing = false
-      clearTimeout(silence)
+      const wasPressed = numberOf(state) < (target ?? entries)
+      target = undefined
       entries = numberOf(state)
       if (wasPressed) this.press()
       // Some handlers go when the view has changed, which takes a moment.
@@ -62,4 +61,40 @@ export class BackButton {
 
 function numberOf(state: unknown): number {
   return typeof state === 'number' ? state : 0
+}
+
+/**
+ * Pages that follow one another within a frame, as a bank's do, leave entries of their own among the app's. A step over
+ * those happens without a word, so nobody could tell it from a slow one: they have to be counted before.
+ */
+class FrameSteps {
+  readonly #loaded = new WeakSet<EventTarget>()
+  #mayBeThere = false
+  /** How long the history was when each entry of the app was new. */
+  readonly #lengths = new Map<number, number>()
+
+  constructor(private readonly window: Window) {
+    const note = (event: Event) => {
+      const target = event.target as Element
+      if (target.tagName !== 'IFRAME') return
+      // A frame's first page has no entry.
+      this.#mayBeThere ||= this.#loaded.has(target)
+      this.#loaded.add(target)
+    }
+    // These events don't rise to the window.
+    window.document.addEventListener('load', note, true)
+  }
+
+  noteEntry(entry: number): void {
+    this.#lengths.set(entry, this.window.history.length)
+  }
+
+  stepsBack(from: number, to: number): number {
+    const length = this.#lengths.get(to + 1)
+    if (!this.#mayBeThere || length === undefined) return to - from
+    this.#mayBeThere = false
+    // The history ends with a new entry: only so its length tells where one stands.
+    this.window.history.pushState(from, '')
+    return Math.min(to - from, length - 1 - this.window.history.length)
+  }
 }
