@@ -1,13 +1,14 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import * as z from 'zod/mini'
+import { optional } from '../models/json'
 import type { LifeCycleState } from '../platform/life_cycle'
 import { CloudProvider } from './cloud_provider'
 import { operation } from './operation'
 
-/** What the cloud has done, and how it answers the next requests: `lost` does the work all the same. */
+/** What the cloud has done, and how it answers the next requests: `lost` and `half` do the work all the same. */
 const done: string[] = []
-let answers: (Response | 'lost' | 'dead')[] = []
+let answers: (Response | 'lost' | 'half' | 'dead')[] = []
 const state = new BehaviorSubject<LifeCycleState>('resumed')
 const cloud = new CloudProvider([], [], undefined, { state })
 
@@ -20,7 +21,7 @@ beforeEach(() => {
     if (answer instanceof Response) return answer
     if (method !== 'GET') done.push(String(body))
     if (answer === 'lost') throw new TypeError('Failed to fetch')
-    return new Response(JSON.stringify(done))
+    return new Response(answer === 'half' ? '["thi' : JSON.stringify(done))
   })
 })
 afterEach(() => {
@@ -35,6 +36,7 @@ const guestPage = () => new Response('<!doctype html><title>Lodge</title>', { st
 const doneList = operation('GET', '/api/done', { answer: z.array(z.string()) })
 const add = operation('POST', '/api/things', {
   body: 'thing',
+  answer: optional(z.array(z.string())),
   ifUnclear: async ask => (await ask(doneList)).length > 0,
   doneAlready: ['Exists'],
 })
@@ -42,6 +44,8 @@ const rename = operation('PATCH', '/api/things/1', { body: 'name', ifUnclear: 'r
 
 it.each([
   ['whose answer was lost is found to be done', add, ['lost'], 'done', 1],
+  ['whose answer can’t be read is found to be done', add, ['half'], 'done', 1],
+  ['that was taken in unreadable words, and isn’t listed, is unclear', add, [new Response('{')], 'unclear', 0],
   ['that never arrived is found not to be', add, ['dead'], 'unreachable', 0],
   ['behind a gateway that has died is asked after', add, [gateway()], 'outage', 0],
   ['that a guest network has swallowed wasn’t done', add, [guestPage()], 'unreachable', 0],
@@ -53,12 +57,29 @@ it.each([
   ['that is never answered may have been done', rename, ['lost', 'dead', 'dead', 'dead'], 'unclear', 1],
 ] as const)('a change %s', async (_, change, given, end, times) => {
   answers = [...given]
-  const sent = cloud.send(change).then(
+  const sent = cloud.send<unknown>(change).then(
     () => 'done',
     error => error.kind,
   )
   await vi.advanceTimersByTimeAsync(120_000)
   expect([await sent, done.length]).toEqual([end, times])
+})
+
+it('knows of an unclear end whether it was the line or the cloud', async () => {
+  const ends: unknown[] = []
+  for (const given of [
+    ['dead', 'dead', 'dead', 'dead'],
+    [gateway(), gateway(), gateway(), gateway()],
+  ] as const) {
+    answers = [...given]
+    const sent = cloud.send(rename).catch(({ kind, status }) => ends.push([kind, status]))
+    await vi.advanceTimersByTimeAsync(120_000)
+    await sent
+  }
+  expect(ends).toEqual([
+    ['unclear', undefined],
+    ['unclear', 502],
+  ])
 })
 
 it('never lets an older change undo a newer one', async () => {

@@ -1,6 +1,6 @@
 import { filter, firstValueFrom, from, map, merge, Subject } from 'rxjs'
 import { AppFailure } from '../kernel/failure'
-import type { Ask, Operation } from './operation'
+import type { Ask, Inquiry, Operation } from './operation'
 import type { Line } from './patient_fetch'
 
 /** Before each further try. Meanwhile a gateway may get its breath back, or the cloud finish what it is at. */
@@ -8,8 +8,9 @@ const pausesMs = [500, 1500, 4000]
 const patienceMs = 60_000
 
 /**
- * Brings changes to a clear end. The work may have been done when a line breaks before the answer: so before anything is
- * said of it or sent again, the cloud is asked how things stand. What is the same when it's done twice is sent again.
+ * Brings changes to a clear end. The work may have been done when a line breaks before the answer, or when the answer
+ * can't be read: so before anything is said of it or sent again, the cloud is asked how things stand. What is the same
+ * when it's done twice is sent again.
  */
 export class ChangeRoad {
   /** The latest change on each path that may be sent again. Those behind it wait, or an old one would undo a new one. */
@@ -58,37 +59,41 @@ export class ChangeRoad {
       const isDoubtful = mayBeDone(operation, failure)
       if (!ifUnclear || !(isDoubtful || (isUnclear(failure) && couldLeave))) throw failure
       if (typeof ifUnclear === 'function') return (await this.#inquire(ifUnclear, failure, ask, signal)) as T
-      return isDoubtful ? (undefined as T) : this.#repeat(operation, ask, signal)
+      return isDoubtful ? (undefined as T) : this.#repeat(operation, failure, ask, signal)
     }
   }
 
-  async #repeat<T>(operation: Operation<T>, ask: Ask, signal: AbortSignal): Promise<T> {
+  async #repeat<T>(operation: Operation<T>, first: AppFailure, ask: Ask, signal: AbortSignal): Promise<T> {
+    let last = first
     for await (const _ of this.#tries(signal)) {
       try {
         return await ask(operation)
       } catch (error) {
-        const failure = AppFailure.from(error)
-        if (mayBeDone(operation, failure)) return undefined as T
-        if (!isUnclear(failure)) throw failure
+        last = AppFailure.from(error)
+        if (mayBeDone(operation, last)) return undefined as T
+        if (!isUnclear(last)) throw last
       }
     }
-    throw unclear(operation)
+    throw unclear(last)
   }
 
   /** Ends when it was done, and fails with what was heard first when it wasn't. */
-  async #inquire(wasDone: (ask: Ask) => Promise<boolean>, failure: AppFailure, ask: Ask, signal: AbortSignal) {
+  async #inquire(wasDone: Inquiry, first: AppFailure, ask: Ask, signal: AbortSignal): Promise<undefined> {
+    let last = first
     let denials = 0
     for await (const _ of this.#tries(signal)) {
       try {
         if (await wasDone(ask)) return undefined
         // After a first no it may still be on its way.
-        if (failure.kind === 'refused' || ++denials > 1) break
+        if (first.kind === 'refused' || ++denials > 1) break
       } catch (error) {
-        if (AppFailure.from(error).kind === 'cancelled') throw error
+        last = AppFailure.from(error)
+        if (last.kind === 'cancelled') throw last
       }
     }
-    if (failure.kind === 'refused' || denials > 1) throw failure
-    throw new AppFailure('unclear', failure.message, { cause: failure })
+    // The cloud has said that it was done, if in words that nobody can read: its list isn't enough for a no.
+    const isDenied = denials > 1 && first.kind !== 'unreadable'
+    throw first.kind === 'refused' || isDenied ? first : unclear(last)
   }
 
   async *#tries(signal: AbortSignal): AsyncGenerator<void> {
@@ -112,10 +117,14 @@ export class ChangeRoad {
 
 /** Nobody knows whether it was done. Who isn't let in has done nothing. */
 const isUnclear = ({ kind, status }: AppFailure): boolean =>
-  kind === 'unreachable' || kind === 'timedOut' || (kind === 'outage' && status !== 401 && status !== 403)
+  ['unreachable', 'timedOut', 'unreadable'].includes(kind) || (kind === 'outage' && status !== 401 && status !== 403)
 
 const mayBeDone = ({ doneAlready }: Operation<unknown>, { kind, code }: AppFailure): boolean =>
   kind === 'refused' && code !== undefined && doneAlready?.includes(code) === true
 
-const unclear = ({ method, path }: Operation<unknown>) =>
-  new AppFailure('unclear', `${method} ${path} may have been done or not`)
+/** Keeps the status of an outage: then it wasn't the line, and the user hears so. */
+const unclear = (last: AppFailure): AppFailure =>
+  new AppFailure('unclear', `It may have been done or not: ${last.message}`, {
+    ...(last.kind === 'outage' && { status: last.status }),
+    cause: last,
+  })

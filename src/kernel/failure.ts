@@ -5,7 +5,7 @@
  * - `unreachable`: no connection came about
  * - `timedOut`: no answer within the limit
  * - `cancelled`: the caller gave up waiting
- * - `unclear`: a change may have been done or not, and the cloud couldn't be asked
+ * - `unclear`: a change may have been done or not, and the cloud couldn't be asked; with a `status` it had an outage
  * - `unreadable`: an answer came, but it makes no sense
  * - `unexpected`: a fault of our own
  */

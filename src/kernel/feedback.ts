@@ -77,6 +77,10 @@ const patienceMs = 5000
 /** Who says something and closes the page with the next breath means the page below. */
 const breathMs = 300
 
+/** For a change that may have been done or not: whether it was the line's fault or the cloud's. */
+export const unclearWords = ({ status }: AppFailure): string =>
+  status === undefined ? commonTexts.unclearEndError : commonTexts.unclearOutageError
+
 /** The one place that shows progress, dialogs, sheets and short messages. */
 export class Feedback {
   readonly #overlays = new BehaviorSubject<readonly Overlay[]>([])
@@ -198,10 +202,11 @@ export class Feedback {
 
   /** Says that something didn't work, in the feature's words. Who has left before it ended needn't hear of it. */
   showFailure(error: unknown, refusal: string, { force = false }: Pick<MessageOptions, 'force'> = {}): void {
-    const { kind, code } = AppFailure.from(error)
+    const failure = AppFailure.from(error)
+    const { kind, code } = failure
     // What the demo can do may fail there as well, and for another reason than that it is the demo.
     const staticText = this.situation() === 'demo' && code !== 'NotSupportedInDemoMode'
-    if (kind === 'unclear') this.showMessage(commonTexts.unclearEndError, { type: 'error', force: true })
+    if (kind === 'unclear') this.showMessage(unclearWords(failure), { type: 'error', force: true })
     else if (kind !== 'cancelled') this.showMessage(refusal, { type: 'error', staticText, force })
   }
 

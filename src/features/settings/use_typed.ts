@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useInsertionEffect, useRef, useState } from 'react'
-import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
+import { unclearWords } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
@@ -36,7 +36,8 @@ export function useTyped(known: string) {
       await saving
     } catch (error) {
       setText(known)
-      setError(AppFailure.from(error).kind === 'unclear' ? commonTexts.unclearEndError : texts.notSaved)
+      const failure = AppFailure.from(error)
+      setError(failure.kind === 'unclear' ? unclearWords(failure) : texts.notSaved)
     }
     setIsSaving(false)
   }

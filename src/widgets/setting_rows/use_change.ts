@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
-import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
 import { reportFault } from '../../kernel/faults'
+import { unclearWords } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import { settingTexts as texts } from './setting_texts'
 
@@ -32,7 +32,7 @@ export function useChange<T>(value: T, { onChange, explain }: Changing<NonNullab
     const failure = AppFailure.from(error)
     if (failure.kind === 'cancelled') return undefined
     if (failure.kind === 'unexpected') reportFault('a setting', error)
-    if (failure.kind === 'unclear') return commonTexts.unclearEndError
+    if (failure.kind === 'unclear') return unclearWords(failure)
     return explain?.(failure) ?? (signal.value ? texts.notSaved : texts.notSavedOffline)
   }
   const change = async (next: T) => {
