@@ -1,6 +1,7 @@
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import type { Operation } from '../../cloud/operation'
 import { deleteMapObject, filterMapObjects, type MapObjects } from '../../cloud/operations/map_objects'
+import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
 import { LiveList } from '../../kernel/live_list'
 import { allObjects } from '../../models/map_objects/map_object_categories'
@@ -9,6 +10,8 @@ import { sameValue } from '../../utils/same_value'
 
 interface Stored {
   readonly markerId: string
+  readonly category: string
+  readonly advancedInfo: { readonly imageInfo: readonly unknown[] } | undefined
 }
 
 type IsIt<T> = (listed: T) => boolean
@@ -35,6 +38,8 @@ export class ObjectStore<T extends Stored> {
   readonly list = new LiveList<T>(({ markerId }) => markerId, sameValue)
   /** Whatever the filter says. The phone keeps these. */
   readonly all = new LiveList<T>(({ markerId }) => markerId, sameValue)
+  /** The ids of what was made and changed here. */
+  readonly #own = new Set<string>()
 
   constructor(
     private readonly kind: Kind<T>,
@@ -68,11 +73,16 @@ export class ObjectStore<T extends Stored> {
   async create(object: T, attempts: readonly T[] = []): Promise<T> {
     const made = await this.#madeBy(attempts)
     if (made) return this.update({ ...object, markerId: made.markerId })
-    const known = new Set(this.list.records.value?.map(({ markerId }) => markerId))
+    const known = new Set(
+      [this.list, this.all].flatMap(({ records }) => records.value?.map(({ markerId }) => markerId)),
+    )
     const isIt: IsIt<T> = listed => !known.has(listed.markerId) && this.kind.isSame(listed, object)
     const created = (await this.cloud.send(this.kind.create(object, isIt))) ?? (await this.#find(isIt))
+    const wasListed = this.list.records.value !== undefined
+    this.#own.add(created.markerId)
     for (const list of [this.list, this.all]) list.add(created, list.records.value?.length)
     await this.#keep(created)
+    if (wasListed) void this.#removeTwins(created, isIt)
     return created
   }
 
@@ -84,6 +94,7 @@ export class ObjectStore<T extends Stored> {
     }
     const isIt: IsIt<T> = listed => this.kind.isSame(listed, object)
     const { markerId } = (await this.cloud.send(this.kind.update(object, isIt))) ?? (await this.#find(isIt))
+    this.#own.add(markerId)
     const saved = { ...object, markerId }
     const places = [this.list, this.all].map(list => ({
       list,
@@ -103,6 +114,21 @@ export class ObjectStore<T extends Stored> {
     await this.cloud.send(deleteMapObject(made?.markerId ?? id))
     if (made) await this.#forget(made.markerId)
     await this.#forget(id)
+  }
+
+  /**
+   * Browsers send again by themselves what breaks off before its answer: then a new object is there twice. Only one that
+   * stands beside ours in the same list is a twin. With photos it stays: both have the same, which may go with either.
+   */
+  async #removeTwins(created: T, isIt: IsIt<T>): Promise<void> {
+    if (created.advancedInfo?.imageInfo.length) return
+    try {
+      const listed = this.kind.listOf(await this.cloud.send(filterMapObjects({ categories: [created.category] })))
+      if (!listed.some(({ markerId }) => markerId === created.markerId)) return
+      for (const twin of listed.filter(isIt)) if (!this.#own.has(twin.markerId)) await this.delete(twin.markerId)
+    } catch (error) {
+      AppLogger.d(`A twin stays: ${error}`)
+    }
   }
 
   async #forget(id: string): Promise<void> {

@@ -22,11 +22,12 @@ import { failed, type Loadable, loading, ready, type Value } from '../../../kern
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { type MapToolModel, middleOf } from '../../../models/map_objects/map_tool_model'
 import { type MarkerModel, placeOfMarker } from '../../../models/map_objects/marker_model'
+import { withPatience } from '../../../utils/with_patience'
 import { CameraMapBloc } from '../camera_map_bloc'
 import type { MapMode } from '../map_part'
 import { MarkerFormBloc, type PlaceSource } from './marker_form_bloc'
 import { SoilsBloc } from './soils_bloc'
-import { type DrawingKind, type DrawnTool, ToolFormBloc } from './tool_form_bloc'
+import { type DrawingKind, type DrawnTool, type KeptTool, ToolFormBloc } from './tool_form_bloc'
 import { type KeptDrawing, type KeptWork, WorkKeeper } from './work_keeper'
 
 /** An object of another user, which the user may take over. */
@@ -69,6 +70,7 @@ const nothingDrawn: Drawn = { points: [], isClosed: false }
 
 /** After so long a pause in typing. */
 const keepingMs = 300
+const storePatienceMs = 2000
 
 /** `MapObjects` shows what belongs to the work itself. */
 const alone = { Content: () => null, isAlone: true }
@@ -205,11 +207,11 @@ export class MapWorkBloc {
 
   /** What was drawn or walked gets its name. */
   nameTool(from: DrawnTool): void {
-    this.#set({ kind: 'toolForm', form: new ToolFormBloc(this.objects.tools, from) })
+    this.#openToolForm(from)
   }
 
   editTool(tool: MapToolModel): void {
-    this.#set({ kind: 'toolForm', form: new ToolFormBloc(this.objects.tools, tool) })
+    this.#openToolForm(tool)
   }
 
   carryCopy(of: SharedObject): void {
@@ -248,10 +250,20 @@ export class MapWorkBloc {
   }
 
   #openForm(marker: MarkerModel | undefined, source?: PlaceSource, place?: LocationCoordinates): MarkerFormBloc {
-    const tools = { cloud: this.cloud, markers: this.objects.markers, weather: this.weather }
+    const keep = () => this.#keepNow()
+    const tools = { cloud: this.cloud, markers: this.objects.markers, weather: this.weather, keep }
     const form = new MarkerFormBloc(tools, marker, source, place)
     this.#set({ kind: 'markerForm', form, isMoving: false })
     return form
+  }
+
+  #openToolForm(source: KeptTool['source'], kept?: KeptTool): void {
+    const form: ToolFormBloc = new ToolFormBloc(this.objects.tools, source, kept, async () => {
+      // Or the walk would wait to be saved again.
+      if (form.isSaved && form.isWalk && !form.former) await this.walk.forget()
+      await this.#keepNow()
+    })
+    this.#set({ kind: 'toolForm', form })
   }
 
   /** Who has begun something new meanwhile goes on with that. */
@@ -263,7 +275,8 @@ export class MapWorkBloc {
       else if (this.walk.state.value.status === 'paused') this.#set({ kind: 'walking' })
     }
     const keeping = this.#work.pipe(
-      switchMap(work => this.#keptOf(work)),
+      switchMap(work => this.#changesOf(work)),
+      mapTo(() => this.#unsaved),
       // What is done goes at once, or it would be there again if the app was closed now.
       debounce(work => timer(work ? keepingMs : 0)),
       concatMap(work => this.keeper.keep(work)),
@@ -273,31 +286,35 @@ export class MapWorkBloc {
 
   #goOn(kept: KeptWork): void {
     if (kept.kind === 'marker') this.#openForm(kept.former, kept.source).goOn(kept)
-    else if (kept.kind === 'tool') {
-      this.#set({ kind: 'toolForm', form: new ToolFormBloc(this.objects.tools, kept.source, kept) })
-    } else {
+    else if (kept.kind === 'tool') this.#openToolForm(kept.source, kept)
+    else {
       this.#drawn.next(kept)
       this.#set({ kind: 'drawing', drawing: kept.drawing })
     }
   }
 
+  /**
+   * What is sent is written down before, and cleared before it counts as saved: wherever the app is closed in between, the
+   * next save finds out what has become of it. A database that doesn't answer holds nobody up.
+   */
+  async #keepNow(): Promise<void> {
+    if (!this.#opened.isClosed) await withPatience(this.keeper.keep(this.#unsaved), storePatienceMs)
+  }
+
   /** Whatever the user would be asked about before it is thrown away. A walk keeps itself. */
-  #keptOf(work: MapWork): Observable<KeptWork | undefined> {
-    if (work.kind === 'markerForm') {
-      const { form } = work
-      return form.state.pipe(mapTo(() => (form.hasChanges ? { kind: 'marker', ...form.kept } : undefined)))
-    }
-    if (work.kind === 'toolForm') {
-      const { form } = work
-      return form.draft.pipe(mapTo(() => (form.hasChanges ? { kind: 'tool', ...form.kept } : undefined)))
-    }
-    if (work.kind === 'drawing' && (work.drawing === 'line' || work.drawing === 'area')) {
-      const { drawing } = work
-      return this.#drawn.pipe(
-        mapTo(drawn => (drawn.points.length > 0 ? { kind: 'drawing', drawing, ...drawn } : undefined)),
-      )
-    }
-    return of(undefined)
+  get #unsaved(): KeptWork | undefined {
+    const work = this.#work.value
+    if (work.kind === 'markerForm' && work.form.hasChanges) return { kind: 'marker', ...work.form.kept }
+    if (work.kind === 'toolForm' && work.form.hasChanges) return { kind: 'tool', ...work.form.kept }
+    if (work.kind !== 'drawing' || (work.drawing !== 'line' && work.drawing !== 'area')) return undefined
+    const { value } = this.#drawn
+    return value.points.length > 0 ? { kind: 'drawing', drawing: work.drawing, ...value } : undefined
+  }
+
+  #changesOf(work: MapWork): Observable<unknown> {
+    if (work.kind === 'markerForm') return work.form.state.pipe()
+    if (work.kind === 'toolForm') return work.form.draft.pipe()
+    return work.kind === 'drawing' ? this.#drawn : of(undefined)
   }
 
   #set(work: MapWork): void {

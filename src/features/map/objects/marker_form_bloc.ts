@@ -56,6 +56,8 @@ export interface MarkerFormTools {
   readonly cloud: Pick<CloudProvider, 'send'>
   readonly markers: Pick<MapObjectsUseCase['markers'], 'create' | 'update' | 'delete'>
   readonly weather: Pick<WeatherUseCase, 'getConditions'>
+  /** Has the phone keep the form as it is by now. */
+  readonly keep?: () => Promise<unknown>
 }
 
 const typingRestMs = 1000
@@ -206,6 +208,7 @@ export class MarkerFormBloc {
     // An app that is closed now has to find out whether it was saved.
     this.#attempts = [...attempts, marker]
     this.#set({})
+    await this.tools.keep?.()
     const sending = former ? markers.update(marker, attempts) : markers.create(marker, attempts)
     const saved = await sending.catch(error => {
       if (AppFailure.from(error).kind !== 'unclear') this.#attempts = attempts
@@ -219,6 +222,7 @@ export class MarkerFormBloc {
     this.#opening = draftOf(stored)
     const failedPhotos = this.draft.photos.filter(({ image }) => !image).length
     this.#set({ former: stored, draft: { ...draft, name: draft.name === sent.name ? marker.name : draft.name } })
+    await this.tools.keep?.()
     return { marker: saved, newPhotos: wanted.length, failedPhotos, isAll }
   }
 

@@ -63,11 +63,14 @@ export class ToolFormBloc {
   readonly #opening: ToolDraft
   #saving: Promise<MapToolModel> | undefined
   #attempts: readonly MapToolModel[]
+  #isSaved = false
 
+  /** `keep` has the phone keep the form as it is by now. */
   constructor(
     private readonly tools: Pick<MapObjectsUseCase['tools'], 'create' | 'update' | 'delete'>,
     private readonly source: KeptTool['source'],
     kept?: KeptTool,
+    private readonly keep: () => Promise<unknown> = async () => {},
   ) {
     const isNew = 'drawing' in source
     this.former = isNew ? undefined : source
@@ -103,7 +106,12 @@ export class ToolFormBloc {
 
   /** What has just been drawn or walked would be lost. */
   get hasChanges(): boolean {
-    return !this.former || !sameValue(this.#draft.value, this.#opening)
+    return !this.#isSaved && (!this.former || !sameValue(this.#draft.value, this.#opening))
+  }
+
+  /** It's done: nothing of it is to be saved again. */
+  get isSaved(): boolean {
+    return this.#isSaved
   }
 
   /** A walk is found again only by its name. */
@@ -164,12 +172,16 @@ export class ToolFormBloc {
     // An app that is closed now has to find out whether it was saved.
     this.#attempts = [...attempts, tool]
     this.change({})
-    try {
-      return await (this.former ? this.tools.update(tool, attempts) : this.tools.create(tool, attempts))
-    } catch (error) {
+    await this.keep()
+    const sending = this.former ? this.tools.update(tool, attempts) : this.tools.create(tool, attempts)
+    const saved = await sending.catch(error => {
       if (AppFailure.from(error).kind !== 'unclear') this.#attempts = attempts
       throw error
-    }
+    })
+    this.#isSaved = true
+    this.change({})
+    await this.keep()
+    return saved
   }
 
   async delete(): Promise<void> {

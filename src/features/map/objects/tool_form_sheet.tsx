@@ -79,8 +79,6 @@ export default function ToolFormSheet({ form }: FormProps) {
     setSaving(true)
     try {
       await form.save()
-      // Also when something else has taken the place of this sheet: or the walk would wait to be saved again.
-      if (isNewWalk) await work.walk.forget()
       close()
     } catch (error) {
       tellUnsaved(error, texts.notSaved)

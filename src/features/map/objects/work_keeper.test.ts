@@ -1,7 +1,9 @@
-import { beforeEach, expect, it } from 'vitest'
+import { BehaviorSubject } from 'rxjs'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../../kernel/failure'
 import type { MarkerModel } from '../../../models/map_objects/marker_model'
 import { KeyValueStore } from '../../../storage/key_value_store'
+import { MapWorkBloc } from './map_work_bloc'
 import { MarkerFormBloc } from './marker_form_bloc'
 import { ToolFormBloc } from './tool_form_bloc'
 import { WorkKeeper } from './work_keeper'
@@ -48,6 +50,43 @@ it('goes on with a marker as it was entered, and knows what may have been saved'
   await expect(again.save()).rejects.toThrow('no answer')
   expect(sent.map(attempts => attempts?.map(({ name }) => name))).toEqual([[], ['Blind']])
   for (const each of [form, again]) each.dispose()
+})
+
+it('has written down what it sends, and forgotten it when it is saved', async () => {
+  const keptThen: unknown[] = []
+  let refusal: AppFailure | undefined = new AppFailure('refused', 'not yet')
+  const create = async (object: { readonly name: string }) => {
+    const kept = await loaded()
+    keptThen.push(kept?.kind !== 'drawing' && kept?.attempts.map(({ name }) => name))
+    if (refusal) throw refusal
+    return { ...object, markerId: 'new' }
+  }
+  const walk = { restored: Promise.resolve(), state: new BehaviorSubject({ status: 'none' }), forget: vi.fn() }
+  const work = new MapWorkBloc(
+    { state: new BehaviorSubject({ mode: undefined }), setMode: () => {} } as never,
+    { markers: { create }, tools: { create }, reload: () => {} } as never,
+    walk as never,
+    { send: () => Promise.reject(new Error('nothing to upload')) },
+    { getConditions: () => Promise.reject(new Error('no weather')) },
+    new WorkKeeper(store),
+  )
+  await work.restored
+  const save = async () => {
+    const { value } = work.work
+    if (!('form' in value)) throw new Error('no form')
+    await value.form.save()
+  }
+  work.placeMarker('map', { lat: 34.6, lon: -94.1 })
+  if (work.work.value.kind === 'markerForm') work.work.value.form.choose('stands', 'groundBlind')
+  await expect(save()).rejects.toBe(refusal)
+  refusal = undefined
+  await save()
+  expect(await loaded()).toBeUndefined()
+  work.nameTool({ ...fence, drawing: 'walk' })
+  await save()
+  expect([await loaded(), walk.forget.mock.calls.length]).toEqual([undefined, 1])
+  expect(keptThen).toEqual([['Ground blind'], ['Ground blind'], ['Line']])
+  work.dispose()
 })
 
 it('goes on with what was drawn, and forgets what is done', async () => {

@@ -88,6 +88,7 @@ const workKey = 'work'
 export class WorkKeeper {
   static readonly provided = inHome(get => new WorkKeeper(get(KeyValueStore)))
 
+  #last = Promise.resolve()
   #isEmpty = false
   readonly #keptPhotos = new Set<string>()
 
@@ -104,8 +105,13 @@ export class WorkKeeper {
     return { kind: 'marker', source, former, attempts, draft: { ...draft, weapon, weather, photos: photos.flat() } }
   }
 
-  /** Whatever was kept before goes. */
-  async keep(work: KeptWork | undefined): Promise<void> {
+  /** Whatever was kept before goes. One after the other: what is done must not be written once more. */
+  keep(work: KeptWork | undefined): Promise<void> {
+    this.#last = this.#last.then(() => this.#keep(work))
+    return this.#last
+  }
+
+  async #keep(work: KeptWork | undefined): Promise<void> {
     try {
       if (work) {
         this.#isEmpty = false
