@@ -191,7 +191,8 @@ function useSave({ cameraId, deviceModel }: EditLocationArgumentsModel) {
   return async (place: EditLocationResultModel) => {
     const unlisted = { id: cameraId, name: deviceKindName(deviceModel), model: deviceModel, firmware: undefined }
     const result = await changes.saveRecord(local.cameras.find(cameraId) ?? unlisted, place)
-    if (result.isWaiting) feedback.showMessage(texts.placeWaiting, { force: true })
+    const waiting = changes.isKept.value ? texts.placeWaiting : texts.placeWaitingOnFullPhone
+    if (result.isWaiting) feedback.showMessage(waiting, { force: true })
     return result
   }
 }

@@ -103,6 +103,7 @@ export const mapTexts = defineTexts({
   heading: (degrees: number) => `${degrees}°`,
   placeSaved: 'New place saved',
   placeWaiting: 'The new place isn’t sent yet. The app keeps trying.',
+  placeWaitingOnFullPhone: 'The new place isn’t sent yet. Keep the app open.',
   placeNotSaved: 'The new place wasn’t saved. Try again.',
 
   searchPlace: 'Place or coordinates',

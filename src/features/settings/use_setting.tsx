@@ -9,10 +9,12 @@ import {
   multicamAnalyticsProperties,
   settingsAnalyticsProperties,
 } from '../../domain/devices/settings/settings_analytics'
+import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
 import type { SettingsMember, SettingsModel, SettingValue } from '../../domain/devices/settings/settings_model'
 import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
@@ -113,15 +115,20 @@ export function useSetting<T extends {}>(setting: Setting<T>): RowProps<T> {
 
 /** Said of what stands on the device's record while it waits for a better line. */
 export function useUnsentOnRecord(member: keyof RecordChange): string | undefined {
-  return useSettingsView().unsentOnRecord[member] === undefined ? undefined : texts.unsent
+  const words = useUnsentWords()
+  return useSettingsView().unsentOnRecord[member] === undefined ? undefined : words
 }
+
+const useUnsentWords = (): string =>
+  useValue(useInstance(SettingsChanges).isKept) ? texts.unsent : texts.unsentOnFullPhone
 
 /** What has become of the last change, as long as there is something to tell. */
 function useDelivery(members: readonly SettingsMember[]): string | undefined {
   const { camera, shown } = useSettingsView()
+  const unsentWords = useUnsentWords()
   const concerns = (changed: readonly SettingsMember[]) => members.some(each => changed.includes(each))
   if (!shown) return undefined
-  if (concerns(shown.unsent)) return texts.unsent
+  if (concerns(shown.unsent)) return unsentWords
   if (concerns(shown.refused)) return texts.refused(deviceWord(camera))
   return concerns(shown.onTheWay) ? texts.waiting(deviceWord(camera)) : undefined
 }

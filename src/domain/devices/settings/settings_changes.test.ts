@@ -225,6 +225,14 @@ it('lets go of who has waited for long, and tells them when it is refused after 
   vi.useRealTimers()
 })
 
+it('knows whether the phone keeps what waits', async () => {
+  const full = { ...otherPhone, put: () => Promise.reject(new DOMException('full', 'QuotaExceededError')) }
+  const changes = start(full as unknown as KeyValueStore)
+  fails = { before: cut }
+  await changes.save(gate, { photoBurst: 2 })
+  expect([changes.isKept.value, changes.waiting.value.length]).toEqual([false, 1])
+})
+
 it('never erases a card later than the user meant', async () => {
   const changes = start()
   fails = { before: cut }

@@ -47,6 +47,7 @@ export class SettingsChanges {
   )
 
   readonly #waiting = new BehaviorSubject<readonly WaitingChange[]>([])
+  readonly #isKept = new BehaviorSubject(true)
   readonly #opened = new Disposables()
   /** Changes go one after the other: a later one may change the same. */
   #last: Promise<unknown>
@@ -71,6 +72,11 @@ export class SettingsChanges {
   /** What the cloud doesn't have yet, in the order in which it was changed. */
   get waiting(): Value<readonly WaitingChange[]> {
     return this.#waiting
+  }
+
+  /** A full phone keeps nothing: what waits is lost when the app closes. */
+  get isKept(): Value<boolean> {
+    return this.#isKept
   }
 
   /**
@@ -291,7 +297,11 @@ export class SettingsChanges {
   }
 
   #keep(change: WaitingChange): void {
-    void this.store.put(change).catch(error => AppLogger.e('A change of settings can not be kept', error))
+    const keeping = this.store.put(change).catch(error => {
+      AppLogger.e('A change of settings can not be kept', error)
+      return false
+    })
+    void keeping.then(isKept => this.#isKept.next(isKept))
   }
 
   #forget({ key }: WaitingChange): void {
