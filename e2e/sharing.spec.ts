@@ -38,16 +38,16 @@ test('two people share a camera, and each sees what the other does', async ({ pa
   await expect(page.getByText('Hasn’t answered yet')).toBeVisible()
   await offer.getByRole('button', { name: 'Accept' }).tap()
   const shared = other.getByTestId('shared_with_me|Cabin Trail')
-  await expect(shared).toContainText('Can look')
+  await expect(shared).toContainText('Can view')
 
   // Rights are changed together, and asked about before they are lost.
-  await page.getByRole('button', { name: 'walt@example.com: Can look' }).tap()
-  await page.getByRole('menuitem', { name: 'Can change' }).tap()
+  await page.getByRole('button', { name: 'walt@example.com: Can view' }).tap()
+  await page.getByRole('menuitem', { name: 'Can edit' }).tap()
   await page.goBack()
   await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).tap()
   await page.getByRole('button', { name: 'Save' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Save' }).tap()
-  await expect(shared).toContainText('Can change')
+  await expect(shared).toContainText('Can edit')
 
   // Who accepts a device is led to its card, also among sixty.
   await other.getByRole('button', { name: 'Back', exact: true }).last().tap()

@@ -8,6 +8,7 @@ export const commonTexts = defineTexts({
   noInternetConnectionError: 'You’re offline. Try again when you have a connection.',
   notSupportedInDemoModeError: 'This doesn’t work in the demo. Log in to use it.',
   unclearEndError: 'No answer came, so it may have worked or not. Look before you try again.',
+  lateUnclearEndError: (done: string) => `No clear answer came. Check whether this is so: ${done}`,
   unclearOutageError: 'Something is wrong on our end. Check in a few minutes whether it worked.',
   somethingWentWrongError: 'Something went wrong. Try again.',
   linkFailed: 'The link didn’t open. Try it again.',

@@ -30,7 +30,7 @@ export interface Overlay {
   readonly close: (result?: unknown) => void
 }
 
-/** What a user hears who has stopped waiting for a change that went on. */
+/** What a user hears who has stopped waiting for a change that went on. Both name what was changed. */
 export interface LateWord {
   readonly done: string
   readonly failed: string
@@ -123,7 +123,7 @@ export class Feedback {
         if (!lateWord) return
         work.then(
           () => this.showMessage(lateWord.done, { type: 'successful' }),
-          error => this.showFailure(error, lateWord.failed),
+          error => this.#tellLate(AppFailure.from(error), lateWord),
         )
       }
     })
@@ -208,6 +208,12 @@ export class Feedback {
     const staticText = this.situation() === 'demo' && code !== 'NotSupportedInDemoMode'
     if (kind === 'unclear') this.showMessage(unclearWords(failure), { type: 'error', force: true })
     else if (kind !== 'cancelled') this.showMessage(refusal, { type: 'error', staticText, force })
+  }
+
+  /** By now the user does something else: also an unclear end has to name what it is about. */
+  #tellLate(failure: AppFailure, { done, failed }: LateWord): void {
+    if (failure.kind !== 'unclear') this.showFailure(failure, failed)
+    else this.showMessage(commonTexts.lateUnclearEndError(done), { type: 'error', force: true })
   }
 
   /** For what makes no sense without a connection: tells a user who has none, instead of letting them wait. */

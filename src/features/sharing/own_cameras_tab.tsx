@@ -131,7 +131,7 @@ function Person({ camera, person: { email, isAccepted, accessRights }, source, o
     })
     if (!isSure) return analytics.track(`${event}_Cancel`)
     analytics.track(`${event}_${confirmed(source)}`, { 'User Email Id': email })
-    const words = { done: texts.removed, failed: texts.notRemoved }
+    const words = { done: texts.removed(email, camera.name), failed: texts.notRemoved(email, camera.name) }
     try {
       await feedback.whileLoading(bloc.unshare(camera, email), undefined, words)
       feedback.showMessage(words.done, { type: 'successful' })

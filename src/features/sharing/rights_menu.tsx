@@ -7,19 +7,17 @@ import { sharingTexts as texts } from './sharing_texts'
 interface RightsMenuProps {
   readonly email: string
   readonly rights: AccessRightsType
-  readonly isDisabled?: boolean
   readonly onOpen?: () => void
   readonly onChange: (rights: AccessRightsType) => void
 }
 
 /** What somebody may do, in words, and the choice of something else. */
-export function RightsMenu({ email, rights, isDisabled = false, onOpen, onChange }: RightsMenuProps) {
+export function RightsMenu({ email, rights, onOpen, onChange }: RightsMenuProps) {
   return (
     <Menu
       onOpen={onOpen}
       button={
         <Button
-          disabled={isDisabled}
           {...marked(rights === 'fullRights' ? 'share_my_device_lock' : 'share_my_device_unlock', { value: email })}
           aria-label={texts.rightsOf(email, texts.rights[rights])}
         >

@@ -39,13 +39,12 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
   const [people, setPeople] = useState<RightsByEmail>(new Map())
   const [typed, setTyped] = useState('')
   const [isAsked, setIsAsked] = useState(false)
-  const [isSharing, setIsSharing] = useState(false)
   const reason = refusalOf(typed.trim(), cameras)
   const answered = peopleKnown(all, useValue(bloc.states))
   const known = answered.filter(email => !refusalOf(email, cameras) && !people.has(email.toLowerCase()))
   const isFromCard = argument.source === 'camera'
 
-  const isUnsent = (people.size > 0 || typed.trim() !== '') && !isSharing
+  const isUnsent = people.size > 0 || typed.trim() !== ''
   useLeaveGuard(
     useCallback(async () => {
       if (isUnsent && !(await feedback.dialog(QuestionDialog, texts.discardShare))) return false
@@ -65,17 +64,18 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
     const chosen = typed.trim() ? withPerson(people, typed.trim(), 'viewOnly') : people
     setPeople(chosen)
     setTyped('')
-    setIsSharing(true)
     const about = { 'User Email Id': [...chosen.keys()].join(',') }
     if (isFromCard) analytics.track('Device Card Open_Share_Add User_Share', { ...about, 'Camera Model': names })
     else analytics.track('Shared Access_Select Device_Add User_Share', about)
+    const words = { done: texts.shared(names), failed: texts.notShared(names) }
+    // Who has stopped waiting may have chosen others meanwhile.
+    const forget = () => setPeople(present => new Map([...present].filter(([email]) => !chosen.has(email))))
     try {
-      await bloc.shareWithUsers(cameras, chosen)
-      feedback.showMessage(texts.shared(names), { type: 'successful' })
+      await feedback.whileLoading(bloc.shareWithUsers(cameras, chosen).then(forget), undefined, words)
+      feedback.showMessage(words.done, { type: 'successful' })
       close(true)
     } catch (error) {
-      feedback.showFailure(error, texts.notShared)
-      setIsSharing(false)
+      feedback.showFailure(error, words.failed)
     }
   }
   return (
@@ -86,7 +86,6 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
         <Button
           look="filled"
           disabled={people.size === 0 && !typed.trim()}
-          isWorking={isSharing}
           onClick={() => void share()}
           data-testid="settings_share"
         >
@@ -112,7 +111,6 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
           onRefused={() => setIsAsked(true)}
           // Half an address isn't wrong yet.
           error={isAsked || reason !== texts.emailRule ? reason : undefined}
-          readOnly={isSharing}
         />
       </div>
       {[...people].map(([email, rights]) => (
@@ -121,14 +119,13 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
           <RightsMenu
             email={email}
             rights={rights}
-            isDisabled={isSharing}
             onOpen={() => analytics.track(sharingEvent('rights', argument.source), reportedRights(rights))}
             onChange={chosen => add(email, chosen)}
           />
-          <IconButton icon={X} aria-label={texts.leaveOut(email)} disabled={isSharing} onClick={() => remove(email)} />
+          <IconButton icon={X} aria-label={texts.leaveOut(email)} onClick={() => remove(email)} />
         </div>
       ))}
-      {typed === '' && known.length > 0 && !isSharing && (
+      {typed === '' && known.length > 0 && (
         <RowGroup title={texts.knownPeople}>
           {known.map(email => (
             <button key={email} type="button" className={styles.known} onClick={() => add(email)}>

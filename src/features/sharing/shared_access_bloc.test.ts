@@ -66,12 +66,13 @@ it('saves the rights of each device, and says when one was refused', async () =>
     userSharedDevices: [{ email: 'b@x.com', isAccepted: true, accessRights: 'fullRights' as const }],
   }
   const { bloc, sharing } = await open([...states, ofC2])
-  sharing.setAccessRights.mockRejectedValueOnce(new AppFailure('refused', 'on purpose'))
+  const refusal = new AppFailure('refused', 'on purpose')
+  sharing.setAccessRights.mockRejectedValueOnce(refusal)
   const pending: PendingRights = new Map([
     ['C1', rightsOf('a@x.com', 'fullRights')],
     ['C2', rightsOf('b@x.com', 'viewOnly')],
   ])
-  expect(await bloc.saveAccessRights(pending, [c1, c2])).toBe(false)
+  await expect(bloc.saveAccessRights(pending, [c1, c2])).rejects.toBe(refusal)
   expect(sharing.setAccessRights).toHaveBeenCalledTimes(2)
 })
 
@@ -83,7 +84,7 @@ it('doesn’t invite anew who has lost the device before their rights were saved
   sharing.getSharingStates.mockRejectedValue(new AppFailure('unreachable', 'on purpose'))
   await bloc.unshare(c1, 'a@x.com')
   expect(stillPending(pending, [c1, c2], bloc.states.value).size).toBe(0)
-  expect(await bloc.saveAccessRights(pending, [c1, c2])).toBe(true)
+  await bloc.saveAccessRights(pending, [c1, c2])
   expect(sharing.setAccessRights).not.toHaveBeenCalled()
 })
 

@@ -9,6 +9,9 @@ import { AccessRightsType } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { SharingStateModel } from '../../models/camera/sharing_state_model'
 import { Choices } from '../../storage/choices'
+import { withPatience } from '../../utils/with_patience'
+
+const listPatienceMs = 2000
 
 /** Somebody who sees a device, or may. */
 export interface SharedCameraEmailModel {
@@ -129,7 +132,8 @@ export class SharedAccessBloc {
         if (emails.size > 0) await this.sharing.setAccessRights(devices, [...emails])
       }
     } finally {
-      await this.load()
+      // On a bad line nobody waits for the list.
+      await withPatience(this.load(), listPatienceMs)
     }
   }
 
@@ -139,9 +143,9 @@ export class SharedAccessBloc {
     void this.load()
   }
 
-  /** Goes on with the others when one device is refused. Says whether all went well. */
-  async saveAccessRights(pending: PendingRights, cameras: readonly Camera[]): Promise<boolean> {
-    let isDone = true
+  /** Goes on with the others when one device fails, and fails in the end as the first one did. */
+  async saveAccessRights(pending: PendingRights, cameras: readonly Camera[]): Promise<void> {
+    const failures: unknown[] = []
     for (const [id, rights] of stillPending(pending, cameras, this.states.value)) {
       try {
         await this.shareWithUsers(
@@ -150,9 +154,9 @@ export class SharedAccessBloc {
         )
       } catch (error) {
         AppLogger.d(`Rights were not saved: ${error}`)
-        isDone = false
+        failures.push(error)
       }
     }
-    return isDone
+    if (failures.length > 0) throw failures[0]
   }
 }

@@ -44,14 +44,15 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
   }, [bloc, news])
 
   const save = async () => {
-    const all = container.data?.cameras ?? []
-    const isDone = await feedback.whileLoading(bloc.saveAccessRights(pending, all)).catch(() => undefined)
-    // Who has stopped waiting stays here, and sees how it ends.
-    if (isDone === undefined) return
-    // What wasn't saved stays chosen, for another try.
-    if (!isDone) return feedback.showMessage(texts.notSaved, { type: 'error' })
-    feedback.showMessage(texts.saved, { type: 'successful' })
-    close()
+    const words = { done: texts.saved, failed: texts.notSaved }
+    try {
+      await feedback.whileLoading(bloc.saveAccessRights(pending, container.data?.cameras ?? []), undefined, words)
+      feedback.showMessage(words.done, { type: 'successful' })
+      close()
+    } catch (error) {
+      // What wasn't saved stays chosen, for another try.
+      feedback.showFailure(error, words.failed)
+    }
   }
   const ask = async () => {
     const event = sharingEvent('save', source)

@@ -78,13 +78,15 @@ function ProgressView({ title, leave }: Progress) {
       aria-label={title ?? commonTexts.loading}
       tabIndex={-1}
     >
-      <Ring size={40} className={styles.ring} />
-      {title && <span className={text.titleLarge}>{title}</span>}
-      {leave && (
-        <Button look="outlined" onClick={leave}>
-          {commonTexts.actionStopWaiting}
-        </Button>
-      )}
+      <div className={styles.panel} data-has-words={Boolean(title || leave)}>
+        <Ring size={40} className={styles.ring} />
+        {title && <span className={text.titleLarge}>{title}</span>}
+        {leave && (
+          <Button look="outlined" onClick={leave}>
+            {commonTexts.actionStopWaiting}
+          </Button>
+        )}
+      </div>
     </div>
   )
 }
