@@ -66,12 +66,7 @@ function ForeignCamera({ camera: { id, name, email, myAccessRights }, source }: 
     if (!isSure) return analytics.track(`${event}_Cancel`)
     analytics.track(`${event}_${confirmed(source)}`, { 'Device Model Name': name })
     const words = { done: texts.left(name), failed: texts.notLeft(name) }
-    try {
-      await feedback.whileLoading(sharing.refuseAllShares([id]), undefined, words)
-      feedback.showMessage(words.done, { type: 'successful' })
-    } catch (error) {
-      feedback.showFailure(error, words.failed)
-    }
+    await feedback.change(sharing.refuseAllShares([id]), words, { isSaid: true })
   }
   return (
     <div className={styles.person} {...marked('shared_with_me', { value: name })}>

@@ -132,12 +132,7 @@ function Person({ camera, person: { email, isAccepted, accessRights }, source, o
     if (!isSure) return analytics.track(`${event}_Cancel`)
     analytics.track(`${event}_${confirmed(source)}`, { 'User Email Id': email })
     const words = { done: texts.removed(email, camera.name), failed: texts.notRemoved(email, camera.name) }
-    try {
-      await feedback.whileLoading(bloc.unshare(camera, email), undefined, words)
-      feedback.showMessage(words.done, { type: 'successful' })
-    } catch (error) {
-      feedback.showFailure(error, words.failed)
-    }
+    await feedback.change(bloc.unshare(camera, email), words, { isSaid: true })
   }
   return (
     <div className={styles.person}>

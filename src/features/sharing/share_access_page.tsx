@@ -1,5 +1,5 @@
 import { Plus, X } from 'lucide-react'
-import { useCallback, useState } from 'react'
+import { useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { Feedback } from '../../kernel/feedback'
@@ -45,15 +45,11 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
   const isFromCard = argument.source === 'camera'
 
   const isUnsent = people.size > 0 || typed.trim() !== ''
-  useLeaveGuard(
-    useCallback(async () => {
-      if (isUnsent && !(await feedback.dialog(QuestionDialog, texts.discardShare))) return false
-      analytics.track(
-        isFromCard ? 'Device Card Open_Share_Add User_Cancel' : 'Shared Access_Select Device_Add User_Back',
-      )
-      return true
-    }, [isUnsent, isFromCard, feedback, analytics]),
-  )
+  useLeaveGuard(async () => {
+    if (isUnsent && !(await feedback.dialog(QuestionDialog, texts.discardShare))) return false
+    analytics.track(isFromCard ? 'Device Card Open_Share_Add User_Cancel' : 'Shared Access_Select Device_Add User_Back')
+    return true
+  })
 
   const add = (email: string, rights: AccessRightsType = 'viewOnly') => setPeople(withPerson(people, email, rights))
   const remove = (email: string) => setPeople(new Map([...people].filter(([each]) => each !== email)))
@@ -70,13 +66,8 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
     const words = { done: texts.shared(names), failed: texts.notShared(names) }
     // Who has stopped waiting may have chosen others meanwhile.
     const forget = () => setPeople(present => new Map([...present].filter(([email]) => !chosen.has(email))))
-    try {
-      await feedback.whileLoading(bloc.shareWithUsers(cameras, chosen).then(forget), undefined, words)
-      feedback.showMessage(words.done, { type: 'successful' })
-      close(true)
-    } catch (error) {
-      feedback.showFailure(error, words.failed)
-    }
+    const sharing = bloc.shareWithUsers(cameras, chosen).then(forget)
+    if (await feedback.change(sharing, words, { isSaid: true })) close(true)
   }
   return (
     <PageFrame

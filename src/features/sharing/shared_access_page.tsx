@@ -1,5 +1,5 @@
 import { Users } from 'lucide-react'
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { SharingNews } from '../../domain/devices/sharing_news'
@@ -45,14 +45,9 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
 
   const save = async () => {
     const words = { done: texts.saved, failed: texts.notSaved }
-    try {
-      await feedback.whileLoading(bloc.saveAccessRights(pending, container.data?.cameras ?? []), undefined, words)
-      feedback.showMessage(words.done, { type: 'successful' })
-      close()
-    } catch (error) {
-      // What wasn't saved stays chosen, for another try.
-      feedback.showFailure(error, words.failed)
-    }
+    // What wasn't saved stays chosen, for another try.
+    const saving = bloc.saveAccessRights(pending, container.data?.cameras ?? [])
+    if (await feedback.change(saving, words, { isSaid: true })) close()
   }
   const ask = async () => {
     const event = sharingEvent('save', source)
@@ -67,20 +62,16 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
     analytics.track(`${event}_Yes`, { 'New Rights': first })
     await save()
   }
-  const latestSave = useRef(save)
-  latestSave.current = save
   const hasChanges = pending.size > 0
-  useLeaveGuard(
-    useCallback(async () => {
-      if (hasChanges) {
-        const answer = await feedback.dialog(UnsavedDialog, undefined, { closesOnTapBeside: false })
-        if (answer === 'save') await latestSave.current()
-        if (answer !== 'leave') return false
-      }
-      analytics.track('Device Card_Share_Back')
-      return true
-    }, [hasChanges, feedback, analytics]),
-  )
+  useLeaveGuard(async () => {
+    if (hasChanges) {
+      const answer = await feedback.dialog(UnsavedDialog, undefined, { closesOnTapBeside: false })
+      if (answer === 'save') await save()
+      if (answer !== 'leave') return false
+    }
+    analytics.track('Device Card_Share_Back')
+    return true
+  })
   return (
     <PageFrame
       title={texts.sharedAccessTitle}

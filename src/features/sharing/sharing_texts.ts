@@ -52,7 +52,7 @@ export const sharingTexts = defineTexts({
   },
   rightsOf: (email: string, rights: string) => `${email}: ${rights}`,
   leaveOut: (email: string) => `Leave out ${email}`,
-  shared: (names: string) => `${names} shared. It shows up once they accept.`,
+  shared: (names: string) => `${names} is shared. They’ll see it once they accept.`,
   notShared: (names: string) => `${names} wasn’t shared. Try again.`,
   discardShare: {
     title: 'Discard the addresses?',
