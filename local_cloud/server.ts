@@ -65,7 +65,8 @@ function loseAnswer(response: ServerResponse, headers: Record<string, string>): 
   response.write('{', () => setTimeout(() => response.socket?.destroy(), 50))
 }
 
-async function answer(routes: readonly Route[], call: Omit<Call, 'values'>): Promise<Reply> {
+/** What the cloud does at a request, and says, whatever becomes of that on the way back. */
+export async function answer(routes: readonly Route[], call: Omit<Call, 'values'>): Promise<Reply> {
   for (const route of routes) {
     const match = route.method === call.method ? route.pattern.exec(call.path) : null
     if (!match) continue

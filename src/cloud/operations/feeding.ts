@@ -41,23 +41,33 @@ export const getFeedDaysLeft = (cloudId: number) =>
 export const getFeederCalibration = (cloudId: number) =>
   operation('GET', path`/api/v1/feeder/calibration/${cloudId}`, { answer: FeederCalibrationStateModel })
 
-/** Ends when the feeder begins to measure. */
-const measure = (cloudId: number, how: string, query = {}) =>
+/**
+ * Ends when the feeder begins to measure. `former` is what it told before: by the time that somebody asks whether it has
+ * begun, it may have ended.
+ */
+const measure = (cloudId: number, how: string, former: FeederCalibrationStateModel | undefined, query = {}) =>
   operation('POST', `${path`/api/v1/feeder/calibration/${cloudId}`}/${how}`, {
     query,
-    ifUnclear: async ask => isMeasuring(await ask(getFeederCalibration(cloudId))),
+    ifUnclear: async ask => {
+      const present = await ask(getFeederCalibration(cloudId))
+      return isMeasuring(present) || (former !== undefined && present.updatedOn !== former.updatedOn)
+    },
   })
 
 /** Measures the empty hopper, which holds so many pounds when it is full. */
-export const setEmptyLevel = (cloudId: number, pounds: number) => measure(cloudId, 'empty-level', { size: pounds })
+export const setEmptyLevel = (cloudId: number, pounds: number, former?: FeederCalibrationStateModel) =>
+  measure(cloudId, 'empty-level', former, { size: pounds })
 
-export const setFullLevel = (cloudId: number) => measure(cloudId, 'full-level')
+export const setFullLevel = (cloudId: number, former?: FeederCalibrationStateModel) =>
+  measure(cloudId, 'full-level', former)
 
 /** Measures the full hopper of a feeder that knows its empty level from before. */
-export const recalibrateNotEmpty = (cloudId: number) => measure(cloudId, 'recalibrate-not-empty')
+export const recalibrateNotEmpty = (cloudId: number, former?: FeederCalibrationStateModel) =>
+  measure(cloudId, 'recalibrate-not-empty', former)
 
 /** Measures how much there is after a refill. */
-export const fillHopper = (cloudId: number) => measure(cloudId, 'fill-hopper')
+export const fillHopper = (cloudId: number, former?: FeederCalibrationStateModel) =>
+  measure(cloudId, 'fill-hopper', former)
 
 export const cancelCalibration = (cloudId: number) =>
   operation('POST', path`/api/v1/feeder/calibration/${cloudId}/cancel`, { outlivesPage: true, ifUnclear: 'repeat' })

@@ -138,20 +138,20 @@ export class CalibrationUseCase {
   }
 
   setEmptyLevel(feeder: Feeder, pounds: number): Promise<void> {
-    return this.#measure(feeder, operations.setEmptyLevel(feeder.cloudId, pounds))
+    return this.#measure(feeder, former => operations.setEmptyLevel(feeder.cloudId, pounds, former))
   }
 
   setFullLevel(feeder: Feeder): Promise<void> {
-    return this.#measure(feeder, operations.setFullLevel(feeder.cloudId))
+    return this.#measure(feeder, former => operations.setFullLevel(feeder.cloudId, former))
   }
 
   /** The full level of a hopper that wasn't emptied before. */
   setNoEmptyLevel(feeder: Feeder): Promise<void> {
-    return this.#measure(feeder, operations.recalibrateNotEmpty(feeder.cloudId))
+    return this.#measure(feeder, former => operations.recalibrateNotEmpty(feeder.cloudId, former))
   }
 
   fillHopper(feeder: Feeder): Promise<void> {
-    return this.#measure(feeder, operations.fillHopper(feeder.cloudId))
+    return this.#measure(feeder, former => operations.fillHopper(feeder.cloudId, former))
   }
 
   /** Never fails: what can't be ended ends by itself. */
@@ -173,17 +173,20 @@ export class CalibrationUseCase {
   }
 
   /** Ends when the feeder has begun. What comes of it, the states tell. */
-  async #measure(feeder: Feeder, request: Operation<void>): Promise<void> {
+  async #measure(
+    feeder: Feeder,
+    requestAfter: (former: FeederCalibrationStateModel) => Operation<void>,
+  ): Promise<void> {
     // An answer about what was before would pass for the end of this one.
     this.#unfollow(feeder.cloudId)
     this.#setBegun(feeder.id, true)
     let former: FeederCalibrationStateModel | undefined
     try {
       former = await this.cloud.send(operations.getFeederCalibration(feeder.cloudId))
-      await this.cloud.send(request)
+      await this.cloud.send(requestAfter(former))
     } catch (error) {
       const failure = AppFailure.from(error)
-      AppLogger.d(`Failed to measure ${request.path} ${failure.code} ${error}`)
+      AppLogger.d(`Failed to measure ${failure.code} ${error}`)
       // Perhaps it has begun all the same: that shows.
       if (failure.kind !== 'unclear') {
         this.#setBegun(feeder.id, false)
