@@ -9,6 +9,7 @@ export const commonTexts = defineTexts({
   notSupportedInDemoModeError: 'This doesn’t work in the demo. Log in to use it.',
   unclearEndError: 'No answer came, so it may have worked or not. Look before you try again.',
   lateUnclearEndError: (done: string) => `No clear answer came. Check whether this is so: ${done}`,
+  lateFailedError: (done: string) => `Something went wrong. This didn’t happen: ${done}`,
   unclearOutageError: 'Something is wrong on our end. Check in a few minutes whether it worked.',
   somethingWentWrongError: 'Something went wrong. Try again.',
   linkFailed: 'The link didn’t open. Try it again.',

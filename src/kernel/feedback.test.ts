@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { BackButton } from './back_button'
 import { commonTexts } from './common_texts'
+import { AppFailure } from './failure'
 import { Feedback, type MessageOptions } from './feedback'
 import { route } from './route'
 import { Router } from './router'
@@ -38,6 +39,27 @@ it('lets the user go on after a while, and then nothing comes of the work', asyn
   back.press()
   await waiting
   expect(feedback.progress.value).toHaveLength(0)
+  vi.useRealTimers()
+})
+
+it.each([
+  ['refused', 'It kept its name.', 'It kept its name.'],
+  ['refused', commonTexts.somethingWentWrongError, 'Something went wrong. This didn’t happen: It is called Ridge.'],
+  ['unclear', 'It kept its name.', 'No clear answer came. Check whether this is so: It is called Ridge.'],
+] as const)('names what it is about to whom has stopped waiting: %s, %s', async (kind, failed, said) => {
+  vi.useFakeTimers()
+  const { back, feedback } = make()
+  let fail = (_: unknown) => {}
+  const work = new Promise((_, reject) => {
+    fail = reject
+  })
+  const changed = feedback.change(work, { done: 'It is called Ridge.', failed })
+  vi.advanceTimersByTime(15_000)
+  back.press()
+  expect([await changed, feedback.message.value]).toEqual([false, undefined])
+  fail(new AppFailure(kind, 'on purpose'))
+  await vi.advanceTimersByTimeAsync(0)
+  expect(feedback.message.value?.text).toBe(said)
   vi.useRealTimers()
 })
 

@@ -210,10 +210,14 @@ export class Feedback {
     else if (kind !== 'cancelled') this.showMessage(refusal, { type: 'error', staticText, force })
   }
 
-  /** By now the user does something else: also an unclear end has to name what it is about. */
+  /** By now the user does something else: what is said has to name what it is about. */
   #tellLate(failure: AppFailure, { done, failed }: LateWord): void {
-    if (failure.kind !== 'unclear') this.showFailure(failure, failed)
-    else this.showMessage(commonTexts.lateUnclearEndError(done), { type: 'error', force: true })
+    if (failure.kind === 'unclear') {
+      this.showMessage(commonTexts.lateUnclearEndError(done), { type: 'error', force: true })
+    } else {
+      const isNameless = failed === commonTexts.somethingWentWrongError
+      this.showFailure(failure, isNameless ? commonTexts.lateFailedError(done) : failed)
+    }
   }
 
   /** For what makes no sense without a connection: tells a user who has none, instead of letting them wait. */

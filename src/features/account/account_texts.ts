@@ -20,7 +20,7 @@ export const accountTexts = defineTexts({
   email: 'Email',
   actionSave: 'Save',
   accountPersonalInfoCannotBeLoaded: 'Your information didn’t load',
-  accountPersonalInfoWasSaved: 'Saved',
+  accountPersonalInfoWasSaved: 'Your personal information is saved.',
   accountPersonalInfoWasNotSaved: 'Your changes weren’t saved. Try again.',
 
   accountChangePassword: 'Change password',

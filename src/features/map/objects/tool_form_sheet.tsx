@@ -92,13 +92,9 @@ export default function ToolFormSheet({ form }: FormProps) {
     const isSure = await feedback.dialog(QuestionDialog, { ...question, tone: 'danger' })
     trackTool(`Map Tools_View Line_Edit_Delete_${isSure ? 'yes' : 'no'}`, former)
     if (!isSure) return
-    try {
-      // It closes also when nobody waits for it any more.
-      const words = { done: texts.deleted, failed: texts.notDeleted }
-      await feedback.whileLoading(form.delete().then(close), undefined, words)
-    } catch (error) {
-      feedback.showFailure(error, texts.notDeleted)
-    }
+    const name = former?.name ?? ''
+    // It closes also when nobody waits for it any more.
+    await feedback.change(form.delete().then(close), { done: texts.deleted(name), failed: texts.notDeleted(name) })
   }
   const title = former ? texts.titles.edit[category === 'soil' ? 'soil' : about] : texts.titles.new[about]
   const [soil] = former?.soilsList?.soils ?? []
