@@ -21,7 +21,7 @@ const [gate, barn] = [device('gate'), device('barn')]
 const messages = vi.fn()
 const boxes = new KeyValueStore()
 const cut = new AppFailure('unreachable', 'on purpose')
-const didNotHold = 'Your last change to GATE didn’t hold. Check the settings.'
+const didNotGoThrough = 'Your last change to GATE didn’t go through. Check the settings.'
 
 /** What the devices are set to. */
 let told: Record<string, Json>
@@ -163,7 +163,7 @@ it('doesn’t undo what may have come after a change, and says that it isn’t t
   changedAtMs = Date.now()
   await isSettledAfterRestart()
   expect(told).toMatchObject({ gate: { timeFormat: '12H' }, barn: { photoBurst: 2, uploadFrequency: 'hourly' } })
-  expect(messages).toHaveBeenCalledExactlyOnceWith(didNotHold, { type: 'error' })
+  expect(messages).toHaveBeenCalledExactlyOnceWith(didNotGoThrough, { type: 'error' })
   expect(await new SettingsChangesDbProvider(boxes).getAll()).toEqual([])
 })
 
@@ -181,7 +181,7 @@ it('doesn’t undo, months later, what somebody else has changed meanwhile', asy
   await start(otherPhone).save(gate, { photoBurst: 3 })
   await isSettledAfterRestart()
   expect(told.gate).toMatchObject({ photoBurst: 3, uploadFrequency: 'hourly', buckSpot: true })
-  expect(messages).toHaveBeenCalledExactlyOnceWith(didNotHold, { type: 'error' })
+  expect(messages).toHaveBeenCalledExactlyOnceWith(didNotGoThrough, { type: 'error' })
 })
 
 it('gives up what the cloud refuses, and tells whoever has gone on', async () => {
@@ -194,7 +194,7 @@ it('gives up what the cloud refuses, and tells whoever has gone on', async () =>
   await changes.save(gate, { photoBurst: 2 })
   fails = { before: new AppFailure('refused', 'on purpose') }
   await expect(changes.save(gate, { timeFormat: 'clock24h' })).rejects.toBe(fails.before)
-  expect(messages).toHaveBeenCalledExactlyOnceWith(didNotHold, { type: 'error' })
+  expect(messages).toHaveBeenCalledExactlyOnceWith(didNotGoThrough, { type: 'error' })
   expect(changes.waiting.value).toEqual([])
 })
 
