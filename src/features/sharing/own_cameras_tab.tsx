@@ -81,9 +81,11 @@ function CameraBlock({ camera, isChosen, source, pending, onPending }: CameraBlo
       <summary className={styles.block} {...marked('share_my_device', { value: camera.name })}>
         <span className={styles.words}>
           <span className={text.bodyLarge}>{camera.name}</span>
-          <span className={`${styles.second} ${text.bodyMedium}`}>
-            {summary.join(', ') || texts.shareCameraNoMySharedCameras}
-          </span>
+          {(people.length === 0 || !isOpen) && (
+            <span className={`${styles.second} ${text.bodyMedium}`}>
+              {summary.join(', ') || texts.shareCameraNoMySharedCameras}
+            </span>
+          )}
         </span>
         <Icon of={ChevronDown} className={styles.arrow} />
       </summary>
