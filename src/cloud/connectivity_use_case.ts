@@ -7,7 +7,7 @@ import type { Value } from '../kernel/state'
 import { Network } from '../platform/network'
 import type { Line } from './patient_fetch'
 
-export type ConnectivityFailure = 'noConnection' | 'unknownError'
+type ConnectivityFailure = 'noConnection' | 'unknownError'
 
 /** Close together at first, since whoever looks at the app waits for the line; later they'd only cost battery. */
 const pingPausesMs = [...Array(60).fill(1000), ...Array(60).fill(5000)]

@@ -6,7 +6,7 @@ export interface OutsideHost {
 }
 
 /** The user's own cloud, the region lookup that answers sign-in for everyone, or another service. */
-export type CloudHost = 'main' | 'lookup' | OutsideHost
+type CloudHost = 'main' | 'lookup' | OutsideHost
 export type QueryValue = string | number | boolean | undefined | readonly string[]
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 

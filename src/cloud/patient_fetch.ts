@@ -15,10 +15,10 @@ export interface Line {
 }
 
 /** How long a try waits for the next byte. However long a whole answer takes, it may come. */
-export const silenceLimitMs = 15_000
+const silenceLimitMs = 15_000
 const suspiciousMs = 3000
 
-export interface PatientOptions {
+interface PatientOptions {
   /** What is awaited, for logs. */
   readonly about: string
   /** Whether it only asks: then it's sent again by itself when the line is back. */

@@ -2,7 +2,7 @@ import { phoneTimeZone } from '../utils/phone_time_zone'
 import { settings } from './settings'
 
 export type UserRegion = 'us' | 'eu'
-export type ChosenHost = 'dev' | 'test' | 'staging' | 'prod'
+type ChosenHost = 'dev' | 'test' | 'staging' | 'prod'
 
 const environmentTags = { dev: 'QC-DEV', test: 'QC-TESTING', staging: 'QC-STAGE', prod: 'QC-PROD' } as const
 const unknownVersion = '6.0.0.1'

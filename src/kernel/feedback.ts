@@ -13,7 +13,7 @@ export interface DialogProps<Argument = void, Result = void> {
   readonly close: (result?: Result) => void
 }
 
-export type AnyDialog = ComponentType<DialogProps<unknown, unknown>>
+type AnyDialog = ComponentType<DialogProps<unknown, unknown>>
 
 /** A dialog or sheet. It belongs to the page that was on top when it opened: it finds its blocs and closes with it. */
 export interface Overlay {
@@ -59,7 +59,7 @@ export interface MessageOptions {
   readonly staticText?: boolean
 }
 
-export interface DialogOptions {
+interface DialogOptions {
   /** Without it only the dialog's own buttons close it. */
   readonly isClosable?: boolean
   /** For an editor, whose changes a stray tap would lose. */

@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import type { Value } from './state'
 
 /** An answer of the cloud that was asked for at a certain moment. What has changed here since then is newer. */
-export interface ListAnswer<T> {
+interface ListAnswer<T> {
   /** All records there are, in their order. `toRecord` joins what the answer tells with what is known already. */
   putAll(keys: readonly string[], toRecord: (key: string, known: T | undefined) => T): void
   /** Some fields of some records: those that aren't in the list are left out. */

@@ -5,9 +5,9 @@ import type { PageProps, Route, Shell } from './route'
 import { type Flow, Scope } from './scope'
 import type { Value } from './state'
 
-export type AnyPage = ComponentType<PageProps<unknown, unknown> & { readonly children?: ReactNode }>
+type AnyPage = ComponentType<PageProps<unknown, unknown> & { readonly children?: ReactNode }>
 
-export type PageState =
+type PageState =
   | { readonly status: 'loading' }
   | { readonly status: 'ready'; readonly Page: AnyPage; readonly scope: Scope }
   | { readonly status: 'failed' }

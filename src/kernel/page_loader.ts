@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import { AppFailure } from './failure'
 import { failed, type Loadable, loading, ready, type Value } from './state'
 
-export interface PageRequest {
+interface PageRequest {
   /** The same for the same contents. */
   readonly key: string
 }

@@ -9,7 +9,7 @@ export interface PageProps<Argument = void, Result = void> {
 }
 
 /** What a page's file exports. Its binds live as long as the page, for it and for the pages opened from it. */
-export interface PageModule<Argument, Result> {
+interface PageModule<Argument, Result> {
   readonly default: ComponentType<PageProps<Argument, Result>>
   readonly binds?: (scope: Scope, argument: Argument) => unknown
 }

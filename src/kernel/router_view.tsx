@@ -6,7 +6,7 @@ import { usePageFocus } from './page_focus'
 import styles from './router_view.module.css'
 import { useValue } from './state'
 
-export interface RouterViewProps {
+interface RouterViewProps {
   /** Shown while a page's code is on its way. */
   readonly loading: ReactNode
   /** Shown when it didn't arrive, or when the page broke down. There is no way back from the lowest page. */

@@ -11,7 +11,7 @@ export interface Flow {
 }
 
 /** How long something lives: as long as the app, while someone is signed in, with a page, or with a flow of pages. */
-export type Life = 'app' | 'home' | 'page' | Flow
+type Life = 'app' | 'home' | 'page' | Flow
 
 interface Provided<T> {
   readonly life: Life

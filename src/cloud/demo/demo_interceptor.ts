@@ -17,7 +17,7 @@ const notSupported: CloudAnswer = {
  * Plays the cloud for people who look around without an account: answers every request itself, so that none reaches
  * the network. Of what is written only the cameras' settings are remembered, until the demo ends.
  */
-export class DemoInterceptor implements Hook {
+class DemoInterceptor implements Hook {
   constructor(private readonly routes: readonly DemoRoute[]) {}
 
   async onRequest(request: CloudRequest): Promise<CloudAnswer> {

@@ -20,7 +20,7 @@ export interface UpdateProfileModel {
   readonly mobilePhone: string | null
 }
 
-export interface ChangePasswordModel {
+interface ChangePasswordModel {
   readonly currentPassword: string
   readonly newPassword: string
 }

@@ -25,7 +25,7 @@ export const getDeviceSettings = (id: string) =>
   })
 
 /** What a device gets. */
-export interface SentSettings {
+interface SentSettings {
   readonly settings: SettingsJson
   /**
    * Tells by what the cloud has now whether it was sent before. It isn't just sent again: somebody else may have changed

@@ -21,7 +21,7 @@ const numberIn = (key: string) =>
 const time = optional(z.string())
 
 /** The first and the last are before and after the season. */
-export const lastPhase = 14
+const lastPhase = 14
 const phase = z.pipe(
   z.optional(z.unknown()),
   z.transform(value => {
@@ -92,7 +92,7 @@ const ForecastResponse = z.pipe(
   }),
 )
 
-export interface ForecastQuestion {
+interface ForecastQuestion {
   readonly lat: number
   readonly lon: number
   /** "11-05" */

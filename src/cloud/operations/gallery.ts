@@ -20,12 +20,12 @@ export interface ImageIdModel {
   readonly deviceId: number
 }
 
-export interface UpdateItemModel extends ImageIdModel {
+interface UpdateItemModel extends ImageIdModel {
   readonly isFavorite?: boolean | undefined
   readonly tags?: readonly UpdateTagModel[] | undefined
 }
 
-export interface UpdateTagModel {
+interface UpdateTagModel {
   readonly tagId?: number | undefined
   readonly name: string
 }

@@ -15,7 +15,7 @@ export const resetPhotosPushCounter = (physicalDeviceIdentifiers: readonly strin
     ifUnclear: 'repeat',
   })
 
-export interface DeviceNotifications {
+interface DeviceNotifications {
   readonly deviceId: number
   readonly isEnabled: boolean
 }

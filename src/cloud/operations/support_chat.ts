@@ -41,7 +41,7 @@ const handoverState = z.pipe(
   z.transform(text => statesByWord.get(text.toLowerCase().replace(' ', '_')) ?? 'aiActive'),
 )
 
-export const ConversationSenderType = wireEnum({
+const ConversationSenderType = wireEnum({
   user: 'user',
   ai: 'ai',
   agent: 'agent',

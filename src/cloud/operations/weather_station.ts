@@ -4,7 +4,7 @@ import { type CameraTime, toIso8601 } from '../../utils/camera_time'
 import { operation } from '../operation'
 
 /** What a weather station measures, each as a history of its own. */
-export const RwsStatusAggregation = wireEnum({
+const RwsStatusAggregation = wireEnum({
   temperature: 'Temperature',
   temperatureWeekly: 'TemperatureWeekly',
   wind: 'Wind',
@@ -14,7 +14,7 @@ export const RwsStatusAggregation = wireEnum({
   airPressure: 'AirPressure',
   rainFall: 'RainFall',
 })
-export type RwsStatusAggregation = (typeof RwsStatusAggregation.members)[number]
+type RwsStatusAggregation = (typeof RwsStatusAggregation.members)[number]
 
 const AvgRwsStatusAggregation = wireEnum({
   avgWindSpeed: 'AvgWindspeed',

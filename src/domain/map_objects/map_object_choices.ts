@@ -12,7 +12,7 @@ import { type Choices, userChoice } from '../../storage/choices'
 export const objectCount = userChoice('TotalMapObjects', z.nullable(z.number()), null)
 
 const RecentMarkerItem = z.object({ type: z.enum(markerTypes), subtype: z.string() })
-export type RecentMarkerItem = z.infer<typeof RecentMarkerItem>
+type RecentMarkerItem = z.infer<typeof RecentMarkerItem>
 
 /** What the user marked last, the newest first. */
 export const recentSubtypes = userChoice('recent_marker_items', z.array(RecentMarkerItem), [])

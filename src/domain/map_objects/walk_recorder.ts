@@ -11,7 +11,7 @@ import { KeyValueStore } from '../../storage/key_value_store'
 import { LocationUseCase } from '../location/location_use_case'
 import { newWalk, paused, resumed, type Walk, withPosition, withStillness } from './walk_rules'
 
-export interface WalkState {
+interface WalkState {
   readonly status: 'none' | 'starting' | 'recording' | 'paused'
   readonly points: readonly LocationCoordinates[]
   /** It waits because the phone no longer tells where it is. */

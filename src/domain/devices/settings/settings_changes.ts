@@ -17,7 +17,7 @@ import { changedMembers, isOnceOnly, type SettingsMember, type SettingsModel } f
 import { SettingsUseCase } from './settings_use_case'
 
 /** What has become of a change, when its user may go on. */
-export interface ChangeResult {
+interface ChangeResult {
   /** The ids of the devices that don't have it. */
   readonly refused: readonly string[]
   /** The line was too bad. It goes out by itself. */
