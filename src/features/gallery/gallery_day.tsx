@@ -15,7 +15,6 @@ interface GalleryDayProps extends DayPlace {
   /** The places that are drawn: the first, and the one after the last. */
   readonly from: number
   readonly to: number
-  readonly columns: number
   readonly rowPx: number
   readonly hasHeading: boolean
   readonly mode: GalleryViewMode
@@ -28,18 +27,24 @@ interface GalleryDayProps extends DayPlace {
 
 /** A day's heading, which stays at the top while its pictures pass, and those of them that are near the screen. */
 export const GalleryDay = memo(function GalleryDay(props: GalleryDayProps) {
-  const { date, today, items, freePlaces, topPx, heightPx, from, to, columns, rowPx, hasHeading } = props
+  const { date, today, items, freePlaces, topPx, heightPx, column, columns, from, to, rowPx, hasHeading } = props
   const { mode, lastSeen, chosen, onOpen, onFavorite, onExpired } = props
   const label = galleryDateLabel(date, today)
+  const [year = ''] = / \d{4}$/.exec(label) ?? []
   const places = items.length + freePlaces
   const fullRows = Math.floor(places / columns)
   const drawn = items.slice(Math.max(0, from - freePlaces), Math.max(0, to - freePlaces))
   const free = Array.from({ length: Math.max(0, Math.min(to, freePlaces) - from) }, (_, index) => index)
   return (
-    <section className={styles.day} style={{ top: topPx, height: heightPx }}>
+    <section
+      className={styles.day}
+      data-beside={column > 0}
+      style={{ top: topPx, height: heightPx, '--column': column, '--columns': columns }}
+    >
       {hasHeading && (
         <h2 className={`${styles.date} ${text.titleSmall}`} {...marked('gallery_page_date_header', { value: label })}>
-          {label}
+          <span>{label.slice(0, label.length - year.length)}</span>
+          <span>{year}</span>
         </h2>
       )}
       <div className={styles.rows}>

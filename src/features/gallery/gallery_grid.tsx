@@ -104,7 +104,6 @@ export function GalleryGrid(props: GalleryGridProps) {
                 today={today}
                 from={from}
                 to={to}
-                columns={layout.columns}
                 rowPx={layout.rowPx}
                 hasHeading={isByDay}
                 mode={mode}

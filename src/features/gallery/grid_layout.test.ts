@@ -23,6 +23,29 @@ it('finds items at heights and heights of items', () => {
   expect(rowTopOfItem(layout, 'gone')).toBeUndefined()
 })
 
+it('lets days that fit into a row share it', () => {
+  const counts = [1, 1, 1, 2, 2, 1, 5, 1, 3]
+  const shared = layOutGrid(
+    { sections: counts.map((count, at) => day(`2024-05-${20 - at}`, count)), expectedNew: 0 },
+    'small',
+    358,
+  )
+  const rowPx = 40 + 72
+  expect(shared.days.map(({ topPx, column, columns }) => [topPx / rowPx, column, columns])).toEqual([
+    [0, 0, 1],
+    [0, 1, 1],
+    [0, 2, 1],
+    [1, 0, 3],
+    [2, 0, 2],
+    [2, 2, 1],
+    [3, 0, 3],
+    [4 + 72 / rowPx, 0, 3],
+    [5 + 72 / rowPx, 0, 3],
+  ])
+  expect(rowTopOfItem(shared, '2024-05-18/0')).toBe(40)
+  expect(itemAtHeight(shared, 2 * rowPx)?.item.imageGuid).toBe('2024-05-16/0')
+})
+
 it('puts more photos side by side in a wide window', () => {
   const columns = [358, 812, 1168].map(
     widthPx => layOutGrid({ sections: [], expectedNew: 0 }, 'small', widthPx).columns,

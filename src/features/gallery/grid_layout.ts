@@ -17,13 +17,16 @@ const aspectRatio = 16 / 9
 /** One day's place in the grid. Free places are kept at its start for media that are on their way. */
 export interface DayPlace extends DateSection {
   readonly freePlaces: number
+  /** Where it begins, and how many it has for itself: days with few pictures share a row. */
+  readonly column: number
+  readonly columns: number
   readonly topPx: number
   readonly heightPx: number
 }
 
 /**
  * Where everything lies. All rows are equally high, so a day's place follows from the number of its pictures, and no
- * list of rows is needed however long the gallery gets.
+ * list of rows is needed however long the gallery gets. Days that fit into a row together share it.
  */
 export interface GridLayout {
   readonly columns: number
@@ -52,14 +55,24 @@ export function layOutGrid(
   const tileWidthPx = (widthPx - gapPx * (columns - 1)) / columns
   const tilePx = Math.round(tileWidthPx / aspectRatio)
   const rowPx = tilePx + gapPx
-  let topPx = 0
   const all = isByDay ? withFreePlaces(sections, expectedNew) : undivided(sections, expectedNew)
-  const days = all.map((day): DayPlace => {
-    const heightPx = headerPx + Math.ceil((day.items.length + day.freePlaces) / columns) * rowPx
-    topPx += heightPx
-    return { ...day, topPx: topPx - heightPx, heightPx }
+  let bottomPx = 0
+  /** Places in the last row. */
+  let taken = columns
+  const placed = all.map(day => {
+    const places = day.items.length + day.freePlaces
+    const heightPx = headerPx + Math.ceil(places / columns) * rowPx
+    const column = taken + places <= columns ? taken : 0
+    const topPx = column > 0 ? bottomPx - heightPx : bottomPx
+    bottomPx = topPx + heightPx
+    taken = column + places
+    return { ...day, column, topPx, heightPx }
   })
-  return { columns, tileWidthPx, tilePx, rowPx, headerPx, heightPx: topPx, days }
+  const days = placed.map((day, at): DayPlace => {
+    const end = placed[at + 1]?.column || columns
+    return { ...day, columns: end - day.column }
+  })
+  return { columns, tileWidthPx, tilePx, rowPx, headerPx, heightPx: bottomPx, days }
 }
 
 const undivided = (sections: readonly DateSection[], expectedNew: number) => [
@@ -83,8 +96,8 @@ export function placesWithin(
   toPx: number,
 ): readonly [number, number] {
   const firstRowPx = day.topPx + layout.headerPx
-  const from = Math.max(0, Math.floor((fromPx - firstRowPx) / layout.rowPx)) * layout.columns
-  const to = Math.max(0, Math.ceil((toPx - firstRowPx) / layout.rowPx)) * layout.columns
+  const from = Math.max(0, Math.floor((fromPx - firstRowPx) / layout.rowPx)) * day.columns
+  const to = Math.max(0, Math.ceil((toPx - firstRowPx) / layout.rowPx)) * day.columns
   const count = day.freePlaces + day.items.length
   return from < Math.min(to, count) ? [from, Math.min(to, count)] : [0, 0]
 }
@@ -97,14 +110,14 @@ export function itemAtHeight(
   const day = layout.days.find(each => each.topPx + each.heightPx > heightPx)
   if (!day) return undefined
   const row = Math.max(0, Math.floor((heightPx - day.topPx - layout.headerPx) / layout.rowPx))
-  const item = day.items[Math.max(0, row * layout.columns - day.freePlaces)]
+  const item = day.items[Math.max(0, row * day.columns - day.freePlaces)]
   return item && { item, rowTopPx: rowTopOf(day, layout, row) }
 }
 
 export function rowTopOfItem(layout: GridLayout, guid: string): number | undefined {
   for (const day of layout.days) {
     const at = day.items.findIndex(item => item.imageGuid === guid)
-    if (at >= 0) return rowTopOf(day, layout, Math.floor((at + day.freePlaces) / layout.columns))
+    if (at >= 0) return rowTopOf(day, layout, Math.floor((at + day.freePlaces) / day.columns))
   }
   return undefined
 }
