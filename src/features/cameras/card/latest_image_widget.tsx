@@ -1,4 +1,4 @@
-import { CirclePlay, ImageOff } from 'lucide-react'
+import { ImageOff } from 'lucide-react'
 import { useState } from 'react'
 import { MockableImageWidget } from '../../../media/mockable_image_widget'
 import type { RequestPriority } from '../../../media/request_priority'
@@ -69,7 +69,6 @@ export function LatestImageWidget({ camera, size, onImageExpired }: LatestImageP
           />
         </span>
       ))}
-      {camera.isVideo && <Icon of={CirclePlay} size={size === 'small' ? 28 : 48} className={styles.play} />}
       <PictureBadges camera={camera} />
     </span>
   )

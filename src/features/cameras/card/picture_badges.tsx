@@ -1,3 +1,4 @@
+import { Play } from 'lucide-react'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import {
   FourKWatermark,
@@ -17,7 +18,7 @@ const texts = camerasTexts.badges
 export function PictureBadges({ camera }: { readonly camera: AppCameraModel }) {
   const { isVideoContent, isVideo, isHq, is4K, isOnDemandImage, mediaType } = camera
   const all: readonly (readonly [boolean | undefined, string, IconShape])[] = [
-    // The play sign says it already.
+    [isVideo, texts.video, Play],
     [isVideoContent && !isVideo, texts.video, VideoWatermark],
     [isHq && !is4K, texts.hq, HqWatermark],
     [is4K, texts.fourK, FourKWatermark],
@@ -31,7 +32,7 @@ export function PictureBadges({ camera }: { readonly camera: AppCameraModel }) {
     <span className={styles.badges}>
       {badges.map(([, label, icon]) => (
         <span key={label} role="img" aria-label={label}>
-          <Icon of={icon} size={16} />
+          <Icon of={icon} size={16} isFilled={icon === Play} />
         </span>
       ))}
     </span>
