@@ -72,11 +72,6 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
         onClick={() => onOpen(item)}
       >
         {pictures.length > 1 ? <Moving count={pictures.length} image={picture} /> : picture(0)}
-        {isFilm && (
-          <span className={styles.play} {...marked('gallery_video_playicon')}>
-            <Icon of={Play} size={isLarge ? 36 : 24} isFilled />
-          </span>
-        )}
         {isNew && <span className={styles.new} {...marked('gallery_page_new_media_indicator', { value: 'true' })} />}
         <Marks item={item} hasHeart={!isLarge} />
         {isChosen !== undefined && <span className={styles.choice}>{isChosen && <Icon of={Check} size={16} />}</span>}
@@ -103,6 +98,7 @@ function Marks({ item, hasHeart }: { item: GalleryItemModel; hasHeart: boolean }
     type === 'animatedThumbnails' && ['notRequested', 'pending', 'failed'].includes(hqPhotoStatus) && !isVideo(item)
   const marks = [
     hasHeart && item.isFavorite && <Icon key="favorite" of={Heart} size={14} isFilled />,
+    isVideo(item) && <Mark key="play" name="gallery_video_playicon" icon={Play} isFilled />,
     isPreview && <Mark key="preview" name="video_icon" icon={Video} />,
     is4K && <Mark key="4K" name="gallery_photo_4K" label={galleryTexts.mark4K} />,
     !is4K && hasHqImage(item) && <Mark key="hd" name="gallery_photo_hd" label={galleryTexts.markHd} />,
@@ -113,8 +109,15 @@ function Marks({ item, hasHeart }: { item: GalleryItemModel; hasHeart: boolean }
   return marks.length > 0 && <span className={styles.marks}>{marks}</span>
 }
 
-function Mark({ name, label, icon }: { name: string; label?: string; icon?: IconShape }) {
-  return <span {...marked(name)}>{icon ? <Icon of={icon} size={14} /> : label}</span>
+interface MarkProps {
+  readonly name: string
+  readonly label?: string
+  readonly icon?: IconShape
+  readonly isFilled?: boolean
+}
+
+function Mark({ name, label, icon, isFilled = false }: MarkProps) {
+  return <span {...marked(name)}>{icon ? <Icon of={icon} size={14} isFilled={isFilled} /> : label}</span>
 }
 
 /** Those that take turns. A panorama begins with the part that set off the camera: there is something to see. */

@@ -4,7 +4,7 @@ import { useInstance } from '../../kernel/page_context'
 import { useChoice } from '../../storage/choices'
 import { galleryMode } from '../../storage/view_choices'
 import { AnimatedImageWidget } from '../../widgets/states/animated_image_widget'
-import { useTurns } from '../../widgets/states/use_turns'
+import { rounds, useTurns } from '../../widgets/states/use_turns'
 import styles from './panorama_picture.module.css'
 import { placeInStrip } from './panorama_strip'
 
@@ -24,7 +24,7 @@ export function PanoramaPicture({ count, image }: PanoramaPictureProps) {
 
 /** The parts pass by side by side: without a stop, or with a rest at each. */
 function Strip({ count, image, mode }: PanoramaPictureProps & { readonly mode: 'panoramic' | 'smooth' }) {
-  const step = Math.floor(useTurns(count) / 2)
+  const step = Math.floor(useTurns(count, 2 * rounds * count) / 2)
   // While one comes in, the two before it may still be in sight.
   const length = count < 4 ? 2 * count : count
   return (

@@ -83,7 +83,7 @@ function Photo(props: ContentProps) {
   return (
     <Zoomable {...props}>
       {isSeries(item) ? (
-        <AnimatedImageWidget count={isCurrent ? item.imageUrls.length : 1} image={picture} />
+        <AnimatedImageWidget count={isCurrent ? item.imageUrls.length : 1} image={picture} isEndless />
       ) : (
         picture(0)
       )}

@@ -17,13 +17,20 @@ const turns = defer(() => {
   )
 }).pipe(share())
 
-/** Counts the turns of pictures that show one after the other, a second each. For who wants no motion there is none. */
-export function useTurns(count: number): number {
+/** Who hasn't seen a series after so many times looks elsewhere. */
+export const rounds = 3
+
+/**
+ * Counts the turns of pictures that show one after the other, a second each, until all have been seen some times. For
+ * who wants no motion there is none.
+ */
+export function useTurns(count: number, most = rounds * count): number {
   const [turn, setTurn] = useState(0)
+  const isOver = count < 2 || turn >= most
   useEffect(() => {
-    if (count < 2) return
+    if (isOver) return
     const going = turns.subscribe(() => setTurn(last => last + 1))
     return () => going.unsubscribe()
-  }, [count])
+  }, [isOver])
   return turn
 }
