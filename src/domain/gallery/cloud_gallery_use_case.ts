@@ -79,6 +79,12 @@ export class CloudGalleryUseCase {
     )
   }
 
+  /** The same right now, by the cloud's numbers of the cameras that have any. */
+  countNewByCamera(): ReadonlyMap<number, number> {
+    const cameras = this.local.cameras.records.value ?? []
+    return new Map(cameras.flatMap(({ cloudId, newPhotoCounter: count }) => (count ? [[cloudId, count]] : [])))
+  }
+
   dispose(): void {
     this.#opened.dispose()
   }

@@ -17,7 +17,7 @@ import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { GalleryBloc } from './gallery_bloc'
 import { GalleryInitialPageCacheUseCase, pageOwner } from './gallery_initial_page_cache_use_case'
 import { GalleryInitialPageDBProvider } from './gallery_initial_page_db_provider'
-import { GalleryNewMediaUseCase, isNewMedia } from './gallery_new_media_use_case'
+import { GalleryNewMediaUseCase, isNewMedia, withCounted } from './gallery_new_media_use_case'
 
 const creek = { id: '530_1', name: 'Creek', isForeign: false }
 const cameras = [AppCameraModel.parse({ ...creek, cloudId: 7, imei: '1', email: '', activationState: 'active' })]
@@ -390,6 +390,17 @@ it.each([
   ['any other wish', { ...initialFilter, onlyVideo: true }, undefined],
 ])('keeps the first page of %s, or not', (_, filter, owner) => {
   expect(pageOwner(filter)).toEqual(owner)
+})
+
+it('marks as many of a camera’s last uploads as its card has counted, on a phone that was never here', () => {
+  const seen = new GalleryNewMediaUseCase(choices, new Gatekeeper()).getLastSeen()
+  const items = [3, 2, 1].map(photo) as unknown as Parameters<typeof isNewMedia>[0][]
+  const isNew = (counts: [number, number][]) =>
+    items.map(item => isNewMedia(item, withCounted(seen, items, new Map(counts))))
+  expect(isNew([])).toEqual([false, false, false])
+  expect(isNew([[7, 2]])).toEqual([true, true, false])
+  expect(isNew([[8, 2]])).toEqual([false, false, false])
+  expect(isNew([[7, 9]])).toEqual([true, true, true])
 })
 
 it('marks what came after the last look; a look at one camera’s media leaves the other marks alone', async () => {

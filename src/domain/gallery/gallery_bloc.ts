@@ -17,7 +17,7 @@ import { FilterBloc } from './filter_bloc'
 import { galleryDomainTexts as texts } from './gallery_domain_texts'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
 import { after, GalleryList, type ImageLists } from './gallery_list'
-import { GalleryNewMediaUseCase, type LastSeen } from './gallery_new_media_use_case'
+import { GalleryNewMediaUseCase, type LastSeen, withCounted } from './gallery_new_media_use_case'
 import { GallerySelection, isLater } from './gallery_selection'
 
 /** How far the list reaches: whether more items follow the last one. */
@@ -205,6 +205,7 @@ export class GalleryBloc {
     this.#paging.next('loading')
     void this.#count(filter, isPull, signal)
     const lastSeen = this.newMedia.getLastSeen()
+    const newCounts = this.cloud.countNewByCamera()
     const stored = this.imageLists.value.data ? undefined : this.#showStoredPage(filter, lastSeen, signal)
     const lastUpload = this.#findLastUpload(filter, signal)
     try {
@@ -216,7 +217,11 @@ export class GalleryBloc {
       this.#loadedUpheavals = upheavals
       this.#list.show(lists, { lastSeen, loadedUntil: latestUpload(page) ?? askedAt })
       this.#paging.next(page.length === 0 ? 'complete' : 'idle')
-      void lastUpload.then(last => last && !signal.aborted && this.#reachTo(last))
+      void lastUpload.then(last => {
+        if (!last || signal.aborted) return
+        this.#reachTo(last)
+        this.#markCounted(last, newCounts)
+      })
       void this.#keep(this.items.slice(0, pageSize), filter, signal)
     } catch (error) {
       // Without a network a request fails sooner than the phone has read what it kept.
@@ -386,6 +391,14 @@ export class GalleryBloc {
     if (!loadedUntil || !last.uploadedTime || isMissing || !isLater(last, loadedUntil)) return
     this.#list.reachTo(last.uploadedTime)
     this.selection.reachTo(last.uploadedTime, loadedUntil)
+  }
+
+  /** Where the last uploads lie further down, the list can't tell which they are. */
+  #markCounted(last: GalleryItemModel, counts: ReadonlyMap<number, number>): void {
+    const { lastSeen } = this.imageLists.value.data ?? {}
+    if (lastSeen && counts.size > 0 && this.indexOf(last.imageGuid) >= 0) {
+      this.#list.mark(withCounted(lastSeen, this.items, counts))
+    }
   }
 
   get #isOutdated(): boolean {

@@ -18,6 +18,29 @@ export function isNewMedia({ uploadedTime, deviceId, imageGuid }: GalleryItemMod
   return Date.parse(uploadedTime) > (seen.cameras.get(String(deviceId)) ?? seen.gallery)
 }
 
+/**
+ * A camera's card counts what has come since anybody looked: so many of its last uploads are new, also on a phone that
+ * has never shown them. Cameras go by their numbers.
+ */
+export function withCounted(
+  seen: LastSeen,
+  items: readonly GalleryItemModel[],
+  counts: ReadonlyMap<number, number>,
+): LastSeen {
+  const cameras = new Map(seen.cameras)
+  for (const [id, count] of counts) {
+    const uploads = items.flatMap(item => (item.deviceId === id && item.uploadedTime) || [])
+    const first = uploads
+      .map(time => Date.parse(time))
+      .sort((one, other) => other - one)
+      .slice(0, count)
+      .at(-1)
+    const known = cameras.get(String(id)) ?? seen.gallery
+    if (first !== undefined && first <= known) cameras.set(String(id), first - 1)
+  }
+  return { ...seen, cameras }
+}
+
 /** Remembers when the user last looked, so that the gallery can mark what has come since. */
 export class GalleryNewMediaUseCase {
   static readonly provided = inHome(get => new GalleryNewMediaUseCase(get(Choices), get(Gatekeeper)))
