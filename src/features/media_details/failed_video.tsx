@@ -10,16 +10,18 @@ import { isNeverPlayed, videoUrl } from '../../models/gallery/media_url'
 import text from '../../theme/text.module.css'
 import { Icon } from '../../widgets/icons/icon'
 import { useShareMedia } from '../../widgets/sharing/use_share_media'
-import { LoadingView } from '../../widgets/states/state_views'
 import { useRetryWhenBack } from '../../widgets/states/use_retry_when_back'
 import { Button } from '../../widgets/touch/button'
 import { ConvertVideoBloc } from './convert_video_bloc'
 import { mediaDetailsTexts } from './media_details_texts'
 import { videoConversionTexts as texts } from './video_conversion_texts'
 import styles from './video_player.module.css'
+import { VideoWait } from './video_wait'
 
 interface FailedVideoProps {
   readonly item: GalleryItemModel
+  /** Else nothing has come at all, and nothing can be found out. */
+  readonly wasRefused: boolean
   readonly onTryAgain: () => void
 }
 
@@ -27,10 +29,10 @@ interface FailedVideoProps {
  * Stands where a video doesn't play. One that is there all the same is loaded whole and converted if need be; where that
  * doesn't help either, the file itself is all that can be offered.
  */
-export function FailedVideo({ item, onTryAgain }: FailedVideoProps) {
+export function FailedVideo({ item, wasRefused, onTryAgain }: FailedVideoProps) {
   const bloc = useInstance(ConvertVideoBloc)
   const conversion = useValue(bloc.conversions).get(item.imageGuid)
-  const isThere = useIsThere(videoUrl(item) ?? '')
+  const isThere = useIsThere(videoUrl(item) ?? '', wasRefused)
   const status = conversion?.status
   useEffect(() => {
     if (isThere && !status) void bloc.convert(item)
@@ -50,12 +52,9 @@ export function FailedVideo({ item, onTryAgain }: FailedVideoProps) {
   if (isWaiting) {
     const percent = conversion?.status === 'converting' ? Math.round(conversion.done * 100) : undefined
     return (
-      <div className={styles.failed} role="status" {...marked('mediaDetails_video_converting')}>
-        <div className={styles.ring}>
-          <LoadingView />
-        </div>
-        <span className={text.bodyMedium}>{percent === undefined ? texts.preparing : texts.converting(percent)}</span>
-      </div>
+      <VideoWait {...marked('mediaDetails_video_converting')}>
+        {percent === undefined ? texts.preparing : texts.converting(percent)}
+      </VideoWait>
     )
   }
   if (isHopeless) return <UnplayableVideo item={item} />
@@ -84,16 +83,16 @@ function UnplayableVideo({ item }: Pick<FailedVideoProps, 'item'>) {
 }
 
 /** Undefined until it is known. What no browser plays wasn't tried, so nothing speaks against it. */
-function useIsThere(url: string): boolean | undefined {
+function useIsThere(url: string, isAsked: boolean): boolean | undefined {
   const source = useInstance(VideoSource)
-  const [isThere, setIsThere] = useState<boolean | undefined>(isNeverPlayed(url) || undefined)
+  const [isThere, setIsThere] = useState<boolean | undefined>(isNeverPlayed(url) || (isAsked ? undefined : false))
   useEffect(() => {
-    if (isNeverPlayed(url)) return
+    if (isNeverPlayed(url) || !isAsked) return
     let isOpen = true
     void source.isThere(url).then(answer => isOpen && setIsThere(answer))
     return () => {
       isOpen = false
     }
-  }, [source, url])
+  }, [source, url, isAsked])
   return isThere
 }

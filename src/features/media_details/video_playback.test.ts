@@ -28,7 +28,7 @@ class FakeVideo extends EventTarget {
 
 let video: FakeVideo
 let playback: VideoPlayback
-const findAddress = vi.fn(async (isRetry: boolean): Promise<string> => (isRetry ? 'fresh.mp4' : 'first.mp4'))
+const findAddress = vi.fn(async (wasRefused: boolean): Promise<string> => (wasRefused ? 'fresh.mp4' : 'first.mp4'))
 const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
 const controls = () => playback.state.value.controls
 
@@ -63,6 +63,18 @@ describe('opening', () => {
     video.tell('error')
     await settle(1000)
     expect([playback.state.value.phase, findAddress.mock.calls.length]).toEqual(['opening', 5])
+  })
+
+  it('tries the same address again on a line that hangs, and is through with it within 47 seconds', async () => {
+    await settle(16_000)
+    expect([video.src, playback.state.value.phase, playback.state.value.isSilent]).toEqual([
+      'first.mp4',
+      'opening',
+      true,
+    ])
+    await settle(31_000)
+    expect([playback.state.value.phase, playback.state.value.isSilent]).toEqual(['failed', true])
+    expect(findAddress.mock.calls.map(([wasRefused]) => wasRefused)).toEqual([false, false, false])
   })
 
   it('gives up at once when there is nothing to play', async () => {

@@ -12,14 +12,16 @@ export interface VideoState {
   readonly isPlaying: boolean
   /** It has run out of what is loaded. */
   readonly isStalled: boolean
+  /** Nothing has come for a while, and nobody has said why. */
+  readonly isSilent: boolean
   /** In seconds. */
   readonly position: number
   readonly duration: number
   readonly controls: ControlsState
 }
 
-/** Gives the address to play for one try, good until the signal aborts. */
-export type FindAddress = (isRetry: boolean, signal: AbortSignal) => Promise<string>
+/** Gives the address to play for one try, good until the signal aborts. The last one may have been refused. */
+export type FindAddress = (wasRefused: boolean, signal: AbortSignal) => Promise<string>
 
 const mostTries = 3
 const retryAfterMs = 1000
@@ -32,6 +34,7 @@ const first: VideoState = {
   phase: 'opening',
   isPlaying: false,
   isStalled: false,
+  isSilent: false,
   position: 0,
   duration: 0,
   controls: 'hide',
@@ -44,6 +47,7 @@ export class VideoPlayback {
   readonly #startedAt = performance.now()
   #source = new AbortController()
   #tries = 0
+  #wasRefused = false
   #hideTimer: ReturnType<typeof setTimeout> | undefined
   #retryTimer: ReturnType<typeof setTimeout> | undefined
   /** Runs while the user waits for pictures, anew with everything that comes. */
@@ -64,7 +68,7 @@ export class VideoPlayback {
       this.#read()
     })
     this.#on('loadeddata', () => this.#show())
-    this.#on('error', () => void this.#fail(video.error?.message ?? 'no reason given'))
+    this.#on('error', () => this.#refuse(video.error?.message ?? 'no reason given'))
     this.#on('timeupdate', () => {
       // It got further than the last time: whatever stood in the way is gone.
       if (video.currentTime > this.#resumeAt + 1) this.#tries = 0
@@ -81,7 +85,8 @@ export class VideoPlayback {
     })
     for (const event of ['play', 'pause', 'ended', 'durationchange', 'seeked'] as const) this.#on(event, changed)
     this.#on('progress', () => this.#listen())
-    for (const event of ['playing', 'canplay'] as const) this.#on(event, () => this.#publish({ isStalled: false }))
+    for (const event of ['playing', 'canplay'] as const)
+      this.#on(event, () => this.#publish({ isStalled: false, isSilent: false }))
     void this.#open()
   }
 
@@ -92,7 +97,7 @@ export class VideoPlayback {
   /** From the error view: three more tries. */
   tryAgain(): void {
     this.#tries = 0
-    this.#publish({ phase: 'opening' })
+    this.#publish({ phase: 'opening', isSilent: false })
     void this.#open()
   }
 
@@ -170,14 +175,27 @@ export class VideoPlayback {
     const source = new AbortController()
     this.#source = source
     try {
-      const address = await this.findAddress(this.#tries > 1 || this.#resumeAt > 0, source.signal)
+      const address = await this.findAddress(this.#wasRefused, source.signal)
       if (source.signal.aborted) return
       if (address === '') return this.#giveUp()
       this.video.src = address
       this.#listen()
     } catch (error) {
-      if (!source.signal.aborted) this.#fail(error)
+      if (!source.signal.aborted) this.#refuse(error)
     }
+  }
+
+  #refuse(reason: unknown): void {
+    this.#wasRefused = true
+    this.#publish({ isSilent: false })
+    this.#fail(reason)
+  }
+
+  /** On a line that hangs, a question would hang as well: the same address is tried again. */
+  #giveUpWaiting(): void {
+    this.#wasRefused = false
+    this.#publish({ isSilent: true })
+    this.#fail('nothing has come for a while')
   }
 
   #fail(reason: unknown): void {
@@ -197,7 +215,7 @@ export class VideoPlayback {
     clearTimeout(this.#silenceTimer)
     const { phase, isStalled } = this.#state.value
     if (phase !== 'opening' && !isStalled) return
-    this.#silenceTimer = setTimeout(() => this.#fail('nothing has come for a while'), silenceMs)
+    this.#silenceTimer = setTimeout(() => this.#giveUpWaiting(), silenceMs)
   }
 
   #giveUp(): void {
@@ -206,7 +224,7 @@ export class VideoPlayback {
 
   #show(): void {
     if (this.#state.value.phase !== 'ready') AppLogger.d(`[PERF][Video] timeToFirstFrame: ${this.#elapsed()}ms`)
-    this.#publish({ phase: 'ready', isStalled: false })
+    this.#publish({ phase: 'ready', isStalled: false, isSilent: false })
     if (this.#wantsToPlay) this.#play()
   }
 

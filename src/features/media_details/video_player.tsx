@@ -6,13 +6,14 @@ import { useValue } from '../../kernel/state'
 import { VideoSource } from '../../media/video_source'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isNeverPlayed, videoUrl } from '../../models/gallery/media_url'
-import { LoadingView } from '../../widgets/states/state_views'
 import { ConvertVideoBloc } from './convert_video_bloc'
 import { FailedVideo } from './failed_video'
+import { mediaDetailsTexts } from './media_details_texts'
 import type { Stage } from './stage'
 import { VideoControls } from './video_controls'
 import { type FindAddress, VideoPlayback } from './video_playback'
 import styles from './video_player.module.css'
+import { VideoWait } from './video_wait'
 
 interface VideoPlayerProps {
   readonly item: GalleryItemModel
@@ -59,6 +60,7 @@ interface OverlayProps {
 function Overlay({ item, playback, stage, ratio }: OverlayProps) {
   const phase = useValue(playback.state, state => state.phase)
   const isStalled = useValue(playback.state, state => state.isStalled)
+  const isSilent = useValue(playback.state, state => state.isSilent)
   const isRevealed = useValue(stage.isRevealed)
   const wasRevealed = useRef(false)
 
@@ -86,9 +88,9 @@ function Overlay({ item, playback, stage, ratio }: OverlayProps) {
     <div className={styles.over}>
       <div className={styles.frame} style={{ '--ratio': ratio }}>
         {phase === 'failed' ? (
-          <FailedVideo item={item} onTryAgain={() => playback.tryAgain()} />
+          <FailedVideo item={item} wasRefused={!isSilent} onTryAgain={() => playback.tryAgain()} />
         ) : phase === 'opening' || isStalled ? (
-          <LoadingView />
+          <VideoWait>{isSilent && mediaDetailsTexts.videoIsSlow}</VideoWait>
         ) : (
           <VideoControls playback={playback} onExpand={stage.closeInformation} />
         )}
@@ -105,13 +107,13 @@ function useAddress(item: GalleryItemModel): FindAddress {
   const latest = useRef(item)
   latest.current = item
   return useCallback(
-    async (isRetry, signal) => {
+    async (wasRefused, signal) => {
       const converted = conversion.urlOf(latest.current)
       if (converted) return converted
       const url = videoUrl(latest.current) ?? ''
       // It is converted at once.
       if (isNeverPlayed(url)) return ''
-      if (!isRetry || !(await source.isExpired(url))) return url && source.open(url, signal)
+      if (!wasRefused || !(await source.isExpired(url))) return url && source.open(url, signal)
       const fresh = await gallery.reloadItem(latest.current)
       return source.open(videoUrl(fresh ?? latest.current) ?? '', signal)
     },
