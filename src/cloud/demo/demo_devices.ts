@@ -96,7 +96,6 @@ export const cameraStatuses = [
     externalBatteryLevel: 80,
     externalBatteryLevelBar: 'Bar_3',
     sdCardFreeSpace: 100,
-    deviceState: { onDemandState: 'Off', newPhotoCounter: 0 },
   },
   {
     physicalDeviceIdentifier: quarrowCam,
@@ -105,17 +104,10 @@ export const cameraStatuses = [
     signalStrength: 'Excellent',
     batteryLevelBar: 'Level_75',
     sdCardFreeSpace: 100,
-    deviceState: { onDemandState: 'OnDemandEnabled', newPhotoCounter: 0 },
   },
 ]
 
-/** Only of the camera that takes photos on demand. */
-export const cameraStates = [
-  {
-    physicalDeviceIdentifiers: quarrowCam,
-    deviceState: { onDemandState: 'OnDemandEnabled', newPhotoCounter: 0 },
-  },
-]
+export const newestSync = Math.max(...cameraStatuses.map(({ lastSyncDateUnixTime }) => lastSyncDateUnixTime))
 
 export const groups = [
   { id: 12, groupName: 'Outdoors', devicePhysicalIds: [southLevy] },

@@ -93,11 +93,31 @@ describe('the demo', () => {
     expect(await send(getSystemTags())).toHaveLength(43)
     expect(await send(getUserTags())).toHaveLength(6)
 
-    expect((await send(getProfile())).registrationUnixDate).toBe(1684842432)
+    expect((await send(getProfile())).email).toBe('casey.holt@example.com')
     expect((await send(getUserSettings())).isHeatMapAvailable).toBe(false)
     expect(await send(getAppVersions())).toEqual({})
     expect((await send(requestCloudFrontToken())).expiredUnixTime).toBeGreaterThan(Date.now())
     expect(complaint).not.toHaveBeenCalled()
+  })
+
+  it('is of today: the newest photo and sync are less than a day old, and the next charges lie ahead', async () => {
+    const dayMs = 86_400_000
+    const agesMs = [
+      ...(await send(getLatest({}))).slice(0, 1).map(item => Date.now() - Date.parse(item.createdDateTime ?? '')),
+      ...(await send(getCameraStatuses([southLevy]))).cameraStatuses.map(
+        ({ lastSyncDateUnixTime = 0 }) => Date.now() - lastSyncDateUnixTime,
+      ),
+    ]
+    expect(agesMs.map(age => age >= 0 && age < dayMs)).toEqual([true, true])
+    const charges = (await send(getCamerasPlan(both))).map(({ cameraPlan }) => cameraPlan?.expirationDate ?? 0)
+    expect(Math.min(...charges)).toBeGreaterThan(Date.now())
+  })
+
+  it('lets a camera take photos on demand once that is switched on', async () => {
+    await send(setDeviceSettings(southLevy, { settings: { onDemandMode: true }, isThere: () => true }, 5))
+    expect(await send(getCameraStates(both))).toHaveLength(2)
+    createDemoInterceptor()
+    expect(await send(getCameraStates(both))).toHaveLength(1)
   })
 
   it('brings every picture and video that it speaks of', async () => {

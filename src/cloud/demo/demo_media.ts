@@ -170,8 +170,11 @@ function galleryItem({ camera, files, poster, colorized, isFavorite = false, ...
     latitude: 32,
     longitude: -100,
     imageTags: userTags.filter(tag => tag.imageGuid === item.imageGuid),
+    animalRecognitionResults: tagBoxesOf([item.imageGuid])[item.imageGuid] ?? [],
   }
 }
+
+export const newestPhoto = Math.max(...items.map(({ createdDateTime }) => Date.parse(createdDateTime)))
 
 /** The newest of each camera. */
 export const latestMedia = Object.values(cameras).flatMap(device => {

@@ -1,21 +1,22 @@
 import type { CloudAnswer, CloudRequest } from '../http_client'
+import { asOfToday } from './as_of_today'
 import { appVersions, billingHistory, card, mediaToken, profile, userSettings } from './demo_account'
 import {
   activeChangedEvents,
-  cameraStates,
   cameraStatuses,
   cameras,
   changedEvents,
   groups,
+  newestSync,
   quarrowCam,
   shareInvites,
   southLevy,
 } from './demo_devices'
 import { demoMapTools, demoMarkers, demoSoils, mapObjectCategories, mapObjectsFor } from './demo_map_objects'
-import { animalClasses, latestMedia, media, tagBoxesOf, userTags } from './demo_media'
+import { animalClasses, latestMedia, media, newestPhoto, tagBoxesOf, userTags } from './demo_media'
 import { demoPhotoCounts } from './demo_photo_counts'
 import { basicPlans, cameraPlans, priceOf } from './demo_plans'
-import { demoSettingsOf, keepDemoSettings } from './demo_settings'
+import { demoDeviceState, demoSettingsOf, keepDemoSettings } from './demo_settings'
 import { demoStationHistory } from './demo_station_history'
 
 export interface DemoRoute {
@@ -40,11 +41,19 @@ const basic = '/api/v4/subscription-management/basic/camera-subscriptions'
 export const demoRoutes: readonly DemoRoute[] = [
   exact('POST', devicesV2, ({ body }) => json(ofAskedDevices(cameras, askedInBody(body)))),
   exact('GET', '/api/v4/device-management/devices/status', request =>
-    json({ cameraStatuses: ofAskedDevices(cameraStatuses, askedInQuery(request, 'physicalDeviceIdentifier[]')) }),
+    account({
+      cameraStatuses: ofAskedDevices(cameraStatuses, askedInQuery(request, 'physicalDeviceIdentifier[]')).map(
+        status => ({
+          ...status,
+          deviceState: demoDeviceState(status.physicalDeviceIdentifier),
+        }),
+      ),
+    }),
   ),
   exact('GET', `${devicesV2}/state`, request => {
     const asked = askedInQuery(request, 'physicalDeviceIdentifier[]')
-    return json(cameraStates.filter(state => asked.includes(state.physicalDeviceIdentifiers)))
+    const states = asked.map(id => ({ physicalDeviceIdentifiers: id, deviceState: demoDeviceState(id) }))
+    return json(states.filter(({ deviceState }) => deviceState.onDemandState !== 'Off'))
   }),
   exact('POST', '/api/v1/device-management/ordered-devices', done),
   exact('PUT', `${devices}/sync`, ({ body }) => (removesDevice(body) ? undefined : json([]))),
@@ -81,7 +90,7 @@ export const demoRoutes: readonly DemoRoute[] = [
 
   ...['v6', 'v7', 'v8'].map(version =>
     exact('POST', `/api/${version}/file-manager/images`, ({ body }) =>
-      json({ images: ofAskedDevices(media, askedInBody(body)) }),
+      photos({ images: ofAskedDevices(media, askedInBody(body)) }),
     ),
   ),
   exact('POST', '/api/v3/file-manager/images/count', ({ body }) =>
@@ -91,7 +100,7 @@ export const demoRoutes: readonly DemoRoute[] = [
   ...['v6', 'v7', 'v8'].map(version =>
     exact('POST', `/api/${version}/file-manager/images-list`, () => json({ images: [] })),
   ),
-  ...['v3', 'v4'].map(version => exact('GET', `/api/${version}/file-manager/images/latest`, () => json(latestMedia))),
+  ...['v3', 'v4'].map(version => exact('GET', `/api/${version}/file-manager/images/latest`, () => photos(latestMedia))),
   exact('GET', '/api/v2/file-manager/tags', () => json(userTags)),
   exact('GET', '/api/v1/file-manager/animal-classes', () => json(animalClasses)),
   exact('GET', '/api/v2/file-manager/images/animal-recognition', request =>
@@ -104,7 +113,7 @@ export const demoRoutes: readonly DemoRoute[] = [
   ...['v2', 'v3'].map(version =>
     below('GET', `/api/${version}/file-manager/images/`, ({ url }) => {
       const [imageGuid, , isDeeper] = url.pathname.split('/').slice(5)
-      return isDeeper ? undefined : json(media.find(item => item.imageGuid === imageGuid) ?? null)
+      return isDeeper ? undefined : photos(media.find(item => item.imageGuid === imageGuid) ?? null)
     }),
   ),
 
@@ -132,24 +141,24 @@ export const demoRoutes: readonly DemoRoute[] = [
   exact('DELETE', '/api/v1/notification-manager/channel', done),
   exact('PATCH', '/api/v1/notification-manager/resetPhotosPushCounter', done),
 
-  exact('GET', '/api/v1/user-management/user', () => json(profile)),
+  exact('GET', '/api/v1/user-management/user', () => account(profile)),
   exact('GET', '/api/v2/user-management/user/settings', () => json(userSettings)),
-  exact('GET', '/api/v1/user-management/user/cards', () => json([card])),
-  exact('GET', '/api/v1/user-management/report/billing-history', () => json(billingHistory)),
+  exact('GET', '/api/v1/user-management/user/cards', () => account([card])),
+  exact('GET', '/api/v1/user-management/report/billing-history', () => account(billingHistory)),
   exact('POST', '/api/v1/cloudfront-token', () => json(mediaToken())),
 
   exact('GET', plans, request => {
     const asked = askedInQuery(request, 'physicalDeviceIdentifiers[]')
-    return json(cameraPlans.filter(plan => asked.includes(plan.cameraPlan.physicalDeviceIdentifier)))
+    return account(cameraPlans.filter(plan => asked.includes(plan.cameraPlan.physicalDeviceIdentifier)))
   }),
   below('GET', `${plans}/`, ({ url }) =>
-    json(cameraPlans.find(plan => plan.cameraPlan.physicalDeviceIdentifier === lastPart(url))),
+    account(cameraPlans.find(plan => plan.cameraPlan.physicalDeviceIdentifier === lastPart(url))),
   ),
   exact('GET', basic, () => json(basicPlans)),
   below('GET', `${basic}/`, ({ url }) => json(basicPlans.find(plan => String(plan.id) === lastPart(url)))),
   exact('GET', '/api/v2/subscription-management/price', ({ url: { searchParams } }) => {
     const asked = (key: string) => Number(searchParams.get(`CameraSubscription.${key}`))
-    return json(priceOf(asked('TargetBasicSubscriptionId'), asked('Duration')))
+    return account(priceOf(asked('TargetBasicSubscriptionId'), asked('Duration')))
   }),
   exact('PUT', '/api/v1/subscription-management/camera-subscriptions/events-participation', () => json([])),
   exact('GET', '/api/v2/subscription-management/camera-subscriptions/low-number-of-remaining-photos', done),
@@ -167,6 +176,11 @@ function json(data: unknown, status = 200): CloudAnswer | undefined {
   if (data === undefined) return undefined
   return { status, headers: new Headers({ 'Content-Type': 'application/json' }), text: JSON.stringify(data) }
 }
+
+/** What the demo's user has: their newest note is a camera's sync. */
+const account = (data: unknown) => (data === undefined ? undefined : json(asOfToday(data, newestSync)))
+
+const photos = (data: unknown) => json(asOfToday(data, newestPhoto))
 
 function done(): CloudAnswer {
   return { status: 204, headers: new Headers(), text: '' }

@@ -1,4 +1,5 @@
-import { settingsByDevice } from './demo_devices'
+import { asOfToday } from './as_of_today'
+import { newestSync, settingsByDevice } from './demo_devices'
 
 type DemoDevice = keyof typeof settingsByDevice
 
@@ -13,11 +14,18 @@ export function keepDemoSettings(id: DemoDevice, body: unknown): void {
 }
 
 export function demoSettingsOf(id: DemoDevice) {
-  const { deviceSettings } = settingsByDevice[id]
+  const { deviceSettings } = asOfToday(settingsByDevice[id], newestSync)
   const change = changed.get(id)
   if (!change) return { deviceSettings }
   const values = Object.entries(change).map(([key, value]) => ({ key, value }))
   return { deviceSettings: [...deviceSettings, { values, timestamp: Date.now() }].map(applied) }
 }
 
-const applied = (group: object) => ({ ...group, status: 'Applied' })
+/** A camera that is let to take photos on demand is ready for them. */
+export function demoDeviceState(id: string) {
+  const groups = id in settingsByDevice ? demoSettingsOf(id as DemoDevice).deviceSettings : []
+  const isOn = groups.flatMap(({ values }) => values).findLast(({ key }) => key === 'onDemandMode')?.value
+  return { onDemandState: isOn ? 'OnDemandEnabled' : 'Off', newPhotoCounter: 0 }
+}
+
+const applied = <T extends object>(group: T) => ({ ...group, status: 'Applied' })

@@ -25,12 +25,14 @@ interface GalleryDayProps extends DayPlace {
   readonly onExpired: (item: GalleryItemModel) => void
 }
 
+/** Before a year, which belongs to days of the past ones only. */
+const longMonth = /(\p{L}{3})\p{L}* (\d{4})$/u
+
 /** A day's heading, which stays at the top while its pictures pass, and those of them that are near the screen. */
 export const GalleryDay = memo(function GalleryDay(props: GalleryDayProps) {
-  const { date, today, items, freePlaces, topPx, heightPx, column, columns, from, to, rowPx, hasHeading } = props
+  const { date, today, items, freePlaces, topPx, heightPx, column, columns, isBeside, from, to, rowPx, hasHeading } = props
   const { mode, lastSeen, chosen, onOpen, onFavorite, onExpired } = props
   const label = galleryDateLabel(date, today)
-  const [year = ''] = / \d{4}$/.exec(label) ?? []
   const places = items.length + freePlaces
   const fullRows = Math.floor(places / columns)
   const drawn = items.slice(Math.max(0, from - freePlaces), Math.max(0, to - freePlaces))
@@ -43,8 +45,7 @@ export const GalleryDay = memo(function GalleryDay(props: GalleryDayProps) {
     >
       {hasHeading && (
         <h2 className={`${styles.date} ${text.titleSmall}`} {...marked('gallery_page_date_header', { value: label })}>
-          <span>{label.slice(0, label.length - year.length)}</span>
-          <span>{year}</span>
+          {isBeside ? label.replace(longMonth, '$1 $2') : label}
         </h2>
       )}
       <div className={styles.rows}>

@@ -20,6 +20,7 @@ export interface DayPlace extends DateSection {
   /** Where it begins, and how many it has for itself: days with few pictures share a row. */
   readonly column: number
   readonly columns: number
+  readonly isBeside: boolean
   readonly topPx: number
   readonly heightPx: number
 }
@@ -70,7 +71,7 @@ export function layOutGrid(
   })
   const days = placed.map((day, at): DayPlace => {
     const end = placed[at + 1]?.column || columns
-    return { ...day, columns: end - day.column }
+    return { ...day, columns: end - day.column, isBeside: end - day.column < columns }
   })
   return { columns, tileWidthPx, tilePx, rowPx, headerPx, heightPx: bottomPx, days }
 }

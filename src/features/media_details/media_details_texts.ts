@@ -19,7 +19,7 @@ export const mediaDetailsTexts = defineTexts({
   colorsFailed: 'The colors didn’t load.',
 
   videoFailed: 'This video doesn’t play right now.',
-  videoIsSlow: 'Your connection is slow. Still trying…',
+  videoIsSlow: 'The video loads slowly. Still trying…',
   play: 'Play',
   pause: 'Pause',
   back: 'Back 5 seconds',
