@@ -5,6 +5,8 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf, supportsLiveView } from '../../models/camera/device_kind'
 import { isLiveViewAvailable } from '../../models/camera/live_view_button_state'
 import { isAskable } from '../../models/camera/on_demand_offer'
+import { Choices } from '../../storage/choices'
+import { camerasViewMode } from '../../storage/view_choices'
 import { innerGalleryRoute } from '../gallery/gallery_routes'
 import { canUpdate, FirmwareButton } from './actions/firmware_button'
 import { LiveViewButton } from './actions/live_view_button'
@@ -12,6 +14,7 @@ import { OnDemandButton } from './actions/on_demand_button'
 import { RemoveSharedButton } from './actions/remove_shared_button'
 import { SettingsButton } from './actions/settings_button'
 import { camerasTexts } from './cameras_texts'
+import { viewModeOf } from './list/view_modes'
 
 /** Keeps its place until the plan is there that decides about it: an open card mustn't grow under the finger. */
 const mayHaveLiveView = (camera: AppCameraModel) =>
@@ -43,6 +46,9 @@ export const cardParts: readonly CardPart[] = [
     key: 'photos',
     isShown: ({ model }) => deviceTypeOf(model) === 'camera',
     label: camerasTexts.openGallery,
-    open: (get, camera) => void get(Router).push(innerGalleryRoute, { camera }),
+    open: (get, camera) => {
+      const beginsLarge = viewModeOf(get(Choices).of(camerasViewMode).value).layout === 'item'
+      void get(Router).push(innerGalleryRoute, { camera, beginsLarge })
+    },
   },
 ]

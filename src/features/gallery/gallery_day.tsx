@@ -30,7 +30,8 @@ const longMonth = /(\p{L}{3})\p{L}* (\d{4})$/u
 
 /** A day's heading, which stays at the top while its pictures pass, and those of them that are near the screen. */
 export const GalleryDay = memo(function GalleryDay(props: GalleryDayProps) {
-  const { date, today, items, freePlaces, topPx, heightPx, column, columns, isBeside, from, to, rowPx, hasHeading } = props
+  const { date, today, items, freePlaces, topPx, heightPx, column, columns, isBeside, from, to, rowPx, hasHeading } =
+    props
   const { mode, lastSeen, chosen, onOpen, onFavorite, onExpired } = props
   const label = galleryDateLabel(date, today)
   const places = items.length + freePlaces

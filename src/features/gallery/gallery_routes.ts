@@ -24,6 +24,8 @@ export interface InnerGalleryArgument {
   readonly camera: FilterCamera
   /** What it was counted by on the map: the same photos must be there. Nothing shows all. */
   readonly filter?: FilterModel
+  /** A large photo was tapped. */
+  readonly beginsLarge?: boolean
   /** A notification has led here. */
   readonly isPushed?: boolean
 }

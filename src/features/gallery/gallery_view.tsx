@@ -1,5 +1,5 @@
 import { CircleExclamationPoint } from 'lucide-react'
-import { useCallback, useEffect, useRef } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { filter, merge, skip, throttleTime } from 'rxjs'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
@@ -50,18 +50,21 @@ interface GalleryViewProps {
   readonly hasBack: boolean
   /** Whose media are wanted, when the list could also show others. */
   readonly camera?: FilterCamera | undefined
+  /** Who has tapped a large photo wants to go on with large ones. */
+  readonly beginsLarge?: boolean | undefined
   /** Gets the item that is tapped, where one is wanted for something else. Nothing can be changed there. */
   readonly onPick?: ((item: GalleryItemModel) => void) | undefined
 }
 
 /** A gallery, of all cameras or of one: its bar, and below it the pictures or what there is to say instead. */
-export function GalleryView({ title, isName = false, hasBack, camera, onPick }: GalleryViewProps) {
+export function GalleryView({ title, isName = false, hasBack, camera, beginsLarge, onPick }: GalleryViewProps) {
   const gallery = useInstance(GalleryBloc)
   const lifeCycle = useInstance(LifeCycle)
   const connectivity = useInstance(ConnectivityUseCase)
   const total = useValue(gallery.total)
   const filters = useInstance(FilterBloc)
   const isChoosing = useValue(gallery.selection.chosen, chosen => chosen !== undefined)
+  const [size, setSize] = useTileSize(beginsLarge)
   const isOpened = useRef(false)
   useEffect(() => {
     // The wish is for the first look only: the page also wakes when a page above it has closed.
@@ -93,27 +96,29 @@ export function GalleryView({ title, isName = false, hasBack, camera, onPick }: 
           }
         >
           <FilterButton />
-          <GalleryTileSize />
+          <TileSizeToggle chosen={size} onChoose={setSize} />
           {!onPick && <GalleryMenu gallery={gallery} />}
         </AppBar>
       )}
       <ModeBanner />
       {/* What is chosen is chosen of these media: others only come afterwards. */}
       <GalleryFilterChips isInert={isChoosing} />
-      <GalleryBody gallery={gallery} onPick={onPick} />
+      <GalleryBody gallery={gallery} mode={size} onPick={onPick} />
     </main>
   )
 }
 
-/** The choice is kept. */
-function GalleryTileSize() {
+/** The choice is kept, also for other galleries. */
+function useTileSize(beginsLarge = false) {
   const analytics = useInstance(AnalyticsUseCase)
-  const [mode, setMode] = useChoice(galleryViewMode)
+  const [kept, keep] = useChoice(galleryViewMode)
+  const [isLarge, setIsLarge] = useState(beginsLarge)
   const choose = (wanted: GalleryViewMode) => {
-    setMode(wanted)
+    setIsLarge(false)
+    keep(wanted)
     analytics.track(sizeEvents[wanted])
   }
-  return <TileSizeToggle chosen={mode} onChoose={choose} />
+  return [isLarge ? 'large' : kept, choose] as const
 }
 
 /** Where there is no room for the words, the number says enough. */
@@ -127,10 +132,14 @@ function MediaCount({ total }: { total: number }) {
   )
 }
 
-function GalleryBody({ gallery, onPick }: { gallery: GalleryBloc } & Pick<GalleryViewProps, 'onPick'>) {
+interface GalleryBodyProps extends Pick<GalleryViewProps, 'onPick'> {
+  readonly gallery: GalleryBloc
+  readonly mode: GalleryViewMode
+}
+
+function GalleryBody({ gallery, mode, onPick }: GalleryBodyProps) {
   const router = useRouter()
   const state = useValue(gallery.imageLists)
-  const [mode] = useChoice(galleryViewMode)
   // Some cameras are only there to look at.
   const areCamerasKnown = useValue(useInstance(CloudGalleryUseCase).devices, devices => devices !== undefined)
   const scroller = useRef<HTMLDivElement>(null)

@@ -29,7 +29,7 @@ export default function InnerGalleryPage({ argument }: PageProps<InnerGalleryArg
       return true
     }, [analytics]),
   )
-  return <GalleryView title={argument.camera.name} isName hasBack />
+  return <GalleryView title={argument.camera.name} isName hasBack beginsLarge={argument.beginsLarge} />
 }
 
 export function binds(scope: Scope, { camera, filter = initialFilter, isPushed }: InnerGalleryArgument): void {
