@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { bearerOf, type Call, type Family, ok, Refusal, type Reply } from '../family'
 import { picturesFolder } from '../pictures/manifest'
+import { withoutBar } from '../pictures/without_bar'
 import type { Scene } from '../world/scenes'
 
 export const host = 'media'
@@ -9,12 +10,14 @@ export const host = 'media'
 export default {
   'GET /media/:device/:scene/:variant/:file': async call => {
     admit(call)
-    const { scene: name, variant = '', file = '' } = call.values
+    const { scene: name, variant: asked = '', file = '' } = call.values
+    const [variant = '', hasNoBar] = asked.split(/(-without-bar)$/)
     const scene = call.cloud.world.scenes.find(known => known.name === name)
     const stored = scene && fileOf(scene, variant, file)
     if (!stored) throw new Refusal(404, 'NotFound')
     const type = stored.endsWith('.jpg') ? 'image/jpeg' : `video/${stored.split('.').at(-1)}`
-    return part(await readFile(new URL(stored, picturesFolder)), type, call.headers.range)
+    const bytes = await readFile(new URL(stored, picturesFolder))
+    return part(hasNoBar ? withoutBar(bytes) : bytes, type, call.headers.range)
   },
 } satisfies Family
 

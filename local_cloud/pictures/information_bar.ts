@@ -1,9 +1,10 @@
 import type { Shot } from './album'
+import { barShare } from './without_bar'
 
 /** The strip a camera burns into the lower edge of what it takes: maker, temperature, moon and time. */
 export function drawInformationBar(context: OffscreenCanvasRenderingContext2D, shot: Shot): void {
   const { width, height } = context.canvas
-  const bar = Math.round(height * 0.05)
+  const bar = Math.round(height * barShare)
   const middle = height - bar / 2
   const letters = bar * 0.6
   context.fillStyle = '#080808'

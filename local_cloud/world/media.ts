@@ -26,6 +26,12 @@ export interface Media {
   changedAt?: number
 }
 
+/** Whether the picture's information bar shows the time at which it was taken. */
+export function isPrintedTimeTrue({ scene, takenAt, device }: Media): boolean {
+  const minutes = Math.floor(wallClock(takenAt, device.timezone) / minuteMs) % 1440
+  return Math.abs(minutes - scene.clock) <= 1
+}
+
 export const uploadedAt = ({ takenAt, sendingMs }: Media): number => takenAt + sendingMs
 
 export interface Order {
@@ -102,7 +108,7 @@ export function sceneNow(
   const minutes = Math.floor(wall / minuteMs) % 1440
   const distance = ({ clock }: Scene) => Math.min(Math.abs(clock - minutes), 1440 - Math.abs(clock - minutes))
   const seen = kind ? scenes.filter(scene => scene.kind === kind) : scenes.filter(scene => scene.kind !== 'panorama')
-  return scenesFor(seen, device.site, seasonAt(wall)).sort((one, other) => distance(one) - distance(other))[0]
+  return scenesFor(seen, device, seasonAt(wall)).sort((one, other) => distance(one) - distance(other))[0]
 }
 
 type Views = ReadonlyMap<Device, readonly Scene[]>
@@ -110,7 +116,7 @@ type Views = ReadonlyMap<Device, readonly Scene[]>
 function viewsBySeason(cameras: readonly Device[], scenes: readonly Scene[]): Record<Season, Views> {
   const plain = scenes.filter(({ kind }) => kind !== 'panorama')
   const viewsIn = (season: Season) =>
-    new Map(cameras.map(device => [device, scenesFor(device.model.panorama ? scenes : plain, device.site, season)]))
+    new Map(cameras.map(device => [device, scenesFor(device.model.panorama ? scenes : plain, device, season)]))
   return { winter: viewsIn('winter'), spring: viewsIn('spring'), summer: viewsIn('summer'), autumn: viewsIn('autumn') }
 }
 

@@ -1,7 +1,7 @@
 import type { Box } from '../pictures/manifest'
 import { dayMs, isoIn } from './clock'
 import { deviceReference } from './device'
-import { colorizedOf, type Media, uploadedAt } from './media'
+import { colorizedOf, isPrintedTimeTrue, type Media, uploadedAt } from './media'
 import { tagNames } from './scenes'
 import type { User } from './user'
 
@@ -122,7 +122,8 @@ export function mediaToJson(media: Media, user: User, link: Link) {
 export function pathOf(media: Media, variant: Variant, part = 1): string {
   const { guid, device, scene, type } = media
   const isVideo = variant === 'hq' ? scene.kind === 'video' : variant === 'image' && type === 'CameraVideo'
-  return `media/${device.id}/${scene.name}/${variant}/${guid}_${part}.${isVideo ? extensionOf(media) : 'jpg'}`
+  const bar = scene.kind === 'photo' && !isPrintedTimeTrue(media) ? '-without-bar' : ''
+  return `media/${device.id}/${scene.name}/${variant}${bar}/${guid}_${part}.${isVideo ? extensionOf(media) : 'jpg'}`
 }
 
 /** There from the oldest cameras too, which film in a way that browsers don't know. */

@@ -62,21 +62,30 @@ function toScene(pictures: readonly Picture[]): Scene[] {
 
 const seasons: readonly Season[] = ['winter', 'spring', 'summer', 'autumn']
 
-/** The seasons that a picture may come from, the fitting one first: winters here are seldom white for long. */
-const likeness: Readonly<Record<Season, readonly Season[]>> = {
-  winter: ['winter', 'autumn', 'spring', 'summer'],
-  spring: ['spring', 'summer', 'autumn', 'winter'],
-  summer: ['summer', 'spring', 'autumn', 'winter'],
-  autumn: ['autumn', 'summer', 'winter', 'spring'],
-}
-
 export function seasonAt(wall: number): Season {
   const month = new Date(wall).getUTCMonth()
   return seasons[Math.floor(((month + 1) % 12) / 3)] ?? 'winter'
 }
 
-export function scenesFor(scenes: readonly Scene[], site: Site | undefined, season: Season): Scene[] {
+interface Outlook {
+  readonly site?: Site | undefined
+  readonly latitude: number
+  readonly longitude: number
+}
+
+/** What a camera may see in a season: all pictures of one day fit together. */
+export function scenesFor(scenes: readonly Scene[], { site, latitude, longitude }: Outlook, season: Season): Scene[] {
   const ofSite = scenes.filter(scene => scene.site === site)
-  const [best, next] = likeness[season].filter(like => ofSite.some(scene => scene.season === like))
-  return ofSite.filter(scene => scene.season === best || scene.season === next)
+  const isNorthWoods = latitude > 45 && longitude < 0
+  // Elsewhere snow is gone before anybody has seen it.
+  const looks = season === 'winter' && !isNorthWoods ? looksOf.autumn : looksOf[season]
+  return ofSite.filter(scene => looks.includes(scene.season))
+}
+
+/** From spring to the end of summer everything is green. */
+const looksOf: Readonly<Record<Season, readonly Season[]>> = {
+  winter: ['winter'],
+  spring: ['spring', 'summer'],
+  summer: ['spring', 'summer'],
+  autumn: ['autumn'],
 }

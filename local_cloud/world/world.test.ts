@@ -1,9 +1,10 @@
 import { expect, it } from 'vitest'
 import { accounts } from '../accounts'
-import { dayMs, isoIn, minuteMs, wallClock } from './clock'
+import { dayMs, isoIn, minuteMs } from './clock'
 import { devicesOf } from './device'
-import { uploadedAt } from './media'
+import { isPrintedTimeTrue, uploadedAt } from './media'
 import { filterMedia } from './media_filter'
+import { pathOf } from './media_json'
 import { createWorld } from './world'
 
 const now = Date.UTC(2026, 10, 18, 15, 20)
@@ -33,12 +34,13 @@ it('has the pictures of one year, the newest some minutes old', () => {
 })
 
 it('shows each camera its own site, at the time that the picture says', () => {
-  const older = world.media.filter(({ takenAt }) => now - takenAt > dayMs)
-  const strange = older.filter(({ device, scene, takenAt }) => {
-    const minutes = Math.floor(wallClock(takenAt, device.timezone) / minuteMs) % 1440
-    return scene.site !== device.site || Math.abs(minutes - scene.clock) > 1
-  })
-  expect(strange.map(({ guid }) => guid)).toEqual([])
+  expect(world.media.filter(({ device, scene }) => scene.site !== device.site)).toEqual([])
+  const strange = world.media.filter(media => !isPrintedTimeTrue(media))
+  // The newest ones, and those of the hour that is left out in spring.
+  expect(strange.length).toBeLessThan(20)
+  expect(strange.filter(media => media.scene.kind === 'photo').map(media => pathOf(media, 'image'))).toEqual(
+    strange.flatMap(media => (media.scene.kind === 'photo' ? expect.stringContaining('/image-without-bar/') : [])),
+  )
 })
 
 it('finds for a day what the cameras’ own clocks put on it', () => {
@@ -56,4 +58,13 @@ it.each([
   ['Europe/Berlin', Date.UTC(2026, 11, 4, 23, 30), '2026-12-05T00:30:00.000+01:00'],
 ])('writes times as the clocks in %s show them', (zone, at, text) => {
   expect(isoIn(zone, at)).toBe(text)
+})
+
+it('shows on one day pictures of one season', () => {
+  const seasons = new Map<string, Set<string>>()
+  for (const { device, scene, takenAt } of world.media) {
+    const key = `${device.owner.email} ${isoIn(device.timezone, takenAt).slice(0, 10)}`
+    seasons.set(key, (seasons.get(key) ?? new Set()).add(scene.season === 'spring' ? 'summer' : scene.season))
+  }
+  expect([...seasons].filter(([, shown]) => shown.size > 1)).toEqual([])
 })
