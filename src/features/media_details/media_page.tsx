@@ -77,6 +77,8 @@ interface ContentProps extends MediaPageProps {
 function Photo(props: ContentProps) {
   const { item, isCurrent, hasBoxes, stage, onSize, onExpired } = props
   const version = useVersion(item)
+  // Who looks from near would see little but a thick line.
+  const isZoomed = useValue(stage.isZoomed)
   const picture = (part: number) => (
     <MediaPicture {...{ item, part, version, isCurrent, onSize }} onExpired={() => onExpired(item)} />
   )
@@ -87,7 +89,7 @@ function Photo(props: ContentProps) {
       ) : (
         picture(0)
       )}
-      {isCurrent && hasBoxes && isSearched(item) && <RecognitionBoxes item={item} />}
+      {isCurrent && hasBoxes && !isZoomed && isSearched(item) && <RecognitionBoxes item={item} />}
       <Badges item={item} stage={stage} />
     </Zoomable>
   )
@@ -115,7 +117,11 @@ function Panorama(props: ContentProps) {
   }, [isCurrent, stage])
   const picture = (
     <Zoomable {...props}>
-      <PanoramaView {...{ item, turn, isCurrent, hasBoxes, onSize }} onExpired={() => onExpired(item)} />
+      <PanoramaView
+        {...{ item, turn, isCurrent, onSize }}
+        hasBoxes={hasBoxes && !isZoomed}
+        onExpired={() => onExpired(item)}
+      />
       <Badges item={item} stage={stage} />
     </Zoomable>
   )

@@ -6,6 +6,7 @@ import { usePicture } from '../../media/use_picture'
 import { recognitionBoxes, tagLook } from '../../models/gallery/animal_tag'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isPanoramic, zoneOfSegment } from '../../models/gallery/panorama'
+import text from '../../theme/text.module.css'
 import { toFullImageUrl } from '../../utils/full_image_url'
 import type { Size } from '../../widgets/touch/zoom'
 import styles from './media_page.module.css'
@@ -13,8 +14,10 @@ import styles from './media_page.module.css'
 /** The cloud looks for animals on photos only. */
 export const isSearched = (item: GalleryItemModel): boolean => item.type === 'cameraPhoto' || isPanoramic(item)
 
+const share = (part: number, whole: number) => `${(part / whole) * 100}%`
+
 /**
- * Frames around the animals that the cloud has found. It measured the plain picture, while a better version with more
+ * Frames around the animals that the cloud has found, and their names. It measured the plain picture, while a better version with more
  * pixels may be on the screen: so the plain one is asked for its size.
  */
 export function RecognitionBoxes({ item, part = 0 }: { item: GalleryItemModel; part?: number }) {
@@ -59,6 +62,26 @@ export function RecognitionBoxes({ item, part = 0 }: { item: GalleryItemModel; p
           ))}
         </svg>
       )}
+      {size &&
+        boxes.map(({ coordinates: [left = 0, top = 0, , bottom = 0], tag }) => {
+          const { label, color, textColor } = tagLook(tag?.name)
+          // Above its frame, and where there is no room below it: it must not cover the animal.
+          const place =
+            top > size.height / 8
+              ? { bottom: share(size.height - top, size.height) }
+              : { top: share(bottom, size.height) }
+          return (
+            label && (
+              <span
+                key={`${label} ${left} ${top}`}
+                className={`${styles.animal} ${text.labelMedium}`}
+                style={{ left: share(left, size.width), ...place, background: color, color: textColor }}
+              >
+                {label}
+              </span>
+            )
+          )
+        })}
     </>
   )
 }
