@@ -55,9 +55,10 @@ export function amountRange(values: Values): AxisRange {
   return { min: 0, max: (isOdd(steps) ? steps + 1 : steps) / scale }
 }
 
-/** For numbers of photos. */
+/** For numbers of photos, of which there are no halves. */
 export function countRange(values: Values): AxisRange {
-  return { min: 0, max: Math.max(0, bounds(values)[1]) || 100 }
+  const high = Math.max(0, bounds(values)[1]) || 100
+  return { min: 0, max: isOdd(high) ? high + 1 : high }
 }
 
 export const percentRange: AxisRange = { min: 0, max: 100 }

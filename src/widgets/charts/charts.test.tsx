@@ -33,6 +33,7 @@ it.each<[string, AxisRange, number, number]>([
   ['rain that is just too much for two inches', amountRange([2.04]), 0, 4],
   ['much rain', amountRange([2.5]), 0, 4],
   ['no photos', countRange([0, 0]), 0, 100],
+  ['few photos', countRange([2, 5]), 0, 6],
   ['nothing at all', temperatureRange([]), -6, 6],
 ])('the axis fits %s', (_, { min, max }, low, high) => {
   expect([min, max]).toEqual([low, high])
