@@ -90,9 +90,9 @@ export class CalendarBloc<T> {
   }
 
   /** Other days to look at, such as those of a filter. The pager goes to page 0. */
-  changeDays(first: Temporal.PlainDate, last?: Temporal.PlainDate): void {
+  changeDays(first: Temporal.PlainDate, last?: Temporal.PlainDate, type = this.#pages.value.type): void {
     this.#last = last
-    this.#turnTo(PeriodPages.latest(this.#pages.value.type, first, this.#end), 0)
+    this.#turnTo(PeriodPages.latest(type, first, this.#end), 0)
   }
 
   /** The pager goes to page 0. */

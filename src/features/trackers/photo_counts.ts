@@ -133,7 +133,9 @@ function busiestTime(infos: Infos, type: TrackerType): string | undefined {
   const [time, most] = [...counts].reduce((best, each) => (each[1] > best[1] ? each : best), ['', 0])
   if (most === 0) return undefined
   const wall = Temporal.PlainDateTime.from(time)
-  return isOfDay(type) ? formatTimeOfDay(wall, type === 'day') : pointLabel(wall, type)
+  if (isOfDay(type)) return formatTimeOfDay(wall, type === 'day')
+  // "9" alone could be anything.
+  return pointLabel(wall, type === 'month' ? 'quarter' : type)
 }
 
 const SunPhase = wireEnum({ dawn: 'Dawn', daytime: 'Daytime', dusk: 'Dusk', night: 'Night' })

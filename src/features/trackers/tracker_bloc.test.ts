@@ -48,6 +48,20 @@ it('shows the whole month of a filter’s last day, and asks for its days alone'
   expect(asked).toEqual(['2024-05-01 2024-05-20 d', '2024-04-20 2024-04-30 d'])
 })
 
+it.each([
+  ['2024-05-20', '2024-05-20', 'day'],
+  ['2024-05-28', '2024-06-02', 'week'],
+  ['2024-05-02', '2024-05-31', 'month'],
+  ['2024-03-20', '2024-05-05', 'quarter'],
+  ['2023-01-20', '2024-05-05', 'quarter'],
+])('opens the smallest period that holds the days from %s to %s', async (first, last, type) => {
+  const days = { startDate: time(`${first}T00:00`), endDate: time(`${last}T23:59:59`) }
+  expect(setUp(days).bloc.calendar.pages.value.type).toMatch(type)
+  const { bloc, apply } = setUp()
+  apply(days)
+  expect(bloc.calendar.pages.value.type).toMatch(type)
+})
+
 it('stays with the period when the filter changes, unless its days do', async () => {
   const { bloc, apply } = setUp({ type: 'week' })
   bloc.pager.jumpTo(3)

@@ -16,6 +16,7 @@ import { toFilterRequest } from '../../models/gallery/filter_request_model'
 import { Choices } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import { trackerTypeForClock } from '../../utils/period_labels'
+import { PeriodPages } from '../../utils/period_pages'
 import {
   type BoundedDateRange,
   earliest,
@@ -61,7 +62,7 @@ export class TrackerBloc {
         if (hasSameDays) void this.calendar.reload()
         else {
           const { first, last } = this.#days
-          this.calendar.changeDays(first, last)
+          this.calendar.changeDays(first, last, filter.startDate && typeOf(filter))
           this.pager.jumpTo(0)
         }
       }),
@@ -137,6 +138,12 @@ export class TrackerBloc {
 
 const daysText = ({ startDate, endDate }: FilterModel): string => `${startDate} ${endDate}`
 
-function typeOf({ type }: FilterModel): TrackerType {
-  return type === undefined || isOfDay(type) ? trackerTypeForClock() : type
+/** Who filters by dates sees all of them at once, if they fit into a period. */
+function typeOf({ type, startDate, endDate }: FilterModel): TrackerType {
+  if (type !== undefined && !isOfDay(type)) return type
+  const day = trackerTypeForClock()
+  if (!startDate) return day
+  const last = endDate && earliest(endDate.toPlainDate(), phoneToday())
+  const holds = (each: TrackerType) => PeriodPages.latest(each, startDate.toPlainDate(), last).lastPage <= 0
+  return ([day, 'week', 'month'] as const).find(holds) ?? 'quarter'
 }

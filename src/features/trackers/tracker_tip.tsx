@@ -17,7 +17,8 @@ export function TrackerTip() {
   const { calendar, pager, tables } = useInstance(TrackerBloc)
   const filters = useInstance(FilterBloc)
   const page = useValue(pager.position, toPage)
-  const { key } = useValue(calendar.pages).range(page)
+  const pages = useValue(calendar.pages)
+  const { key } = pages.range(page)
   const total = useValue(calendar.results).get(key)?.data?.total
   const hasTable = useValue(tables, ({ size }) => size > 0)
   const [next, setNext] = useChoice(trackerTip)
@@ -34,7 +35,10 @@ export function TrackerTip() {
     }
   }, [total, next, hasTable, key, setNext])
 
-  if (total === 0) return <HintBox hint={filters.isFilterApplied ? texts.emptyFiltered : texts.empty} />
+  if (total === 0) {
+    const hint = filters.isFilterApplied ? texts.emptyFiltered : texts.empty
+    return <HintBox hint={page < pages.lastPage ? `${hint} ${texts.older}` : hint} />
+  }
   const isInPlace = given?.key === key && (given.tip === 'graph' || hasTable)
   return isInPlace && <HintBox hint={texts.tips[given.tip]} />
 }

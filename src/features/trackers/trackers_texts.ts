@@ -8,8 +8,9 @@ export const trackersTexts = defineTexts({
   photos: 'Photos',
   failed: 'These photo counts didn’t load',
   overviewFailed: 'The overview didn’t load. Try again.',
-  empty: 'No photos here. Swipe to older days.',
-  emptyFiltered: 'No photos here fit the filter.',
+  empty: 'No photos here.',
+  emptyFiltered: 'No photos here match the filter.',
+  older: 'Swipe to see older ones.',
   tips: {
     graph: 'Tap a chart to see its numbers.',
     table: 'Tap the numbers to see the chart again.',
