@@ -40,13 +40,13 @@ export function useShareMedia(): (
         // Photos take their time on a weak signal, and the sheet opens only for a fresh tap.
         if (outcome === 'needsTap') {
           const share = () => sheet.share(files)
-          const answer = await feedback.dialog(ReadyDialog, { count: files.length, share })
+          const answer = await feedback.dialog(ReadyDialog, { count: items.length, share })
           if (!answer) return false
           outcome = answer
         }
         if (outcome !== 'done') {
           await sheet.save(files)
-          feedback.showMessage(texts.saved(files.length), { type: 'successful', staticText: true })
+          feedback.showMessage(texts.saved(items.length), { type: 'successful', staticText: true })
         }
         return true
       } catch (error) {
