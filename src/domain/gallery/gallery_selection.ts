@@ -2,6 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import type { Value } from '../../kernel/state'
 import { type AppCameraPermissions, hasPermission } from '../../models/camera/access_rights'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { isVideo } from '../../models/gallery/media_url'
 import type { GalleryList } from './gallery_list'
 
 /** What the user has chosen. It goes on for media that aren't loaded yet. */
@@ -34,6 +35,12 @@ export function countChosen(chosen: Chosen, items: readonly GalleryItemModel[], 
   return Math.max(picked, (total ?? 0) - leftOut)
 }
 
+export interface MediaCount {
+  readonly count: number
+  /** Undefined when some of them aren't loaded: nobody knows what those are. */
+  readonly videos: number | undefined
+}
+
 /** The media of a list that the user has chosen to do something with. */
 export class GallerySelection {
   readonly #chosen = new BehaviorSubject<Chosen | undefined>(undefined)
@@ -54,6 +61,12 @@ export class GallerySelection {
   get count(): number {
     const chosen = this.#chosen.value
     return chosen ? countChosen(chosen, this.list.items, this.list.total.value) : 0
+  }
+
+  /** Of all that are chosen, or of those that something can be done to. */
+  countMedia(count = this.count): MediaCount {
+    const { items } = this
+    return { count, videos: count === items.length ? items.filter(isVideo).length : undefined }
   }
 
   begin(): void {

@@ -1,7 +1,19 @@
+import type { MediaCount } from '../../domain/gallery/gallery_selection'
 import { defineTexts } from '../../kernel/texts'
 import { groupThousands } from '../../utils/text'
 
-export const photos = (count: number) => (count === 1 ? '1 photo' : `${groupThousands(count)} photos`)
+const several = (count: number, one: string) => `${groupThousands(count)} ${count === 1 ? one : `${one}s`}`
+
+/** "3 photos and 1 video" */
+export function media({ count, videos }: MediaCount): string {
+  if (videos === undefined) return count === 1 ? '1 photo or video' : `${groupThousands(count)} photos and videos`
+  const photos = count - videos
+  return [photos > 0 && several(photos, 'photo'), videos > 0 && several(videos, 'video')].filter(Boolean).join(' and ')
+}
+
+const wasOrWere = ({ count }: MediaCount) => (count === 1 ? 'wasn’t' : 'weren’t')
+export const notDeleted = (left: MediaCount): string => `${media(left)} ${wasOrWere(left)} deleted`
+export const notRestored = (left: MediaCount): string => `${media(left)} ${wasOrWere(left)} restored`
 
 export const tryAgain = (isOffline: boolean): string =>
   isOffline ? 'Try again when you have a connection.' : 'Try again in a moment.'
@@ -17,7 +29,7 @@ export const bulkTexts = defineTexts({
   stopping: 'Stopping after this step…',
   actionStop: 'Stop',
 
-  galleryDeleteConfirmTitle: (count: number) => `Delete ${photos(count)}?`,
+  galleryDeleteConfirmTitle: (chosen: MediaCount) => `Delete ${media(chosen)}?`,
   galleryDeleteConfirmMessage: (count: number) =>
     count === 1
       ? 'It’ll be gone from your gallery, for everyone who sees this camera.'
@@ -28,11 +40,11 @@ export const bulkTexts = defineTexts({
       : 'They move to Deleted photos. You can bring them back from there for a while.',
   sharedStay: 'Photos from shared cameras stay.',
   actionDelete: 'Delete',
-  deleting: 'Deleting photos',
-  notDeleted: (count: number) => (count === 1 ? '1 photo wasn’t deleted' : `${photos(count)} weren’t deleted`),
+  deleting: 'Deleting',
+  notDeleted,
   stillInGallery: (count: number, isOffline: boolean) =>
     `${count === 1 ? 'It’s' : 'They’re'} still in your gallery, and still selected. ${tryAgain(isOffline)}`,
-  deletionStopped: (count: number) => `Stopped. ${photos(count)} deleted.`,
+  deletionStopped: (count: number) => `Stopped. ${groupThousands(count)} deleted.`,
   galleryDeleteSharedCameraItem: (cameras: readonly string[]) =>
-    `Photos of ${cameraNames(cameras)} aren’t selected any more. Only the owner can delete them.`,
+    `Photos of ${cameraNames(cameras)} aren’t selected anymore. Only the owner can delete them.`,
 })

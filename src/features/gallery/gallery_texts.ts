@@ -1,37 +1,37 @@
 import { defineTexts } from '../../kernel/texts'
 import { groupThousands } from '../../utils/text'
-import { cameraNames } from './bulk_texts'
+import { cameraNames, media } from './bulk_texts'
 
 export const galleryTexts = defineTexts({
   galleryNewMediaAvailable: 'New photos are here',
   galleryTapToRefresh: 'Tap “Gallery” again to see them.',
 
   gallery: 'Gallery',
-  mediaCount: (count: number) => (count === 1 ? '1 photo or video' : `${groupThousands(count)} photos and videos`),
+  mediaCount: (count: number) => media({ count, videos: undefined }),
   sizes: { small: 'Small photos', medium: 'Medium photos', large: 'Large photos' },
   sizeChoice: 'Size of the photos',
 
   galleryError: 'The photos didn’t load',
-  galleryErrorHint: 'The cloud didn’t answer. Try again in a moment.',
+  galleryErrorHint: 'No answer came. Try again in a moment.',
   galleryRefreshError: 'New photos didn’t load.',
   galleryRestError: 'The other photos didn’t load.',
   galleryLoadMoreError: 'Older photos didn’t load.',
   emptyTitle: 'No photos yet',
   emptyHint: 'They show up here when a camera sees something.',
   pickPhoto: 'Choose a photo',
-  notPickable: 'This one has no photo yet. Choose another one.',
+  notPickable: 'Its photo hasn’t come yet. Choose another one.',
   addTags: 'Add tags',
   taggingNeedsFewer: 'Not all of these photos are loaded yet. Select fewer to tag them.',
   taggingLimit: (most: number) => `You can tag up to ${most} photos at once.`,
   taggingNotAllowed: (cameras: readonly string[]) =>
-    `Photos of ${cameraNames(cameras)} aren’t selected any more. Only the owner can tag them.`,
+    `Photos of ${cameraNames(cameras)} aren’t selected anymore. Only the owner can tag them.`,
   tagsAdded: (count: number) =>
     count === 1 ? '1 photo has new tags' : `${groupThousands(count)} photos have new tags`,
   addTagsError: 'The tags weren’t saved',
   addTagsErrorHint: 'Your photos are still selected. Try again in a moment.',
   filter: 'Filter',
   nothingFoundTitle: 'No photos match',
-  nothingFoundHint: 'Take something off the filter, or clear it.',
+  nothingFoundHint: 'Change the filter, or clear it.',
   clearFilter: 'Clear filter',
 
   photo: 'Photo',
@@ -54,7 +54,7 @@ export const galleryTexts = defineTexts({
   delete: 'Delete',
   galleryFavoritesLimit: (most: number) => `You can add up to ${most} photos to your favorites at once.`,
   galleryFavoriteAddedMessage: (count: number) =>
-    count === 1 ? 'Photo added to your favorites' : `${count} photos added to your favorites`,
+    count === 1 ? 'Added to your favorites' : `${count} added to your favorites`,
   galleryAddToFavoriteSharedCameraItem: 'Photos from shared cameras weren’t added: only the owner can do that.',
   sharingNeedsFewer: 'That’s too many to share at once. Select up to 10 photos.',
   mark4K: '4K',

@@ -1,5 +1,7 @@
+import type { MediaCount } from '../../domain/gallery/gallery_selection'
 import { defineTexts } from '../../kernel/texts'
-import { photos, tryAgain } from './bulk_texts'
+import { groupThousands } from '../../utils/text'
+import { media, notDeleted, notRestored, tryAgain } from './bulk_texts'
 
 export const trashTexts = defineTexts({
   deletedMediaPageTitle: 'Deleted photos',
@@ -9,22 +11,22 @@ export const trashTexts = defineTexts({
   emptyHint: 'Photos that you delete wait here for a while.',
 
   actionRestore: 'Restore',
-  deletedMediaRestoreTitle: (count: number) => `Restore ${photos(count)}?`,
+  deletedMediaRestoreTitle: (chosen: MediaCount) => `Restore ${media(chosen)}?`,
   deletedMediaRestoreMessage: (count: number) =>
     count === 1 ? 'It goes back to its place in your gallery.' : 'They go back to their place in your gallery.',
-  restoring: 'Restoring photos',
-  restored: (count: number) => (count === 1 ? 'Photo restored' : `${photos(count)} restored`),
-  notRestored: (count: number) => (count === 1 ? '1 photo wasn’t restored' : `${photos(count)} weren’t restored`),
+  restoring: 'Restoring',
+  restored: (chosen: MediaCount) => `${media(chosen)} restored`,
+  notRestored,
 
   actionRemove: 'Delete for good',
-  deletedMediaRemoveTitle: (count: number) => `Delete ${photos(count)} for good?`,
+  deletedMediaRemoveTitle: (chosen: MediaCount) => `Delete ${media(chosen)} for good?`,
   deletedMediaRemoveMessage: (count: number) => `Nobody can bring ${count === 1 ? 'it' : 'them'} back after that.`,
-  removing: 'Deleting photos',
-  removed: (count: number) => (count === 1 ? 'Photo deleted for good' : `${photos(count)} deleted for good`),
-  notRemoved: (count: number) => (count === 1 ? '1 photo wasn’t deleted' : `${photos(count)} weren’t deleted`),
+  removing: 'Deleting',
+  removed: (chosen: MediaCount) => `${media(chosen)} deleted for good`,
+  notRemoved: notDeleted,
 
   stillHere: (count: number, isOffline: boolean) =>
     `${count === 1 ? 'It’s' : 'They’re'} still here, and still selected. ${tryAgain(isOffline)}`,
-  deletedMediaNotFound: 'These photos are no longer in the cloud.',
-  stopped: (done: number) => `Stopped after ${photos(done)}.`,
+  deletedMediaNotFound: 'These photos are already gone.',
+  stopped: (done: number) => `Stopped after ${groupThousands(done)}.`,
 })

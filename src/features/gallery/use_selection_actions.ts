@@ -70,7 +70,7 @@ export function useSelectionActions(gallery: GalleryBloc) {
         if (isCancelled) return feedback.showMessage(bulkTexts.deletionStopped(total - left), { force: true })
         AppLogger.e('Continue deletion fails', failure)
         const isWanted = await feedback.dialog(QuestionDialog, {
-          title: bulkTexts.notDeleted(left),
+          title: bulkTexts.notDeleted(selection.countMedia(left)),
           message: bulkTexts.stillInGallery(left, failure?.kind === 'unreachable'),
           action: commonTexts.actionTryAgain,
           decline: commonTexts.actionClose,
@@ -101,7 +101,7 @@ export function useSelectionActions(gallery: GalleryBloc) {
         ? bulkTexts.galleryDeleteConfirmMessageNew
         : bulkTexts.galleryDeleteConfirmMessage
       const isWanted = await feedback.dialog(QuestionDialog, {
-        title: bulkTexts.galleryDeleteConfirmTitle(count),
+        title: bulkTexts.galleryDeleteConfirmTitle(selection.countMedia(count)),
         message: count < selection.count ? `${message(count)} ${bulkTexts.sharedStay}` : message(count),
         action: bulkTexts.actionDelete,
         tone: 'danger',

@@ -42,6 +42,7 @@ export function useTrashActions(trash: TrashBloc) {
 
     const runAll = async (action: keyof typeof words) => {
       const { running, done, left } = words[action]
+      const chosen = selection.countMedia()
       for (;;) {
         const operation = new ContinualOperation(selection.count)
         const failure = await watchOperation(feedback, running, operation, trash.run(action, operation))
@@ -50,7 +51,7 @@ export function useTrashActions(trash: TrashBloc) {
         const { count } = selection
         if (count === 0) {
           selection.end()
-          return feedback.showMessage(done(total), { type: 'successful' })
+          return feedback.showMessage(done(chosen), { type: 'successful' })
         }
         if (isCancelled) return feedback.showMessage(texts.stopped(total - count), { force: true })
         AppLogger.e('TrashBloc: operation failed', failure)
@@ -60,7 +61,7 @@ export function useTrashActions(trash: TrashBloc) {
           return void trash.load()
         }
         const isWanted = await feedback.dialog(QuestionDialog, {
-          title: left(count),
+          title: left(selection.countMedia()),
           message: texts.stillHere(count, failure?.kind === 'unreachable'),
           action: commonTexts.actionTryAgain,
           decline: commonTexts.actionClose,
@@ -76,7 +77,7 @@ export function useTrashActions(trash: TrashBloc) {
       const track = (step: string) =>
         analytics.track(`Deleted Media_${mode}_${event}${step}`, { 'Media Count in Trash Can': count })
       track('')
-      const question = { title: title(count), message: message(count), action: verb, tone }
+      const question = { title: title(selection.countMedia()), message: message(count), action: verb, tone }
       const isWanted = await feedback.dialog(QuestionDialog, question)
       track(isWanted ? '_Confirm' : '_Cancel')
       if (isWanted) await runAll(action)

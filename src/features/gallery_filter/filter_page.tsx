@@ -98,7 +98,7 @@ export default function FilterPage({ argument, close }: PageProps<FilterPageArgu
       }
       bottom={
         <Button look="filled" {...marked('show_filtered')} onClick={leave}>
-          {matching ? <Matching count={matching} /> : source === 'cameraMap' ? texts.showOnMap : texts.show}
+          {matching ? <Matching count={matching} /> : texts.showIn[source]}
         </Button>
       }
     >
@@ -125,6 +125,6 @@ export default function FilterPage({ argument, close }: PageProps<FilterPageArgu
 /** How much there is to see. */
 function Matching({ count }: { readonly count: Value<number | undefined> }) {
   const known = useValue(count)
-  if (known === undefined) return texts.show
+  if (known === undefined) return texts.showIn.gallery
   return known === 0 ? texts.showNone : texts.showMatching(known)
 }

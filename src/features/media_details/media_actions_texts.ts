@@ -1,7 +1,7 @@
 import { defineTexts } from '../../kernel/texts'
 
 export const mediaActionsTexts = defineTexts({
-  tools: 'What you can do with it',
+  tools: 'Actions',
   favorite: 'Favorite',
   share: 'Share',
   delete: 'Delete',
@@ -10,9 +10,9 @@ export const mediaActionsTexts = defineTexts({
   colorsHintTitle: 'The night in color',
   colorsHint: { first: 'Tap here for a clearer photo.', second: 'Tap again to see it in color.' },
 
-  deleteTitle: 'Delete this one?',
-  deleteForGood: 'You can’t get it back.',
-  deleteToTrash: 'It goes to the trash, where you can get it back.',
+  deleteTitle: { photo: 'Delete this photo?', video: 'Delete this video?' },
+  deleteForGood: 'It’ll be gone for everyone who sees this camera.',
+  deleteToTrash: 'It moves to Deleted photos. You can bring it back from there for a while.',
 
   colorizationError: 'No colors for this photo right now. Try again later.',
 
@@ -29,8 +29,8 @@ export const mediaActionsTexts = defineTexts({
   },
   hqRequestError: 'The request didn’t go through. Try again.',
   limits: {
-    pendingTitle: 'Enough requested for now',
-    pending: (camera: string) => `${camera} still has others to send. Try again when they’ve come.`,
+    pendingTitle: 'Too many requests for now',
+    pending: (camera: string) => `${camera} still has others to send. Try again once they’re here.`,
     photoTitle: 'No HD photos left',
     photo: (camera: string) => `The plan of ${camera} has no more HD photos for now.`,
     videoTitle: 'No HD videos left',

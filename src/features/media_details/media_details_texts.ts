@@ -29,7 +29,7 @@ export const mediaDetailsTexts = defineTexts({
   leaveFullScreen: 'Leave full screen',
 
   information: 'Information',
-  triggeredZone: (zone: number) => `Set off in zone ${zone}`,
+  triggeredZone: (zone: number) => `Triggered in zone ${zone}`,
   weatherUnavailableData: 'There’s no weather for this photo.',
   weatherUnavailableLocation: 'Set the camera’s location to see the weather with its next photos.',
   pressure: { rising: 'rising', steady: 'steady', falling: 'falling' },

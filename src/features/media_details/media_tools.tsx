@@ -163,7 +163,7 @@ function useDelete(item: GalleryItemModel): Tool | false {
   const ask = async () => {
     actions.track('Gallery Media Detail_Delete', item)
     const question = {
-      title: texts.deleteTitle,
+      title: texts.deleteTitle[isVideo(item) ? 'video' : 'photo'],
       message: hasTrash ? texts.deleteToTrash : texts.deleteForGood,
       action: texts.delete,
       tone: 'danger',

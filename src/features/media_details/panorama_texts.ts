@@ -5,9 +5,9 @@ export const panoramaTexts = defineTexts({
   zone: (zone: number) => `Zone ${zone}`,
   tip: {
     panoramic180: 'Swipe to look from side to side.',
-    panoramic360: 'Swipe to look around. It goes on in both directions.',
+    panoramic360: 'Swipe to look all the way around.',
   },
   isProcessing: 'This part is still on its way.',
-  refresh: 'Look again',
-  notThereYet: 'It isn’t there yet. Look again in a while.',
+  refresh: 'Check again',
+  notThereYet: 'It isn’t there yet. Check again in a while.',
 })

@@ -1,7 +1,7 @@
 import { defineTexts } from '../../kernel/texts'
 
 export const zoneMenuTexts = defineTexts({
-  onDemand: 'Look now',
+  onDemand: 'Capture now',
   photo360: '360° photo',
   photoOfZone: (zone: number) => `Photo of zone ${zone}`,
   videoOfZone: (zone: number) => `Video of zone ${zone}`,

@@ -13,5 +13,5 @@ export const tagsTexts = defineTexts({
   tagsFailed: 'Your tags didn’t load',
   actionAdd: 'Add tags',
   actionSave: 'Save',
-  actionSetToDefault: 'Clear',
+  actionSetToDefault: 'Reset',
 })

@@ -11,7 +11,7 @@ export const buckScoreTexts = defineTexts({
   menu: 'More',
   recalculateScore: 'Measure again',
   recalculate: 'Measure again',
-  recalcBannerText: 'The measuring has got better since. This score can be made anew.',
+  recalcBannerText: 'Measure again for a better score.',
   recalculating: 'Measuring again',
   recalculatedSuccess: 'The score is up to date.',
   grossScore: 'Gross score',
