@@ -27,6 +27,7 @@ const load = vi.fn(async (signal?: AbortSignal) => {
   if (!signal?.aborted) answer.putAll(ids, id => camera(id))
 })
 const loadOne = vi.fn()
+const loadRecords = vi.fn()
 const showMessage = vi.fn()
 const message = { value: undefined as unknown }
 let callFromHost: (id?: string) => void
@@ -44,7 +45,7 @@ function open(): CamerasBloc {
   }
   const bloc = new CamerasBloc(
     { send } as never,
-    { load, loadOne } as never,
+    { load, loadOne, loadRecords } as never,
     local,
     { showMessage, message } as never,
     channel as never,
@@ -163,6 +164,8 @@ it('asks for the whole list when the one device that the host names is gone', as
   callFromHost('c')
   await settled()
   expect(load).not.toHaveBeenCalled()
+  // It is new: the cloud tells its place.
+  expect(loadRecords).toHaveBeenCalledOnce()
   callFromHost('c')
   await settled()
   expect(idsOf(bloc)).toEqual(['a', 'c'])

@@ -100,8 +100,12 @@ export class CamerasBloc {
 
   /** Asks for one device alone. When that doesn't work out, the whole list tells what has become of it. */
   async refreshItem(id: string): Promise<void> {
+    const isNew = this.local.cameras.find(id) === undefined
     try {
-      if ((await this.cameras.loadOne(id, this.#closed.signal)) === 'found') return
+      if ((await this.cameras.loadOne(id, this.#closed.signal)) === 'found') {
+        if (isNew) void this.#findPlaces()
+        return
+      }
     } catch (error) {
       AppLogger.d(`A camera could not be refreshed: ${error}`)
     }
@@ -116,6 +120,15 @@ export class CamerasBloc {
 
   dispose(): void {
     this.#opened.dispose()
+  }
+
+  /** Only the whole list tells where a new device stands among the others. */
+  async #findPlaces(): Promise<void> {
+    try {
+      await this.cameras.loadRecords(this.#closed.signal)
+    } catch (error) {
+      AppLogger.d(`The new device stands last for now: ${error}`)
+    }
   }
 
   async #loadAll(signal: AbortSignal): Promise<'ready' | 'failed'> {
