@@ -3,6 +3,7 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { ConnectivityUseCase } from '../../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import { calibrationErrors } from '../../../domain/feeders/feeder_choices'
 import { DeviceInSight } from '../../../domain/home/device_in_sight'
@@ -28,12 +29,14 @@ import { ActivationComplete } from './activation_complete'
 import { ActivationProblemView } from './activation_problem'
 import { ActivationSteps } from './activation_steps'
 import { type ActivationEvent, ActivationUseCase } from './activation_use_case'
+import { PreparedDevices } from './prepared_devices'
 
 const texts = onboardingTexts.activation
 
 const underWay: readonly ActivationEvent[] = [
   'currentStateCheck',
   'carrierActivation',
+  'cameraActivation',
   'deviceBatterySetting',
   'cameraAwaiting',
 ]
@@ -49,14 +52,23 @@ export default function ActivationPage({
   const router = useRouter()
   const feedback = useInstance(Feedback)
   const inSight = useInstance(DeviceInSight)
+  const { cameras } = useInstance(LocalCamerasUseCase)
   const choices = useInstance(Choices)
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
   const isNewWay = useInstance(OnboardingWay).isNew(activation)
   const bloc = useOwn(
     get =>
-      new ActivationUseCase(get(CloudProvider), get(CamerasBloc), get(SettingsChanges), get(LifeCycle), activation),
+      new ActivationUseCase(
+        get(CloudProvider),
+        get(CamerasBloc),
+        get(SettingsChanges),
+        get(LifeCycle),
+        get(PreparedDevices),
+        activation,
+      ),
   )
-  const { event, isLineLost, erasesStorage } = useValue(bloc.state)
+  const state = useValue(bloc.state)
+  const { event } = state
   // What is being sent may take a while to find out that it can't be.
   const isOnline = useValue(useInstance(ConnectivityUseCase).online)
   const isSimChange = activationMode === 'simChange'
@@ -78,15 +90,16 @@ export default function ActivationPage({
   useLeaveGuard(
     useCallback(() => {
       trackProblem('_Cancel')
+      // Also when it has failed: its card goes on from there. What was never added isn't waited for.
+      if (isUnderWay(event) || cameras.find(cameraId)) inSight.want(cameraId)
       if (event === 'complete') analytics.track('registeredHidden')
       if (isUnderWay(event)) {
         const isSim = event === 'currentStateCheck' || event === 'carrierActivation'
         analytics.track(isSim ? 'carrierHidden' : 'powerOnHidden')
-        inSight.want(cameraId)
         if (event !== 'currentStateCheck') feedback.showMessage(texts.goesOn(deviceName), { force: true })
       }
       return true
-    }, [event, analytics, trackProblem, inSight, cameraId, deviceName, feedback]),
+    }, [event, analytics, trackProblem, inSight, cameras, cameraId, deviceName, feedback]),
   )
   useEffect(() => {
     if (!isSimDone) return
@@ -123,10 +136,9 @@ export default function ActivationPage({
       title={isSimChange ? texts.simChange : texts.title}
       name={deviceName}
       model={model}
-      event={event}
-      isLineLost={isLineLost || !isOnline}
-      erasesStorage={erasesStorage}
+      state={{ ...state, isLineLost: state.isLineLost || !isOnline }}
       isSimOnly={isSimChange}
+      onPrepared={() => bloc.prepare()}
       onBattery={type => {
         analytics.track('batteryChosen', { 'Battery Type Selected': type, Source: 'Device Card' })
         // What went wrong before it was added anew doesn't count.

@@ -17,7 +17,7 @@ import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { onboardingTexts } from '../onboarding_texts'
 import styles from './activation_page.module.css'
-import type { ActivationEvent } from './activation_use_case'
+import type { ActivationState } from './activation_use_case'
 import { LedBlinkAnimation } from './led_blink_animation'
 import { Preparations } from './preparations'
 import { Step, type StepState, Steps } from './step_list'
@@ -28,10 +28,10 @@ interface ActivationStepsProps {
   readonly title: string
   readonly name: string
   readonly model: Model
-  readonly event: ActivationEvent
-  readonly isLineLost: boolean
-  readonly erasesStorage: boolean
+  readonly state: ActivationState
   readonly isSimOnly: boolean
+  /** Also agrees to what the device's start erases. */
+  readonly onPrepared: () => void
   readonly onBattery: (type: BatteryType) => void
 }
 
@@ -40,18 +40,19 @@ const feederBatteries = ['lead12Volt', 'lithium12Volt', 'lead6Volt', 'lithium6Vo
 
 /** The SIM and the hands work side by side. Only switching on has to wait for the SIM. */
 export function ActivationSteps(props: ActivationStepsProps) {
-  const { title, name, model, event, isLineLost, erasesStorage, isSimOnly, onBattery } = props
+  const { title, name, model, isSimOnly, onPrepared, onBattery } = props
+  const { event, isLineLost, erasesStorage, isPrepared, hasTimedOut } = props.state
   const feedback = useInstance(Feedback)
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
-  const [isPrepared, setIsPrepared] = useState(false)
   const [battery, setBattery] = useState<(typeof feederBatteries)[number]>()
   const [hasBattery, setHasBattery] = useState(false)
   const type = deviceTypeOf(model)
   const storage = hasInternalStorage(model) ? 'internal' : 'card'
-  const isSimReady = event === 'deviceBatterySetting' || event === 'cameraAwaiting'
+  const isSimReady = event !== 'currentStateCheck' && event !== 'carrierActivation'
   const asksForBattery = type === 'feeder' && isPrepared && !hasBattery && event !== 'cameraAwaiting'
   const isToSwitchOn = isPrepared && !asksForBattery
-  const isLate = useLate(isToSwitchOn && event === 'cameraAwaiting')
+  const isAwaited = isToSwitchOn && event === 'cameraAwaiting'
+  const isLate = useLate(isAwaited) || (isAwaited && hasTimedOut)
 
   const prepare = async () => {
     analytics.track('prepared')
@@ -67,7 +68,7 @@ export function ActivationSteps(props: ActivationStepsProps) {
       if (!isSure) return
     }
     analytics.track(type === 'feeder' ? 'batteryShown' : 'powerOn')
-    setIsPrepared(true)
+    onPrepared()
   }
   const takeBattery = () => {
     if (!battery) return

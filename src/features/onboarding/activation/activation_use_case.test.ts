@@ -9,6 +9,7 @@ import type { DeviceValues } from '../../../models/camera/device_settings'
 import type { LifeCycleState } from '../../../platform/life_cycle'
 import { sampleDevice as device } from '../sample_device'
 import { ActivationUseCase } from './activation_use_case'
+import { PreparedDevices } from './prepared_devices'
 
 /** A cloud whose device does each next step as soon as it's asked to. */
 function startCloud(first: { sim?: string; state?: string; settings?: DeviceValues } = {}) {
@@ -35,10 +36,11 @@ function startCloud(first: { sim?: string; state?: string; settings?: DeviceValu
   }
   const cameras = { refreshItem: async () => {} }
   const settings = { save: vi.fn(async () => ({ refused: [], isWaiting: false })) }
+  const prepared = new PreparedDevices()
   const lifeCycle = { state: new BehaviorSubject<LifeCycleState>('resumed') }
   const begin = (more: Partial<ActivationModel> = {}) => {
     const wanted = { ...device, ...more }
-    const activation = new ActivationUseCase({ send: send as never }, cameras, settings, lifeCycle, wanted)
+    const activation = new ActivationUseCase({ send: send as never }, cameras, settings, lifeCycle, prepared, wanted)
     activation.begin()
     return activation
   }
@@ -52,9 +54,17 @@ beforeEach(() => {
 
 const eventOf = (activation: ActivationUseCase) => activation.state.value.event
 
-test('a new camera is activated once and started once, with a card to erase', async () => {
+test('a new camera is activated once and started once, and its card is erased only when its user has agreed', async () => {
   const { posts, begin } = startCloud()
-  const activation = begin()
+  const left = begin()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect([eventOf(left), posts.length]).toEqual(['cameraActivation', 1])
+  left.dispose()
+  // They go on from its card, and have changed their mind.
+  const activation = begin({ activationMode: 'onboardResumeAddToQuarrowCam' })
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(posts.map(({ body }) => body.deviceSettings?.settings.sdFormatRequired)).toEqual([false])
+  activation.prepare()
   await vi.advanceTimersByTimeAsync(20_000)
   expect(eventOf(activation)).toBe('complete')
   expect(posts.map(({ path }) => path.split('/').at(-1))).toEqual(['activate', 'start'])
@@ -77,10 +87,34 @@ test('settings that can’t be read never lead to new ones', async () => {
   activation.dispose()
 })
 
+test('a cloud that can’t activate it is given up, though it can tell of the device', async () => {
+  const { faults, begin } = startCloud({ sim: 'Deactivated', state: 'Idle' })
+  faults.set('activate', new AppFailure('outage', 'down', { status: 500 }))
+  const activation = begin()
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(eventOf(activation)).toBe('innerError')
+  activation.dispose()
+})
+
+test('who comes back soon, or after the device was awaited, isn’t asked again', async () => {
+  const { begin } = startCloud()
+  const first = begin()
+  first.prepare()
+  first.dispose()
+  const second = begin()
+  expect(second.state.value.isPrepared).toBe(true)
+  second.dispose()
+  const awaited = startCloud({ sim: 'Activated', state: 'TimeoutOnboarding' }).begin()
+  await vi.advanceTimersByTimeAsync(100)
+  expect(awaited.state.value).toMatchObject({ isPrepared: true, hasTimedOut: true, event: 'cameraAwaiting' })
+  awaited.dispose()
+})
+
 test('a lost line is ridden out', async () => {
   const { faults, begin } = startCloud()
   faults.set('', new AppFailure('unreachable', 'no line'))
   const activation = begin()
+  activation.prepare()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(activation.state.value).toMatchObject({ event: 'currentStateCheck', isLineLost: true })
   faults.clear()

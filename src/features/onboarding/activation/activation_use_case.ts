@@ -17,11 +17,16 @@ import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { LifeCycle } from '../../../platform/life_cycle'
 import { type ActivationProblem, type ActivationStep, isOtherCarrier, nextStep, problemOf } from './next_step'
 import { buildOnboardRequest } from './onboard_request'
+import type { PreparedDevices } from './prepared_devices'
 
-/** How far a device has come. `cameraAddedToUser`: it worked before anybody did anything. */
+/**
+ * How far a device has come. `cameraActivation`: its SIM works, and it waits for its user's hands. `cameraAddedToUser`: it
+ * worked before anybody did anything.
+ */
 export type ActivationEvent =
   | 'currentStateCheck'
   | 'carrierActivation'
+  | 'cameraActivation'
   | 'deviceBatterySetting'
   | 'cameraAwaiting'
   | 'complete'
@@ -32,8 +37,12 @@ export interface ActivationState {
   readonly event: ActivationEvent
   /** It is ridden out. */
   readonly isLineLost: boolean
-  /** What is on the device's card goes when it starts. */
+  /** What is on the device's card is deleted when it starts. */
   readonly erasesStorage: boolean
+  /** Its user has it ready, and has agreed to that. */
+  readonly isPrepared: boolean
+  /** It was awaited before, in vain. */
+  readonly hasTimedOut: boolean
 }
 
 const everyMs = 5000
@@ -57,6 +66,8 @@ export class ActivationUseCase {
     event: 'currentStateCheck',
     isLineLost: false,
     erasesStorage: false,
+    isPrepared: false,
+    hasTimedOut: false,
   })
   readonly #opened = new Disposables()
   readonly #poller = new Poller(everyMs, signal => this.#look(signal))
@@ -72,6 +83,7 @@ export class ActivationUseCase {
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
     private readonly settings: Pick<SettingsChanges, 'save'>,
     lifeCycle: Pick<LifeCycle, 'state'>,
+    private readonly prepared: Pick<PreparedDevices, 'add' | 'has'>,
     private readonly device: ActivationModel,
   ) {
     this.#opened.add(this.#poller)
@@ -94,18 +106,30 @@ export class ActivationUseCase {
     this.#hasStarted = false
     this.#outages = 0
     this.#known = undefined
-    this.#change({ event: 'currentStateCheck' })
+    const isPrepared = this.prepared.has(this.device.physicalDeviceIdentifier)
+    this.#change({ event: 'currentStateCheck', isPrepared })
     this.#lookNow()
+  }
+
+  /** The device is ready to be switched on, and what is on its card may be deleted. */
+  prepare(): void {
+    this.prepared.add(this.device.physicalDeviceIdentifier)
+    this.#change({ isPrepared: true })
+    this.#goOn()
   }
 
   chooseBattery(type: BatteryType): void {
     this.#batteryType = type
-    // What is being asked for now isn't asked for twice: the next look takes the battery along.
-    if (!this.#isLooking) this.#lookNow()
+    this.#goOn()
   }
 
   dispose(): void {
     this.#opened.dispose()
+  }
+
+  /** What is being asked for now isn't asked for twice: the next look takes the user's answer along. */
+  #goOn(): void {
+    if (!this.#isLooking) this.#lookNow()
   }
 
   #lookNow(): void {
@@ -117,11 +141,15 @@ export class ActivationUseCase {
     this.#isLooking = true
     try {
       const device = await this.cloud.send(getCameraById(this.device.physicalDeviceIdentifier), { signal })
-      this.#known ??= device ? await this.#readSettings(signal) : nothingKnown
-      this.#outages = 0
+      if (!this.#known) {
+        this.#known = device ? await this.#readSettings(signal) : nothingKnown
+        // Whoever had it awaited had it ready.
+        const hasTimedOut = device?.lifecycleState === 'timeoutOnboarding'
+        if (hasTimedOut || device?.lifecycleState === 'onboarding') this.#change({ isPrepared: true, hasTimedOut })
+      }
       const isErased = this.#known.isToBeErased || !this.#keepsSettings
       const erasesStorage = isErased && deviceTypeOf(this.device.model) === 'camera'
-      this.#change({ isLineLost: false, erasesStorage })
+      this.#change({ erasesStorage })
       await this.#addBattery()
       const step = nextStep({
         wanted: this.device,
@@ -129,8 +157,13 @@ export class ActivationUseCase {
         hasActivated: this.#hasActivated,
         hasStarted: this.#hasStarted,
         battery: this.#known.hasBattery ? 'known' : this.#batteryType ? 'untold' : 'missing',
+        mayStart: !erasesStorage || this.#state.value.isPrepared,
       })
-      return await this.#take(step, device)
+      const end = await this.#take(step, device)
+      // Not before: a cloud that tells of a device may fail each time that it is to do something with it.
+      this.#outages = 0
+      this.#change({ isLineLost: false })
+      return end
     } catch (error) {
       return signal.aborted ? 'done' : this.#fail(AppFailure.from(error))
     } finally {
@@ -178,6 +211,7 @@ export class ActivationUseCase {
       buildOnboardRequest(this.device, {
         hasSettings: this.#keepsSettings,
         batteryType: this.#batteryType,
+        mayErase: this.#state.value.isPrepared,
       })
     switch (step) {
       case 'activateCarrier':
@@ -193,6 +227,9 @@ export class ActivationUseCase {
         return 'again'
       case 'chooseBattery':
         this.#change({ event: 'deviceBatterySetting' })
+        return 'done'
+      case 'prepareDevice':
+        this.#change({ event: 'cameraActivation' })
         return 'done'
       case 'startOnboarding':
         await this.cloud.send(startOnboarding(this.device.category, request()))

@@ -12,7 +12,7 @@ const camera = (simStatus: string, lifecycleState: string, carrier = 'Att') =>
     carrier,
   })
 
-const fresh = { hasActivated: false, hasStarted: false, battery: 'missing' } as const
+const fresh = { hasActivated: false, hasStarted: false, battery: 'missing', mayStart: true } as const
 const activated = { ...fresh, hasActivated: true }
 const started = { ...activated, hasStarted: true }
 

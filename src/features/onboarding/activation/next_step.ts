@@ -19,6 +19,7 @@ export type ActivationStep =
   | 'activateCarrier'
   | 'awaitCarrier'
   | 'chooseBattery'
+  | 'prepareDevice'
   | 'startOnboarding'
   | 'awaitDevice'
   | 'active'
@@ -33,6 +34,8 @@ interface Situation {
   readonly hasStarted: boolean
   /** `untold`: its user has said which, and the cloud has yet to hear it. */
   readonly battery: 'missing' | 'untold' | 'known'
+  /** False as long as its start would delete something that its user hasn't given up. */
+  readonly mayStart: boolean
 }
 
 export const isOtherCarrier = (
@@ -41,7 +44,7 @@ export const isOtherCarrier = (
 ): boolean => carrier !== undefined && device !== undefined && device.carrier !== carrier
 
 /** Follows from how things stand, not from what was done: so a closed app, a lost answer or a second phone do no harm. */
-export function nextStep({ wanted, device, hasActivated, hasStarted, battery }: Situation): ActivationStep {
+export function nextStep({ wanted, device, hasActivated, hasStarted, battery, mayStart }: Situation): ActivationStep {
   if (!device) return hasActivated ? 'awaitCarrier' : 'activateCarrier'
   const sim = effectiveSimState(device)
   if (sim === 'activation') return 'awaitCarrier'
@@ -53,7 +56,7 @@ export function nextStep({ wanted, device, hasActivated, hasStarted, battery }: 
   const batteryNow = deviceTypeOf(wanted.model) === 'feeder' ? battery : 'known'
   if (!hasStarted && batteryNow === 'missing') return 'chooseBattery'
   if (state === 'onboarding' && (hasStarted || batteryNow === 'known')) return 'awaitDevice'
-  if (!hasStarted) return 'startOnboarding'
+  if (!hasStarted) return mayStart ? 'startOnboarding' : 'prepareDevice'
   return state === 'timeoutOnboarding' ? 'deviceActivationTimedOut' : 'innerError'
 }
 

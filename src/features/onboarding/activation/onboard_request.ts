@@ -19,7 +19,10 @@ function someTimeOfDay(): TimeOfDay {
  * How a device is set when it first calls. Of a model that the maker hasn't described, it knows better itself: then only
  * what is decided here is sent.
  */
-function firstSettings({ model }: ActivationModel, batteryType: BatteryType | undefined): SettingsModel {
+function firstSettings(
+  { model }: ActivationModel,
+  { batteryType, mayErase }: Omit<Known, 'hasSettings'>,
+): SettingsModel {
   const factory = settingFactoryOf(model)
   const type = deviceTypeOf(model)
   return {
@@ -27,7 +30,7 @@ function firstSettings({ model }: ActivationModel, batteryType: BatteryType | un
     // Only its user knows what a feeder runs on. Until they have said it, the cloud has to know that it is to be asked.
     ...((batteryType || type === 'feeder') && { batteryType }),
     ...(type === 'weatherStation' && { uploadTime: someTimeOfDay() }),
-    ...(type === 'camera' && { sdFormatRequired: true }),
+    ...(type === 'camera' && { sdFormatRequired: mayErase }),
     firmwareUploadRequired: false,
   }
 }
@@ -36,11 +39,13 @@ interface Known {
   /** Nobody may set a device anew that has settings, or erase its card. */
   readonly hasSettings: boolean
   readonly batteryType?: BatteryType | undefined
+  /** Its user has agreed to lose what is on its card. */
+  readonly mayErase: boolean
 }
 
 export function buildOnboardRequest(
   device: ActivationModel,
-  { hasSettings, batteryType }: Known,
+  { hasSettings, ...known }: Known,
   timestamp = Date.now(),
 ): OnboardModel {
   const { defaultLocation } = settingFactoryOf(device.model)
@@ -60,7 +65,7 @@ export function buildOnboardRequest(
     },
     deviceSettings: hasSettings
       ? undefined
-      : { settings: settingsToJson(firstSettings(device, batteryType)), status: 'Pending', timestamp },
+      : { settings: settingsToJson(firstSettings(device, known)), status: 'Pending', timestamp },
     carrier: device.carrier && String(Carrier.toWire(device.carrier)),
   }
 }
