@@ -13,7 +13,7 @@ interface Sent {
   readonly replacementPhysicalDeviceIdentifier?: string
   readonly timezone?: string
   readonly location: { readonly latitude: number; readonly longitude: number }
-  readonly deviceSettings?: { readonly settings: Readonly<Record<string, unknown>> }
+  readonly deviceSettings?: { readonly settings: Readonly<Record<string, unknown>>; readonly timestamp: number }
   readonly carrier?: string
 }
 
@@ -94,7 +94,8 @@ function register(call: UserCall, device: Device, box: NewDevice | undefined, { 
   if (device.setup.lifecycle !== 'Active') return
   const first = newSettings(device)
   const { sdFormatRequired, ...settings } = deviceSettings?.settings ?? {}
-  Object.assign(settingsOf(call, device), first, { applied: { ...first.applied, ...settings } })
+  const appliedAt = deviceSettings?.timestamp ?? Date.now()
+  Object.assign(settingsOf(call, device), first, { applied: { ...first.applied, ...settings }, appliedAt })
   if (sdFormatRequired) device.sdCardFreeSpace = 100
   device.lastSyncAt = Date.now()
   if (device.replacement) device.replacement.status = 'OnboardingCompleted'

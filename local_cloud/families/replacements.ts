@@ -39,14 +39,16 @@ export default forUsers({
   },
   [`GET ${replacements}/:id`]: call => {
     const { device, replacement } = successorOf(call, ({ id }) => String(id) === call.values.id)
-    const { oldKey, imageCount = 0, ...rest } = replacement
+    const { oldKey, imageCount = 0, movedAt, ...rest } = replacement
+    const moved = movedAt === undefined ? null : new Date(movedAt).toISOString()
     return ok({
       ...rest,
       deviceReplacementId: replacement.id,
       oldPhysicalDeviceIdentifier: oldKey,
       newPhysicalDeviceIdentifier: device.key,
       imageCount,
-      mediaTransferStartedAt: imageCount > 0 ? new Date().toISOString() : null,
+      mediaTransferStartedAt: imageCount > 0 ? moved : null,
+      updatedAt: moved,
     })
   },
   /** The plan moves at once, the pictures at their pace. */
@@ -59,6 +61,7 @@ export default forUsers({
     if (old) old.plan = undefined
     const moving = call.cloud.world.media.filter(media => media.device === old)
     replacement.imageCount = moving.length
+    replacement.movedAt = Date.now()
     replacement.status = moving.length > 0 ? 'MediaTransferInProgress' : 'SubscriptionTransferred'
     if (moving.length > 0) {
       call.cloud.later(() => {

@@ -47,10 +47,13 @@ export interface Device {
   feeder: FeederLife
   setup?: Setup
   /** The takeover of another device's place. */
-  replacement?: { readonly id: number; readonly oldKey: string; status: string; imageCount?: number } & Record<
-    'isSettingsTransferred' | 'isLocationTransferred',
-    boolean | null
-  >
+  replacement?: {
+    readonly id: number
+    readonly oldKey: string
+    status: string
+    imageCount?: number
+    movedAt?: number
+  } & Record<'isSettingsTransferred' | 'isLocationTransferred', boolean | null>
 }
 
 interface Estate {

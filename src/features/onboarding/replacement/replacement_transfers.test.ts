@@ -24,9 +24,9 @@ const device = (id: string, more: object = {}) =>
   AppCameraModel.parse({ id, cloudId: 1, imei: id, model: 608, name: id, email: '', ...more })
 
 /** Two cameras, one of which takes the other's place, and a cloud that keeps the books of it. */
-const onboardedAt = '2026-12-01T10:00:00Z'
+const movedAt = '2026-12-02T10:00:00Z'
 
-function start({ status = 'Completed', fresh = {}, settingsAtMs = 0, onboarded = onboardedAt } = {}) {
+function start({ status = 'Completed', fresh = {}, setAt = '2026-12-02T09:55:00Z', updatedAt = movedAt } = {}) {
   const flags: TransferFlags[] = []
   const faults: AppFailure[] = []
   const cameras = new LiveList<AppCameraModel>(({ id }) => id)
@@ -43,7 +43,7 @@ function start({ status = 'Completed', fresh = {}, settingsAtMs = 0, onboarded =
       if (fault) throw fault
       if (method === 'PUT') return void flags.push(body as TransferFlags)
       const devices = { oldPhysicalDeviceIdentifier: 'old', newPhysicalDeviceIdentifier: 'new' }
-      return DeviceReplacementRecord.parse({ deviceReplacementId: 7, status, ...devices, ...told() })
+      return DeviceReplacementRecord.parse({ deviceReplacementId: 7, status, updatedAt, ...devices, ...told() })
     },
   }
   const isUp = new BehaviorSubject(true)
@@ -53,8 +53,8 @@ function start({ status = 'Completed', fresh = {}, settingsAtMs = 0, onboarded =
     .bind(CloudProvider, () => cloud as never)
     .bind(LocalCamerasUseCase, () => ({ cameras }) as never)
     .bind(CamerasBloc, () => ({ refreshItem: async () => {} }) as never)
-    .bind(CamerasUseCase, () => ({ loadOnboardingDate: async () => onboarded || undefined }) as never)
-    .bind(SettingsUseCase, () => ({ load: async () => ({ settings: {}, timestampMs: settingsAtMs }) }) as never)
+    .bind(CamerasUseCase, () => ({}) as never)
+    .bind(SettingsUseCase, () => ({ load: async () => ({ settings: {}, timestampMs: Date.parse(setAt) }) }) as never)
     .bind(SettingsImport, () => ({ bringOver }) as never)
     .bind(DeviceRecordUseCase, () => ({ save }) as never)
     .bind(LifeCycle, () => ({ state: new BehaviorSubject('resumed') }) as never)
@@ -67,6 +67,7 @@ function start({ status = 'Completed', fresh = {}, settingsAtMs = 0, onboarded =
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
+// The new camera was hung up a day after it had been added.
 test.each(['Completed', 'SubscriptionTransferred'])('%s: settings and place come over once each', async status => {
   const { home, flags, bringOver, save } = start({ status })
   await vi.advanceTimersByTimeAsync(20_000)
@@ -76,23 +77,22 @@ test.each(['Completed', 'SubscriptionTransferred'])('%s: settings and place come
 })
 
 test('what the user has chosen for the new camera stays', async () => {
-  const settingsAtMs = Date.parse('2026-12-02T10:00:00Z')
-  const { home, flags, bringOver, save } = start({ fresh: { lat: 46, lon: -91 }, settingsAtMs })
+  const { home, flags, bringOver, save } = start({ fresh: { lat: 46, lon: -91 }, setAt: '2026-12-02T10:05:00Z' })
   await vi.advanceTimersByTimeAsync(20_000)
   expect(flags).toEqual([{ isSettingsTransferred: true }, { isLocationTransferred: true }])
   expect([bringOver, save].some(({ mock }) => mock.calls.length > 0)).toBe(false)
   home.dispose()
 })
 
-test('who doesn’t know what the user has chosen copies nothing, and what is done by hand then counts at once', async () => {
-  const { home, flags, bringOver } = start({ onboarded: '' })
+test('who doesn’t know what the user has chosen copies nothing, and but does when they ask for it', async () => {
+  const { home, flags, bringOver } = start({ updatedAt: '' })
   await vi.advanceTimersByTimeAsync(20_000)
   expect(flags[0]).toEqual({ isSettingsTransferred: false })
   expect(bringOver).not.toHaveBeenCalled()
   const notice = () => home.get(ReplacementWatch).noticeOf(home.get(LocalCamerasUseCase).cameras.find('new') as never)
   expect(notice()).toBe('failed')
-  await home.get(ReplacementTransfers).setFlag('settings', { newDevice: 'new', oldDevice: 'old' }, true)
-  expect(notice()).toBeUndefined()
+  await home.get(ReplacementTransfers).retry('settings', home.get(LocalCamerasUseCase).cameras.find('new') as never)
+  expect([notice(), bringOver.mock.calls.length]).toEqual([undefined, 1])
   home.dispose()
 })
 

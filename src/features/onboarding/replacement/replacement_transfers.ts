@@ -19,6 +19,7 @@ import {
   type DeviceReplacementRecord,
   isCopyingDue,
   isReplacementSettled,
+  planMovedAtMs,
   type TransferFlags,
 } from '../../../models/camera/device_replacement'
 import { hasValidLocation } from '../../../models/location_coordinates'
@@ -32,8 +33,6 @@ import { SettingsImport } from '../setup/settings_import'
 export type CopiedPart = 'settings' | 'location'
 
 const everyMs = 3000
-/** What was set up with the device isn't its user's own choice. */
-const setupMs = 60_000
 const flagOf = { settings: 'isSettingsTransferred', location: 'isLocationTransferred' } as const
 
 /** The cloud has said no, and would again. */
@@ -80,7 +79,8 @@ export class ReplacementTransfers {
   async retry(part: CopiedPart, { id, activeDeviceReplacement: known }: AppCameraModel): Promise<void> {
     if (!known) return
     const pair = { newDevice: id, oldDevice: known.oldDevicePhysicalId }
-    await this.#bringOver(part, pair)
+    // Who asks for the old settings wants them in place of whatever there is.
+    await (part === 'settings' ? this.#copySettings(pair, Infinity) : this.#copyLocation(pair))
     await this.setFlag(part, pair, true)
     await this.get(CamerasBloc).refreshItem(id)
   }
@@ -131,18 +131,23 @@ export class ReplacementTransfers {
   async #copy(id: number, record: DeviceReplacementRecord): Promise<void> {
     const { newPhysicalDeviceIdentifier: newDevice, oldPhysicalDeviceIdentifier: oldDevice } = record
     if (!newDevice || !oldDevice) return
+    const pair = { newDevice, oldDevice }
     const missing = (['settings', 'location'] as const).filter(part => record[flagOf[part]] === undefined)
-    for (const part of missing) await this.#copyPart(part, id, { newDevice, oldDevice })
+    for (const part of missing) {
+      await this.#copyOnce(part, id, pair, () =>
+        part === 'settings' ? this.#copySettings(pair, planMovedAtMs(record)) : this.#copyLocation(pair),
+      )
+    }
     if (missing.length > 0) await this.get(CamerasBloc).refreshItem(newDevice)
   }
 
-  /** Once, and its end is written down where all of the user's phones see it. */
-  async #copyPart(part: CopiedPart, id: number, pair: ReplacementPair): Promise<void> {
+  /** Its end is written down where all of the user's phones see it. */
+  async #copyOnce(part: CopiedPart, id: number, pair: ReplacementPair, copy: () => Promise<void>): Promise<void> {
     const key = `${part} ${id}`
     if (this.#copying.has(key)) return
     this.#copying.add(key)
     try {
-      const isDone = await this.#bringOver(part, pair).then(
+      const isDone = await copy().then(
         () => true,
         error => {
           // It is tried again with the next look.
@@ -157,20 +162,22 @@ export class ReplacementTransfers {
     }
   }
 
-  async #bringOver(part: CopiedPart, { newDevice, oldDevice }: ReplacementPair): Promise<void> {
+  async #copyLocation({ newDevice, oldDevice }: ReplacementPair): Promise<void> {
     const [old, fresh] = [await this.#deviceOf(oldDevice), await this.#deviceOf(newDevice)]
-    if (part === 'location') {
-      if (hasValidLocation(fresh)) return
-      if (!hasValidLocation(old)) throw new AppFailure('refused', 'Nobody has placed the old device')
-      const coordinates = { lat: old.lat ?? 0, lon: old.lon ?? 0 }
-      return this.get(DeviceRecordUseCase).save(newDevice, { coordinates, angle: old.rotateAngle })
-    }
+    if (hasValidLocation(fresh)) return
+    if (!hasValidLocation(old)) throw new AppFailure('refused', 'Nobody has placed the old device')
+    const coordinates = { lat: old.lat ?? 0, lon: old.lon ?? 0 }
+    await this.get(DeviceRecordUseCase).save(newDevice, { coordinates, angle: old.rotateAngle })
+  }
+
+  /** What was set later than `chosenSinceMs` is the user's own choice, and stays. */
+  async #copySettings({ newDevice, oldDevice }: ReplacementPair, chosenSinceMs: number | undefined): Promise<void> {
+    // Rather nothing than something over what the user may have chosen.
+    if (chosenSinceMs === undefined) throw new AppFailure('refused', 'Nobody knows since when the new device is set up')
+    const [old, fresh] = [await this.#deviceOf(oldDevice), await this.#deviceOf(newDevice)]
     const settings = this.get(SettingsUseCase)
     const [from, to] = [await settings.load(old), await settings.load(fresh)]
-    const onboarded = await this.get(CamerasUseCase).loadOnboardingDate(fresh)
-    // Rather nothing than something over what the user may have chosen.
-    if (!onboarded) throw new AppFailure('refused', 'Nobody knows since when the new device has been at work')
-    if (to.timestampMs > Date.parse(onboarded) + setupMs) return
+    if (to.timestampMs > chosenSinceMs) return
     await this.get(SettingsImport).bringOver(
       { camera: old, settings: from.settings },
       { camera: fresh, settings: to.settings },
