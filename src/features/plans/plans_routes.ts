@@ -157,6 +157,8 @@ export interface AvailablePlansPageArguments {
   readonly action: CameraPlanActions
   /** What the device has; without it the whole catalogue is offered. */
   readonly activeCameraPlan?: CameraPlanModel | undefined
+  /** What has to be done once a plan is chosen, before its price is told. Says whether it is. */
+  readonly prepare?: (() => Promise<boolean>) | undefined
 }
 
 export const availablePlansRoute = route<AvailablePlansPageArguments, PurchaseResult>(

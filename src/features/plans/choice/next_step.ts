@@ -55,7 +55,8 @@ export class NextStep {
   }
 
   async #take(card: PlanCardModel, includesLiveView: boolean): Promise<void> {
-    const { camera, action, activeCameraPlan: present } = this.args
+    const { camera, action, activeCameraPlan: present, prepare } = this.args
+    if (prepare && !(await prepare())) return
     const analytics = this.#analytics
     const hasLiveView = hasLiveViewFeature(present)
     // Reports don't tell a plan after a pause from a first one.
