@@ -177,7 +177,8 @@ describe('settings that don’t go together', () => {
 })
 
 it('copies between two devices what both can have', () => {
-  const source = device(308, { sensitivity: 'level3', timeFormat: 'clock24h', photoBurst: 6, onDemand: true })
+  const own = { onDemand: true, batteryType: 'lithium' } as const
+  const source = device(308, { sensitivity: 'level3', timeFormat: 'clock24h', photoBurst: 6, ...own })
   const sameKind = device(305)
   const otherKind = device(9, { reduceBlur: 'advanced' })
   expect(canImportSetting('sensitivity', source, sameKind)).toBe(true)

@@ -172,8 +172,8 @@ export function canImportSetting(setting: Settings, source: SettingDevice, targe
   return sameValue(scopeOf(source), scopeOf(target))
 }
 
-/** These are a device's own affair. */
-const neverImported: readonly Settings[] = ['pgvUploadFrequency', 'manageStorage', 'active', 'onDemand']
+/** These are a device's own affair: another one may run on other batteries. */
+const neverImported: readonly Settings[] = ['pgvUploadFrequency', 'manageStorage', 'active', 'onDemand', 'batteryType']
 
 /** All that the target can take over from the source, as a change: `SettingsChanges` brings it to the target. */
 export function copyCompatibleSettings(source: SettingDevice, target: SettingDevice): SettingsModel {
