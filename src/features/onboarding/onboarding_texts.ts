@@ -214,6 +214,19 @@ export const onboardingTexts = defineTexts({
     action: 'Move the plan',
     other: 'Another plan',
     choose: 'Choose a plan',
+    moveFirst: {
+      plan: {
+        title: 'Move the plan?',
+        message: (oldName: string, newName: string) =>
+          `The plan and photos of ${oldName} move to ${newName}. Then you see what the other plan costs.`,
+      },
+      photos: {
+        title: 'Move the photos?',
+        message: (oldName: string, newName: string) =>
+          `The photos of ${oldName} move to ${newName}. Then you see what the plan costs.`,
+      },
+    },
+    moveAction: 'Move',
     moving: 'Moving the plan',
     moved: 'The plan has moved. Photos follow by themselves.',
     notMoved: 'The plan is where it was. Try again.',

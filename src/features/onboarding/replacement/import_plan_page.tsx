@@ -28,12 +28,13 @@ import { LoadableView } from '../../../widgets/states/loadable_view'
 import { LoadingView } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
 import {
+  availablePlansRoute,
   type CameraPlanActions,
   cameraPlanActionsRoute,
   liveViewActivationRoute,
   unlimitedPlanPromoRoute,
 } from '../../plans/plans_routes'
-import { type ActivationArgs, replaceDeviceImportDataRoute, subscriptionRoute } from '../onboarding_routes'
+import { type ActivationArgs, replaceDeviceImportDataRoute } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import styles from '../setup/setup_page.module.css'
 import { useFailureReports } from '../use_failure_reports'
@@ -105,15 +106,6 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
     const camera = local.cameras.find(newDevice)
     if (camera) await router.push(cameraPlanActionsRoute, { camera, action })
   }
-  /** Who leaves an unlimited plan is reminded of what it gives. */
-  const changePlan = async () => {
-    const camera = local.cameras.find(newDevice)
-    const { plan } = plans.of(newDevice).data ?? {}
-    const running = plan?.cameraPlan?.status === 'reactivation' ? undefined : plan?.basicPlan
-    const card = running && buildPlanCardModel(running, camera?.modelName ?? '', plan?.cameraPlan?.duration)
-    if (!camera || !card || !isUnlimited(card)) return open('update')
-    await router.push(unlimitedPlanPromoRoute, { card, plans: { camera, action: 'update', activeCameraPlan: plan } })
-  }
   const importPlan = async () => {
     const wake = wakingActions[known.data?.plan?.cameraPlan?.status ?? '']
     analytics.track('Import Plan_Confirm')
@@ -132,29 +124,47 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
     }
     goOn()
   }
-  const choosePlan = async (hasPlan: boolean) => {
-    if (!hasPlan) analytics.track('Purchase Plan')
-    // What is bought belongs to the new device, and the photos follow in any case.
-    if (!(await move())) return
-    if (hasPlan) await changePlan()
-    else await router.push(subscriptionRoute, { cameraId: newDevice })
-    goOn()
+  /** Nothing moves for who only looks. What is bought belongs to the new device, so it comes after the move. */
+  const choosePlan = async (plan: CameraPlanModel | undefined) => {
+    if (!plan) analytics.track('Purchase Plan')
+    const camera = local.cameras.find(newDevice)
+    if (!camera) return feedback.showMessage(onboardingTexts.deviceFailed, { type: 'error' })
+    let hasMoved = false
+    const prepare = async () => {
+      if (hasMoved) return true
+      const { title, message } = texts.moveFirst[plan ? 'plan' : 'photos']
+      const question = { title, message: message(oldName, deviceName), action: texts.moveAction }
+      hasMoved = (await feedback.dialog(QuestionDialog, question)) === true && (await move())
+      return hasMoved
+    }
+    // A paused plan isn't changed but begun again, with any there is.
+    const present = plan?.cameraPlan?.status === 'reactivation' ? undefined : plan
+    const choice = { camera, action: plan ? 'update' : 'subscribe', activeCameraPlan: present, prepare } as const
+    const card =
+      present?.basicPlan && buildPlanCardModel(present.basicPlan, camera.modelName ?? '', present.cameraPlan?.duration)
+    // Who leaves an unlimited plan is reminded of what it gives.
+    if (card && isUnlimited(card)) await router.push(unlimitedPlanPromoRoute, { card, plans: choice })
+    else await router.push(availablePlansRoute, choice)
+    if (hasMoved) goOn()
   }
-  const hasPlan = known.data?.plan !== undefined
+  const plan = known.data?.plan
   return (
     <PageFrame
       title={texts.title}
       bottom={
         known.data && (
           <>
-            {hasPlan && (
+            {plan && (
               <Button look="filled" onClick={() => void importPlan()}>
                 {texts.action}
               </Button>
             )}
-            <Button look={hasPlan ? 'text' : 'filled'} onClick={() => void choosePlan(hasPlan)}>
-              {hasPlan ? texts.other : texts.choose}
-            </Button>
+            {/* One that isn't paid can't be changed. */}
+            {plan?.cameraPlan?.status !== 'activeNotPaid' && (
+              <Button look={plan ? 'text' : 'filled'} onClick={() => void choosePlan(plan)}>
+                {plan ? texts.other : texts.choose}
+              </Button>
+            )}
           </>
         )
       }
