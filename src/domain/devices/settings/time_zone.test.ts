@@ -26,9 +26,15 @@ it('keeps a zone that it has no name for', () => {
   expect(offeredTimeZones('US/Central')).toHaveLength(6)
 })
 
-it('finds the phone’s zone among those that devices know, by how far it is from UTC all year', () => {
-  expect(phoneTimeZone('America/Chicago')).toBe('US/Central')
-  expect(phoneTimeZone('Pacific/Honolulu')).toBe('US/Hawaii')
-  // It has no summer time, which a device in the next zone would take part in.
-  expect(phoneTimeZone('America/Phoenix')).toBeUndefined()
+it.each([
+  ['America/Chicago', 'US/Central'],
+  ['Pacific/Honolulu', 'US/Hawaii'],
+  // They aren't offered, and devices know them all the same.
+  ['America/Phoenix', 'US/Arizona'],
+  ['America/Halifax', 'Atlantic/Bermuda'],
+  ['America/Puerto_Rico', 'America/Barbados'],
+  // Devices know no zone at that distance without summer time: in July it's as late as in Denver.
+  ['America/Regina', 'US/Mountain'],
+])('finds the zone of a phone in %s among those that devices know: %s', (phone, device) => {
+  expect(phoneTimeZone(phone, Temporal.Instant.from('2026-07-30T10:00:00Z'))).toBe(device)
 })

@@ -114,12 +114,17 @@ function minutesAheadOfUtc(name: string, now: Temporal.Instant): number | undefi
 
 /**
  * The zone of the phone's own clock, by the name under which devices know it. Phones have other names: the same zone is
- * as far from UTC in winter and in summer. Undefined where devices can't be set to it.
+ * as far from UTC in winter and in summer. Where there is none, one that has the same time today. Undefined in zones
+ * where no device knows what time it is.
  */
 export function phoneTimeZone(phone = Temporal.Now.timeZoneId(), now = Temporal.Now.instant()): string | undefined {
   const { year } = now.toZonedDateTimeISO('UTC')
   const seasons = [1, 7].map(month => Temporal.Instant.from(`${year}-${String(month).padStart(2, '0')}-15T12:00Z`))
   const offsetsOf = (name: string) => seasons.map(season => minutesAheadOfUtc(name, season)).join()
-  const offered = offeredTimeZones(undefined)
-  return offered.includes(phone) ? phone : offered.find(name => offsetsOf(name) === offsetsOf(phone))
+  const known = [...offeredTimeZones(undefined), ...all.map(zoneName)]
+  return (
+    known.find(name => name === phone) ??
+    known.find(name => offsetsOf(name) === offsetsOf(phone)) ??
+    known.find(name => minutesAheadOfUtc(name, now) === minutesAheadOfUtc(phone, now))
+  )
 }
