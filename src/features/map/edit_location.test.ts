@@ -91,7 +91,7 @@ describe('looking for a place', () => {
   test.each([
     ['45.5, -122.6', 'valid'],
     ['90, 180', 'valid'],
-    ['45.5 -122.6', 'invalid'],
+    ['45.5 -122.6', 'unparted'],
     ['91, 10', 'invalid'],
     ['10, 181', 'invalid'],
     ['45.5,', 'incomplete'],

@@ -164,7 +164,7 @@ export default function EditLocationPage({
             onSwitched={isLive => reports.setUp(isLive ? 'compassLive' : 'compassManual')}
           />
         )}
-        {isPlacing && map && <PlaceSearch map={map} />}
+        {isPlacing && map && <PlaceSearch map={map} reports={reports} />}
         {isPlacing && map && (
           <div className={controls.column}>
             <IconButton icon={Layers} aria-label={texts.layers} onClick={() => void openLayers()} />

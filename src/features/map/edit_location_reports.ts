@@ -46,6 +46,12 @@ export class EditLocationReports {
     else if (mode === 'editDirection' && step === 'back') this.#send('Edit Direction_Back')
   }
 
+  /** The user begins to look for a place by its name, or clears what they have typed. */
+  search(step: '' | '_Clear'): void {
+    if (this.argument.onStep) this.setUp(`locationSearch${step}`)
+    else this.analytics.track(`Edit Device Location_Search${step}`)
+  }
+
   styleChosen(style: MapStyle): void {
     const chosen = { 'Map Layer Selected': texts.mapLayer[style] }
     const { mode } = this.argument

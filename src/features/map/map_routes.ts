@@ -36,6 +36,8 @@ export type EditLocationStep =
   | 'locationConfirmed'
   | 'locationBack'
   | 'locate'
+  | 'locationSearch'
+  | 'locationSearch_Clear'
   | 'permissionLeft'
   | 'layerChosen'
   | 'layersLeft'

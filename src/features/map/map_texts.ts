@@ -112,8 +112,11 @@ export const mapTexts = defineTexts({
   noResultFound: (text: string) => `No place found for “${text}”. Check the spelling, or move the map.`,
   searchFailed: 'The search didn’t work',
   goTo: (text: string) => `Go to ${text}`,
-  coordinateHint: 'Latitude and longitude, as in 45.5, -122.6',
-  invalidCoordinates: 'That isn’t a place on earth. Write it as in 45.5, -122.6',
+  coordinateHints: {
+    incomplete: 'Latitude and longitude, as in 45.5, -122.6',
+    unparted: 'Put a comma between the two, as in 45.5, -122.6',
+    invalid: 'That isn’t a place on earth. Write it as in 45.5, -122.6',
+  },
   placeNotFound: 'That place didn’t load. Try again.',
 
   heatMap: 'What your cameras saw',

@@ -2,7 +2,6 @@ import { ChevronRight, X } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import type { PlaceSuggestion } from '../../cloud/operations/place_search'
-import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useOwn } from '../../kernel/page_context'
@@ -14,15 +13,20 @@ import { Icon } from '../../widgets/icons/icon'
 import { useRetryWhenBack } from '../../widgets/states/use_retry_when_back'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { Ring } from '../../widgets/touch/ring'
+import type { EditLocationReports } from './edit_location_reports'
 import { mapTexts as texts } from './map_texts'
 import styles from './place_search.module.css'
 import { PlaceSearchBloc, type PlaceSearchState } from './place_search_bloc'
 
 const foundZoom = 15
 
+interface PlaceSearchProps {
+  readonly map: MapController
+  readonly reports: Pick<EditLocationReports, 'search'>
+}
+
 /** Takes the map to a place that the user types, by its name or its coordinates. */
-export function PlaceSearch({ map }: { readonly map: MapController }) {
-  const analytics = useInstance(AnalyticsUseCase)
+export function PlaceSearch({ map, reports }: PlaceSearchProps) {
   const bloc = useOwn(get => new PlaceSearchBloc(get(CloudProvider), () => map.view.cameraState.value.center))
   const typed = useValue(bloc.text)
   const field = useRef<HTMLInputElement>(null)
@@ -34,7 +38,7 @@ export function PlaceSearch({ map }: { readonly map: MapController }) {
     return () => going.unsubscribe()
   }, [bloc, map])
   const clear = () => {
-    analytics.track('Edit Device Location_Search_Clear')
+    reports.search('_Clear')
     bloc.type('')
     field.current?.focus()
   }
@@ -48,7 +52,7 @@ export function PlaceSearch({ map }: { readonly map: MapController }) {
         enterKeyHint="search"
         autoComplete="off"
         onValue={value => bloc.type(value)}
-        onFocus={() => analytics.track('Edit Device Location_Search')}
+        onFocus={() => reports.search('')}
         end={typed !== '' && <IconButton icon={X} aria-label={texts.clearSearch} onClick={clear} />}
       />
       <Results bloc={bloc} state={useValue(bloc.state)} />
@@ -79,8 +83,7 @@ function Results({ bloc, state }: { readonly bloc: PlaceSearchBloc; readonly sta
   }
   if (state.kind === 'coordinates') {
     const { typed } = state
-    if (typed.kind !== 'valid')
-      return <p className={styles.line}>{typed.kind === 'invalid' ? texts.invalidCoordinates : texts.coordinateHint}</p>
+    if (typed.kind !== 'valid') return <p className={styles.line}>{texts.coordinateHints[typed.kind]}</p>
     return <Place name={texts.goTo(bloc.text.value.trim())} onChoose={() => bloc.chooseCoordinates(typed.point)} />
   }
   if (state.places.length === 0) return <p className={styles.line}>{texts.noResultFound(state.text)}</p>

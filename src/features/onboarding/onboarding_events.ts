@@ -73,6 +73,8 @@ export const onboardingEvents = {
     now: 'Set Device Location_back',
     ...usual('Edit Device Location_back', 'Edit Device Location_Back'),
   },
+  locationSearch: alike('Set Device Location_Search'),
+  locationSearch_Clear: alike('Set Device Location_Search_Clear'),
   locate: { now: 'Set Device Location_GPS', ...usual('Edit Device Location_GPS') },
   permissionLeft: alike('Set Location_Permission_Cancel'),
   layerChosen: { now: 'Set Device Location_Map Layer Change', ...usual('Edit Device Location_Map Layer Change') },
