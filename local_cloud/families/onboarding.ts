@@ -59,7 +59,7 @@ function activate(call: UserCall): Reply {
   const setup = { sim: 'Activation', lifecycle, carrier: sent.carrier ?? 'Att' } as const
   device.setup = { ...setup, isDualSim: device.setup?.isDualSim ?? false }
   if (!known) {
-    Object.assign(device, sent.location, { timezone: sent.timezone ?? 'US/Central', rotateAngle: 0 })
+    Object.assign(device, sent.location, { timezone: sent.timezone ?? 'US/Central', rotateAngle: undefined })
     world.devices.unshift(device)
   }
   const oldKey = sent.replacementPhysicalDeviceIdentifier

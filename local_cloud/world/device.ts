@@ -28,7 +28,8 @@ export interface Device {
   name: string
   latitude: number
   longitude: number
-  rotateAngle: number
+  /** Undefined until somebody has turned it. */
+  rotateAngle: number | undefined
   timezone: string
   estrousDate: string | null
   hasNotifications: boolean
@@ -197,7 +198,7 @@ export function deviceToJson(device: Device, user: User) {
     ownerUser: userToJson(device.owner),
     latitude: device.latitude,
     longitude: device.longitude,
-    rotateAngle: device.rotateAngle,
+    rotateAngle: device.rotateAngle ?? null,
     timezone: device.timezone,
     name: device.name,
     lifecycleState: lifecycleOf(device),

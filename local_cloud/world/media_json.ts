@@ -107,7 +107,7 @@ export function mediaToJson(media: Media, user: User, link: Link) {
     deviceName: device.name,
     uploadedTime: iso(uploadedAt(media)),
     pirZone,
-    imageDirections: pirZone ? zones.map(zone => directionAt(device.rotateAngle + (zone - 1) * 60)) : [],
+    imageDirections: pirZone ? zones.map(zone => directionAt((device.rotateAngle ?? 0) + (zone - 1) * 60)) : [],
     hqImageUrls,
     colorizedImageUrls,
     lastUpdatedTime: iso(media.changedAt ?? uploadedAt(media)),

@@ -7,7 +7,7 @@ import { sunAndMoonAt } from './sky'
 
 /** Cameras that look all around see their animals on every side. */
 function directionOf({ device, takenAt, type }: Media): string {
-  const angle = type === 'Panoramic360' ? Math.floor(takenAt / minuteMs) * 157.5 : device.rotateAngle
+  const angle = type === 'Panoramic360' ? Math.floor(takenAt / minuteMs) * 157.5 : (device.rotateAngle ?? 0)
   return directionAt(angle) ?? 'unknown'
 }
 
