@@ -185,6 +185,7 @@ export const onboardingTexts = defineTexts({
     placeChange: 'Change',
     besideIt: 'I’m beside it',
     placed: (name: string) => `${name} is on the map.`,
+    placedLater: 'The location isn’t sent yet. The app keeps trying.',
     notPlaced: 'It wasn’t placed. Try again.',
     noPosition: 'The phone can’t tell where it is. Place the device on the map.',
     positionDenied: 'The app may not see where you are. Allow it in your phone’s settings.',

@@ -1,14 +1,14 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { DeviceRecordUseCase } from '../../../domain/devices/device_record_use_case'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import { LocationUseCase } from '../../../domain/location/location_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import type { Get } from '../../../kernel/scope'
 import type { Value } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { hasValidLocation } from '../../../models/location_coordinates'
+import { besideDefaultPlace, hasValidLocation } from '../../../models/location_coordinates'
 import { editLocationRoute } from '../../map/map_routes'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { type SetupPageArgs, subscriptionRoute } from '../onboarding_routes'
@@ -80,10 +80,13 @@ export class SetupBloc {
         feedback.showMessage(isDenied ? texts.positionDenied : texts.noPosition, { type: 'error', staticText: true })
         return
       }
-      await this.get(DeviceRecordUseCase).save(this.args.cameraId, {
-        coordinates: { lat: coordinates.lat, lon: coordinates.lon },
-      })
-      feedback.showMessage(texts.placed(this.#camera?.name ?? ''), { type: 'successful' })
+      const camera = this.#camera
+      if (!camera) return
+      // Where devices are hung there is often no signal: then it waits on the phone.
+      const place = { coordinates: besideDefaultPlace({ lat: coordinates.lat, lon: coordinates.lon }) }
+      const { isWaiting } = await this.get(SettingsChanges).saveRecord(camera, place)
+      if (isWaiting) feedback.showMessage(texts.placedLater, { force: true })
+      else feedback.showMessage(texts.placed(camera.name), { type: 'successful' })
     } catch (error) {
       AppLogger.d(`The device wasn't placed: ${error}`)
       feedback.showFailure(error, texts.notPlaced)
