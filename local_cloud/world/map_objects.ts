@@ -58,11 +58,12 @@ export class MapObjects {
     return object
   }
 
-  /** Some of each kind, around the first device. */
+  /** Some of each kind, around the first device. Who has only just signed up has marked nothing. */
   #firstOf({ id }: Pick<User, 'id'>): MapObject[] {
     const { world } = this.cloud
     const user = [...world.users.values()].find(each => each.id === id)
-    const [home] = user ? devicesOf(user, world.devices) : []
+    const isNew = !user || Date.now() - user.registeredAt < dayMs
+    const [home] = isNew ? [] : devicesOf(user, world.devices)
     if (!home) return []
     const at = (east: number, north: number) =>
       [home.longitude + east / 91_500, home.latitude + north / 111_325] as const
