@@ -35,6 +35,28 @@ it('follows no code while its user reads something else, and goes on afterwards'
   bloc.dispose()
 })
 
+it('says the same as long as a code is held there and no answer comes', async () => {
+  const reader = { read: async () => label, dispose: () => {} } as unknown as QrReader
+  const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as LifeCycle
+  const check = vi.fn(() => new Promise<never>((_, reject) => setTimeout(reject, 500, new AppFailure('timedOut', ''))))
+  const bloc = new ScanBloc(
+    reader,
+    { check },
+    lifeCycle,
+    async () => {},
+    () => {},
+  )
+  const end = bloc.look({ play: async () => {} } as HTMLVideoElement)
+  await vi.advanceTimersByTimeAsync(1000)
+  const problems = new Set<unknown>()
+  const watching = bloc.state.subscribe(({ problem }) => problems.add(problem))
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect([[...problems], check.mock.calls.length > 2]).toEqual([['noAnswer'], true])
+  watching.unsubscribe()
+  end()
+  bloc.dispose()
+})
+
 it('takes nobody away who has left while their code was checked', async () => {
   const found = vi.fn(async () => {})
   const reader = { read: async () => label, dispose: () => {} } as unknown as QrReader

@@ -134,7 +134,9 @@ export class ScanBloc {
     if (isStillHeld) return
     const imei = imeiInCode(text)
     if (!imei) return this.#refuse(text, 'notADevice')
-    this.#change({ isChecking: true, problem: undefined })
+    // Who holds on to a code on a bad line reads one sentence, not two in turns.
+    const isAgain = refused?.text === text
+    this.#change({ isChecking: true, ...(!isAgain && { problem: undefined }) })
     const picture = this.#picture
     let device: ActivationModel | undefined
     try {

@@ -77,7 +77,7 @@ export default function ScanPage(_: PageProps) {
   const shownProblem = problem ?? (hasCamera ? readerProblem(readerState, isLate) : undefined)
   // The scanner asks again by itself.
   const problemWords = shownProblem === 'noAnswer' ? texts.holdOn : shownProblem && texts.codeProblems[shownProblem]
-  const words = isChecking ? texts.checking : (problemWords ?? texts.scanHint)
+  const words = problemWords ?? (isChecking ? texts.checking : texts.scanHint)
   const switchLight = () => {
     // Who has found it needs no word about it.
     tour.finish('qr')
@@ -132,11 +132,7 @@ export default function ScanPage(_: PageProps) {
         )}
       </div>
       {hasCamera && (
-        <p
-          className={`${styles.words} ${text.bodyMedium}`}
-          role="status"
-          data-problem={!isChecking && problem !== undefined}
-        >
+        <p className={`${styles.words} ${text.bodyMedium}`} role="status" data-problem={problem !== undefined}>
           {words}
         </p>
       )}
