@@ -66,6 +66,10 @@ export default forUsers({
     if (moving.length > 0) {
       call.cloud.later(() => {
         for (const media of moving) media.device = device
+        if (old) {
+          device.newPhotos += old.newPhotos
+          old.newPhotos = 0
+        }
         replacement.status = 'Completed'
       }, 6)
     }

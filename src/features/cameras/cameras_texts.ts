@@ -70,6 +70,7 @@ export const camerasTexts = defineTexts({
   onboardSimDeactivation: { text: 'SIM is being switched off', detail: 'Nothing comes in after that.' },
   onboardSimDeactivated: { text: 'SIM is switched off', detail: 'Nothing comes in until it’s on again.' },
   camerasOldDeviceTransferringText: (name: string) => `Its photos are moving to ${name}.`,
+  replacedBy: (name: string) => `Replaced by ${name}`,
   onboardSubscribeToPlanWarning: 'No plan: nothing comes in',
   notPaid: 'Plan is unpaid',
   camerasLimitReached: 'Plan limit reached',

@@ -33,6 +33,11 @@ export const isMediaTransferPending = (replacement: ActiveDeviceReplacementModel
 export const isPlanToMove = ({ status }: Pick<ActiveDeviceReplacementModel, 'status'>): boolean =>
   status === 'onboardingInProgress' || status === 'onboardingCompleted'
 
+/** Whether it has: the old device is left without one, and needs none. */
+export const hasPlanMoved = ({ status }: Pick<ActiveDeviceReplacementModel, 'status'>): boolean =>
+  status !== undefined &&
+  ['subscriptionTransferred', 'mediaTransferInProgress', 'completed', 'mediaTransferFailed'].includes(status)
+
 /** A takeover as the cloud keeps the books of it. */
 export const DeviceReplacementRecord = z.object({
   deviceReplacementId: optional(whole),

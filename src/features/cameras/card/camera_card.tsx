@@ -1,5 +1,7 @@
 import { ChevronDown, Share2 } from 'lucide-react'
 import { memo } from 'react'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { successorOf } from '../../../domain/devices/moving_data'
 import { useChangedEvents } from '../../../domain/devices/use_changed_events'
 import { thisMinute } from '../../../kernel/clock'
 import { marked } from '../../../kernel/labels'
@@ -126,7 +128,9 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
 /** The one thing to know right now: what was asked for, else what keeps the device from working, else its last contact. */
 function Line({ camera }: { camera: AppCameraModel }) {
   const step = onDemandStep(camera.onDemandState, useRequestMoment(camera.id))
-  const notice = noticeOf(camera)
+  const { records } = useInstance(LocalCamerasUseCase).cameras
+  const successor = useValue(records, all => successorOf(all, camera)?.name)
+  const notice = noticeOf(camera, successor)
   const rest = notice?.text ?? <LastSync camera={camera} />
   const isFeeder = deviceTypeOf(camera.model) === 'feeder'
   return (

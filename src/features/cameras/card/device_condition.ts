@@ -99,12 +99,13 @@ export interface Notice {
   readonly tone: 'problem' | 'calm'
 }
 
-/** The first thing about its plan that keeps a working device from sending. */
-export function noticeOf(camera: AppCameraModel): Notice | undefined {
+/** The first thing about its plan that keeps a working device from sending. `successor` has taken its place. */
+export function noticeOf(camera: AppCameraModel, successor?: string): Notice | undefined {
   const { isLimitReached, hasSubscription, subscription } = camera
   // Who doesn't see the plan of a shared device can't tell that it has none.
   if (camera.isPlanKnown && hasPermission(camera, 'viewSubscription')) {
-    if (!hasSubscription) return { text: texts.onboardSubscribeToPlanWarning, tone: 'calm' }
+    if (!hasSubscription)
+      return { text: successor ? texts.replacedBy(successor) : texts.onboardSubscribeToPlanWarning, tone: 'calm' }
     if (subscription?.subscriptionStatus === 'activeNotPaid') return { text: texts.notPaid, tone: 'problem' }
   }
   return isLimitReached ? { text: texts.camerasLimitReached, tone: 'problem' } : undefined

@@ -138,7 +138,9 @@ export class ReplacementTransfers {
         part === 'settings' ? this.#copySettings(pair, planMovedAtMs(record)) : this.#copyLocation(pair),
       )
     }
-    if (missing.length > 0) await this.get(CamerasBloc).refreshItem(newDevice)
+    if (missing.length === 0) return
+    // The old one's new photos are the other's now.
+    await Promise.all([newDevice, oldDevice].map(each => this.get(CamerasBloc).refreshItem(each)))
   }
 
   /** Its end is written down where all of the user's phones see it. */
