@@ -94,7 +94,6 @@ test('a group is made, filled, renamed and deleted', async ({ page }) => {
   await expect(page.getByText('You have a group with this name')).toBeVisible()
   await name.fill(' Lake ')
   await page.getByRole('button', { name: 'Add', exact: true }).tap()
-  await page.getByRole('button', { name: 'Edit Lake' }).tap()
 
   await page.getByRole('button', { name: 'Choose devices' }).tap()
   await page.getByLabel('Beaver Pond').check()

@@ -23,6 +23,8 @@ export function CamerasDialog({ argument, close }: DialogProps<Candidates>) {
   const all = cameras.map(({ id }) => id)
   const initial = all.filter(id => selected.includes(id))
   const [chosen, setChosen] = useState<readonly string[]>(initial)
+  // Who looks after a group finds what it has without scrolling through all of theirs.
+  const ownFirst = cameras.toSorted((a, b) => Number(initial.includes(b.id)) - Number(initial.includes(a.id)))
   const isChanged = chosen.length !== initial.length || initial.some(id => !chosen.includes(id))
   const cancel = () => {
     analytics.track('Profile_My Group_Select Group_Edit_Add Device_Cancel')
@@ -43,7 +45,7 @@ export function CamerasDialog({ argument, close }: DialogProps<Candidates>) {
           isPartly={chosen.length > 0 && chosen.length < all.length}
           onChange={() => setChosen(chosen.length === 0 ? all : [])}
         />
-        {cameras.map(({ id, name }) => (
+        {ownFirst.map(({ id, name }) => (
           <CheckRow
             key={id}
             label={name}

@@ -1,5 +1,5 @@
 import { CameraOff, X } from 'lucide-react'
-import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
+import { type RefObject, useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case'
@@ -11,6 +11,7 @@ import { useValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { TextField } from '../../widgets/fields/text_field'
+import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { SortableRows } from '../../widgets/sorting/sortable_rows'
@@ -24,7 +25,6 @@ import { longestName, nameFault } from './group_names'
 import { EditCameraCellWidget } from './group_row'
 import { groupsTexts as texts } from './groups_texts'
 import { UnsavedNames } from './unsaved_names'
-import { useAttempt } from './use_attempt'
 
 const event = 'Profile_My Group_Select Group_Edit'
 const errors = texts.cameraEditGroupErrorMessage
@@ -33,7 +33,6 @@ const errors = texts.cameraEditGroupErrorMessage
 export default function EditGroupPage({ argument, close }: PageProps<{ readonly group: CameraGroupModel }>) {
   const useCase = useInstance(CamerasGroupUseCase)
   const feedback = useInstance(Feedback)
-  const attempt = useAttempt()
   const analytics = useInstance(AnalyticsUseCase)
   const bloc = useInstance(CamerasBloc)
   const container = useValue(bloc.container)
@@ -49,15 +48,15 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
 
   const wanted = name.trim()
   const isRenamed = !fault && wanted !== group.name
-  const leave = useCallback(async () => {
+  useLeaveGuard(async () => {
     analytics.track('Profile_My Group_Edit_Back')
     const words = { done: texts.renamed(wanted), failed: errors.canNotUpdate }
     unsaved.delete(group.id)
-    if (isRenamed && !(await attempt(useCase.renameGroup(group.id, wanted), words))) unsaved.set(group.id, wanted)
+    if (isRenamed && !(await feedback.change(useCase.renameGroup(group.id, wanted), words)))
+      unsaved.set(group.id, wanted)
     close()
     return false
-  }, [analytics, isRenamed, attempt, useCase, unsaved, group.id, wanted, close])
-  useLeaveGuard(leave)
+  })
 
   const choose = async (cameras: readonly AppCameraModel[]) => {
     analytics.track(`${event}_Add Device`)
@@ -66,7 +65,7 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
       analytics.track(`${event}_Add Device_Save`, { 'Device Model Name': names.join(', ') })
       const offered = cameras.map(({ id }) => id)
       const words = { done: texts.chosen(group.name), failed: errors.canNotAddCamerasToGroup }
-      return attempt(useCase.updateCameras(group.id, chosen, offered), words)
+      return feedback.change(useCase.updateCameras(group.id, chosen, offered), words)
     }
     const candidates = { groupName: group.name, cameras, selected: group.devices, save }
     await feedback.dialog(CamerasDialog, candidates, { closesOnTapBeside: false })
@@ -80,13 +79,14 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
     if (!isSure) return analytics.track(`${event}_Delete Device_Cancel`)
     analytics.track(`${event}_Delete Device_Confirm`, about)
     const words = { done: texts.removed(camera.name), failed: errors.canNotDeleteCameraFromGroup }
-    await attempt(useCase.removeDevicesFromGroup(group.id, [camera.id]), words)
+    await feedback.change(useCase.removeDevicesFromGroup(group.id, [camera.id]), words)
   }
 
   const cameras = container.data?.cameras
   return (
     <PageFrame
       title={texts.cameraGroupEditGroupTitle}
+      banner={<ModeBanner />}
       scroller={scroller}
       bottom={
         cameras && (

@@ -1,6 +1,7 @@
-import type { LucideProps } from 'lucide-react'
+import { ChevronRight, type LucideProps } from 'lucide-react'
 import type { ComponentType } from 'react'
 import text from '../../theme/text.module.css'
+import { Icon } from '../../widgets/icons/icon'
 import { IconButton } from '../../widgets/touch/button'
 import styles from './group_row.module.css'
 
@@ -24,7 +25,8 @@ export function EditCameraCellWidget({ title, second, onEdit, onDelete }: EditCa
     <>
       {onEdit ? (
         <button type="button" className={styles.edit} aria-label={onEdit.label} onClick={onEdit.onTap}>
-          {words}
+          <span className={styles.words}>{words}</span>
+          <Icon of={ChevronRight} />
         </button>
       ) : (
         <div className={styles.words}>{words}</div>

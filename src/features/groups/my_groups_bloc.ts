@@ -47,10 +47,11 @@ export class MyGroupsBloc {
     }
   }
 
-  async createGroup(name: string): Promise<void> {
+  /** Undefined when it is there, and the list doesn't come. */
+  async createGroup(name: string): Promise<CameraGroupModel | undefined> {
     await this.useCase.createGroup(name)
-    // It is there, also when the list doesn't come.
     await this.loadGroups()
+    return this.#groups.value.data?.find(group => group.name === name)
   }
 
   deleteGroup({ id }: CameraGroupModel): Promise<void> {

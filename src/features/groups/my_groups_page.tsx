@@ -9,6 +9,7 @@ import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
+import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { SortableRows } from '../../widgets/sorting/sortable_rows'
@@ -18,7 +19,6 @@ import { editGroupRoute } from './groups_routes'
 import { groupsTexts as texts } from './groups_texts'
 import { MyGroupsBloc } from './my_groups_bloc'
 import { NewGroupField } from './new_group_field'
-import { useAttempt } from './use_attempt'
 
 export const binds = (scope: Scope) => scope.bind(MyGroupsBloc, MyGroupsBloc.make)
 
@@ -30,16 +30,14 @@ export default function MyGroupsPage({ close }: PageProps<void, boolean>) {
   const scroller = useRef<HTMLDivElement>(null)
   const load = useCallback(() => void bloc.loadGroups(), [bloc])
   useEffect(load, [load])
-  useLeaveGuard(
-    useCallback(() => {
-      analytics.track('Profile_My Group_Back')
-      close(bloc.hasChanges)
-      return false
-    }, [analytics, bloc, close]),
-  )
+  useLeaveGuard(() => {
+    analytics.track('Profile_My Group_Back')
+    close(bloc.hasChanges)
+    return false
+  })
 
   return (
-    <PageFrame title={texts.cameraMyGroups} scroller={scroller}>
+    <PageFrame title={texts.cameraMyGroups} banner={<ModeBanner />} scroller={scroller}>
       <LoadableRows
         value={groups}
         failed={texts.cameraGroupUnableToLoadCameraGroupsTitle}
@@ -63,7 +61,6 @@ function Groups({ all, scroller }: GroupsProps) {
   const bloc = useInstance(MyGroupsBloc)
   const order = useInstance(DeviceOrderBloc)
   const feedback = useInstance(Feedback)
-  const attempt = useAttempt()
   const analytics = useInstance(AnalyticsUseCase)
   const router = useRouter()
   const devices = useValue(useInstance(CamerasBloc).container).data?.cameras
@@ -87,7 +84,7 @@ function Groups({ all, scroller }: GroupsProps) {
     if (!isSure) return analytics.track(`${event}_Cancel`)
     analytics.track(`${event}_Confirm`, { 'Group Name': group.name })
     const words = { done: texts.deleted(group.name), failed: texts.cameraEditGroupErrorMessage.canNotDelete }
-    await attempt(bloc.deleteGroup(group), words)
+    await feedback.change(bloc.deleteGroup(group), words)
   }
   return (
     <SortableRows

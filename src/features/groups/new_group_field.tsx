@@ -1,11 +1,12 @@
 import { useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useInstance, useRouter } from '../../kernel/page_context'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { TextField } from '../../widgets/fields/text_field'
 import { Button } from '../../widgets/touch/button'
 import { longestName, nameFault } from './group_names'
+import { editGroupRoute } from './groups_routes'
 import { groupsTexts as texts } from './groups_texts'
 import { MyGroupsBloc } from './my_groups_bloc'
 import styles from './new_group_field.module.css'
@@ -13,6 +14,7 @@ import styles from './new_group_field.module.css'
 /** Makes a new group out of a name that no other one has. */
 export function NewGroupField({ groups }: { readonly groups: readonly CameraGroupModel[] }) {
   const bloc = useInstance(MyGroupsBloc)
+  const router = useRouter()
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const [name, setName] = useState('')
@@ -24,10 +26,11 @@ export function NewGroupField({ groups }: { readonly groups: readonly CameraGrou
     analytics.track('Profile_My Group_Add', { 'Group Name': name.trim() })
     setIsAdding(true)
     try {
-      await bloc.createGroup(name.trim())
+      const group = await bloc.createGroup(name.trim())
       setName('')
-      // It may stand below the edge of the screen.
-      feedback.showMessage(texts.added(name.trim()), { type: 'successful' })
+      // It's empty, and may stand below the edge of the screen.
+      if (group) void router.push(editGroupRoute, { group })
+      else feedback.showMessage(texts.added(name.trim()), { type: 'successful' })
     } catch (error) {
       // The name stays, for another try.
       feedback.showFailure(error, texts.cameraEditGroupErrorMessage.canNotAdd)
