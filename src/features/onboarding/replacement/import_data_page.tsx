@@ -10,7 +10,6 @@ import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { type DeviceReplacementRecord, replacementParts } from '../../../models/camera/device_replacement'
 import text from '../../../theme/text.module.css'
-import { groupThousands } from '../../../utils/text'
 import { CameraSeriesIconWidget } from '../../../widgets/drawn/camera_series_icon_widget'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
@@ -86,7 +85,8 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
     }
     setRetrying(undefined)
   }
-  const finish = () => {
+  const finish = async () => {
+    if (!(await places.mayFinish(['plan']))) return
     analytics.track('Import All_Success_Go to Home')
     finishOnboarding(router)
   }
@@ -118,7 +118,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
     <PageFrame
       title={texts.title}
       bottom={
-        <Button look="filled" onClick={finish}>
+        <Button look="filled" onClick={() => void finish()}>
           {onboardingTexts.setup.finish}
         </Button>
       }
@@ -145,7 +145,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
         )}
         <SetupCard
           icon={Images}
-          title={count ? texts.photos(groupThousands(count)) : texts.media}
+          title={count ? texts.photos(count) : texts.media}
           isDone={parts.media === true}
           words={parts.media === false ? texts.mediaFailed : stateText(parts.media)}
         />

@@ -15,6 +15,7 @@ import { CheckImeiUseCase, type CodeProblem, codeProblemOf, isForSupport } from 
 import { groupCharacters } from './group_characters'
 import styles from './manual_imei_page.module.css'
 
+const usual = 15
 const longest = 20
 
 /** For a code that is torn, wet or behind the strap of a tree. */
@@ -47,6 +48,7 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
     }
     setIsChecking(false)
   }
+  const problemText = problem && texts.codeProblems[problem]
   return (
     <PageFrame
       title={texts.addDevice}
@@ -74,7 +76,7 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
             setProblem(undefined)
             setDigits(value.replace(/\D/g, '').slice(0, longest))
           }}
-          error={problem && texts.codeProblems[problem]}
+          error={problem === 'invalidImei' && digits.length !== usual ? texts.digits(digits.length) : problemText}
           inputMode="numeric"
           autoComplete="off"
           enterKeyHint="go"

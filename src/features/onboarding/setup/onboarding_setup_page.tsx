@@ -1,19 +1,16 @@
 import { LocateFixed, MapPin, Receipt } from 'lucide-react'
 import { useEffect } from 'react'
 import { DeviceInSight } from '../../../domain/home/device_in_sight'
-import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
 import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import type { Model } from '../../../models/camera/camera_type'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { hasValidLocation } from '../../../models/location_coordinates'
 import text from '../../../theme/text.module.css'
 import { CameraSeriesIconWidget } from '../../../widgets/drawn/camera_series_icon_widget'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { Button } from '../../../widgets/touch/button'
 import { AwaitedDevice } from '../awaited_device'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
@@ -25,12 +22,6 @@ import { SetupCard } from './setup_card'
 import styles from './setup_page.module.css'
 
 const texts = onboardingTexts.setup
-
-/** Their owners aren't asked twice for a place. */
-const placedLater = new Set<Model>([
-  ...([306, 402, 408, 409, 414, 423, 500, 502, 503, 508, 509, 510, 535, 560] as const),
-  ...([561, 600, 603, 608, 609, 610, 616, 660, 661, 700, 703, 705, 708] as const),
-])
 
 /** What a new device has yet to get. Each part tells whether it's done by the device's own record. */
 export default function OnboardingSetupPage({ argument }: PageProps<SetupPageArgs>) {
@@ -53,26 +44,13 @@ interface SetupProps {
 }
 
 function Setup({ camera, bloc, onFinish }: SetupProps) {
-  const feedback = useInstance(Feedback)
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
   const isPlacing = useValue(bloc.isPlacing)
   const type = deviceTypeOf(camera.model)
   const hasPlace = hasValidLocation(camera)
   useEffect(() => void bloc.begin(), [bloc])
   const finish = async () => {
-    const isAsked = !hasPlace && !placedLater.has(camera.model)
-    if (isAsked) {
-      analytics.track('placeAsked')
-      const isSure = await feedback.dialog(QuestionDialog, {
-        title: texts.withoutPlace,
-        message: texts.withoutPlaceMessage[type],
-        action: texts.finishAnyway,
-        decline: texts.placeOnMap,
-      })
-      if (isSure === undefined) return
-      analytics.track(isSure ? 'placeDeclined' : 'placeWanted')
-      if (!isSure) return bloc.take('place')
-    }
+    if (!(await bloc.mayFinish(['plan', 'place']))) return
     analytics.track('home')
     onFinish()
   }

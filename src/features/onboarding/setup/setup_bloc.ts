@@ -8,7 +8,10 @@ import { Router } from '../../../kernel/router'
 import type { Get } from '../../../kernel/scope'
 import type { Value } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { Model } from '../../../models/camera/camera_type'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { besideDefaultPlace, hasValidLocation } from '../../../models/location_coordinates'
+import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { editLocationRoute } from '../../map/map_routes'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { type SetupPageArgs, subscriptionRoute } from '../onboarding_routes'
@@ -18,6 +21,12 @@ import { OnboardingWay } from '../onboarding_way'
 const texts = onboardingTexts.setup
 
 type SetupStep = 'plan' | 'place'
+
+/** Their owners aren't asked twice for a place. */
+const placedLater = new Set<Model>([
+  ...([306, 402, 408, 409, 414, 423, 500, 502, 503, 508, 509, 510, 535, 560] as const),
+  ...([561, 600, 603, 608, 609, 610, 616, 660, 661, 700, 703, 705, 708] as const),
+])
 
 /** Leads to what a device lacks, one after the other, until the user would rather look around. */
 export class SetupBloc {
@@ -66,6 +75,34 @@ export class SetupBloc {
     })
     // Who leaves halfway through has placed it all the same.
     return this.#camera !== undefined && hasValidLocation(this.#camera)
+  }
+
+  /** Tells who is about to finish what the device still lacks. Says whether they want to all the same. */
+  async mayFinish(needed: readonly SetupStep[]): Promise<boolean> {
+    const camera = this.#camera
+    if (!camera) return true
+    const isPaused = camera.subscription?.subscriptionStatus === 'reactivation'
+    const lacksPlan = needed.includes('plan') && camera.isPlanKnown && !camera.hasSubscription && !isPaused
+    const lacksPlace = needed.includes('place') && !hasValidLocation(camera) && !placedLater.has(camera.model)
+    if (!lacksPlan && !lacksPlace) return true
+    const analytics = this.get(DeviceOnboardingAnalyticsUseCase)
+    const ask = (title: string, message: string, decline: string) =>
+      this.get(Feedback).dialog(QuestionDialog, { title, message, action: texts.finishAnyway, decline })
+    if (lacksPlan) {
+      const { alone, andPlace } = texts.withoutPlanMessage
+      const isSure = await ask(texts.withoutPlan, lacksPlace ? andPlace : alone, texts.choosePlan)
+      if (isSure === false) void this.take('plan')
+      return isSure === true
+    }
+    analytics.track('placeAsked')
+    const isSure = await ask(
+      texts.withoutPlace,
+      texts.withoutPlaceMessage[deviceTypeOf(camera.model)],
+      texts.placeOnMap,
+    )
+    if (isSure !== undefined) analytics.track(isSure ? 'placeDeclined' : 'placeWanted')
+    if (isSure === false) void this.take('place')
+    return isSure === true
   }
 
   /** Where the map doesn't open, or takes too long for somebody with cold hands. */
