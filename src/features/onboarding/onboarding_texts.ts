@@ -104,8 +104,8 @@ export const onboardingTexts = defineTexts({
     },
     eraseQuestion: { card: 'Erase the memory card?', internal: 'Erase its storage?' },
     eraseMessage: {
-      card: 'Every photo and video on it is deleted. With a new card, nothing is lost.',
-      internal: 'Every photo and video in the camera is deleted. In a new camera, nothing is lost.',
+      card: 'Every photo and video on it is deleted. A new card has none.',
+      internal: 'Every photo and video in the camera is deleted. A new one has none.',
     },
     erase: 'Erase',
     preparations: {

@@ -20,7 +20,7 @@ export function SupportDialog({ close }: DialogProps<void, SupportStep>) {
   return (
     <PlainDialog
       title={texts.supportTitle}
-      actions={<DialogTextButton label={commonTexts.actionClose} onPressed={() => close()} />}
+      actions={<DialogTextButton label={commonTexts.actionCancel} onPressed={() => close()} />}
     >
       {ways.map(({ icon, label, value, href, step }) => (
         <a key={href} className={`${styles.way} ${text.bodyLarge}`} href={href} onClick={() => close(step)}>

@@ -21,7 +21,7 @@ export function ImportableSettingsDialog({ argument, close }: DialogProps<Import
       title={title}
       actions={
         isDone ? (
-          <DialogTextButton label={commonTexts.actionClose} onPressed={() => close(false)} />
+          <DialogTextButton label={commonTexts.actionOk} onPressed={() => close(false)} />
         ) : (
           <>
             <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close(false)} />
