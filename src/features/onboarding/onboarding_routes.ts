@@ -32,7 +32,7 @@ export const isOnboarding = (router: Pick<Router, 'pages'>): boolean =>
   router.pages.value.some(({ flow: each }) => each?.flow === onboardingFlow)
 
 /** Reads the code on a device with the phone's camera. */
-export const onboardRoute = route('/onboard/qr', () => import('./scan/scan_page'), flow)
+const onboardRoute = route('/onboard/qr', () => import('./scan/scan_page'), flow)
 
 /** For everybody who offers to add a device. */
 export function useAddDevice(): () => void {

@@ -88,6 +88,7 @@ export const onboardingTexts = defineTexts({
     battery: 'Which battery does it have?',
     power: 'Switch it on',
     powerEarly: 'Leave it off until the SIM card is activated.',
+    powerSoon: 'Leave it off for another moment.',
     powerHints: {
       camera: 'Its lights blink while it looks for signal. Wait until all three stay on.',
       feeder: 'It looks for signal by itself. Stay close until it’s there.',

@@ -11,7 +11,7 @@ import { onboardingTexts as texts } from './onboarding_texts'
 import styles from './support_dialog.module.css'
 
 /** Both ways to support, with what to dial or write to: not every phone opens them by itself. Gives the one taken. */
-export function SupportDialog({ close }: DialogProps<void, SupportStep>) {
+function SupportDialog({ close }: DialogProps<void, SupportStep>) {
   const { phone, supportPhoneUri, email, mainEmailUri } = ContactInfo
   const ways = [
     { icon: Phone, label: texts.supportCall, value: phone, href: supportPhoneUri, step: '_Call' },

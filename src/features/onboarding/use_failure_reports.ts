@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import { useLeaveGuard } from '../../kernel/page_context'
 
 interface FailureReports {
@@ -8,16 +8,13 @@ interface FailureReports {
 }
 
 /** Reports that what a page is about didn't load, and who leaves it then. */
-export function useFailureReports(hasFailed: boolean, reports: FailureReports): void {
-  const latest = useRef(reports)
-  latest.current = reports
+export function useFailureReports(hasFailed: boolean, { failed, left }: FailureReports): void {
+  const report = useEffectEvent(failed)
   useEffect(() => {
-    if (hasFailed) latest.current.failed()
+    if (hasFailed) report()
   }, [hasFailed])
-  useLeaveGuard(
-    useCallback(() => {
-      if (hasFailed) latest.current.left()
-      return true
-    }, [hasFailed]),
-  )
+  useLeaveGuard(() => {
+    if (hasFailed) left()
+    return true
+  })
 }

@@ -87,20 +87,18 @@ export default function ActivationPage({
     [event, isSimDone, analytics, isNewWay],
   )
   useEffect(() => trackProblem(''), [trackProblem])
-  useLeaveGuard(
-    useCallback(() => {
-      trackProblem('_Cancel')
-      // Also when it has failed: its card goes on from there. What was never added isn't waited for.
-      if (isUnderWay(event) || cameras.find(cameraId)) inSight.want(cameraId)
-      if (event === 'complete') analytics.track('registeredHidden')
-      if (isUnderWay(event)) {
-        const isSim = event === 'currentStateCheck' || event === 'carrierActivation'
-        analytics.track(isSim ? 'carrierHidden' : 'powerOnHidden')
-        if (event !== 'currentStateCheck') feedback.showMessage(texts.goesOn(deviceName), { force: true })
-      }
-      return true
-    }, [event, analytics, trackProblem, inSight, cameras, cameraId, deviceName, feedback]),
-  )
+  useLeaveGuard(() => {
+    trackProblem('_Cancel')
+    // Also when it has failed: its card goes on from there. What was never added isn't waited for.
+    if (isUnderWay(event) || cameras.find(cameraId)) inSight.want(cameraId)
+    if (event === 'complete') analytics.track('registeredHidden')
+    if (isUnderWay(event)) {
+      const isSim = event === 'currentStateCheck' || event === 'carrierActivation'
+      analytics.track(isSim ? 'carrierHidden' : 'powerOnHidden')
+      if (event !== 'currentStateCheck') feedback.showMessage(texts.goesOn(deviceName), { force: true })
+    }
+    return true
+  })
   useEffect(() => {
     if (!isSimDone) return
     close('successful')

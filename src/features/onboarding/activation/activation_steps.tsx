@@ -41,11 +41,10 @@ const feederBatteries = ['lead12Volt', 'lithium12Volt', 'lead6Volt', 'lithium6Vo
 /** The SIM and the hands work side by side. Only switching on has to wait for the SIM. */
 export function ActivationSteps(props: ActivationStepsProps) {
   const { title, name, model, isSimOnly, onPrepared, onBattery } = props
-  const { event, isLineLost, erasesStorage, isPrepared, hasTimedOut } = props.state
+  const { event, isLineLost, erasesStorage, isPrepared, hasBattery, hasTimedOut } = props.state
   const feedback = useInstance(Feedback)
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
   const [battery, setBattery] = useState<(typeof feederBatteries)[number]>()
-  const [hasBattery, setHasBattery] = useState(false)
   const type = deviceTypeOf(model)
   const storage = hasInternalStorage(model) ? 'internal' : 'card'
   const isSimReady = event !== 'currentStateCheck' && event !== 'carrierActivation'
@@ -53,6 +52,7 @@ export function ActivationSteps(props: ActivationStepsProps) {
   const isToSwitchOn = isPrepared && !asksForBattery
   const isAwaited = isToSwitchOn && event === 'cameraAwaiting'
   const isLate = useLate(isAwaited) || (isAwaited && hasTimedOut)
+  const early = isSimReady && isToSwitchOn ? texts.powerSoon : texts.powerEarly
 
   const prepare = async () => {
     analytics.track('prepared')
@@ -72,7 +72,6 @@ export function ActivationSteps(props: ActivationStepsProps) {
   }
   const takeBattery = () => {
     if (!battery) return
-    setHasBattery(true)
     onBattery(battery)
     analytics.track('powerOn')
   }
@@ -137,10 +136,10 @@ export function ActivationSteps(props: ActivationStepsProps) {
                 </div>
               </Step>
             )}
-            <Step state={isToSwitchOn ? (isSimReady ? 'active' : 'waiting') : 'pending'} name={texts.power}>
-              {isSimReady && type === 'camera' && <LedBlinkAnimation />}
+            <Step state={isToSwitchOn ? (isAwaited ? 'active' : 'waiting') : 'pending'} name={texts.power}>
+              {isAwaited && type === 'camera' && <LedBlinkAnimation />}
               <p className={text.bodyMedium} role="status">
-                {isSimReady ? (isLate ? texts.late[type] : texts.powerHints[type]) : texts.powerEarly}
+                {isAwaited ? (isLate ? texts.late[type] : texts.powerHints[type]) : early}
               </p>
               {isLate && type === 'camera' && <Preparations model={model} isAgain />}
             </Step>

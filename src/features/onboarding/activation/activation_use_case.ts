@@ -41,6 +41,8 @@ export interface ActivationState {
   readonly erasesStorage: boolean
   /** Its user has it ready, and has agreed to that. */
   readonly isPrepared: boolean
+  /** A feeder's user has told what it runs on, now or before. */
+  readonly hasBattery: boolean
   /** It was awaited before, in vain. */
   readonly hasTimedOut: boolean
 }
@@ -67,6 +69,7 @@ export class ActivationUseCase {
     isLineLost: false,
     erasesStorage: false,
     isPrepared: false,
+    hasBattery: false,
     hasTimedOut: false,
   })
   readonly #opened = new Disposables()
@@ -120,6 +123,7 @@ export class ActivationUseCase {
 
   chooseBattery(type: BatteryType): void {
     this.#batteryType = type
+    this.#change({ hasBattery: true })
     this.#goOn()
   }
 
@@ -146,6 +150,7 @@ export class ActivationUseCase {
         // Whoever had it awaited had it ready.
         const hasTimedOut = device?.lifecycleState === 'timeoutOnboarding'
         if (hasTimedOut || device?.lifecycleState === 'onboarding') this.#change({ isPrepared: true, hasTimedOut })
+        if (this.#known.hasBattery) this.#change({ hasBattery: true })
       }
       const isErased = this.#known.isToBeErased || !this.#keepsSettings
       const erasesStorage = isErased && deviceTypeOf(this.device.model) === 'camera'
@@ -232,6 +237,7 @@ export class ActivationUseCase {
         this.#change({ event: 'cameraActivation' })
         return 'done'
       case 'startOnboarding':
+        this.#change({ event: 'cameraActivation' })
         await this.cloud.send(startOnboarding(this.device.category, request()))
         this.#hasStarted = true
         this.#change({ event: 'cameraAwaiting' })

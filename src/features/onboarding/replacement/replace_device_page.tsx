@@ -1,5 +1,5 @@
 import { Camera, CameraOff } from 'lucide-react'
-import { useCallback, useState } from 'react'
+import { useState } from 'react'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useLeaveGuard, useOpening } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -36,12 +36,10 @@ export default function ReplaceDevicePage({
     analytics.track('Replace Device')
   })
 
-  useLeaveGuard(
-    useCallback(() => {
-      analytics.track('Replace Device_Back')
-      return true
-    }, [analytics]),
-  )
+  useLeaveGuard(() => {
+    analytics.track('Replace Device_Back')
+    return true
+  })
 
   const choose = async ({ physicalDeviceIdentifier, deviceModel: model, name }: CameraModel) => {
     const replaced = { physicalDeviceIdentifier, model, name }

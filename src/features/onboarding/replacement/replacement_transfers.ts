@@ -122,7 +122,7 @@ export class ReplacementTransfers {
       if (this.get(ReplacementWatch).isDismissed(id) || isReplacementSettled(record)) return 'done'
       if (isCopyingDue(record)) await this.#copy(id, record)
     } catch (error) {
-      AppLogger.w(`ReplacementPoller: poll failed for ${id}: ${error}`)
+      AppLogger.w(`ReplacementTransfers: poll failed for ${id}: ${error}`)
       if (isRefusedForGood(error)) return 'done'
     }
     return 'again'
@@ -154,7 +154,7 @@ export class ReplacementTransfers {
         error => {
           // It is tried again with the next look.
           if (AppFailure.from(error).isLineLost) throw error
-          AppLogger.e(`ReplacementConfigImporter: ${part} import failed`, error)
+          AppLogger.e(`ReplacementTransfers: ${part} import failed`, error)
           return false
         },
       )
@@ -204,7 +204,7 @@ export class ReplacementTransfers {
       this.get(CloudProvider)
         .send(setReplacementTransferFlags({ newDevice, oldDevice }, flags))
         .catch(error => {
-          AppLogger.w(`ReplacementDismissUseCase: dismiss flag sync failed for ${id}: ${error}`)
+          AppLogger.w(`ReplacementTransfers: dismiss flag sync failed for ${id}: ${error}`)
           if (!isRefusedForGood(error)) throw error
         })
         .then(() =>

@@ -1,4 +1,4 @@
-import { type SubmitEvent, useCallback, useLayoutEffect, useRef, useState } from 'react'
+import { type SubmitEvent, useLayoutEffect, useRef, useState } from 'react'
 import { marked } from '../../../kernel/labels'
 import { useInstance, useLeaveGuard } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -27,12 +27,10 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
   const [problem, setProblem] = useState<CodeProblem>()
   const [isChecking, setIsChecking] = useState(false)
   const { field, note } = useCaretByDigit()
-  useLeaveGuard(
-    useCallback(() => {
-      analytics.track('typingLeft')
-      return true
-    }, [analytics]),
-  )
+  useLeaveGuard(() => {
+    analytics.track('typingLeft')
+    return true
+  })
 
   const check = async (event: SubmitEvent) => {
     event.preventDefault()

@@ -1,5 +1,5 @@
 import { CameraOff, Flashlight, FlashlightOff, Keyboard } from 'lucide-react'
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { OnboardingCoachmarkTour } from '../../../domain/guidance/onboarding_tour'
 import { Feedback } from '../../../kernel/feedback'
@@ -66,12 +66,10 @@ export default function ScanPage(_: PageProps) {
   useEffect(() => {
     if (problem === 'invalidImei') analytics.track('codeRefused')
   }, [problem, analytics])
-  useLeaveGuard(
-    useCallback(() => {
-      analytics.track('scanLeft')
-      return true
-    }, [analytics]),
-  )
+  useLeaveGuard(() => {
+    analytics.track('scanLeft')
+    return true
+  })
 
   const hasCamera = camera === 'starting' || camera === 'running'
   const shownProblem = problem ?? (hasCamera ? readerProblem(readerState, isLate) : undefined)

@@ -1,13 +1,11 @@
 import { Camera } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import type { CameraSettingsModel } from '../../../domain/devices/settings/multicam_use_case'
-import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useLeaveGuard } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { failed, type Loadable, loading, ready } from '../../../kernel/state'
+import { useLoaded } from '../../../kernel/use_loaded'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
@@ -20,7 +18,7 @@ import type { SetupPageArgs } from '../onboarding_routes'
 import { importTexts as texts } from './import_texts'
 import { importableSettings } from './importable_settings'
 import { ImportableSettingsDialog } from './importable_settings_dialog'
-import { type ImportChoice, SettingsImport } from './settings_import'
+import { SettingsImport } from './settings_import'
 import styles from './setup_page.module.css'
 
 /** Which camera the new one is set like. */
@@ -37,36 +35,26 @@ function Sources({ camera, onDone }: { readonly camera: AppCameraModel; readonly
   const analytics = useInstance(AnalyticsUseCase)
   const onboarding = useInstance(DeviceOnboardingAnalyticsUseCase)
   const settingsImport = useInstance(SettingsImport)
-  const [choice, setChoice] = useState<Loadable<ImportChoice>>({ status: 'loading' })
-  const { id } = camera
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the list renews the record while the page is open
-  const load = useCallback(() => {
-    setChoice(loading)
-    settingsImport.load(camera).then(
-      data => setChoice(ready(data)),
-      error => {
+  const [choice, load] = useLoaded(async signal => {
+    try {
+      return await settingsImport.load(camera, signal)
+    } catch (error) {
+      if (!signal.aborted) {
         AppLogger.e('Failed to get matched cameras', error)
         onboarding.track('importFailed')
-        setChoice(former => failed(AppFailure.from(error), former))
-      },
-    )
-  }, [settingsImport, onboarding, id])
-  useEffect(load, [load])
-
-  const { model } = camera
-  const track = useCallback(
-    (event: string) => analytics.track(`Import Settings_Device List_${event}`, { 'Device Model ID': String(model) }),
-    [analytics, model],
-  )
-  useLeaveGuard(
-    useCallback(() => {
-      track('back')
-      return true
-    }, [track]),
-  )
+      }
+      throw error
+    }
+  })
+  const track = (event: string) =>
+    analytics.track(`Import Settings_Device List_${event}`, { 'Device Model ID': String(camera.model) })
+  useLeaveGuard(() => {
+    track('back')
+    return true
+  })
   const retry = () => {
     onboarding.track('importRetried')
-    load()
+    void load()
   }
   const bringOver = async (source: CameraSettingsModel, target: CameraSettingsModel) => {
     track('Select Device')

@@ -1,5 +1,5 @@
 import { Receipt } from 'lucide-react'
-import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { useFlag } from '../../../diagnostics/use_flag'
 import { isUnlimited } from '../../../domain/plans/plan_choice'
 import { cardPriceText } from '../../../domain/plans/price_texts'
 import { PurchaseReports } from '../../../domain/plans/purchase_reports'
@@ -41,7 +41,7 @@ function Proposal({ camera, onDone }: { readonly camera: AppCameraModel; readonl
   const router = useRouter()
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
   const bloc = useOwn(get => new SubscriptionBloc(get, camera))
-  const gatekeeper = useInstance(Gatekeeper)
+  const isStepByStep = useFlag('newSubscriptionOnboardingFlow')
   useOwn(get => get(PurchaseReports).leaveTo(analytics))
   const proposal = useValue(bloc.state)
   useOpening(() => analytics.track('subscription'))
@@ -59,12 +59,7 @@ function Proposal({ camera, onDone }: { readonly camera: AppCameraModel; readonl
     else analytics.track('planChanged')
     const action = is === 'paused' ? 'reactivateSuspended' : 'subscribe'
     // Who is about to give up the unlimited plan is told first what it gives.
-    const isTold =
-      !planCard &&
-      card &&
-      isUnlimited(card) &&
-      deviceTypeOf(camera.model) === 'camera' &&
-      gatekeeper.isOn('newSubscriptionOnboardingFlow')
+    const isTold = !planCard && card && isUnlimited(card) && deviceTypeOf(camera.model) === 'camera' && isStepByStep
     const end = isTold
       ? await router.push(unlimitedPlanPromoRoute, { card, plans: { camera, action } })
       : await router.push(cameraPlanActionsRoute, { camera, action, planCard })

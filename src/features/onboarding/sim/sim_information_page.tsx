@@ -1,6 +1,6 @@
 import { Plus, RefreshCw } from 'lucide-react'
 import { useRef } from 'react'
-import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { useFlag } from '../../../diagnostics/use_flag'
 import { OnboardingCoachmarkTour } from '../../../domain/guidance/onboarding_tour'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -22,7 +22,7 @@ export default function SimInformationPage({ argument }: PageProps<ReplaceableAr
   const { activation, replaceableDevices } = argument
   const router = useRouter()
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
-  const canReplace = useInstance(Gatekeeper).isOn('replaceDevice') && replaceableDevices.length > 0
+  const canReplace = useFlag('replaceDevice') && replaceableDevices.length > 0
   const tour = useInstance(OnboardingCoachmarkTour)
   const replacing = useRef<HTMLDivElement>(null)
   const replace = async () => {
