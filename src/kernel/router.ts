@@ -113,6 +113,21 @@ export class Router {
     for (const each of closed.toReversed()) each.settle(each === page ? result : undefined)
   }
 
+  /** Whether the user is on the way that these pages are. */
+  isIn(flow: Flow): boolean {
+    return this.#firstOf(flow) !== undefined
+  }
+
+  /** Closes the whole way, whatever page it began on. Who opened that page gets the result. */
+  finish(flow: Flow, result?: unknown): void {
+    const first = this.#firstOf(flow)
+    if (first) this.close(first, result)
+  }
+
+  #firstOf(flow: Flow): OpenPage | undefined {
+    return this.#pages.value.find(page => page.flow?.flow === flow)
+  }
+
   #shellOf({ tabOf }: RouteLook): Shell | undefined {
     return this.shells.find(({ path }) => path === tabOf)
   }

@@ -96,7 +96,10 @@ function PageHost({ page, loading, failed, children }: RouterViewProps & { page:
   const router = useRouter()
   const state = useValue(page.state)
   const close = useCallback((result?: unknown) => router.close(page, result), [router, page])
-  const failedHere = (tryAgain: () => void) => failed(tryAgain, router.isLowest(page) ? undefined : close)
+  // It covers the page below, also where the page that should be here lets that be seen.
+  const failedHere = (tryAgain: () => void) => (
+    <div className={styles.failed}>{failed(tryAgain, router.isLowest(page) ? undefined : close)}</div>
+  )
   if (state.status === 'loading') return loading
   if (state.status === 'failed') return failedHere(() => void page.load())
   const { Page, scope } = state
