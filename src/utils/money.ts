@@ -13,7 +13,7 @@ export function formatMoney(
   const format = formats.get(key) ?? makeFormat(currency, cents)
   formats.set(key, format)
   // A discount that has used itself up isn't "-$0".
-  return format.format(Math.abs(amount) < 0.005 ? 0 : amount)
+  return format.format(Math.abs(amount) < 0.005 ? 0 : amount).replace('-', '−')
 }
 
 /** "$10.00": on a bill, where amounts stand below each other. */
