@@ -5,6 +5,7 @@ interface LinkRowProps {
   readonly name: string
   readonly value?: string | undefined
   readonly hint?: string | undefined
+  readonly isProblem?: boolean
   readonly icon?: IconShape
   readonly onOpen: () => void
   readonly testId?: string

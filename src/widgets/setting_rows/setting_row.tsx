@@ -12,6 +12,8 @@ interface SettingRowProps {
   readonly value?: ReactNode
   /** What helps to decide, in a sentence. */
   readonly hint?: string | undefined
+  /** The hint tells of something that needs the user. */
+  readonly isProblem?: boolean
   /** Without it there is nothing to open, and the row has no arrow. */
   readonly onOpen?: (() => void) | undefined
   readonly isWaiting?: boolean
@@ -23,7 +25,7 @@ interface SettingRowProps {
 
 /** A setting with its value. The whole row opens what changes it. The other rows of this family are made of it. */
 export function SettingRow(props: SettingRowProps) {
-  const { name, value, hint, onOpen, isWaiting = false, refusal, lead, testId } = props
+  const { name, value, hint, isProblem = false, onOpen, isWaiting = false, refusal, lead, testId } = props
   const id = useId()
   return (
     <div>
@@ -49,7 +51,7 @@ export function SettingRow(props: SettingRowProps) {
             {name}
           </span>
           {hint && (
-            <span id={`${id}_hint`} className={`${styles.second} ${text.bodyMedium}`}>
+            <span id={`${id}_hint`} className={`${styles.second} ${text.bodyMedium}`} data-problem={isProblem}>
               {hint}
             </span>
           )}
