@@ -14,9 +14,16 @@ const forPayers = forUsers({
         .map(cardToJson),
     ),
   'GET /api/v1/user-management/user/check-payment-status': call => {
-    // The bill of a single device doesn't lock its owner out.
+    // The bill of a single device is owed as well, but doesn't lock its owner out.
     const { arrears } = walletOf(call, call.user)
-    return ok({ isCorrect: arrears === 0, amountOfArrears: arrears, details: [] })
+    const unpaid = unpaidPlans(call)
+    const details = unpaid.map(({ key, plan }) => ({
+      physicalDeviceIdentifier: key,
+      basicSubscriptionId: plan?.basicId,
+      duration: plan?.duration,
+      paymentCardId: plan?.cardId,
+    }))
+    return ok({ isCorrect: arrears === 0, amountOfArrears: arrears + owedOn(call, unpaid), details })
   },
   'POST /api/v4/subscription-management/repay-arrears': call => {
     const wallet = walletOf(call, call.user)

@@ -1,6 +1,6 @@
 import { parseTimeSpan } from '../../src/models/camera/time_span'
 import { forUsers, ok, Refusal, type UserCall } from '../family'
-import { checkCode } from '../money/promo_codes'
+import { checkCode, laterDetails } from '../money/promo_codes'
 import { carryOut, charge, quote, type Wish } from '../money/quotes'
 import { marketFor } from '../money/wallets'
 import { liveViewSeconds, offerOf, vatOf } from '../world/catalogue'
@@ -149,8 +149,9 @@ export default forUsers({
   [`POST ${v1}/:device/promo-codes`]: call => {
     const plan = planOf(call)
     for (const code of call.body as string[]) {
-      checkCode(code)
       if (plan.promoCodes.includes(code)) throw new Refusal(400, 'PromoCodeAlreadyActivated')
+      if (laterDetails([code]).length > 0) plan.promoCodes.push(code)
+      checkCode(code)
       plan.promoCodes.push(code)
     }
     return ok()

@@ -16,6 +16,15 @@ const codes: Readonly<Record<string, Benefit | string>> = {
   USED: 'PromoCodeAlreadyActivated',
 }
 
+/** In percent: what codes take off that count from the next charge on. */
+const laterDiscounts: Readonly<Record<string, number>> = { LATER10: 10 }
+
+export const laterDetails = (used: readonly string[]) =>
+  used.flatMap(code => {
+    const value = laterDiscounts[code]
+    return value === undefined ? [] : { type: 'PercentageDiscount', value, code }
+  })
+
 /** `months` are those of the plan that it is for. */
 export function checkCode(code: string, months = 1): Benefit {
   const known = Object.hasOwn(codes, code) ? codes[code] : undefined

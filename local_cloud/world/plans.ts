@@ -1,3 +1,4 @@
+import { laterDetails } from '../money/promo_codes'
 import { between, type Random } from '../pictures/random'
 import { basicPlanToJson, kindOf, liveViewSeconds, type Market, monthPrice, offerOf } from './catalogue'
 import { dayMs } from './clock'
@@ -149,6 +150,14 @@ export function planToJson(plan: Plan, physicalDeviceIdentifier: string, market:
     liveViewDuration: timeSpan(plan.liveSeconds),
     liveViewDurationUsed: timeSpan(plan.liveSeconds > 0 ? plan.liveSecondsUsed : 0),
     freeLiveViewRemainingTime: timeSpan(0),
-    delayedAppliedPromoCodes: [],
+    delayedAppliedPromoCodes:
+      laterDetails(plan.promoCodes).length > 0
+        ? [
+            {
+              cameraSubscriptionType: plan.next ? 'UpcomingDowngrade' : 'Current',
+              details: laterDetails(plan.promoCodes),
+            },
+          ]
+        : [],
   }
 }

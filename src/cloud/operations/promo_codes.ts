@@ -33,11 +33,14 @@ export const validateBundlePromoCode = ({ code, planId, duration }: PromoCodeQue
     isQuestion: true,
   })
 
-/** Redeems codes for the plan that the device is on. `wereRedeemed` is for codes that counted a moment ago. */
-export const applyPromoCodes = (device: string, codes: readonly string[], wereRedeemed?: Inquiry) =>
+/**
+ * Redeems codes for the plan that the device is on. `ifUnclear` is for codes that counted a moment ago: what was used by
+ * then was used by the first of two requests.
+ */
+export const applyPromoCodes = (device: string, codes: readonly string[], ifUnclear?: Inquiry | 'repeat') =>
   operation('POST', `${subscriptions}${path`/${device}/promo-codes`}`, {
     body: codes,
-    ...(wereRedeemed && { ifUnclear: wereRedeemed, doneAlready: ['PromoCodeAlreadyActivated'] }),
+    ...(ifUnclear && { ifUnclear, doneAlready: ['PromoCodeAlreadyActivated'] }),
   })
 
 /** Reads, although it is a PUT. */

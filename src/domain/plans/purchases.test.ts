@@ -45,7 +45,7 @@ it.each([
   present.mockRejectedValueOnce(lost).mockResolvedValueOnce(on(1)).mockResolvedValueOnce(on(3))
   const paid = pay()
   await vi.advanceTimersByTimeAsync(10_000)
-  await expect(paid).resolves.toEqual({ outcome: 'paid' })
+  await expect(paid).resolves.toMatchObject({ outcome: 'paid' })
   expect(send).toHaveBeenCalledOnce()
 })
 
@@ -57,7 +57,7 @@ it('takes “not paid” for an answer after a minute only', async () => {
   await vi.advanceTimersByTimeAsync(55_000)
   expect([ended.mock.calls.length, purchases.openFor(['cam'])?.name]).toEqual([0, 'Unlimited + for Creek'])
   await vi.advanceTimersByTimeAsync(15_000)
-  expect(ended).toHaveBeenCalledWith({ outcome: 'notPaid' })
+  expect(ended).toHaveBeenCalledWith({ outcome: 'notPaid', loss: undefined })
 })
 
 it('knows of an open purchase after a restart', async () => {
@@ -71,7 +71,7 @@ it('knows of an open purchase after a restart', async () => {
   await expect(next.pay()).rejects.toMatchObject({ kind: 'cancelled' })
   next.present.mockResolvedValue(on(3))
   const [open] = next.purchases.open.value
-  expect(open && (await next.purchases.settle(open))).toBe('paid')
+  expect(open && (await next.purchases.settle(open))).toMatchObject({ outcome: 'paid' })
   expect(next.purchases.open.value).toEqual([])
 })
 
@@ -84,29 +84,69 @@ it('doesn’t guess what became of a purchase of days ago', async () => {
   vi.setSystemTime(Date.now() + 3 * 24 * 60 * 60_000)
   const next = setUp(store)
   const [open] = next.purchases.open.value
-  expect(open && (await next.purchases.settle(open))).toBe('untraceable')
+  expect(open && (await next.purchases.settle(open))).toMatchObject({ outcome: 'untraceable' })
 
   // More may have been bought since, from another phone.
   const packages = { order: { devices: ['cam'], transmissions: 30 }, name: '30 videos', at: open?.at ?? 0 }
   next.present.mockResolvedValue(on(1, { additionalTransmissions: 60 }))
-  expect(await next.purchases.settle(packages)).toBe('untraceable')
+  expect(await next.purchases.settle(packages)).toMatchObject({ outcome: 'untraceable' })
 })
 
 it('doesn’t ask for ever about a device that is gone', async () => {
   const { send, present, pay, purchases } = setUp()
   send.mockRejectedValueOnce(lost)
   present.mockRejectedValue(new AppFailure('refused', 'no', { status: 404, code: 'DeviceDoesNotExist' }))
-  await expect(pay()).resolves.toEqual({ outcome: 'untraceable' })
+  await expect(pay()).resolves.toMatchObject({ outcome: 'untraceable' })
   expect(purchases.open.value).toEqual([])
 })
 
 it('gives a clear no at once, and a success that tells nothing for what it is', async () => {
   const { send, pay, purchases } = setUp()
   send.mockRejectedValueOnce(new AppFailure('refused', 'no', { status: 400, code: 'PaymentError' }))
-  await expect(pay()).rejects.toMatchObject({ code: 'PaymentError' })
+  await expect(pay()).resolves.toMatchObject({ outcome: 'refused', refusal: { code: 'PaymentError' } })
   expect(purchases.open.value).toEqual([])
   send.mockResolvedValueOnce(undefined)
   await expect(pay()).resolves.toMatchObject({ outcome: 'paid' })
+})
+
+const arranged = { endsLiveView: 2, laterCode: 'LATER10' }
+const refusal = (code: string) => new AppFailure('refused', 'no', { status: 400, code })
+const giveUp = expect.objectContaining({ method: 'DELETE', path: expect.stringContaining('feature-subscriptions/2') })
+const takeBack = expect.objectContaining({ method: 'POST', path: expect.stringContaining('feature-subscriptions/2') })
+const redeem = expect.objectContaining({ path: expect.stringContaining('promo-codes'), body: ['LATER10'] })
+
+it.each([
+  ['refused', refusal('PaymentError'), [giveUp, expect.anything(), takeBack]],
+  ['notPaid', lost, [giveUp, expect.anything(), takeBack]],
+  ['paid', undefined, [giveUp, expect.anything(), redeem]],
+])('a purchase that ends as %s: live view and the code are where they belong', async (outcome, failure, sent) => {
+  const { send, purchases } = setUp()
+  send.mockImplementation(async ({ path }) => {
+    if (failure && path === '/plan') throw failure
+  })
+  const ended = purchases.pay(order, 'Basic for Creek', operation('PUT', '/plan'), arranged)
+  await vi.advanceTimersByTimeAsync(70_000)
+  await expect(ended).resolves.toMatchObject({ outcome, loss: undefined })
+  expect(send.mock.calls.map(([each]) => each)).toEqual(sent)
+})
+
+it('after a restart live view is taken back, too, and who loses something by a purchase hears of it', async () => {
+  const { send, purchases, store } = setUp()
+  send.mockImplementation(() => new Promise(() => {}))
+  void purchases.pay(order, 'Basic for Creek', operation('PUT', '/plan'), arranged)
+  purchases.dispose()
+
+  const next = setUp(store)
+  const [open] = next.purchases.open.value
+  next.send.mockRejectedValue(refusal('PromoCodeExpired'))
+  const settled = open && next.purchases.settle(open)
+  await vi.advanceTimersByTimeAsync(70_000)
+  await expect(settled).resolves.toMatchObject({ outcome: 'notPaid', loss: { kind: 'liveView' } })
+  expect(next.send.mock.calls).toEqual([[takeBack]])
+
+  next.present.mockResolvedValue(on(3))
+  const paid = next.purchases.settle({ order, name: '', at: Date.now(), laterCode: 'LATER10' })
+  await expect(paid).resolves.toMatchObject({ outcome: 'paid', loss: { kind: 'code' } })
 })
 
 it.each<[string, Partial<Order>, object, string]>([
@@ -128,9 +168,21 @@ it.each<[string, Partial<Order>, object, string]>([
     { cameraPlan: { basicSubscriptionId: 3, duration: 1, status: 'Reactivation' } },
     'notPaid',
   ],
-  ['fewer live minutes than ordered', { liveViewSeconds: 5400 }, { liveViewDuration: '01:00:00' }, 'notPaid'],
-  ['as many as ordered', { liveViewSeconds: 5400 }, { liveViewDuration: '01:30:00' }, 'paid'],
-  ['videos that were booked twice', { transmissions: 30 }, { additionalTransmissions: 60 }, 'paidMore'],
+  [
+    'live minutes of which some were used',
+    { liveViewSeconds: 5400, former: 3600 },
+    { liveViewDuration: '01:10:00' },
+    'paid',
+  ],
+  [
+    'live minutes in a month that is new',
+    { liveViewSeconds: 5400, former: 3600 },
+    { liveViewDuration: '01:00:00' },
+    'untraceable',
+  ],
+  ['videos that were booked twice', { transmissions: 40, former: 10 }, { additionalTransmissions: 70 }, 'paidMore'],
+  ['videos of which one was used', { transmissions: 40, former: 10 }, { additionalTransmissions: 39 }, 'paid'],
+  ['videos where others were used', { transmissions: 40, former: 10 }, { additionalTransmissions: 9 }, 'untraceable'],
 ])('finds out what became of %s', (_, wanted, plan, outcome) => {
   expect(outcomeOf({ devices: ['cam'], ...wanted }, CameraPlanModel.parse(plan))).toBe(outcome)
 })

@@ -8,9 +8,9 @@ import type {
 } from '../../models/plans/payment_models'
 import { featurePrice, vatFactor } from '../../models/plans/plan_card'
 import type { PromoCodeModel } from '../../models/plans/promo_code_model'
-import { billingDay, billingToday } from '../../utils/billing_days'
+import { billingDay } from '../../utils/billing_days'
 import { isSameMoney } from '../../utils/money'
-import { courseOf, periodPrice } from './plan_summary'
+import { courseOf, limitResetDay, periodPrice } from './plan_summary'
 
 // From the cloud's answer about a price to what the user reads before paying. All amounts have their VAT in them.
 
@@ -44,12 +44,44 @@ export interface ReceiptData {
   /** When live view is charged next, and what it costs a month. */
   readonly featureNextTransactionDate?: Temporal.PlainDate | undefined
   readonly liveViewPrice?: number | undefined
+  /** How many minutes that is for. */
+  readonly liveViewMinutes?: number | undefined
   readonly freeMonths: number
 }
 
-/** Whether who has agreed to the one has agreed to the other. */
-export const isSamePrice = (shown: ReceiptData, present: ReceiptData): boolean =>
-  isSameMoney(shown.total, present.total) && isSameMoney(shown.nextBillingAmount ?? 0, present.nextBillingAmount ?? 0)
+/** What is charged on a later day without another tap. */
+export interface ComingCharge {
+  readonly type: NextBillingPriceType
+  readonly date: Temporal.PlainDate
+  readonly amount: number
+}
+
+/** The first charge of each thing that is paid for, by its day: live view may come long before the plan, and hide it. */
+export function comingCharges(receipt: ReceiptData): readonly ComingCharge[] {
+  const { nextBillingDate, nextBillingAmount, nextBillingPriceType: type = 'cameraPlan' } = receipt
+  const { planBillingDate, planBillingAmount, scheduledFeeDate, scheduledFee } = receipt
+  const charges: readonly (readonly [NextBillingPriceType, Temporal.PlainDate | undefined, number | undefined])[] = [
+    [type, nextBillingDate, nextBillingAmount],
+    ['cameraPlan', scheduledFeeDate, scheduledFee],
+    ['cameraPlan', type === 'liveView' ? planBillingDate : undefined, planBillingAmount],
+  ]
+  const known: ComingCharge[] = []
+  for (const [type, date, amount] of charges) {
+    const isTold = known.some(charge => date?.equals(charge.date))
+    if (date && amount !== undefined && !isTold) known.push({ type, date, amount })
+  }
+  return known.sort((one, other) => Temporal.PlainDate.compare(one.date, other.date))
+}
+
+/** Whether who has agreed to the one has agreed to the other. The days move on by themselves. */
+export function isSamePrice(shown: ReceiptData, present: ReceiptData): boolean {
+  const [before, now] = [comingCharges(shown), comingCharges(present)]
+  return (
+    isSameMoney(shown.total, present.total) &&
+    before.length === now.length &&
+    before.every(({ type, amount }, at) => type === now[at]?.type && isSameMoney(amount, now[at].amount))
+  )
+}
 
 export type ItemType = 'odPhoto' | 'odVideo' | 'hqPhoto' | 'hqVideo'
 
@@ -221,6 +253,7 @@ export function liveViewReceipt(
     promoCodeAmount: positive(free),
     ...chargeAfterLiveView(plan, featurePrice(regular), category),
     liveViewPrice: featurePrice(feature),
+    liveViewMinutes: Math.floor((feature.duration ?? 0) / 60),
     freeMonths: 0,
   }
 }
@@ -277,12 +310,6 @@ function chargeAfterLiveView(plan: CameraPlanModel, liveViewPrice: number, categ
     nextBillingDate: end,
     nextBillingAmount: liveViewPrice + period,
   }
-}
-
-/** When the device's photos and minutes begin anew. Then live view is charged. */
-export function limitResetDay(plan: CameraPlanModel): Temporal.PlainDate | undefined {
-  const days = plan.cameraPlan?.daysTillLimitReset
-  return days === undefined ? undefined : billingToday().add({ days })
 }
 
 /** Live view that the device has by now goes on with the next plan. */

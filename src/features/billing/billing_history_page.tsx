@@ -9,7 +9,7 @@ import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
-import { useInstance } from '../../kernel/page_context'
+import { useInstance, useRouter } from '../../kernel/page_context'
 import { failed, type Loadable, loading, ready } from '../../kernel/state'
 import {
   type BillingDataDetailModel,
@@ -27,11 +27,13 @@ import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackEvent } from '../../widgets/frames/use_back_event'
 import { Bill, Credit, Promo, Refund } from '../../widgets/icons/assets/billing'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
+import { PayDebt, useDebt, useDebtPayment } from '../../widgets/payment/pay_debt'
 import { PaymentCard } from '../../widgets/payment/payment_card'
 import { LoadableView } from '../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
 import { PlaceholderWidget } from '../../widgets/states/state_views'
 import { IconButton } from '../../widgets/touch/button'
+import { addCardRoute } from '../plans/plans_routes'
 import styles from './billing.module.css'
 import { billingTexts as texts } from './billing_texts'
 import { amountOf, amountOwed, inOrder, lineAmount, wordsOf } from './bills'
@@ -41,6 +43,7 @@ export default function BillingHistoryPage() {
   const cloud = useInstance(CloudProvider)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
+  const router = useRouter()
   const [history, setHistory] = useState<Loadable<BillingHistoryModel>>(loading())
   useBackEvent('Billing History_Back')
   const load = useCallback(() => {
@@ -53,7 +56,14 @@ export default function BillingHistoryPage() {
       },
     )
   }, [cloud])
-  useEffect(load, [load])
+  const { data: debt } = useDebt()
+  const pay = useDebtPayment()
+  // Also when the last bill has been paid, here or elsewhere.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the bills tell it themselves
+  useEffect(load, [load, debt?.isOwed])
+  const payWithOther = async () => {
+    if ((await router.push(addCardRoute, { cardId: debt?.card?.cardId })) === 'success') await pay()
+  }
   const openInfo = async () => {
     analytics.track('Billing History_Info')
     if (await feedback.dialog(KindsDialog, undefined)) analytics.track('Billing History_Info_Ok')
@@ -83,6 +93,11 @@ export default function BillingHistoryPage() {
             <p className={`${styles.balance} ${text.titleMedium}`} {...marked('billingHistory_balance')}>
               {balanceWords(amountOwed(told))}
             </p>
+            {debt?.isOwed && (
+              <div className={styles.debt}>
+                <PayDebt onOtherCard={() => void payWithOther()} />
+              </div>
+            )}
             {told.billingData.length === 0 ? (
               <PlaceholderWidget
                 title={texts.billingHistoryEmpty}

@@ -4,8 +4,8 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { notifyPaymentProfileEdited } from '../../cloud/operations/account'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { CardsUseCase, defaultCard } from '../../domain/plans/cards_use_case'
+import { Debts } from '../../domain/plans/debts'
 import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
@@ -17,6 +17,7 @@ import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { useBackEvent } from '../../widgets/frames/use_back_event'
+import { useDebtPayment } from '../../widgets/payment/pay_debt'
 import { PaymentCard } from '../../widgets/payment/payment_card'
 import { paymentTexts } from '../../widgets/payment/payment_texts'
 import { LoadableView } from '../../widgets/states/loadable_view'
@@ -31,7 +32,8 @@ import { billingTexts as texts } from './billing_texts'
 export default function BillingInfoPage() {
   const useCase = useInstance(CardsUseCase)
   const cloud = useInstance(CloudProvider)
-  const cameras = useInstance(CamerasBloc)
+  const debts = useInstance(Debts)
+  const pay = useDebtPayment()
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const router = useRouter()
@@ -49,19 +51,11 @@ export default function BillingInfoPage() {
 
   /** What the former card couldn't pay is a reason to replace it. */
   const offerToPay = async () => {
-    const { isCorrect, amountOfArrears: amount } = await useCase.checkPaymentStatus()
-    if (isCorrect !== false) return
-    const title = texts.payNowTitle(amount ? formatMoney(amount) : undefined)
-    if (!(await feedback.dialog(QuestionDialog, { ...texts.payNow, title }))) return
-    const { billPaid: done, billNotPaid: notPaid } = paymentTexts
-    try {
-      await feedback.whileLoading(useCase.payDebts(), undefined, { done, failed: notPaid })
-      feedback.showMessage(done, { type: 'successful' })
-    } catch (error) {
-      feedback.showFailure(error, notPaid)
-    } finally {
-      void cameras.refresh('after')
-    }
+    await debts.load('after')
+    const debt = debts.state.value.data
+    if (!debt?.isOwed) return
+    const title = texts.payNowTitle(debt.amount ? formatMoney(debt.amount) : undefined)
+    if (await feedback.dialog(QuestionDialog, { ...texts.payNow, title })) await pay()
   }
   const openCardPage = async (cardId?: string) => {
     if (cardId === undefined) analytics.track('Billing Info_Add Card')
@@ -69,7 +63,7 @@ export default function BillingInfoPage() {
     if (cloud.isDemoMode) return feedback.showMessage(commonTexts.notSupportedInDemoModeError)
     if ((await router.push(addCardRoute, { cardId })) !== 'success') return
     load()
-    void offerToPay().catch(error => AppLogger.d(`What is owed wasn't paid: ${error}`))
+    void offerToPay()
     if (cardId === undefined) {
       return feedback.showMessage(texts.billingInfoAddCardSuccessMessage, { type: 'successful' })
     }

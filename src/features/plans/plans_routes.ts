@@ -1,4 +1,4 @@
-import type { ItemType } from '../../domain/plans/receipt'
+import type { ItemType, ReceiptData } from '../../domain/plans/receipt'
 import { route } from '../../kernel/route'
 import type { Router } from '../../kernel/router'
 import type { Flow } from '../../kernel/scope'
@@ -9,12 +9,6 @@ import type { PlanCardModel } from '../../models/plans/plan_card'
 
 /** The way from a wish to "paid". Whatever page it begins on, all of it goes when it is done. */
 export const purchaseFlow: Flow = { name: 'purchase' }
-
-/** Closes the whole way. Who opened its first page hears that it is paid. */
-export function finishPurchase(router: Router): void {
-  const first = router.pages.value.find(({ flow }) => flow?.flow === purchaseFlow)
-  if (first) router.close(first, 'done' satisfies PurchaseResult)
-}
 
 /** Undefined when the user has left before. */
 export type PurchaseResult = 'done'
@@ -121,17 +115,8 @@ export const paymentErrorRoute = route<PaymentErrorPageArgs, PaymentErrorPageRes
   () => import('./receipt/payment_error_page'),
 )
 
-export interface BillingBannerPageArgs {
-  readonly card: CardModel | undefined
-  /** What is owed. */
-  readonly amount: number | undefined
-}
-
 /** Stands before all else until an unpaid bill is paid. */
-export const billingBannerRoute = route<BillingBannerPageArgs>(
-  '/billing_banner',
-  () => import('./arrears/billing_banner_page'),
-)
+export const billingBannerRoute = route('/billing_banner', () => import('./arrears/billing_banner_page'))
 
 /** All devices with what they cost. */
 export const plansRoute = route('/plans', () => import('./overview/plans_page'))
@@ -147,7 +132,7 @@ export const cameraPlanInfoRoute = route<CameraPlanInfoPageArgs>(
 )
 
 /** Why a plan can't be changed while its last charge is owed. */
-export const processingPaymentErrorRoute = route(
+export const processingPaymentErrorRoute = route<CameraPlanInfoPageArgs>(
   '/processing-payment-error',
   () => import('./device_plan/processing_payment_error_page'),
 )
@@ -265,10 +250,8 @@ export const liveViewActivationRoute = route<LiveViewActivationPageArgs, Purchas
 
 export interface SubscriptionResultPageArguments {
   readonly receipt: SubscriptionReceiptArgumentsModel
-  /** What was paid, and what comes next, as the user has agreed to it. */
-  readonly amount: number
-  readonly nextAmount: number | undefined
-  readonly nextDate: Temporal.PlainDate | undefined
+  /** As the user has agreed to it. */
+  readonly price: ReceiptData
 }
 
 export const subscriptionResultRoute = route<SubscriptionResultPageArguments, PurchaseResult>(

@@ -14,6 +14,7 @@ export const plansTexts = defineTexts({
   addCardTitle: 'Add card',
   replaceCardTitle: 'Replace card',
   cardFormTitle: 'Card details',
+  cardFormMissing: 'The card form didn’t load',
   cardFormFailed: 'The card wasn’t added',
   cardFormFailedHint: 'Check its details, or try another card.',
   savingCard: 'Saving your card…',
@@ -43,7 +44,7 @@ export const plansTexts = defineTexts({
     `${plan}, billed every ${months === 12 ? 'year' : 'month'}`,
   today: 'Today',
   /** What the next charge is for. */
-  next: { cameraPlan: 'Next charge', liveView: 'Live view', cameraPlanAndLiveView: 'Plan and live view' },
+  next: { cameraPlan: 'Plan', liveView: 'Live view', cameraPlanAndLiveView: 'Plan and live view' },
   later: (date: string) => `On ${date}`,
   paymentScheduled: 'Charges to come',
   scheduled: { planMonthly: 'Every month', planAnnually: 'Every year', lv: 'Live view, every month' },
@@ -61,6 +62,7 @@ export const plansTexts = defineTexts({
   promoCodeOf: (code: string) => `Promo code ${code}`,
   actionApply: 'Apply',
   actionRemove: 'Remove',
+  codeCountsLater: 'From your next charge on',
   freeMonths: (count: number) => plural(count, 'free month', 'free months'),
   promoCodeLater: {
     title: 'Code accepted',
@@ -91,7 +93,7 @@ export const plansTexts = defineTexts({
   },
   notWhileUnpaid: {
     title: 'This plan can’t be changed now',
-    message: 'Its last charge didn’t go through. Use another card for it first.',
+    message: 'Its last charge didn’t go through. Pay it first.',
   },
   notWithPlan: {
     title: 'No live view with this plan',
@@ -121,10 +123,19 @@ export const plansTexts = defineTexts({
     message: 'Nothing was charged. Use another card, or try again.',
     action: 'Change card',
   },
+  noAnswer: 'No answer came. Try again in a moment.',
+  notOrdered: 'No answer came, and nothing was charged. Try again in a moment.',
   otherPayment: 'Another payment is still on its way. Try again when you’ve heard how it ended.',
   paidMore: {
     title: 'You may have paid twice',
     message: (email: string) => `More was booked than you ordered. Write to ${email} and we’ll pay it back.`,
+  },
+  lost: {
+    code: { title: 'Your code wasn’t redeemed', message: 'Your plan is paid. Redeem the code where you see the plan.' },
+    liveView: {
+      title: 'Live view has ended',
+      message: 'No new plan was paid. You can keep live view where you see the old one.',
+    },
   },
   paidLater: (what: string) => `${what} is paid.`,
   notPaidLater: (what: string) => `${what} wasn’t paid. Nothing was charged.`,
@@ -146,7 +157,9 @@ export const plansTexts = defineTexts({
   resultTitle: 'All set',
   paidToday: (amount: string) => `You paid ${amount}.`,
   paidNothing: 'Nothing was charged today.',
-  nextPayment: (amount: string, date: string) => `Next: ${amount} on ${date}.`,
+  nextPayment: (what: string, amount: string, date: string) => `${what}: ${amount} on ${date}`,
+  startsOnDay: (what: string, date: string) => `${what} starts on ${date}.`,
+  startsLater: (date: string) => `It starts on ${date}. Until then you keep your present plan.`,
   formatMemory: {
     sdCard: {
       title: 'Erase the memory card?',
@@ -204,7 +217,8 @@ export const plansTexts = defineTexts({
   bundleHas: (count: number) => `${plural(count, 'device', 'devices')} in it`,
   aboutPlan: (name: string) => `What ${name} includes`,
   withLiveView: 'Live view',
-  moreLiveMinutes: 'More live minutes',
+  moreLiveMinutes: (minutes: number) => `${minutes} more live minutes`,
+  liveMinutesEachMonth: (minutes: number) => `${minutes} minutes a month`,
   liveViewPrice: (price: string, minutes: number) => `${price} a month for ${minutes} minutes`,
   actionNext: 'Next',
   recalculation: {
@@ -235,6 +249,8 @@ export const plansTexts = defineTexts({
   eachFurther: 'Each further device',
 
   addLiveView: 'Add live view',
+  addFreeLiveView: 'Start for free',
+  freeLiveView: 'The first month is free',
   skipLiveView: 'Not now',
   liveViewOffer: (device: string) => `See what ${device} sees right now?`,
   liveViewOfferAbout: 'Watch live, take photos and record videos from wherever you are.',
@@ -244,12 +260,15 @@ export const plansTexts = defineTexts({
     count > 0
       ? `Choose ${count} more or all you like. Each further device is ${price} a month.`
       : `Each further device is ${price} a month.`,
+  bundleSum: (count: number, price: string) => `${plural(count, 'device', 'devices')}: ${price} a month`,
   selectAll: 'All',
   selectedCount: (count: number) => `${count} chosen`,
   unpaid: 'The last bill is unpaid',
 
   plansTitle: 'Plans',
   filterByDeviceId: 'Filter by device ID',
+  andLiveView: (price: string) => `, live view ${price}`,
+  andLiveViewMonthly: (price: string) => `, live view ${price} a month`,
   nextCharge: (date: string) => `Next charge on ${date}`,
   deviceCount: (count: number) => plural(count, 'device', 'devices'),
   noDevices: 'No devices yet',
@@ -262,7 +281,6 @@ export const plansTexts = defineTexts({
   unpaidShort: 'unpaid',
   paused: 'paused',
   pausedUntil: (date: string) => `paused until ${date}`,
-  endsOn: (date: string) => `ends on ${date}`,
   pausesOn: (date: string) => `pauses on ${date}`,
   planFailed: 'The plan didn’t load',
   noPlanTitle: 'No plan',
@@ -290,12 +308,14 @@ export const plansTexts = defineTexts({
     usedUp: (what: 'photos' | 'videos', date: string) =>
       `All ${what} of this month are sent. New ones come on ${date}, or with a larger plan.`,
     changes: (plan: string, date: string) => `It changes to ${plan} on ${date}.`,
-    pauses: (date: string, resume: string) => `It pauses on ${date} and starts again on ${resume}.`,
-    ends: (date: string) => `It ends on ${date}. Nothing is charged after that.`,
+    pauses: (date: string, resume: string | undefined) =>
+      resume
+        ? `It pauses on ${date} and starts again on ${resume}.`
+        : `It pauses on ${date}, until you start it again. Nothing is charged after that.`,
     paused: 'It’s paused, and nothing is charged. Start it again whenever you like.',
     pausedUntil: (date: string) => `It’s paused until ${date}, and nothing is charged until then.`,
     unpaid: 'The last charge didn’t go through.',
-    unpaidHint: 'Use another card below, and it’s paid at once.',
+    unpaidHint: 'Nothing comes in until it’s paid.',
   },
   photosSent: 'Photos sent this month',
   hdVideosLeft: 'HD videos left',
@@ -315,6 +335,12 @@ export const plansTexts = defineTexts({
   cardNotChanged: 'The plan still has your old card. Try again.',
   redeemCode: 'Redeem a promo code',
   changeSuspendedPlan: 'Start with another plan',
+  afterPause: {
+    title: (plan: string) => `Go on with ${plan}?`,
+    message: (price: string, card: string, date: string | undefined) =>
+      `${price}, charged to ${card} ${date ? `from ${date} on` : 'when you start it again'}.`,
+    action: 'Save',
+  },
   planAfterPause: (device: string, plan: string) => `${device} starts again with ${plan}.`,
   amountOff: (amount: string) => `${amount} off`,
   upcomingPlan: 'Next plan',
@@ -324,13 +350,14 @@ export const plansTexts = defineTexts({
   plan: 'Plan',
   daysLeft: (days: number) => `${plural(days, 'day', 'days')} left`,
   nextChargeLabel: 'Next charge',
-  endsOnLabel: 'Ends on',
   imei: 'IMEI',
   unknownNumber: 'Unknown',
   iccid: (place: number | undefined) => (place === undefined ? 'ICCID' : `ICCID ${place}`),
   pausePlan: 'Pause the plan',
   pausePlanHint: 'For the time between seasons. Photos and settings stay.',
   changePause: 'Change the pause',
+  pauseUntil: (date: string) => `Until ${date}`,
+  pauseUntilWanted: 'Until you start it again',
   removeDevice: 'Remove this device',
   redeemQuestion: (device: string) => `Redeem it for ${device}?`,
   actionRedeem: 'Redeem',
@@ -358,7 +385,7 @@ export const plansTexts = defineTexts({
   removeLosesTitle: (device: string) => `With ${device} you lose`,
   removeIsFinal: 'None of this can be brought back.',
   removeInsteadTitle: 'Too expensive?',
-  removeInstead: 'A smaller plan keeps everything. Or pause the device until you need it again.',
+  removeInstead: 'A smaller plan keeps everything, and so does a pause.',
   remove: {
     camera: {
       keep: 'Keep the camera',

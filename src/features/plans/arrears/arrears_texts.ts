@@ -4,8 +4,5 @@ export const arrearsTexts = defineTexts({
   invalidCardBannerTitle: 'Your last bill is unpaid',
   invalidCardBannerMessage: (amount: string | undefined) =>
     `${amount ? `${amount} couldn’t be charged` : 'Your card couldn’t be charged'}. Your devices send nothing until it’s paid.`,
-  actionUpdate: 'Use another card',
   accountLogOut: 'Log out',
-  invalidCardBannerUpdatePaymentTitle: 'Paying your bill…',
-  invalidCardBannerUpdatePaymentMessage: 'It’s charged to your new card.',
 })

@@ -1,9 +1,6 @@
 import { CreditCard } from 'lucide-react'
-import { useCallback, useState } from 'react'
-import { AppLogger } from '../../../diagnostics/app_logger'
-import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { useEffect } from 'react'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
-import { CardsUseCase } from '../../../domain/plans/cards_use_case'
 import { AuthUseCase } from '../../../domain/session/auth_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
@@ -11,35 +8,34 @@ import type { PageProps } from '../../../kernel/route'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
 import { Icon } from '../../../widgets/icons/icon'
-import { PaymentCard } from '../../../widgets/payment/payment_card'
-import { paymentTexts } from '../../../widgets/payment/payment_texts'
+import { PayDebt, useDebt, useDebtPayment } from '../../../widgets/payment/pay_debt'
 import { Button } from '../../../widgets/touch/button'
-import { Ring } from '../../../widgets/touch/ring'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { addCardRoute, type BillingBannerPageArgs } from '../plans_routes'
+import { addCardRoute } from '../plans_routes'
 import { arrearsTexts as texts } from './arrears_texts'
 import styles from './billing_banner_page.module.css'
 
 const staying = () => false
 
-/** A charge was refused, and the devices stand still. There are two ways on: another card, or to sign out. */
-export default function BillingBannerPage({ argument: { card, amount }, close }: PageProps<BillingBannerPageArgs>) {
+/** A charge was refused, and the devices stand still: it is paid, or the user signs out. Ends by itself when nothing is owed. */
+export default function BillingBannerPage({ close }: PageProps) {
   const router = useRouter()
   const feedback = useInstance(Feedback)
   const auth = useInstance(AuthUseCase)
   const changes = useInstance(SettingsChanges)
   const analytics = useInstance(PlanAnalytics)
-  const payDebts = usePayment()
-  const [isPaying, setIsPaying] = useState(false)
+  const pay = useDebtPayment()
+  const { data: debt, status } = useDebt()
+  const isSettled = status === 'ready' && !debt?.isForAll
   useLeaveGuard(staying)
+  useEffect(() => {
+    if (isSettled) close()
+  }, [isSettled, close])
 
-  const update = async () => {
+  const payWithOther = async () => {
     analytics.trackPurchase('Update Payment Method', {})
-    const need = { action: 'loginCardExpire' } as const
-    if ((await router.push(addCardRoute, { cardId: card?.cardId, need })) !== 'success') return
-    setIsPaying(true)
-    if (await payDebts()) close()
-    else setIsPaying(false)
+    const args = { cardId: debt?.card?.cardId, need: { action: 'loginCardExpire' } } as const
+    if ((await router.push(addCardRoute, args)) === 'success') await pay()
   }
   const logOut = () => {
     analytics.trackPurchase('Update Payment Method_Logout', {})
@@ -47,46 +43,15 @@ export default function BillingBannerPage({ argument: { card, amount }, close }:
   }
   return (
     <main className={styles.page}>
-      <div className={styles.words} role="status">
-        {isPaying ? <Ring size={48} isAtOnce /> : <Icon of={CreditCard} size={48} />}
-        <h1 className={text.headlineSmall}>
-          {isPaying ? texts.invalidCardBannerUpdatePaymentTitle : texts.invalidCardBannerTitle}
-        </h1>
+      <div className={styles.words}>
+        <Icon of={CreditCard} size={48} />
+        <h1 className={text.headlineSmall}>{texts.invalidCardBannerTitle}</h1>
         <p className={text.bodyLarge}>
-          {isPaying
-            ? texts.invalidCardBannerUpdatePaymentMessage
-            : texts.invalidCardBannerMessage(amount ? formatMoney(amount) : undefined)}
+          {texts.invalidCardBannerMessage(debt?.amount === undefined ? undefined : formatMoney(debt.amount))}
         </p>
-        {!isPaying && card && <PaymentCard card={card} />}
       </div>
-      {!isPaying && (
-        <>
-          <Button look="filled" onClick={() => void update()}>
-            {texts.actionUpdate}
-          </Button>
-          <Button onClick={logOut}>{texts.accountLogOut}</Button>
-        </>
-      )}
+      <PayDebt onOtherCard={() => void payWithOther()} />
+      <Button onClick={logOut}>{texts.accountLogOut}</Button>
     </main>
   )
-}
-
-/** Says whether nothing is owed any more. */
-function usePayment() {
-  const cards = useInstance(CardsUseCase)
-  const cameras = useInstance(CamerasBloc)
-  const feedback = useInstance(Feedback)
-  return useCallback(async () => {
-    try {
-      // The bank, or the user on another phone, may have settled it meanwhile.
-      if ((await cards.checkPaymentStatus()).isCorrect !== true) await cards.payDebts()
-    } catch (error) {
-      AppLogger.d(`The arrears were not paid: ${error}`)
-      feedback.showFailure(error, paymentTexts.billNotPaid)
-      return false
-    }
-    feedback.showMessage(paymentTexts.billPaid, { type: 'successful' })
-    void cameras.refresh('after')
-    return true
-  }, [cards, cameras, feedback])
 }

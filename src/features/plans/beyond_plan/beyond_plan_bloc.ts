@@ -95,10 +95,11 @@ export class BeyondPlanBloc {
     track(events.asked)
     const plans = this.get(DevicePlans)
     // It knows what a video costs.
-    if (!plans.of(camera.id).data)
-      await this.get(Feedback)
-        .whileLoading(plans.load(camera.id))
-        .catch(() => {})
+    const plansKnown = plans.of(camera.id).data ? undefined : plans.load(camera.id)
+    const asked = Promise.all([this.#findPackagePrice(), plansKnown])
+    const [packagePrice] = await this.get(Feedback)
+      .whileLoading(asked)
+      .catch(() => [undefined])
     if (this.#isClosed) return undefined
     const plan = plans.of(camera.id).data?.plan
     const total = itemReceipt(plan, camera.modelName ?? '', itemType)?.total ?? 0
@@ -106,6 +107,7 @@ export class BeyondPlanBloc {
       PurchaseDialog,
       {
         price: total > 0 ? formatMoney(total, plan?.currencyCode) : undefined,
+        packagePrice: packagePrice ? formatMoney(packagePrice, plan?.currencyCode) : undefined,
         onToggle: () => track(events.dontAskAgain),
       },
       { closesOnTapBeside: false },
@@ -125,6 +127,17 @@ export class BeyondPlanBloc {
   }
 
   /** The offer is worth making without it. */
+  async #findPackagePrice(): Promise<number | undefined> {
+    try {
+      const asked = this.get(SubscriptionsUseCase).getAdditionalVideoPackagePrice(this.args.camera.id, undefined, 1)
+      return (await asked).immediatelyPaymentAmount
+    } catch (error) {
+      AppLogger.d(`The price of a package is unknown: ${error}`)
+      return undefined
+    }
+  }
+
+  /** This one, too. */
   async #findNextPlan(): Promise<PlanCardModel | undefined> {
     const { id, modelName: category = '' } = this.args.camera
     try {

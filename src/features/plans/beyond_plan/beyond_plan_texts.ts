@@ -9,8 +9,10 @@ export const beyondPlanTexts = defineTexts({
   actionUpgrade: 'See plans',
 
   purchaseTitle: 'No videos left',
-  purchaseMessage: (price: string | undefined) =>
-    `The plan’s videos are used up. You can buy more${price ? `: one costs ${price}` : ''}.`,
+  purchaseMessage: (one: string | undefined, packageOf30: string | undefined) => {
+    const prices = [one && `one costs ${one}`, packageOf30 && `30 cost ${packageOf30}`].filter(Boolean).join(', ')
+    return `The plan’s videos are used up. You can buy more${prices && `: ${prices}`}.`
+  },
   purchaseActions: { one_video: 'One video', package: (count: number) => `${count} videos` },
   doNotAskAgain: 'Buy more without asking until I log out',
 })

@@ -9,6 +9,7 @@ import { beyondPlanTexts as texts } from './beyond_plan_texts'
 interface Argument {
   /** Of one video. */
   readonly price: string | undefined
+  readonly packagePrice: string | undefined
   readonly onToggle: () => void
 }
 
@@ -18,7 +19,7 @@ interface Answer {
 }
 
 /** Offers videos beyond the plan: this one, or a package. */
-export function PurchaseDialog({ argument: { price, onToggle }, close }: DialogProps<Argument, Answer>) {
+export function PurchaseDialog({ argument: { price, packagePrice, onToggle }, close }: DialogProps<Argument, Answer>) {
   const [dontAskAgain, setDontAskAgain] = useState(false)
   return (
     <PlainDialog
@@ -37,7 +38,7 @@ export function PurchaseDialog({ argument: { price, onToggle }, close }: DialogP
         </>
       }
     >
-      {texts.purchaseMessage(price)}
+      {texts.purchaseMessage(price, packagePrice)}
       <CheckBox
         label={texts.doNotAskAgain}
         isOn={dontAskAgain}

@@ -23,8 +23,11 @@ const patienceMs = 60_000
 /** The former form tells nothing of the card: it is there a little later. */
 const formerFormMs = 5000
 
-/** `form`: the page shows the form itself. `saving`: the card is on its way to the cloud. */
-export type AddCardState = 'loading' | 'form' | 'ready' | 'saving' | 'failed'
+/**
+ * `form`: the page shows the form itself. `missing`: that didn't come. `saving`: the card is on its way to the cloud.
+ * `failed`: it wasn't taken.
+ */
+export type AddCardState = 'loading' | 'form' | 'missing' | 'ready' | 'saving' | 'failed'
 
 /**
  * Adds a payment card with the cloud's own form. The app never sees a number, and what the form needs is handed to it
@@ -93,6 +96,11 @@ export class AddCardBloc {
       if (event === 'error' && this.#state.value !== 'failed') this.#track('Failed')
       this.#state.next(event === 'error' ? 'failed' : 'ready')
     }
+  }
+
+  /** Nobody has typed anything into it by then. */
+  readonly missForm = (): void => {
+    if (this.#state.value === 'form') this.#state.next('missing')
   }
 
   dispose(): void {

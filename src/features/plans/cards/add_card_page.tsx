@@ -8,7 +8,7 @@ import { talkWithForm } from '../../../platform/framed_form'
 import text from '../../../theme/text.module.css'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { LoadingView, PlaceholderWidget } from '../../../widgets/states/state_views'
+import { LoadingView, PlaceholderWidget, tryAgain, useIsOffline } from '../../../widgets/states/state_views'
 import type { AddCardPageArgs, AddCardResult } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { AddCardBloc } from './add_card_bloc'
@@ -28,7 +28,13 @@ export default function AddCardPage({ argument, close }: PageProps<AddCardPageAr
         {(state === 'form' || state === 'ready' || state === 'saving') && <CardForm bloc={bloc} />}
         {state !== 'ready' && (
           <div className={styles.cover}>
-            {state === 'failed' ? (
+            {state === 'missing' ? (
+              <PlaceholderWidget
+                title={texts.cardFormMissing}
+                image={CreditCard}
+                action={tryAgain(() => void bloc.open())}
+              />
+            ) : state === 'failed' ? (
               <PlaceholderWidget
                 title={texts.cardFormFailed}
                 message={texts.cardFormFailedHint}
@@ -57,16 +63,17 @@ const patienceMs = 20_000
 /** It may go where it wants within its frame, to the user's bank for one, but can't lead the app away. */
 function CardForm({ bloc }: { readonly bloc: AddCardBloc }) {
   const frame = useRef<HTMLIFrameElement>(null)
+  const isOffline = useIsOffline()
   useEffect(() => {
     if (!frame.current) return
     // A frame doesn't tell that its page didn't come.
-    const timer = setTimeout(() => bloc.state.value === 'form' && bloc.hear('error'), patienceMs)
+    const timer = setTimeout(bloc.missForm, isOffline ? 0 : patienceMs)
     const stop = talkWithForm({ frame: frame.current, url: bloc.url, entries: bloc.entries, onEvent: bloc.hear })
     return () => {
       clearTimeout(timer)
       stop()
     }
-  }, [bloc])
+  }, [bloc, isOffline])
   return (
     <iframe
       ref={frame}

@@ -49,6 +49,10 @@ export default function BundleConfigPage({
   const members = offered.filter(candidate => canJoin(candidate) && chosen.has(candidate.camera.id))
   const selectable = offered.filter(canJoin)
 
+  const count = members.length + (isOwnOffered ? 1 : 0)
+  const further = Math.max(0, count - size) * (plan.addCameraToBundlePrice ?? 0)
+  const sum = withVat((plan.plan.bundleInfo?.bundlePrice?.price ?? 0) + further, 1, plan.entry)
+
   const toggle = (id: string, isOn: boolean) =>
     setChosen(former => new Set(isOn ? [...former, id] : [...former].filter(each => each !== id)))
   const goOn = async () => {
@@ -61,13 +65,20 @@ export default function BundleConfigPage({
       title={plan.displayName}
       isName
       bottom={
-        <Button
-          look="filled"
-          disabled={candidates.status !== 'ready' || members.length < needed}
-          onClick={() => void goOn()}
-        >
-          {texts.actionNext}
-        </Button>
+        <>
+          {members.length >= needed && (
+            <p className={`${styles.sum} ${text.titleMedium}`} role="status">
+              {texts.bundleSum(count, formatMoney(sum, plan.currencyCode))}
+            </p>
+          )}
+          <Button
+            look="filled"
+            disabled={candidates.status !== 'ready' || members.length < needed}
+            onClick={() => void goOn()}
+          >
+            {texts.actionNext}
+          </Button>
+        </>
       }
     >
       <LoadableView

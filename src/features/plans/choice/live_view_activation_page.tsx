@@ -1,5 +1,10 @@
 import { Video } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { getEventParticipation } from '../../../cloud/operations/promo_codes'
+import { AppLogger } from '../../../diagnostics/app_logger'
 import { DevicePlans } from '../../../domain/plans/device_plans'
+import { freeLiveViewCode } from '../../../domain/plans/promotions'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { liveViewFeature } from '../../../models/plans/basic_plan_model'
@@ -31,6 +36,7 @@ export default function LiveViewActivationPage({
   const present = isWithPlan ? undefined : plans.of(receipt.camera.id).data?.plan
   const feature = isWithPlan ? receipt.plan.liveView : liveViewFeature(present?.basicPlan)
   const currency = isWithPlan ? receipt.plan.currencyCode : present?.currencyCode
+  const isFreeAtFirst = useGift(camera?.id, feature?.featureId)
   const goOn = async (featureExtensionAction: 'enable' | undefined) => {
     if (receipt.kind === 'liveView') {
       analytics.trackLiveViewOffer(featureExtensionAction !== undefined)
@@ -49,7 +55,7 @@ export default function LiveViewActivationPage({
       bottom={
         <>
           <Button look="filled" onClick={() => void goOn('enable')}>
-            {texts.addLiveView}
+            {isFreeAtFirst ? texts.addFreeLiveView : texts.addLiveView}
           </Button>
           <Button onClick={() => void goOn(undefined)}>{texts.skipLiveView}</Button>
         </>
@@ -59,8 +65,25 @@ export default function LiveViewActivationPage({
         <Icon of={Video} size={48} />
         <h2 className={text.headlineSmall}>{texts.liveViewOffer(camera?.name ?? '')}</h2>
         <p className={text.bodyLarge}>{texts.liveViewOfferAbout}</p>
+        {isFreeAtFirst && <p className={`${styles.free} ${text.titleMedium}`}>{texts.freeLiveView}</p>}
         {feature && <p className={text.titleMedium}>{liveViewPriceText(feature, currency)}</p>}
       </div>
     </PageFrame>
   )
+}
+
+/** Whether the camera brings a code that pays for its first live minutes. The offer is worth making without it. */
+function useGift(device: string | undefined, feature: number | undefined): boolean {
+  const cloud = useInstance(CloudProvider)
+  const [isFree, setIsFree] = useState(false)
+  useEffect(() => {
+    if (device === undefined || feature === undefined) return
+    const abort = new AbortController()
+    cloud.send(getEventParticipation(device), { signal: abort.signal }).then(
+      participations => setIsFree(freeLiveViewCode(participations, feature) !== undefined),
+      error => AppLogger.d(`Failed to fetch live view free minutes eligibility ${error}`),
+    )
+    return () => abort.abort()
+  }, [cloud, device, feature])
+  return isFree
 }

@@ -6,14 +6,18 @@ import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { CardsUseCase } from '../../../domain/plans/cards_use_case'
 import { DevicePlans } from '../../../domain/plans/device_plans'
 import { isPresentPlan, isUpgrade } from '../../../domain/plans/plan_choice'
+import { courseOf } from '../../../domain/plans/plan_summary'
+import { cardPriceText } from '../../../domain/plans/price_texts'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import type { Get } from '../../../kernel/scope'
 import { hasLiveViewFeature, isTiered } from '../../../models/camera/camera_plan_model'
 import { supportsLiveView } from '../../../models/camera/device_kind'
+import { cardName } from '../../../models/plans/card_model'
 import { monthsOf, type PlanCardModel } from '../../../models/plans/plan_card'
-import { NoticeDialog } from '../../../widgets/frames/question_dialog'
+import { formatBillingDay } from '../../../utils/billing_days'
+import { NoticeDialog, QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { withCard } from '../cards/ask_for_card'
 import {
@@ -64,8 +68,6 @@ export class NextStep {
     analytics.trackStep({ camera, action: counted }, 'Next', { card, hasLiveView: includesLiveView })
     if (action === 'changeSuspendedPlan') return this.#changeSuspended(card)
     if (isPresentPlan(card, present) && hasLiveView && !includesLiveView) return this.#endLiveView(card)
-    const need = { action, camera }
-    if (this.#isStepByStep && !(await withCard(this.get, need, () => this.#findCard()))) return
     // Who chooses devices for a bundle is told there.
     if (!isNewBundle(card) && isTiered(present, camera.modelName ?? '')) {
       const isCounted = action === 'update'
@@ -85,7 +87,7 @@ export class NextStep {
     if (this.givesUpLiveView) this.#analytics.trackLiveView('Live View Suspend_back', camera)
   }
 
-  /** The card is looked at before the price is shown, and live view has a page of its own. */
+  /** Live view has a page of its own. */
   get #isStepByStep(): boolean {
     return this.get(Gatekeeper).isOn('newSubscriptionOnboardingFlow')
   }
@@ -132,6 +134,18 @@ export class NextStep {
     const { camera } = this.args
     const found = await withCard(this.get, { action: 'changeSuspendedPlan', camera }, () => this.#findCard())
     if (!found) return
+    const present = this.get(DevicePlans).of(camera.id).data?.plan
+    const resumesOn = present && courseOf(present).resumesOn
+    const isSure = await this.get(Feedback).dialog(QuestionDialog, {
+      title: texts.afterPause.title(card.displayName),
+      message: texts.afterPause.message(
+        cardPriceText(card),
+        cardName(found),
+        resumesOn ? formatBillingDay(resumesOn) : undefined,
+      ),
+      action: texts.afterPause.action,
+    })
+    if (!isSure) return
     const plan = {
       basicSubscriptionId: card.id,
       physicalDeviceIdentifier: camera.id,

@@ -1,6 +1,8 @@
 import { Gift, PauseCircle, Repeat, Trash2 } from 'lucide-react'
+import { courseOf } from '../../../domain/plans/plan_summary'
 import { useRouter } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
+import { formatBillingDay } from '../../../utils/billing_days'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { cameraPlanActionsRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
@@ -35,6 +37,8 @@ export function ClassicPlan(props: DevicePlanProps) {
 function Ways({ camera, plan }: DevicePlanProps) {
   const router = useRouter()
   const ways = usePlanWays(camera, plan)
+  const resumesOn = plan && courseOf(plan).resumesOn
+  const pauseEnd = resumesOn ? texts.pauseUntil(formatBillingDay(resumesOn)) : texts.pauseUntilWanted
   return (
     <>
       {ways.isRunning && <LinkRow icon={Gift} name={texts.redeemCode} onOpen={ways.redeem} testId="plan_redeem" />}
@@ -50,7 +54,7 @@ function Ways({ camera, plan }: DevicePlanProps) {
         <LinkRow
           icon={PauseCircle}
           name={ways.isRunning ? texts.pausePlan : texts.changePause}
-          hint={ways.isRunning ? texts.pausePlanHint : undefined}
+          hint={ways.isRunning ? texts.pausePlanHint : pauseEnd}
           onOpen={() => void ways.pause()}
           testId="plan_pause"
         />

@@ -131,7 +131,6 @@ interface DatesProps {
 /** When it is charged, pauses, ends or goes on. A pause can be changed where its day stands. */
 function Dates({ plan, ways, canChange }: DatesProps) {
   const { kind, day, resumesOn } = courseOf(plan)
-  const label = { pauses: texts.pausesFrom, ends: texts.endsOnLabel } as const
   const edit = canChange && ways.canPause && !ways.isRunning && (
     <IconButton icon={Pencil} aria-label={texts.changePause} onClick={() => void ways.pause()} />
   )
@@ -139,7 +138,7 @@ function Dates({ plan, ways, canChange }: DatesProps) {
     <dl className={styles.dates}>
       {day && (
         <div>
-          <dt>{kind === 'pauses' || kind === 'ends' ? label[kind] : texts.nextChargeLabel}</dt>
+          <dt>{kind === 'pauses' ? texts.pausesFrom : texts.nextChargeLabel}</dt>
           <dd>
             {formatBillingDay(day)}
             {!resumesOn && edit}

@@ -3,9 +3,8 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { cancelDowngrading } from '../../../cloud/operations/plan_changes'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { DevicePlans } from '../../../domain/plans/device_plans'
-import { courseOf, periodPrice } from '../../../domain/plans/plan_summary'
+import { courseOf, limitResetDay, periodPrice } from '../../../domain/plans/plan_summary'
 import { planPriceText } from '../../../domain/plans/price_texts'
-import { limitResetDay } from '../../../domain/plans/receipt'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
@@ -19,6 +18,7 @@ import { isPlanToMove } from '../../../models/camera/device_replacement'
 import type { BasicCameraPlanModel } from '../../../models/plans/basic_plan_model'
 import text from '../../../theme/text.module.css'
 import { formatBillingDay } from '../../../utils/billing_days'
+import { PayDebt } from '../../../widgets/payment/pay_debt'
 import { Button } from '../../../widgets/touch/button'
 import { importPlanRoute, openResumed } from '../../onboarding/onboarding_routes'
 import { PlanAnalytics } from '../analytics/plan_analytics'
@@ -29,6 +29,7 @@ import styles from './device_plan.module.css'
 import type { DevicePlanProps } from './device_plan_props'
 import { PlanBenefits } from './plan_benefits'
 import { upcomingName } from './upcoming_plan'
+import { useCardChange } from './use_card_change'
 import { useMovingNotice } from './use_moving_notice'
 
 type PlanHeadProps = Pick<DevicePlanProps, 'camera' | 'plan' | 'upcoming'>
@@ -116,7 +117,6 @@ export function PlanAction({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'p
         : button('update', texts.changePlan, 'Change Plan')
     case 'changes':
       return <KeepPlan camera={camera} plan={plan} />
-    case 'ends':
     case 'pauses':
       return button(keepingAction(plan.basicPlan?.name), texts.keepPlan, 'Plan_Reactivate')
     case 'paused':
@@ -128,11 +128,19 @@ export function PlanAction({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'p
       )
     case 'unpaid':
       return (
-        <Button look="outlined" onClick={() => void router.push(processingPaymentErrorRoute)}>
-          {texts.changePlan}
-        </Button>
+        <>
+          <PayPlan camera={camera} plan={plan} />
+          <Button onClick={() => void router.push(processingPaymentErrorRoute, { camera })}>{texts.changePlan}</Button>
+        </>
       )
   }
+}
+
+/** Pays what is owed with the card that the device has, or another one. */
+export function PayPlan({ camera, plan }: { readonly camera: AppCameraModel; readonly plan: CameraPlanModel }) {
+  const changeCard = useCardChange(camera, plan)
+  const card = plan.cameraPlan?.cardInfo
+  return <PayDebt card={card} onOtherCard={() => void changeCard(card)} />
 }
 
 interface HeadProps {
@@ -179,9 +187,7 @@ function sentenceOf(
     case 'changes':
       return texts.course.changes(upcomingName(plan, upcoming) ?? texts.anotherPlan, date)
     case 'pauses':
-      return texts.course.pauses(date, resume ?? texts.soon)
-    case 'ends':
-      return texts.course.ends(date)
+      return texts.course.pauses(date, resume)
     case 'runs': {
       if (!usedUp) {
         const next = upcomingName(plan, upcoming)

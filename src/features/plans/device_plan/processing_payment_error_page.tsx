@@ -1,12 +1,24 @@
 import { Receipt } from 'lucide-react'
+import { useEffect } from 'react'
+import { DevicePlans } from '../../../domain/plans/device_plans'
+import { useInstance } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import { useValue } from '../../../kernel/state'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PlaceholderWidget } from '../../../widgets/states/state_views'
+import type { CameraPlanInfoPageArgs } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
+import { PayPlan } from './plan_head'
 
-/** Instead of the choice of plans, as long as the present one isn't paid. */
-export default function ProcessingPaymentErrorPage() {
+/** Instead of the choice of plans, as long as the present one isn't paid. That can be done here. */
+export default function ProcessingPaymentErrorPage({ argument: { camera }, close }: PageProps<CameraPlanInfoPageArgs>) {
+  const plan = useValue(useInstance(DevicePlans).known, all => all.get(camera.id))?.data?.plan
+  const isPaid = plan !== undefined && plan.cameraPlan?.status !== 'activeNotPaid'
+  useEffect(() => {
+    if (isPaid) close()
+  }, [isPaid, close])
   return (
-    <PageFrame title={texts.changePlan}>
+    <PageFrame title={texts.changePlan} bottom={plan && <PayPlan camera={camera} plan={plan} />}>
       <PlaceholderWidget {...texts.notWhileUnpaid} image={Receipt} ignoreConnectivity />
     </PageFrame>
   )

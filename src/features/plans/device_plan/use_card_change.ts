@@ -2,6 +2,7 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { changePaymentCardForCameraPlan } from '../../../cloud/operations/plan_changes'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { CardsUseCase } from '../../../domain/plans/cards_use_case'
+import { Debts } from '../../../domain/plans/debts'
 import { DevicePlans } from '../../../domain/plans/device_plans'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
@@ -17,29 +18,30 @@ export function useCardChange(camera: AppCameraModel, { cameraPlan }: CameraPlan
   const router = useRouter()
   const cloud = useInstance(CloudProvider)
   const cards = useInstance(CardsUseCase)
+  const debts = useInstance(Debts)
   const plans = useInstance(DevicePlans)
   const cameras = useInstance(CamerasBloc)
   const feedback = useInstance(Feedback)
   const isUnpaid = cameraPlan?.status === 'activeNotPaid'
 
-  const payWithNewest = async (card: CardModel, former: Promise<readonly CardModel[] | undefined>) => {
+  const payWithNewest = async (card: CardModel | undefined, former: Promise<readonly CardModel[] | undefined>) => {
     try {
       const [before, present] = await Promise.all([former, cards.getCards()])
       const isIn = (list: readonly CardModel[], { cardId }: CardModel) => list.some(other => other.cardId === cardId)
       // It is another card for the cloud, or the same one with a new number.
       const added = before && present.find(each => !isIn(before, each))
-      const newest = added ?? (isIn(present, card) ? undefined : present[0])
+      const newest = added ?? (card && isIn(present, card) ? undefined : present[0])
       if (newest) await cloud.send(changePaymentCardForCameraPlan(camera.id, newest.cardId))
       // The device stands still until its bill is paid, and that is what the new card is for.
-      if (isUnpaid) await cards.payDebts(newest ?? card)
+      if (isUnpaid) await debts.pay(newest ?? card)
     } finally {
       void plans.load(camera.id, 'after')
       void cameras.refreshItem(camera.id)
     }
   }
-  return async (card: CardModel): Promise<void> => {
+  return async (card: CardModel | undefined): Promise<void> => {
     const former = cards.getCards().catch(() => undefined)
-    if ((await router.push(addCardRoute, { cardId: card.cardId, need: { action: 'update', camera } })) !== 'success')
+    if ((await router.push(addCardRoute, { cardId: card?.cardId, need: { action: 'update', camera } })) !== 'success')
       return
     const done = isUnpaid ? paymentTexts.billPaid : texts.cardChanged
     const failed = isUnpaid ? paymentTexts.billNotPaid : texts.cardNotChanged

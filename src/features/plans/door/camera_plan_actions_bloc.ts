@@ -68,7 +68,7 @@ export class CameraPlanActionsBloc {
         return found.card && this.#renew(found.plan, found.card)
       default: {
         if (found.plan?.cameraPlan?.status === 'activeNotPaid') {
-          router.replace(processingPaymentErrorRoute)
+          router.replace(processingPaymentErrorRoute, { camera })
           return 'goesOn'
         }
         // A paused plan isn't changed but begun again, with any there is.
@@ -93,12 +93,12 @@ export class CameraPlanActionsBloc {
   /** What the phone knows of the plan is enough to begin with: a purchase asks for its price anew. */
   async #findCard(): Promise<{ readonly plan: CameraPlanModel | undefined; readonly card: CardModel | undefined }> {
     const plans = this.get(DevicePlans)
-    const { camera, action, planCard } = this.args
+    const { camera, action } = this.args
     const known = plans.of(camera.id)
     const plan = known.status === 'ready' ? known.data.plan : await plans.present(camera.id)
-    const isChoice = action !== 'checkCard' && action !== 'renew' && !planCard
-    // In that design one looks at the plans first, and the choice asks for the card.
-    const isForLater = isChoice && plan && this.get(Gatekeeper).isOn('newSubscriptionOnboardingFlow')
+    // In that design one sees the prices first, and the receipt asks for the card.
+    const isForLater =
+      action !== 'checkCard' && action !== 'renew' && this.get(Gatekeeper).isOn('newSubscriptionOnboardingFlow')
     return { plan, card: isForLater ? undefined : await this.get(CardsUseCase).resolvePaymentCard(plan) }
   }
 

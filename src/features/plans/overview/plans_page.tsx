@@ -7,7 +7,7 @@ import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { CardsUseCase, defaultCard } from '../../../domain/plans/cards_use_case'
 import { DevicePlans, type KnownPlan } from '../../../domain/plans/device_plans'
-import { courseOf, periodPrice } from '../../../domain/plans/plan_summary'
+import { chargeOn, courseOf, liveViewPriceOf, periodPrice } from '../../../domain/plans/plan_summary'
 import { planPriceText } from '../../../domain/plans/price_texts'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import { useInstance, useRouter } from '../../../kernel/page_context'
@@ -17,6 +17,7 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { isLiveViewTimeLow } from '../../../models/camera/camera_subscription'
 import text from '../../../theme/text.module.css'
 import { daysUntil, formatBillingDay } from '../../../utils/billing_days'
+import { formatMoney } from '../../../utils/money'
 import { TextField } from '../../../widgets/fields/text_field'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
@@ -87,7 +88,14 @@ export default function PlansPage() {
       </PageFrame>
     )
   }
-  const shown = cameras.filter(({ id }) => !isDebugged || id.includes(wanted.trim()))
+  const isUnpaid = ({ id }: AppCameraModel) => known.get(id)?.data?.plan?.cameraPlan?.status === 'activeNotPaid'
+  const shown = cameras
+    .filter(({ id }) => !isDebugged || id.includes(wanted.trim()))
+    .toSorted((one, other) => Number(isUnpaid(other)) - Number(isUnpaid(one)))
+  const plansOfUser = cameras.flatMap(({ id, modelName: category = '' }) => {
+    const plan = known.get(id)?.data?.plan
+    return plan ? { plan, category } : []
+  })
   return (
     <PageFrame title={texts.plansTitle} banner={<ModeBanner />} content="fills">
       <div ref={scroller} className={styles.scroller}>
@@ -112,7 +120,7 @@ export default function PlansPage() {
                 />
               </div>
             )}
-            <NextCharge pulls={pulls} />
+            <NextCharge pulls={pulls} plans={plansOfUser} />
             {hasPlanCards && <p className={`${styles.count} ${text.bodyMedium}`}>{texts.deviceCount(shown.length)}</p>}
             {shown.map(camera => (
               <LinkRow
@@ -125,6 +133,7 @@ export default function PlansPage() {
                 ]
                   .filter(Boolean)
                   .join(' · ')}
+                isProblem={isUnpaid(camera)}
                 onOpen={() => {
                   analytics.track('Profile_Plan_Device Selected', { 'Device Model Name': camera.name })
                   void router.push(cameraPlanInfoRoute, { camera })
@@ -149,35 +158,46 @@ function wordsOf(known: KnownPlan | undefined, camera: AppCameraModel): string {
   const name = plan.basicPlan?.displayName ?? ''
   if (kind === 'unpaid') return `${name} · ${texts.unpaidShort}`
   if (kind === 'paused') return `${name} · ${resumesOn ? texts.pausedUntil(formatBillingDay(resumesOn)) : texts.paused}`
-  if ((kind === 'ends' || kind === 'pauses') && day) {
-    return `${name} · ${texts[kind === 'ends' ? 'endsOn' : 'pausesOn'](formatBillingDay(day))}`
-  }
-  return price === undefined ? name : `${name} · ${planPriceText(plan, price)}`
+  if (kind === 'pauses' && day) return `${name} · ${texts.pausesOn(formatBillingDay(day))}`
+  if (price === undefined) return name
+  const liveView = liveViewPriceOf(plan)
+  const andLiveView = plan.cameraPlan?.duration === 1 ? texts.andLiveView : texts.andLiveViewMonthly
+  const more = liveView === undefined ? '' : andLiveView(formatMoney(liveView, plan.currencyCode))
+  return `${name} · ${planPriceText(plan, price)}${more}`
+}
+
+interface NextChargeProps {
+  readonly pulls: number
+  readonly plans: Parameters<typeof chargeOn>[2]
 }
 
 /** Of the card that pays by default. It is missing rather than wrong. */
-function NextCharge({ pulls }: { readonly pulls: number }) {
+function NextCharge({ pulls, plans }: NextChargeProps) {
   const cards = useInstance(CardsUseCase)
   const subscriptions = useInstance(SubscriptionsUseCase)
-  const [day, setDay] = useState<Temporal.PlainDate>()
+  const [next, setNext] = useState<{ readonly day: Temporal.PlainDate; readonly cardId: string | undefined }>()
   // biome-ignore lint/correctness/useExhaustiveDependencies: each pull asks anew.
   useEffect(() => {
     const abort = new AbortController()
     const load = async () => {
-      const next = await subscriptions.getNextPaymentDay(defaultCard(await cards.getCards(abort.signal))?.cardId)
-      if (!abort.signal.aborted) setDay(next)
+      const cardId = defaultCard(await cards.getCards(abort.signal))?.cardId
+      const day = await subscriptions.getNextPaymentDay(cardId)
+      if (!abort.signal.aborted) setNext(day && { day, cardId })
     }
     load().catch(error => AppLogger.d(`Failed to load next billing date: ${error}`))
     return () => abort.abort()
   }, [cards, subscriptions, pulls])
-  if (!day) return null
-  const days = daysUntil(day)
+  if (!next) return null
+  const days = daysUntil(next.day)
+  const amount = chargeOn(next.day, next.cardId, plans)
   return (
     <div className={styles.next}>
       <Icon of={CalendarDays} />
       <p>
-        <span className={text.bodyLarge}>{texts.nextCharge(formatBillingDay(day))}</span>
-        {days >= 0 && <span className={text.bodyMedium}>{texts.inDays(days)}</span>}
+        <span className={text.bodyLarge}>{texts.nextCharge(formatBillingDay(next.day))}</span>
+        <span className={text.bodyMedium}>
+          {[amount !== undefined && formatMoney(amount), days >= 0 && texts.inDays(days)].filter(Boolean).join(' · ')}
+        </span>
       </p>
     </div>
   )

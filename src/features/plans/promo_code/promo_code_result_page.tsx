@@ -12,7 +12,7 @@ export default function PromoCodeResultPage({
     <ResultView
       title={texts.redeemedTitle}
       what={texts.planFor(plan.basicPlan?.displayName ?? texts.planLoading, camera.name)}
-      about={benefit}
+      about={[benefit]}
       onDone={() => close()}
       testId="promoCodeResult_finish"
     />

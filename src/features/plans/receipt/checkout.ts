@@ -5,7 +5,6 @@ import {
   addCameraPlan,
   addFeatureSubscription,
   buyAdditionalPackage,
-  removeFeatureSubscription,
 } from '../../../cloud/operations/plan_changes'
 import { applyPromoCodes, getEventParticipation, validatePromoCode } from '../../../cloud/operations/promo_codes'
 import { AppLogger } from '../../../diagnostics/app_logger'
@@ -13,7 +12,7 @@ import { packageSize } from '../../../domain/plans/beyond_plan'
 import { DevicePlans } from '../../../domain/plans/device_plans'
 import { isClearNo } from '../../../domain/plans/plan_refusals'
 import { codesForPlan, freeLiveViewCode } from '../../../domain/plans/promotions'
-import type { Order } from '../../../domain/plans/purchases'
+import type { Arrangement, Order } from '../../../domain/plans/purchases'
 import {
   featureReceipt,
   itemReceipt,
@@ -37,18 +36,20 @@ import type {
   SubscriptionReceiptArgumentsModel,
 } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
+import { boughtName } from './bought_plan'
 
 /** What the user has chosen on the receipt itself. */
 export interface Choice {
   readonly card: CardModel | undefined
   readonly planCode: PromoCodeModel | undefined
+  /** Accepted, but for a later charge. */
+  readonly laterCode?: string | undefined
   readonly liveViewCode: PromoCodeModel | undefined
   readonly packageCount: number
 }
 
 export interface Payment {
-  /** What has to be done before anything is charged. Nothing is when it fails. */
-  readonly before?: Operation<unknown> | undefined
+  readonly arrangement?: Arrangement
   readonly order: Order
   readonly name: string
   readonly operation: Operation<unknown>
@@ -144,14 +145,13 @@ function planCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Checko
       const stays = goesOnWithLiveView ? liveViewThatStays(present, plan.liveView) : undefined
       return { ...summaryReceipt(summary, planCode, stays), currencyCode }
     },
-    payment: async ({ planCode, liveViewCode }, { cardId }) => ({
-      // Paying for a plan with live view after all would be worse than not paying.
-      before:
-        featureExtensionAction === 'suspend' && plan.liveView
-          ? removeFeatureSubscription(device, plan.liveView.featureId)
-          : undefined,
+    payment: async ({ planCode, laterCode, liveViewCode }, { cardId }) => ({
+      arrangement: {
+        laterCode,
+        endsLiveView: featureExtensionAction === 'suspend' ? plan.liveView?.featureId : undefined,
+      },
       order: { devices: [device], planId: plan.id, months, ...(isWithLiveView && { hasLiveView: true }) },
-      name: texts.planFor(plan.displayName, camera?.name ?? ''),
+      name: boughtName(args),
       operation: addCameraPlan({
         basicSubscriptionId: plan.id,
         physicalDeviceIdentifier: device,
@@ -164,7 +164,8 @@ function planCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Checko
   }
 }
 
-function bundleCheckout(get: Get, { plan, cameras }: SubscriptionReceiptArgumentsModel): Checkout {
+function bundleCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Checkout {
+  const { plan, cameras } = args
   const devices = cameras.map(({ id }) => id)
   return {
     codes: noCodes,
@@ -172,9 +173,10 @@ function bundleCheckout(get: Get, { plan, cameras }: SubscriptionReceiptArgument
       const summary = await get(SubscriptionsUseCase).getBundlePrice(devices, card?.cardId, codeTexts(planCode))
       return { ...summaryReceipt(summary, planCode), currencyCode: plan.currencyCode }
     },
-    payment: async ({ planCode }, { cardId }) => ({
+    payment: async ({ planCode, laterCode }, { cardId }) => ({
+      arrangement: { laterCode },
       order: { devices, planId: plan.id, months: 1 },
-      name: texts.planForDevices(plan.displayName, devices.length),
+      name: boughtName(args),
       operation: addBundlePlan({
         basicSubscriptionId: plan.id,
         physicalDeviceIdentifiers: devices,
@@ -222,9 +224,10 @@ function liveViewCheckout(get: Get, { camera, liveViewAction }: LiveViewReceiptA
         const operation = addFeatureSubscription(camera.id, feature.featureId)
         return { order: { devices, hasLiveView: true }, name, operation }
       }
-      const liveViewSeconds = isRenewal ? heldSeconds(plan) + seconds : seconds
+      const former = isRenewal ? heldSeconds(plan) : 0
+      const liveViewSeconds = former + seconds
       return {
-        order: { devices, liveViewSeconds, ...(!isRenewal && { hasLiveView: true }) },
+        order: isRenewal ? { devices, liveViewSeconds, former } : { devices, hasLiveView: true },
         name,
         operation: addCameraPlan({
           basicSubscriptionId: planId,
@@ -254,8 +257,9 @@ function packageCheckout(get: Get, device: string): Checkout {
     payment: async ({ packageCount }, { cardId }) => {
       const plan = await get(DevicePlans).present(device)
       const count = packageCount * packageSize
+      const former = plan?.additionalTransmissions ?? 0
       return {
-        order: { devices: [device], transmissions: (plan?.additionalTransmissions ?? 0) + count },
+        order: { devices: [device], transmissions: former + count, former },
         name: texts.packageOf(count),
         operation: buyAdditionalPackage(cardId, count),
       }

@@ -1,7 +1,7 @@
 import { AppLogger } from '../../../diagnostics/app_logger'
 import type { EntryStep } from '../../../domain/home/entry_step'
 import { Purchases } from '../../../domain/plans/purchases'
-import { tellOfPurchase } from './tell_of_purchase'
+import { tellOfLoss, tellOfPurchase } from './tell_of_purchase'
 
 /** Finds out what became of a payment that the app was closed in. It tells when it knows, and keeps nobody waiting. */
 export const entryStep: EntryStep = {
@@ -10,7 +10,10 @@ export const entryStep: EntryStep = {
     const purchases = get(Purchases)
     for (const open of purchases.open.value) {
       purchases.settle(open).then(
-        outcome => tellOfPurchase(get, outcome, open.name),
+        ({ outcome, loss }) => {
+          tellOfPurchase(get, outcome, open)
+          if (loss) void tellOfLoss(get, loss)
+        },
         error => AppLogger.d(`The purchase stays open: ${error}`),
       )
     }

@@ -5,6 +5,7 @@ import type { DialogProps } from '../../../kernel/feedback'
 import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
 import { TextField } from '../../../widgets/fields/text_field'
 import { PlainDialog } from '../../../widgets/frames/dialog_frames'
+import { useIsOffline } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './promo_code_dialog.module.css'
@@ -23,6 +24,7 @@ export function PromoCodeDialog({ argument, close }: DialogProps<PromoCodeQuesti
   const [typed, setTyped] = useState('')
   const [error, setError] = useState<string>()
   const [isChecking, setIsChecking] = useState(false)
+  const isOffline = useIsOffline()
   const code = typed.trim()
   const check = async () => {
     if (!code || isChecking) return
@@ -34,7 +36,9 @@ export function PromoCodeDialog({ argument, close }: DialogProps<PromoCodeQuesti
       if (reason === 'delayedApplying') close({ later: code })
       else {
         argument.onRefused?.()
-        setError(reason ? texts.promoCodeError[reason] : commonTexts.somethingWentWrongError)
+        setError(
+          reason ? texts.promoCodeError[reason] : isOffline ? commonTexts.noInternetConnectionError : texts.noAnswer,
+        )
       }
       setIsChecking(false)
     }

@@ -1,6 +1,6 @@
 import { Gift, Minus, Plus } from 'lucide-react'
 import type { ReactNode, Ref } from 'react'
-import type { ReceiptData } from '../../../domain/plans/receipt'
+import { comingCharges, type ReceiptData } from '../../../domain/plans/receipt'
 import { useValue } from '../../../kernel/state'
 import { type CardModel, cardName } from '../../../models/plans/card_model'
 import { displayPrice, includedVat } from '../../../models/plans/plan_card'
@@ -13,6 +13,7 @@ import { PaymentCard } from '../../../widgets/payment/payment_card'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import type { ReceiptArgumentsModel, SubscriptionReceiptArgumentsModel } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
+import { startsLaterOn } from './bought_plan'
 import styles from './receipt.module.css'
 import type { ReceiptFlow } from './receipt_flow'
 import { mostPackages, type SubscriptionReceiptBloc } from './subscription_receipt_bloc'
@@ -26,15 +27,15 @@ interface ReceiptContentProps {
 
 /** What is bought; then today's amount, the next one and the card; then how the amounts come about. */
 export function ReceiptContent({ args, bloc, flow, receipt }: ReceiptContentProps) {
-  const { card, packageCount, planCode, liveViewCode } = useValue(bloc.state)
+  const { card, packageCount, planCode, laterCode, liveViewCode } = useValue(bloc.state)
   const money = (amount: number) => formatMoney(amount, receipt.currencyCode)
-  const { total, totalVatAmount, vatRate, nextBillingAmount, nextBillingDate } = receipt
+  const { total, totalVatAmount, vatRate } = receipt
   const vat = totalVatAmount || includedVat(total, vatRate)
   return (
     <>
       <header className={styles.heading}>
-        <h2 className={text.headlineSmall}>{nameOf(args)}</h2>
-        <p className={text.bodyMedium}>{secondOf(args)}</p>
+        <h2 className={text.headlineSmall}>{nameOf(args, receipt)}</h2>
+        <p className={text.bodyMedium}>{secondOf(args, receipt)}</p>
       </header>
       {args.kind === 'package' && (
         <div className={styles.counter}>
@@ -57,30 +58,28 @@ export function ReceiptContent({ args, bloc, flow, receipt }: ReceiptContentProp
         <Row label={texts.today} isLarge second={vat ? texts.vatIncluded(money(vat)) : undefined}>
           {money(total)}
         </Row>
-        {nextBillingAmount !== undefined && nextBillingDate && (
-          <Row
-            label={texts.next[receipt.nextBillingPriceType ?? 'cameraPlan']}
-            about={texts.later(formatBillingDay(nextBillingDate))}
-          >
-            {money(nextBillingAmount)}
+        {comingCharges(receipt).map(({ type, date, amount }) => (
+          <Row key={`${date}`} label={texts.next[type]} about={texts.later(formatBillingDay(date))}>
+            {money(amount)}
           </Row>
-        )}
+        ))}
         <CardRow card={card} onChange={() => void flow.changeCard()} />
       </dl>
       <Details args={args} receipt={receipt} isLiveViewGift={liveViewCode !== undefined} money={money} />
+      {args.kind === 'plan' && <Notes args={args} receipt={receipt} />}
       {args.kind === 'plan' && hasCodes(args) && (
-        <CodeRow code={planCode} onAdd={() => void flow.addCode()} onRemove={() => void bloc.setCode(undefined)} />
+        <CodeRow code={planCode} later={laterCode} onAdd={() => void flow.addCode()} onRemove={bloc.removeCodes} />
       )}
     </>
   )
 }
 
-function nameOf(args: ReceiptArgumentsModel): string {
+function nameOf(args: ReceiptArgumentsModel, { liveViewMinutes = 0 }: ReceiptData): string {
   switch (args.kind) {
     case 'plan':
       return args.plan.displayName
     case 'liveView':
-      return args.liveViewAction === 'activation' ? texts.withLiveView : texts.moreLiveMinutes
+      return args.liveViewAction === 'activation' ? texts.withLiveView : texts.moreLiveMinutes(liveViewMinutes)
     case 'package':
       return texts.videoPackages
     case 'item':
@@ -88,8 +87,10 @@ function nameOf(args: ReceiptArgumentsModel): string {
   }
 }
 
-function secondOf(args: ReceiptArgumentsModel): string {
+function secondOf(args: ReceiptArgumentsModel, { liveViewMinutes = 0 }: ReceiptData): string {
   if (args.kind === 'package') return texts.packagesAreForAll
+  if (args.kind === 'liveView' && args.liveViewAction === 'activation')
+    return `${args.camera.name} · ${texts.liveMinutesEachMonth(liveViewMinutes)}`
   if (args.kind !== 'plan') return args.camera.name
   const names = args.cameras.map(({ name }) => name).join(', ')
   return `${names} · ${args.plan.duration === 'annual' ? texts.byYear : texts.byMonth}`
@@ -144,9 +145,8 @@ interface DetailsProps {
 
 /** Only what isn't told by the three lines above. */
 function Details({ args, receipt, isLiveViewGift, money }: DetailsProps) {
-  const { partialFeeDiscount, promoCodeAmount, promoCode, liveViewPrice, scheduledFee, scheduledFeeDate } = receipt
+  const { partialFeeDiscount, promoCodeAmount, promoCode, liveViewPrice } = receipt
   const plan = args.kind === 'plan' ? args.plan : undefined
-  const isNextCharge = scheduledFeeDate?.equals(receipt.nextBillingDate ?? scheduledFeeDate)
   const isFullPrice = plan && isSameMoney(displayPrice(plan), receipt.total)
   const devices = receipt.devicePaymentDetails ?? []
   const isLiveViewNew = args.kind === 'plan' && args.featureExtensionAction === 'enable'
@@ -156,7 +156,6 @@ function Details({ args, receipt, isLiveViewGift, money }: DetailsProps) {
     [plan?.displayName ?? '', isSplit ? displayPrice(plan) : undefined],
     [texts.restOfPlan, partialFeeDiscount && -partialFeeDiscount],
     [texts.promoCodeOf(promoCode ?? ''), promoCodeAmount && -promoCodeAmount],
-    [scheduledFeeDate ? texts.later(formatBillingDay(scheduledFeeDate)) : '', isNextCharge ? undefined : scheduledFee],
     [isLiveViewGift ? texts.liveViewFreeAtFirst : texts.liveViewEachMonth, isLiveViewNew ? liveViewPrice : undefined],
     ...(devices.length > 1 ? devices : []).map(
       ({ physicalDeviceId: id = '', amount }) =>
@@ -186,29 +185,51 @@ export function hasCodes({ plan, cameras }: SubscriptionReceiptArgumentsModel): 
   return present === size || (present === 0 && cameras.length === size)
 }
 
+interface NotesProps {
+  readonly args: SubscriptionReceiptArgumentsModel
+  readonly receipt: ReceiptData
+}
+
+/** What a change means besides money. */
+export function Notes({ args, receipt }: NotesProps) {
+  const startsOn = startsLaterOn(args, receipt)
+  const notes = [
+    startsOn && texts.startsLater(formatBillingDay(startsOn)),
+    args.featureExtensionAction === 'suspend' && texts.liveViewRemoved(args.cameras[0]?.name ?? ''),
+  ].filter(note => note !== undefined && note !== false)
+  return notes.map(note => (
+    <p key={note} className={`${styles.note} ${text.bodyMedium}`}>
+      {note}
+    </p>
+  ))
+}
+
 interface CodeRowProps {
   readonly code: PromoCodeModel | undefined
+  /** One that counts from a later charge on. */
+  readonly later: string | undefined
   readonly onAdd: () => void
   readonly onRemove: () => void
 }
 
-export function CodeRow({ code, onAdd, onRemove }: CodeRowProps) {
-  if (!code?.code) {
+export function CodeRow({ code, later, onAdd, onRemove }: CodeRowProps) {
+  const name = code?.code ?? later
+  if (!name) {
     return (
       <Button className={styles.addCode} icon={Gift} onClick={onAdd} data-testid="receiptContent_promo_code_add_btn">
         {texts.addPromoCode}
       </Button>
     )
   }
-  const { measure, value } = code.benefit
   return (
     <div className={styles.code}>
       <Icon of={Gift} size={20} />
       <span className={text.bodyLarge}>
-        {code.code}
-        {measure === 'months' && `, ${texts.freeMonths(Math.trunc(value))}`}
+        {name}
+        {code?.benefit.measure === 'months' && `, ${texts.freeMonths(Math.trunc(code.benefit.value))}`}
+        {later && <span className={`${styles.second} ${text.bodyMedium}`}>{texts.codeCountsLater}</span>}
       </span>
-      <Button onClick={onRemove} aria-label={`${texts.actionRemove} ${code.code}`}>
+      <Button onClick={onRemove} aria-label={`${texts.actionRemove} ${name}`}>
         {texts.actionRemove}
       </Button>
     </div>

@@ -1,9 +1,10 @@
 import { CloudProvider } from '../../../cloud/cloud_provider'
-import { applyPromoCodes, validateBundlePromoCode, validatePromoCode } from '../../../cloud/operations/promo_codes'
+import { validateBundlePromoCode, validatePromoCode } from '../../../cloud/operations/promo_codes'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { packageSize } from '../../../domain/plans/beyond_plan'
-import { promoCodeErrorOf, subscriptionsErrorOf } from '../../../domain/plans/plan_refusals'
+import { isClearNo, promoCodeErrorOf, subscriptionsErrorOf } from '../../../domain/plans/plan_refusals'
+import type { OpenPurchase } from '../../../domain/plans/purchases'
 import { commonTexts } from '../../../kernel/common_texts'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
@@ -20,20 +21,19 @@ import {
   addCardRoute,
   type CardNeed,
   cameraPlanInfoRoute,
-  finishPurchase,
   paymentErrorRoute,
+  purchaseFlow,
   type ReceiptArgumentsModel,
   subscriptionResultRoute,
 } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
+import { boughtName, startsLaterOn } from './bought_plan'
 import { PromoCodeDialog } from './promo_code_dialog'
 import type { Confirmation, SubscriptionReceiptBloc } from './subscription_receipt_bloc'
 import { tellOfDouble, tellOfPurchase } from './tell_of_purchase'
 
 /** What happens around a payment: the questions before it, and where the user finds themselves afterwards. */
 export class ReceiptFlow {
-  /** Accepted, but for a later charge: redeemed once there is a plan that it can count for. */
-  #laterCode: string | undefined
   #hasLeft = false
   /** Paid, or left to end by itself. */
   #isOver = false
@@ -61,12 +61,14 @@ export class ReceiptFlow {
     const open = this.bloc.openPurchase
     if (!open || !this.bloc.isChoosing) return
     // Without an outcome the user has signed out.
-    const outcome = await this.bloc.settle(open).catch(() => undefined)
-    if (!outcome) return
-    tellOfPurchase(this.get, outcome, open.name)
+    const end = await this.bloc.settle(open).catch(() => undefined)
+    if (!end) return
+    const { outcome } = end
+    tellOfPurchase(this.get, outcome, open)
     if (this.#hasLeft) return
     const isPaid = outcome === 'paid' || outcome === 'paidMore'
-    const isSame = this.args.kind === 'package' ? open.order.transmissions !== undefined : open.name === this.#name
+    const isSame =
+      this.args.kind === 'package' ? open.order.transmissions !== undefined : open.name === this.#purchase.name
     // What has just turned out to be paid isn't offered again.
     if (isPaid && isSame) this.#end()
     else void this.bloc.load()
@@ -77,7 +79,7 @@ export class ReceiptFlow {
       this.get(Feedback).showMessage(commonTexts.notSupportedInDemoModeError, { type: 'info' })
       return undefined
     }
-    const name = this.#name
+    const purchase = this.#purchase
     const isCounted = this.bloc.isChoosing && this.bloc.state.value.hasAgreed
     if (isCounted) this.#track('Confirm')
     const end = await this.bloc.confirm()
@@ -86,7 +88,7 @@ export class ReceiptFlow {
       this.#isOver = true
       this.#track('Success')
     } else if (end === 'cardRefused' || end === 'notPaid' || typeof end === 'object') this.#track('Failed')
-    await this.#follow(end, name)
+    await this.#follow(end, purchase)
     return end
   }
 
@@ -110,10 +112,11 @@ export class ReceiptFlow {
     void this.bloc.load()
   }
 
+  /** The choice that led here would offer once more what may be paid by now. */
   readonly leave = (): void => {
     this.#isOver = true
     this.#hasLeft = true
-    this.get(Router).pop()
+    this.get(Router).finish(purchaseFlow)
   }
 
   async changeCard(): Promise<void> {
@@ -152,7 +155,7 @@ export class ReceiptFlow {
     analytics.trackPlanReceipt(args, answer ? 'Promocode_Success' : 'Promocode_Cancel')
     if (!answer) return
     if ('code' in answer) return this.bloc.setCode(answer.code)
-    this.#laterCode = answer.later
+    this.bloc.setLaterCode(answer.later)
     await this.get(Feedback).dialog(NoticeDialog, texts.promoCodeLater)
   }
 
@@ -175,23 +178,24 @@ export class ReceiptFlow {
     return { action: 'checkCard', camera: args.kind === 'plan' ? args.cameras[0] : args.camera }
   }
 
-  get #name(): string {
+  /** As the user is told of it when they are elsewhere. */
+  get #purchase(): Pick<OpenPurchase, 'name' | 'startsOn'> {
     const { args } = this
-    if (args.kind === 'liveView') return texts.liveViewFor(args.camera.name)
-    if (args.kind !== 'plan') return texts.packageOf(this.bloc.state.value.packageCount * packageSize)
-    const { plan, cameras } = args
-    return cameras.length === 1
-      ? texts.planFor(plan.displayName, cameras[0]?.name ?? '')
-      : texts.planForDevices(plan.displayName, cameras.length)
+    const { packageCount, receipt } = this.bloc.state.value
+    if (args.kind === 'liveView') return { name: texts.liveViewFor(args.camera.name) }
+    if (args.kind !== 'plan') return { name: texts.packageOf(packageCount * packageSize) }
+    const startsOn = receipt.data && startsLaterOn(args, receipt.data)?.toString()
+    return { name: boughtName(args), startsOn }
   }
 
-  async #follow(end: Confirmation, name: string): Promise<void> {
+  async #follow(end: Confirmation, purchase: Pick<OpenPurchase, 'name' | 'startsOn'>): Promise<void> {
     const feedback = this.get(Feedback)
     if (this.#hasLeft) {
       // Who has signed out leaves it open, and hears of it when they are back.
       const isOpen = typeof end === 'object' && AppFailure.from(end.refusal).kind === 'cancelled'
-      if (end === 'paid' || end === 'paidMore' || end === 'notPaid') tellOfPurchase(this.get, end, name)
-      else if (end === 'cardRefused' || (typeof end === 'object' && !isOpen)) tellOfPurchase(this.get, 'notPaid', name)
+      if (end === 'paid' || end === 'paidMore' || end === 'notPaid') tellOfPurchase(this.get, end, purchase)
+      else if (end === 'cardRefused' || (typeof end === 'object' && !isOpen))
+        tellOfPurchase(this.get, 'notPaid', purchase)
       return
     }
     switch (end) {
@@ -204,9 +208,9 @@ export class ReceiptFlow {
       case 'priceChanged':
         return feedback.showMessage(texts.priceChanged, { type: 'error' })
       case 'agreed':
-        return finishPurchase(this.get(Router))
+        return this.get(Router).finish(purchaseFlow, 'done')
       case 'untraceable':
-        return tellOfPurchase(this.get, end, name)
+        return tellOfPurchase(this.get, end, purchase)
       case 'cardRefused':
         return this.#offerOtherCard()
       case 'notPaid':
@@ -252,6 +256,8 @@ export class ReceiptFlow {
       return this.get(Feedback).showMessage(texts.otherPayment, { type: 'error' })
     }
     AppLogger.w(`The purchase was refused: ${error}`)
+    // Whatever didn't answer, it was before anything was ordered.
+    if (!isClearNo(error)) return this.get(Feedback).showFailure(error, texts.notOrdered)
     if (reason && reason !== 'delayedApplying') {
       return this.get(Feedback).showMessage(texts.promoCodeError[reason], { type: 'error' })
     }
@@ -260,7 +266,7 @@ export class ReceiptFlow {
 
   #end(): void {
     this.#isOver = true
-    finishPurchase(this.get(Router))
+    this.get(Router).finish(purchaseFlow, 'done')
   }
 
   async #finish(): Promise<void> {
@@ -271,7 +277,6 @@ export class ReceiptFlow {
     switch (args.kind) {
       case 'plan': {
         const [camera] = args.cameras
-        void this.#redeemLaterCode(camera?.id)
         if (args.featureExtensionAction === 'suspend')
           feedback.showMessage(texts.liveViewRemoved(camera?.name ?? ''), { type: 'info' })
         if (this.isScheduled) {
@@ -280,39 +285,28 @@ export class ReceiptFlow {
           const isStep = router.paths.includes(cameraPlanInfoRoute.path) || isOnboarding(router)
           const isNew = args.cameraPlanAction === 'subscribe'
           if (isNew) this.#analytics.trackPlanReceipt(args, 'Completed')
-          if (isStep || isNew) finishPurchase(router)
+          if (isStep || isNew) router.finish(purchaseFlow, 'done')
           // A new camera may lack more than a plan.
           if (isNew && !isStep && camera) void router.push(onboardingSetupRoute, { cameraId: camera.id })
           if (isStep || isNew) return
         }
-        const { total = 0, nextBillingAmount: nextAmount, nextBillingDate: nextDate } = receipt.data ?? {}
-        return router.replace(subscriptionResultRoute, { receipt: args, amount: total, nextAmount, nextDate })
+        return receipt.data && router.replace(subscriptionResultRoute, { receipt: args, price: receipt.data })
       }
       case 'liveView':
         if (args.liveViewAction !== 'activation') {
           feedback.showMessage(texts.minutesBought(args.camera.name), { type: 'successful' })
-          return finishPurchase(router)
+          return router.finish(purchaseFlow, 'done')
         }
         // There it can be tried at once, unless there is more to be set up first.
         if (args.openingSource === 'planInfo' && !isOnboarding(router))
           router.navigate(camerasRoute, 'showAfterLiveViewActivationPage')
-        else finishPurchase(router)
+        else router.finish(purchaseFlow, 'done')
         return feedback.showMessage(texts.liveViewBought(args.camera.name), { type: 'successful' })
       case 'package':
         feedback.showMessage(texts.packagesBought(packageCount * packageSize), { type: 'successful' })
-        return finishPurchase(router)
+        return router.finish(purchaseFlow, 'done')
       case 'item':
-        return finishPurchase(router)
-    }
-  }
-
-  async #redeemLaterCode(device: string | undefined): Promise<void> {
-    const code = this.#laterCode
-    if (!code || !device) return
-    try {
-      await this.get(CloudProvider).send(applyPromoCodes(device, [code]))
-    } catch (error) {
-      if (promoCodeErrorOf(error) !== 'delayedApplying') AppLogger.e('The promo code was not redeemed', error)
+        return router.finish(purchaseFlow, 'done')
     }
   }
 

@@ -1,5 +1,4 @@
 import { CircleCheck } from 'lucide-react'
-import type { ReactNode } from 'react'
 import { commonTexts } from '../../../kernel/common_texts'
 import text from '../../../theme/text.module.css'
 import { Icon } from '../../../widgets/icons/icon'
@@ -10,7 +9,8 @@ interface ResultViewProps {
   readonly title: string
   /** Of the device and its plan. */
   readonly what: string
-  readonly about: ReactNode
+  /** Sentences, each on a line of its own. */
+  readonly about: readonly string[]
   /** What the button says when something follows. */
   readonly action?: string | undefined
   readonly onDone: () => void
@@ -25,7 +25,11 @@ export function ResultView({ title, what, about, action = commonTexts.actionDone
         <Icon of={CircleCheck} size={48} className={styles.done} />
         <h1 className={text.headlineSmall}>{title}</h1>
         <p className={text.bodyLarge}>{what}</p>
-        <p className={text.bodyMedium}>{about}</p>
+        {about.map(sentence => (
+          <p key={sentence} className={text.bodyMedium}>
+            {sentence}
+          </p>
+        ))}
       </div>
       <Button look="filled" onClick={onDone} data-testid={testId}>
         {action}

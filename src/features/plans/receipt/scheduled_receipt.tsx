@@ -15,7 +15,7 @@ import type { SubscriptionReceiptArgumentsModel } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { includesLiveView } from './includes_live_view'
 import styles from './receipt.module.css'
-import { CardRow, CodeRow, hasCodes, Row } from './receipt_content'
+import { CardRow, CodeRow, hasCodes, Notes, Row } from './receipt_content'
 import type { ReceiptFlow } from './receipt_flow'
 import schedule from './scheduled_receipt.module.css'
 import type { SubscriptionReceiptBloc } from './subscription_receipt_bloc'
@@ -29,7 +29,7 @@ interface ScheduledReceiptProps {
 
 /** A camera's plan line by line up to today's total, then the card, then all charges to come. */
 export function ScheduledReceipt({ args, bloc, flow, receipt }: ScheduledReceiptProps) {
-  const { card, planCode, liveViewCode } = useValue(bloc.state)
+  const { card, planCode, laterCode, liveViewCode } = useValue(bloc.state)
   const billingDay = useBillingDay(card?.cardId)
   const { plan, cameras, featureExtensionAction, present } = args
   const { total, totalVatAmount, vatRate, promoCodeAmount, partialFeeDiscount, nextBillingDate } = receipt
@@ -77,8 +77,9 @@ export function ScheduledReceipt({ args, bloc, flow, receipt }: ScheduledReceipt
           {money(total)}
         </Row>
       </dl>
+      <Notes args={args} receipt={receipt} />
       {hasCodes(args) && (
-        <CodeRow code={planCode} onAdd={() => void flow.addCode()} onRemove={() => void bloc.setCode(undefined)} />
+        <CodeRow code={planCode} later={laterCode} onAdd={() => void flow.addCode()} onRemove={bloc.removeCodes} />
       )}
       <dl className={styles.block}>
         <CardRow card={card} onChange={() => void flow.changeCard()} />

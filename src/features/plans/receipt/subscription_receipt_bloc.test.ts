@@ -42,7 +42,7 @@ it('asks for a price when the counter rests, and buys what it shows', async () =
   expect(bloc.state.value.receipt.data?.total).toBe(24)
   expect(await bloc.confirm()).toBe('paid')
   const [order, name, operation] = pay.mock.calls[0] as unknown as [object, string, { body: object }]
-  expect([order, name]).toEqual([{ devices: ['608_1'], transmissions: 130 }, 'The package of 120 videos'])
+  expect([order, name]).toEqual([{ devices: ['608_1'], transmissions: 130, former: 10 }, 'The package of 120 videos'])
   expect(operation.body).toEqual({ paymentCardId: 'A', additionalTransmissions: 120 })
 })
 
@@ -79,7 +79,7 @@ it('buys what was confirmed, also when the counter is tapped on a slow line', as
   bloc.setPackageCount(2)
   await vi.advanceTimersByTimeAsync(5000)
   expect(await confirmed).toBe('paid')
-  expect(pay.mock.calls).toMatchObject([[{ transmissions: 40 }, 'The package of 30 videos', {}]])
+  expect(pay.mock.calls).toMatchObject([[{ transmissions: 40 }, 'The package of 30 videos', {}, {}]])
 })
 
 it('tells whether another card has changed the price', async () => {

@@ -1,16 +1,17 @@
 import { BehaviorSubject } from 'rxjs'
-import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { CardsUseCase } from '../../../domain/plans/cards_use_case'
 import { promoCodeErrorOf, subscriptionsErrorOf } from '../../../domain/plans/plan_refusals'
-import { type OpenPurchase, type Outcome, Purchases } from '../../../domain/plans/purchases'
+import { type OpenPurchase, type Outcome, type PurchaseEnd, Purchases } from '../../../domain/plans/purchases'
 import { isSamePrice, type ReceiptData } from '../../../domain/plans/receipt'
 import { AppFailure } from '../../../kernel/failure'
 import type { Get } from '../../../kernel/scope'
 import { failed, type Loadable, loading, ready, type Value } from '../../../kernel/state'
 import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
 import type { ReceiptArgumentsModel } from '../plans_routes'
+import { startsLaterOn } from './bought_plan'
 import { type Checkout, type Choice, checkoutOf } from './checkout'
+import { tellOfLoss } from './tell_of_purchase'
 
 export const mostPackages = 10
 const typingMs = 1000
@@ -42,6 +43,7 @@ export class SubscriptionReceiptBloc {
     receipt: { status: 'loading' },
     card: undefined,
     planCode: undefined,
+    laterCode: undefined,
     liveViewCode: undefined,
     packageCount: 1,
     hasAgreed: false,
@@ -52,13 +54,12 @@ export class SubscriptionReceiptBloc {
   #lastRequest = 0
   #typing: ReturnType<typeof setTimeout> | undefined
   #isClosed = false
-  #isPrepared = false
   /** By the user, who may also want none. */
   #hasChosenCode = false
 
   constructor(
     private readonly get: Get,
-    args: ReceiptArgumentsModel,
+    private readonly args: ReceiptArgumentsModel,
   ) {
     this.#checkout = checkoutOf(get, args)
     this.#devices = (args.kind === 'plan' ? args.cameras : [args.camera]).map(({ id }) => id)
@@ -109,6 +110,17 @@ export class SubscriptionReceiptBloc {
     return this.#ask()
   }
 
+  /** One that counts from a later charge on: the price stays as it is. */
+  setLaterCode(laterCode: string): void {
+    if (this.isChoosing) this.#change({ laterCode })
+  }
+
+  readonly removeCodes = (): void => {
+    if (!this.isChoosing) return
+    this.#change({ laterCode: undefined })
+    if (this.#state.value.planCode) void this.setCode(undefined)
+  }
+
   /** The counter answers at once; the price is asked for when it rests. */
   setPackageCount(packageCount: number): void {
     if (packageCount < 1 || packageCount > mostPackages || !this.isChoosing) return
@@ -146,10 +158,12 @@ export class SubscriptionReceiptBloc {
       if (this.#isClosed) return undefined
       if (!payment) return 'agreed'
       this.#change({ phase: 'paying' })
-      if (payment.before && !this.#isPrepared) await this.get(CloudProvider).send(payment.before)
-      // Another card is tried without it.
-      this.#isPrepared = true
-      return (await this.get(Purchases).pay(payment.order, payment.name, payment.operation)).outcome
+      const { order, name, operation } = payment
+      const { args } = this
+      const startsOn = args.kind === 'plan' ? startsLaterOn(args, present)?.toString() : undefined
+      const arrangement = { ...payment.arrangement, startsOn }
+      const end = this.#hear(await this.get(Purchases).pay(order, name, operation, arrangement))
+      return end.outcome === 'refused' ? confirmationOf(end.refusal) : end.outcome
     } catch (error) {
       const hasGoneBack = this.#isClosed && this.#state.value.phase === 'checking'
       return hasGoneBack ? undefined : confirmationOf(error)
@@ -158,10 +172,10 @@ export class SubscriptionReceiptBloc {
     }
   }
 
-  async settle(open: OpenPurchase): Promise<Outcome> {
+  async settle(open: OpenPurchase): Promise<PurchaseEnd> {
     this.#change({ phase: 'asking' })
     try {
-      return await this.get(Purchases).settle(open)
+      return this.#hear(await this.get(Purchases).settle(open))
     } finally {
       this.#change({ phase: 'choosing' })
     }
@@ -176,6 +190,11 @@ export class SubscriptionReceiptBloc {
   dispose(): void {
     this.#isClosed = true
     clearTimeout(this.#typing)
+  }
+
+  #hear(end: PurchaseEnd): PurchaseEnd {
+    if (end.loss) void tellOfLoss(this.get, end.loss)
+    return end
   }
 
   /** Only the newest question counts: a late answer to an older one would show a price that isn't charged. */

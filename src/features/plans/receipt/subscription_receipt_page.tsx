@@ -76,11 +76,13 @@ export default function SubscriptionReceiptPage({ argument }: PageProps<ReceiptA
         >
           {data => (
             <>
-              {flow.isScheduled && argument.kind === 'plan' ? (
-                <ScheduledReceipt args={argument} bloc={bloc} receipt={data} flow={flow} />
-              ) : (
-                <ReceiptContent args={argument} bloc={bloc} receipt={data} flow={flow} />
-              )}
+              <div className={styles.price} aria-busy={receipt.status === 'loading'}>
+                {flow.isScheduled && argument.kind === 'plan' ? (
+                  <ScheduledReceipt args={argument} bloc={bloc} receipt={data} flow={flow} />
+                ) : (
+                  <ReceiptContent args={argument} bloc={bloc} receipt={data} flow={flow} />
+                )}
+              </div>
               <Terms
                 ref={terms}
                 hasAgreed={hasAgreed}

@@ -3,6 +3,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { MulticamUseCase } from '../../../domain/devices/settings/multicam_use_case'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
+import { comingCharges } from '../../../domain/plans/receipt'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -12,13 +13,14 @@ import { formatMoney } from '../../../utils/money'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { isOnboarding, onboardingSetupRoute } from '../../onboarding/onboarding_routes'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { finishPurchase, type PurchaseResult, type SubscriptionResultPageArguments } from '../plans_routes'
+import { type PurchaseResult, purchaseFlow, type SubscriptionResultPageArguments } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
+import { boughtName, startsLaterOn } from './bought_plan'
 import { ResultView } from './result_view'
 
 /** The plan is paid. A camera that is new to it may begin with an empty memory, and with the settings of another one. */
 export default function SubscriptionResultPage({
-  argument: { receipt, amount, nextAmount, nextDate },
+  argument: { receipt, price },
 }: PageProps<SubscriptionResultPageArguments, PurchaseResult>) {
   const router = useRouter()
   const feedback = useInstance(Feedback)
@@ -52,7 +54,7 @@ export default function SubscriptionResultPage({
         }
       }
     }
-    finishPurchase(router)
+    router.finish(purchaseFlow, 'done')
   }, [receipt, newCamera, analytics, feedback, settings, router])
   // To go back from here means that one is done, not that one wants to see the price again.
   useLeaveGuard(
@@ -65,18 +67,17 @@ export default function SubscriptionResultPage({
     await finish()
     if (canTransferSettings) void router.push(onboardingSetupRoute, { cameraId: newCamera.id })
   }
-  const paid = amount > 0 ? texts.paidToday(money(amount)) : texts.paidNothing
-  const isNextKnown = nextAmount !== undefined && nextDate
-  const next = isNextKnown ? ` ${texts.nextPayment(money(nextAmount), formatBillingDay(nextDate))}` : ''
+  const startsOn = startsLaterOn(receipt, price)
+  const starts = startsOn && texts.startsLater(formatBillingDay(startsOn))
+  const paid = price.total > 0 ? texts.paidToday(money(price.total)) : texts.paidNothing
+  const charges = comingCharges(price).map(({ type, date, amount }) =>
+    texts.nextPayment(texts.next[type], money(amount), formatBillingDay(date)),
+  )
   return (
     <ResultView
       title={texts.resultTitle}
-      what={
-        cameras.length === 1
-          ? texts.planFor(plan.displayName, camera?.name ?? '')
-          : texts.planForDevices(plan.displayName, cameras.length)
-      }
-      about={`${paid}${next}`}
+      what={boughtName(receipt)}
+      about={[starts, paid, ...charges].flatMap(sentence => sentence ?? [])}
       action={canTransferSettings ? texts.actionNext : undefined}
       onDone={() => void goOn()}
       testId="yourPlanWasUpdatedFinishButton"

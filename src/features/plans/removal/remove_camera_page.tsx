@@ -18,6 +18,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
+import { usePlanWays } from '../device_plan/use_plan_ways'
 import { type CameraPlanInfoPageArgs, cameraPlanActionsRoute, offboardingSurveyRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { reasonText } from './offboarding_reasons'
@@ -32,12 +33,16 @@ export default function RemoveCameraPage({
   const router = useRouter()
   const analytics = useInstance(PlanAnalytics)
   const plan = useInstance(DevicePlans).of(camera.id).data?.plan
+  const ways = usePlanWays(camera, plan)
   const removeDevice = useRemoval()
   const [hasAgreed, setHasAgreed] = useState(false)
   const [isRemoving, setIsRemoving] = useState(false)
   const kind = deviceTypeOf(camera.model)
   const words = texts.remove[kind]
 
+  const pause = async () => {
+    if (await ways.pause()) close()
+  }
   const remove = async () => {
     const reason = await router.push(offboardingSurveyRoute, { camera, action: 'deviceRemoval' })
     if (reason === undefined) return
@@ -104,6 +109,11 @@ export default function RemoveCameraPage({
           >
             {texts.changePlan}
           </Button>
+          {ways.isRunning && !ways.isOnTrial && (
+            <Button look="outlined" onClick={() => void pause()}>
+              {texts.pausePlan}
+            </Button>
+          )}
         </section>
       )}
       <div className={styles.consent} data-testid="removeCameraCheckbox">

@@ -1,0 +1,70 @@
+import { useCallback } from 'react'
+import { Debts } from '../../domain/plans/debts'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { useVisits } from '../../kernel/use_visits'
+import type { CardModel } from '../../models/plans/card_model'
+import { formatMoney } from '../../utils/money'
+import { useRetryWhenBack } from '../states/use_retry_when_back'
+import { Button } from '../touch/button'
+import styles from './pay_debt.module.css'
+import { PaymentCard } from './payment_card'
+import { paymentTexts as texts } from './payment_texts'
+
+/** What is owed as it is now, also for who comes back from their bank's app, or whose line comes back. */
+export function useDebt() {
+  const debts = useInstance(Debts)
+  const load = useCallback(() => void debts.load(), [debts])
+  useVisits(load)
+  useRetryWhenBack(load)
+  return useValue(debts.state)
+}
+
+/** Pays what is owed and tells how that ended. */
+export function useDebtPayment(): (card?: CardModel) => Promise<void> {
+  const debts = useInstance(Debts)
+  const feedback = useInstance(Feedback)
+  return async card => {
+    const words = { done: texts.billPaid, failed: texts.billNotPaid }
+    try {
+      await feedback.whileLoading(debts.pay(card), texts.payingBill, words)
+      feedback.showMessage(words.done, { type: 'successful' })
+    } catch (error) {
+      feedback.showFailure(error, words.failed)
+    }
+  }
+}
+
+interface PayDebtProps {
+  /** The one that pays where the page shows it already. Without it the default card pays, and is shown here. */
+  readonly card?: CardModel | undefined
+  /** Asks for another card and has it pay. */
+  readonly onOtherCard: () => void
+}
+
+/** One tap pays with the card that is there; a second way leads to another one. */
+export function PayDebt({ card: given, onOtherCard }: PayDebtProps) {
+  const { data: debt } = useDebt()
+  const pay = useDebtPayment()
+  if (!debt) return null
+  const card = given ?? debt.card
+  if (!card) {
+    return (
+      <div className={styles.ways}>
+        <Button look="filled" onClick={onOtherCard}>
+          {texts.addCardToPay}
+        </Button>
+      </div>
+    )
+  }
+  return (
+    <div className={styles.ways}>
+      {!given && <PaymentCard card={card} />}
+      <Button look="filled" onClick={() => void pay(card)} data-testid="payDebt">
+        {debt.amount === undefined ? texts.payBill : texts.payAmount(formatMoney(debt.amount))}
+      </Button>
+      <Button onClick={onOtherCard}>{texts.useOtherCard}</Button>
+    </div>
+  )
+}
