@@ -37,6 +37,11 @@ const greetingMs = 500
 const refusalsThatBar = 2
 
 const isAnswer = ({ sender, isStreaming }: ChatMessageModel) => sender === 'support' && !isStreaming
+/** Once a person has come, or answered, the assistant owes nothing of what was asked before. */
+const endsQuestions = (message: ChatMessageModel) =>
+  isAnswer(message) ||
+  message.sender === 'agent' ||
+  (message.sender === 'system' && message.systemKey !== 'connectingToAgent')
 
 /**
  * Brings each of the user's messages to the support service once, and sees to it that its answer comes, whatever the line
@@ -222,7 +227,7 @@ export class ChatDelivery {
 
   /** The app may have been closed in the middle of an answer, which is still being written. */
   #expectAnswersTo(ids: readonly string[]): void {
-    const afterLastAnswer = this.#messages.slice(this.#messages.findLastIndex(isAnswer) + 1)
+    const afterLastAnswer = this.#messages.slice(this.#messages.findLastIndex(endsQuestions) + 1)
     const isOpen = ({ id, delivery, timestampMs }: ChatMessageModel) =>
       ids.includes(id) && !delivery && !this.#awaited.value.includes(id) && Date.now() - timestampMs < owedLimitMs
     const open = afterLastAnswer.filter(isOpen).map(({ id }) => id)
@@ -243,7 +248,7 @@ export class ChatDelivery {
   get #pauseMs(): number | undefined {
     if (this.#isOwed) return owedPauseMs
     if (this.#awaited.value.length > 0 || this.parts.streaming.liveId) return silenceMs
-    if (this.#isAssistant) return undefined
+    if (this.#isAssistant) return this.hasUnsent ? silenceMs : undefined
     return this.hasUnsent ? silenceMs : personsSilenceMs
   }
 

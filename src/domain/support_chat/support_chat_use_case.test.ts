@@ -366,6 +366,23 @@ it('hands over to a person and back', async () => {
   expect(chat.handoverState.value).toBe('aiActive')
 })
 
+it('owes no answer to what a person has answered, also when the line breaks after that', async () => {
+  const { chat, choices, connect, line, pass, serviceHas, tell } = openChat()
+  await connect()
+  await chat.requestHandover()
+  tell({ type: 'agent_joined', agent_name: 'Dana' })
+  await chat.sendMessage('is it on?')
+  serviceHas('user', 'is it on?')
+  tell({ type: 'agent_message', content: 'It is', message_id: 'p1' })
+  serviceHas('agent', 'It is', 'p1')
+  tell({ type: 'handover_complete' })
+  line().events.onClose(1006)
+  await pass(1000)
+  await connect()
+  await pass(8100)
+  expect([chat.awaited.value, choices.of(hasUnsentMessages).value]).toEqual([[], false])
+})
+
 it('stays with the person who was asked for while an older word of the service comes in', async () => {
   const { chat, connect, pass, service, serviceHas } = openChat()
   await connect()
