@@ -21,7 +21,7 @@ export const accountTexts = defineTexts({
   actionSave: 'Save',
   accountPersonalInfoCannotBeLoaded: 'Your information didn’t load',
   accountPersonalInfoWasSaved: 'Your personal information is saved.',
-  accountPersonalInfoWasNotSaved: 'Your changes weren’t saved. Try again.',
+  accountPersonalInfoWasNotSaved: 'Your personal information wasn’t saved. Try again.',
 
   accountChangePassword: 'Change password',
   changePasswordCurrentPasswordPlaceholder: 'Current password',

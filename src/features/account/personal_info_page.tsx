@@ -18,6 +18,7 @@ import { TextField } from '../../widgets/fields/text_field'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { UnsavedDialog } from '../../widgets/frames/unsaved_dialog'
+import { useSaving } from '../../widgets/frames/use_saving'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
 import { LoadableView } from '../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
@@ -49,6 +50,7 @@ export default function PersonalInfoPage({ close }: PageProps) {
   const id = useId()
   const form = useRef<HTMLFormElement>(null)
   const { isAsked, ask } = useMissing(form)
+  const saving = useSaving()
 
   const known = { name: data?.name ?? '', lastName: data?.lastName ?? '', mobilePhone: data?.mobilePhone ?? '' }
   const shown = { ...known, ...typed }
@@ -63,32 +65,24 @@ export default function PersonalInfoPage({ close }: PageProps) {
     if (!isSound) return ask()
     analytics.track(event)
     const words = { done: texts.accountPersonalInfoWasSaved, failed: texts.accountPersonalInfoWasNotSaved }
-    try {
-      const wanted = {
-        ...(changed.name !== known.name && { name: changed.name }),
-        ...(changed.lastName !== known.lastName && { lastName: changed.lastName }),
-        ...(changed.mobilePhone !== known.mobilePhone && { mobilePhone: changed.mobilePhone || null }),
-      }
-      await feedback.whileLoading(profiles.updateProfile(wanted), undefined, words)
-      void analytics.updateUserProperties()
-      feedback.showMessage(words.done, { type: 'successful' })
-      close()
-    } catch (error) {
-      feedback.showFailure(error, words.failed)
+    const wanted = {
+      ...(changed.name !== known.name && { name: changed.name }),
+      ...(changed.lastName !== known.lastName && { lastName: changed.lastName }),
+      ...(changed.mobilePhone !== known.mobilePhone && { mobilePhone: changed.mobilePhone || null }),
     }
+    const update = saving.follow(changed, profiles.updateProfile(wanted))
+    if (!(await feedback.change(update, words, { isSaid: true }))) return
+    void analytics.updateUserProperties()
+    close()
   }
-  const latestSave = useRef(save)
-  latestSave.current = save
-  useLeaveGuard(
-    useCallback(async () => {
-      analytics.track('Personal Info_Back')
-      if (!hasChanges) return true
-      const answer = await feedback.dialog(UnsavedDialog, undefined, { closesOnTapBeside: false })
-      if (answer === 'save') await latestSave.current(backEvents.save)
-      else analytics.track(answer ? backEvents.leave : 'Personal Info_Back_Cancel')
-      return answer === 'leave'
-    }, [analytics, feedback, hasChanges]),
-  )
+  useLeaveGuard(async () => {
+    analytics.track('Personal Info_Back')
+    if (!hasChanges || saving.isSaving(changed)) return true
+    const answer = await feedback.dialog(UnsavedDialog, undefined, { closesOnTapBeside: false })
+    if (answer === 'save') await save(backEvents.save)
+    else analytics.track(answer ? backEvents.leave : 'Personal Info_Back_Cancel')
+    return answer === 'leave'
+  })
   const submit = (event: FormEvent) => {
     event.preventDefault()
     void save('Personal Info_Save')

@@ -12,6 +12,7 @@ import { PageFrame } from '../../widgets/frames/page_frame'
 import { PageTabs } from '../../widgets/frames/page_tabs'
 import { QuestionDialog } from '../../widgets/frames/question_dialog'
 import { UnsavedDialog } from '../../widgets/frames/unsaved_dialog'
+import { useSaving } from '../../widgets/frames/use_saving'
 import { LoadableView, OldDataBar } from '../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
 import { Button } from '../../widgets/touch/button'
@@ -43,11 +44,13 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
     return news.watch(newsEveryMs, () => bloc.load())
   }, [bloc, news])
 
+  const saving = useSaving()
+  const wanted = [...pending].map(([id, rights]) => [id, [...rights]])
   const save = async () => {
     const words = { done: texts.saved, failed: texts.notSaved }
     // What wasn't saved stays chosen, for another try.
-    const saving = bloc.saveAccessRights(pending, container.data?.cameras ?? [])
-    if (await feedback.change(saving, words, { isSaid: true })) close()
+    const change = saving.follow(wanted, bloc.saveAccessRights(pending, container.data?.cameras ?? []))
+    if (await feedback.change(change, words, { isSaid: true })) close()
   }
   const ask = async () => {
     const event = sharingEvent('save', source)
@@ -64,7 +67,7 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
   }
   const hasChanges = pending.size > 0
   useLeaveGuard(async () => {
-    if (hasChanges) {
+    if (hasChanges && !saving.isSaving(wanted)) {
       const answer = await feedback.dialog(UnsavedDialog, undefined, { closesOnTapBeside: false })
       if (answer === 'save') await save()
       if (answer !== 'leave') return false
