@@ -42,11 +42,22 @@ test('from the list to the face in the circle it takes four taps and a pinch; a 
   await expect(page.getByText('its old photo is still there')).toBeVisible({ timeout: 90_000 })
 })
 
-test('who doesn’t wait for a slow save finds its form closed', async ({ page }) => {
+test('a new deer waits in its form when the app is closed; who doesn’t wait for a slow save finds it closed', async ({
+  page,
+}) => {
   await signIn(page, accounts.ranch)
-  await page.getByTestId('deer_profile_banner').tap()
+  const add = async () => {
+    await page.getByTestId('deer_profile_banner').tap()
+    await page.getByTestId('deer_add').tap()
+  }
+  await add()
+  await page.goBack()
+  await expect(page.getByTestId('deer_add')).toBeVisible()
   await page.getByTestId('deer_add').tap()
   await page.getByLabel('Name').fill('Late Buck')
+  await page.reload()
+  await add()
+  await expect(page.getByLabel('Name')).toHaveValue('Late Buck')
   await cloud.break({ match: 'POST /api/v1/deer-profiles', line: 'wait', times: 1 })
   await page.getByTestId('deer_save').tap()
   await page.getByRole('button', { name: 'Stop waiting' }).tap()

@@ -179,7 +179,7 @@ function Fact({ name, children = texts.unknown }: { readonly name: string; reado
   )
 }
 
-/** Two lines of it, until the user wants more. */
+/** As much of it as fits beside the rest, until the user wants more. */
 function Summary({ text: summary }: { readonly text: string }) {
   const words = useRef<HTMLParagraphElement>(null)
   const [isOpen, setIsOpen] = useState(false)

@@ -1,4 +1,5 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
+import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
@@ -7,8 +8,9 @@ import { marked } from '../../kernel/labels'
 import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { isShallowEqual } from '../../kernel/state'
-import { type DeerDetailedProfile, modificationOf } from '../../models/deer/deer_profile'
+import { DeerDetailedProfile, modificationOf, modificationToJson } from '../../models/deer/deer_profile'
 import { type SightingTime, sightingNow, sightingOn } from '../../models/deer/sighting_time'
+import { Choices, userChoice } from '../../storage/choices'
 import { earliest, isAfter, latest, phoneToday } from '../../utils/periods'
 import { LinesField } from '../../widgets/fields/lines_field'
 import { TextField } from '../../widgets/fields/text_field'
@@ -26,6 +28,10 @@ import { isNumberText, numberOf, numberText } from './number_texts'
 
 type Argument = { readonly profile?: DeerDetailedProfile }
 
+/** What was written about a deer that isn't saved yet: the phone may close the app in the middle of it. */
+const newDeer = userChoice('new_deer', z.optional(z.record(z.string(), z.unknown())), undefined)
+const readNewDeer = (kept: object | undefined) => DeerDetailedProfile.safeParse({ deerProfileId: 0, ...kept }).data
+
 const oldestSighting = Temporal.PlainDate.from('2000-01-01')
 
 const pictureWords = { done: undefined, notSaved: texts.pictureNotSaved, notRemoved: texts.pictureNotRemoved }
@@ -36,13 +42,22 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const router = useRouter()
+  const choices = useInstance(Choices)
   const [draft] = useState(() => new ProfileDraft(profile))
-  const [data, setData] = useState(() => modificationOf(profile, sightingNow()))
-  const [age, setAge] = useState(() => numberText(profile?.estimatedAge))
-  const [score, setScore] = useState(() => numberText(profile?.estimatedScore))
+  const [untouched] = useState(() => modificationOf(profile, sightingNow()))
+  const [known] = useState(() => profile ?? readNewDeer(choices.of(newDeer).value))
+  const [data, setData] = useState(() => (known ? modificationOf(known, untouched.dateLastSeen) : untouched))
+  const [age, setAge] = useState(() => numberText(known?.estimatedAge))
+  const [score, setScore] = useState(() => numberText(known?.estimatedScore))
   const [avatar, setAvatar] = useState<AvatarChange>('keep')
   const [isTouched, setIsTouched] = useState(false)
   const form = { data, age, score, avatar }
+  const whole = { ...data, estimatedAge: numberOf(age), estimatedScore: numberOf(score) }
+  const written = JSON.stringify(modificationToJson(whole))
+  const hasWords = written !== JSON.stringify(modificationToJson(untouched))
+  useEffect(() => {
+    if (!profile) choices.set(newDeer, hasWords ? JSON.parse(written) : undefined)
+  }, [choices, profile, hasWords, written])
   /** As the cloud has taken it when nobody waited for that any more. */
   const [savedLate, setSavedLate] = useState<typeof form>()
   const isSaved = savedLate !== undefined && isShallowEqual(form, savedLate)
@@ -55,24 +70,30 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
     setIsTouched(true)
     setData(former => ({ ...former, ...changed }))
   }
+  /** It can't have been seen for the first time after the last. */
+  const setLastSeen = (dateLastSeen: SightingTime) => {
+    const isBefore = isAfter(first, dateLastSeen.wall.toPlainDate())
+    change({ dateLastSeen, ...(isBefore && { dateFirstSeen: dateLastSeen }) })
+  }
 
-  useLeaveGuard(
-    useCallback(async () => {
-      const question = {
-        title: texts.discardTitle,
-        message: texts.discardMessage,
-        decline: texts.keepEditing,
-        action: texts.discard,
-        tone: 'danger',
-      } as const
-      return (await feedback.dialog(QuestionDialog, question)) === true
-    }, [feedback]),
-  )
+  useLeaveGuard(async () => {
+    if (!hasWords && avatar === 'keep') return true
+    const question = {
+      title: texts.discardTitle,
+      message: texts.discardMessage,
+      decline: texts.keepEditing,
+      action: texts.discard,
+      tone: 'danger',
+    } as const
+    if (!(await feedback.dialog(QuestionDialog, question))) return false
+    if (!profile) choices.set(newDeer, undefined)
+    return true
+  })
 
   const save = async () => {
-    const whole = { ...data, estimatedAge: numberOf(age), estimatedScore: numberOf(score) }
     const saving = useCase.save(draft, whole, avatar)
     const tellOf = (saved: SavedProfile) => {
+      if (!profile) choices.set(newDeer, undefined)
       const about = { 'Deer name': data.name, 'Deer ID': saved.id }
       analytics.track(profile ? 'deer_profiles_edit' : 'deer_profiles_create', about)
       if (saved.avatar === 'done' && typeof avatar === 'object') analytics.track('Deer_profiles Add avatar', about)
@@ -136,10 +157,9 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
           <DateField
             label={texts.dateLastSeen}
             value={data.dateLastSeen}
-            // Who has never noted a first day has today there.
-            first={earliest(first, last)}
+            first={oldestSighting}
             last={today}
-            onChange={dateLastSeen => change({ dateLastSeen })}
+            onChange={setLastSeen}
           />
           <NumberField label={texts.estimatedAge} value={age} onValue={setAge} />
           <NumberField label={texts.estimatedScore} value={score} onValue={setScore} />
