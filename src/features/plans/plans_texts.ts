@@ -354,7 +354,11 @@ export const plansTexts = defineTexts({
   unknownNumber: 'Unknown',
   iccid: (place: number | undefined) => (place === undefined ? 'ICCID' : `ICCID ${place}`),
   pausePlan: 'Pause the plan',
-  pausePlanHint: 'For the time between seasons. Photos and settings stay.',
+  pausePlanHint: {
+    camera: 'For the time between seasons. Photos and settings stay.',
+    feeder: 'For the time between seasons. Programs and settings stay.',
+    weatherStation: 'For the time between seasons. Readings and settings stay.',
+  },
   changePause: 'Change the pause',
   pauseUntil: (date: string) => `Until ${date}`,
   pauseUntilWanted: 'Until you start it again',
@@ -368,7 +372,11 @@ export const plansTexts = defineTexts({
   percentOff: (percent: number) => `${percent}% off`,
 
   pauseTitle: 'Pause the plan',
-  pauseAbout: 'While it’s paused nothing comes in and nothing is charged. Photos and settings stay.',
+  pauseAbout: {
+    camera: 'While it’s paused nothing comes in and nothing is charged. Photos and settings stay.',
+    feeder: 'While it’s paused it doesn’t feed, and nothing is charged. Programs and settings stay.',
+    weatherStation: 'While it’s paused no readings come in and nothing is charged. The old ones and its settings stay.',
+  },
   pauseOption: (months: number) => (months === 0 ? 'Until I start it again' : plural(months, 'month', 'months')),
   pausesFrom: 'Pauses on',
   goesOn: 'Starts again on',
@@ -399,13 +407,8 @@ export const plansTexts = defineTexts({
     },
     feeder: {
       keep: 'Keep the feeder',
-      consent: 'I know that its programs are deleted.',
-      losses: {
-        first: 'Its feeding programs',
-        second: 'Its feeding history',
-        third: 'Its settings',
-        fourth: 'Its discounts',
-      },
+      consent: 'I know that its feeding history is deleted.',
+      losses: { first: 'Its feeding history', second: 'Its settings', third: 'Its discounts' },
     },
     weatherStation: {
       keep: 'Keep the weather station',

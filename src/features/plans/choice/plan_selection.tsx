@@ -127,20 +127,27 @@ export function OtherOptions({ camera, plan, onDone }: OtherOptionsProps) {
   const ways = usePlanWays(camera, plan)
   const open = async () => {
     analytics.track('Change Plan_Other Options', camera)
-    const choice = await feedback.sheet(OtherOptionsSheet, ways.isRunning && !ways.isOnTrial)
+    const choice = await feedback.sheet(OtherOptionsSheet, { camera, canPause: ways.isRunning && !ways.isOnTrial })
     if (choice === 'remove') await ways.remove()
     else if (choice === 'pause' && (await ways.pause())) onDone()
   }
   return <Button onClick={() => void open()}>{texts.otherOptions}</Button>
 }
 
-function OtherOptionsSheet({ argument: canPause, close }: DialogProps<boolean, 'pause' | 'remove'>) {
+interface OtherOptionsArgs {
+  readonly camera: AppCameraModel
+  readonly canPause: boolean
+}
+
+function OtherOptionsSheet({
+  argument: { camera, canPause },
+  close,
+}: DialogProps<OtherOptionsArgs, 'pause' | 'remove'>) {
   useDialogName(texts.otherOptions)
+  const hint = texts.pausePlanHint[deviceTypeOf(camera.model)]
   return (
     <div className={styles.sheet}>
-      {canPause && (
-        <LinkRow icon={PauseCircle} name={texts.pausePlan} hint={texts.pausePlanHint} onOpen={() => close('pause')} />
-      )}
+      {canPause && <LinkRow icon={PauseCircle} name={texts.pausePlan} hint={hint} onOpen={() => close('pause')} />}
       <LinkRow icon={Trash2} name={texts.removeDevice} onOpen={() => close('remove')} />
     </div>
   )

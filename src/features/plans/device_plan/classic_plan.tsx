@@ -2,6 +2,7 @@ import { Gift, PauseCircle, Repeat, Trash2 } from 'lucide-react'
 import { courseOf } from '../../../domain/plans/plan_summary'
 import { useRouter } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { formatBillingDay } from '../../../utils/billing_days'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { cameraPlanActionsRoute } from '../plans_routes'
@@ -54,7 +55,7 @@ function Ways({ camera, plan }: DevicePlanProps) {
         <LinkRow
           icon={PauseCircle}
           name={ways.isRunning ? texts.pausePlan : texts.changePause}
-          hint={ways.isRunning ? texts.pausePlanHint : pauseEnd}
+          hint={ways.isRunning ? texts.pausePlanHint[deviceTypeOf(camera.model)] : pauseEnd}
           onOpen={() => void ways.pause()}
           testId="plan_pause"
         />

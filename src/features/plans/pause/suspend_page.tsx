@@ -8,6 +8,7 @@ import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useIsOnTop, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { isTiered } from '../../../models/camera/camera_plan_model'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
 import text from '../../../theme/text.module.css'
 import { formatBillingDay } from '../../../utils/billing_days'
 import { RadioRow } from '../../../widgets/fields/option_row'
@@ -120,7 +121,7 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
       {pause ? (
         <>
           <p className={`${styles.about} ${text.bodyMedium}`}>
-            {texts.pauseAbout}
+            {texts.pauseAbout[deviceTypeOf(camera.model)]}
             {pause.kind === 'new' && isTiered(plan, camera.modelName ?? '') && ` ${texts.recalculation.message}`}
           </p>
           <div role="radiogroup" aria-label={texts.pauseTitle}>
