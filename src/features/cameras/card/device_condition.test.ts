@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { activationNotice, hopperLevel, lastSyncText, noticeOf, storageLevel } from './device_condition'
+import { activationNotice, lastSyncText, noticeOf, storageLevel } from './device_condition'
 
 it.each([
   [0, 'FULL', 'full'],
@@ -10,15 +10,6 @@ it.each([
 ])('shows a storage with %s percent free as %s', (free, value, state) => {
   expect(storageLevel(free)).toMatchObject({ value, state })
 })
-
-it.each([
-  [0, '5%'],
-  [5, '5%'],
-  [6, '10%'],
-  [60, '60%'],
-  [81, '100%'],
-  [undefined, undefined],
-])('shows a feed level of %s as %s', (level, text) => expect(hopperLevel(level)?.value).toBe(text))
 
 const device = (more: object) => {
   const working = { activationState: 'active', simState: 'activated', isPlanKnown: true, hasSubscription: true }

@@ -1,17 +1,10 @@
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
-import type { ExternalBatteryLevel, SignalStrength } from '../../../models/camera/device_status'
+import type { ExternalBatteryLevel } from '../../../models/camera/device_status'
 import { formatRegionalDate } from '../../../utils/date_formats'
 import { unixMs } from '../../../utils/unix_time'
 import {
-  Hopper5,
-  Hopper10,
-  Hopper20,
-  Hopper40,
-  Hopper60,
-  Hopper80,
-  Hopper100,
   SdCard1d24,
   SdCard24d29,
   SdCard50d74,
@@ -27,23 +20,6 @@ import { camerasTexts as texts } from '../cameras_texts'
 
 // What a card says of a device's condition: pure functions from its record to words and icons.
 
-export interface Indicator {
-  /** What tests compare, and the level as people read it. */
-  readonly value: string
-  readonly icon: IconShape
-  /** Something that the user should do about. */
-  readonly isLow?: boolean
-}
-
-export const signals = {
-  excellent: { bars: 4, value: 'Excellent', says: texts.signal.excellent },
-  good: { bars: 3, value: 'Good', says: texts.signal.good },
-  fair: { bars: 2, value: 'Fair', says: texts.signal.fair },
-  poor: { bars: 1, value: 'Poor', says: texts.signal.poor },
-  notAvailable: { bars: 0, value: 'No Signal', says: texts.signal.none },
-  unknown: { bars: 0, value: 'No Signal', says: texts.signal.none },
-} as const satisfies Record<SignalStrength, { bars: number; value: string; says: string }>
-
 /** A device without an external battery reports none, or a reserved word. */
 export const externalBatteries: Readonly<Partial<Record<ExternalBatteryLevel, string>>> = {
   bar0: '0%',
@@ -51,21 +27,6 @@ export const externalBatteries: Readonly<Partial<Record<ExternalBatteryLevel, st
   bar2: '50%',
   bar3: '75%',
   bar4: '100%',
-}
-
-const hopperSteps: readonly (readonly [upTo: number, icon: IconShape])[] = [
-  [5, Hopper5],
-  [10, Hopper10],
-  [20, Hopper20],
-  [40, Hopper40],
-  [60, Hopper60],
-  [80, Hopper80],
-]
-
-export function hopperLevel(feedLevel: number | undefined): Indicator | undefined {
-  if (feedLevel === undefined) return undefined
-  const [upTo, icon] = hopperSteps.find(([step]) => feedLevel <= step) ?? [100, Hopper100]
-  return { value: `${upTo}%`, icon, isLow: feedLevel <= 20 }
 }
 
 interface StorageLevel {

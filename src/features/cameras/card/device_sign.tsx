@@ -6,12 +6,12 @@ import { isWeatherEmpty } from '../../../models/camera/device_weather'
 import { useChoice } from '../../../storage/choices'
 import { measurementUnit } from '../../../storage/view_choices'
 import text from '../../../theme/text.module.css'
+import { hopperLevel } from '../../../widgets/device_signs/hopper_level'
 import { TodaysDots } from '../../../widgets/feeders/todays_dots'
 import { HopperPending } from '../../../widgets/icons/assets/status'
 import { Icon } from '../../../widgets/icons/icon'
 import { temperatureText } from '../../../widgets/weather/station_formats'
 import { weatherIconOf } from '../../../widgets/weather/weather_icons'
-import { hopperLevel } from './device_condition'
 import styles from './device_sign.module.css'
 
 /**

@@ -1,0 +1,26 @@
+import { Hopper5, Hopper10, Hopper20, Hopper40, Hopper60, Hopper80, Hopper100 } from '../icons/assets/status'
+import type { IconShape } from '../icons/icon'
+
+interface HopperLevel {
+  /** What tests compare, and the level as people read it. */
+  readonly value: string
+  readonly icon: IconShape
+  /** Something that the user should do about. */
+  readonly isLow: boolean
+}
+
+const steps: readonly (readonly [upTo: number, icon: IconShape])[] = [
+  [5, Hopper5],
+  [10, Hopper10],
+  [20, Hopper20],
+  [40, Hopper40],
+  [60, Hopper60],
+  [80, Hopper80],
+]
+
+/** Undefined while a feeder hasn't told how full it is. */
+export function hopperLevel(feedLevel: number | undefined): HopperLevel | undefined {
+  if (feedLevel === undefined) return undefined
+  const [upTo, icon] = steps.find(([step]) => feedLevel <= step) ?? [100, Hopper100]
+  return { value: `${upTo}%`, icon, isLow: feedLevel <= 20 }
+}
