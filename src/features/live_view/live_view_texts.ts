@@ -16,16 +16,6 @@ export const liveViewTexts = defineTexts({
   photoHint: 'Photo',
   recordHint: 'Hold for video',
 
-  signal: {
-    excellent: 'Excellent signal',
-    good: 'Good signal',
-    fair: 'Fair signal',
-    poor: 'Poor signal',
-    notAvailable: 'No signal',
-    unknown: 'Signal unknown',
-  },
-  battery: (level: string) => `Battery ${level}`,
-
   zone: (number: number) => `Zone ${number}`,
   zones: 'Where the camera looks',
   liveViewZoneSwitchingFailed: 'The camera didn’t turn. Try again.',

@@ -60,18 +60,17 @@ export function RecordButton({ video, save }: RecordButtonProps) {
       >
         <Icon of={isRecording ? StopRecord : StartRecord} size={40} />
       </button>
+      {/* It keeps its place while a recording runs: the button mustn't move away under the finger. */}
+      <span className={`${styles.hint} ${text.bodySmall}`} data-shown={!isRecording} aria-hidden="true">
+        {texts.photoHint}
+        <br />
+        {texts.recordHint}
+      </span>
+      {/* Who can't hold a button down has one of their own. */}
       {!isRecording && (
-        <>
-          <span className={`${styles.hint} ${text.bodySmall}`} aria-hidden="true">
-            {texts.photoHint}
-            <br />
-            {texts.recordHint}
-          </span>
-          {/* Who can't hold a button down has one of their own. */}
-          <button type="button" className={styles.forReaders} onClick={startRecording}>
-            {texts.startRecording}
-          </button>
-        </>
+        <button type="button" className={styles.forReaders} onClick={startRecording}>
+          {texts.startRecording}
+        </button>
       )}
     </div>
   )

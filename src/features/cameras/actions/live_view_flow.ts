@@ -29,6 +29,7 @@ import { NoticeDialog, QuestionDialog } from '../../../widgets/frames/question_d
 import { type LiveViewPageResult, liveViewRoute } from '../../live_view/live_view_routes'
 import { buyLiveView, cameraPlanInfoRoute } from '../../plans/plans_routes'
 import { liveViewFlowTexts as texts } from './live_view_flow_texts'
+import { LowMinutesDialog } from './low_minutes_dialog'
 import { QuickConnectFlow } from './quick_connect_flow'
 
 /** A camera that has just been watched needs a moment. */
@@ -252,15 +253,14 @@ export class LiveViewFlow {
     const track = (name: string) => this.analytics.track(name, camera)
     track(popup)
     const about = type === 'tenMinutes' ? texts.liveView10minutes : texts.liveView5minutes
-    const decline = when === 'before' ? texts.startLiveView : undefined
-    const question = { ...about, action: texts.buyMinutes, ...(decline && { decline }) }
-    const wantsMinutes = await this.feedback.dialog(QuestionDialog, question, { closesOnTapBeside: false })
-    if (wantsMinutes) {
+    const warning = { ...about, canStart: when === 'before' }
+    const answer = await this.feedback.dialog(LowMinutesDialog, warning, { closesOnTapBeside: false })
+    if (answer === 'buy') {
       track(`${popup}_Renew`)
       const liveViewAction = type === 'tenMinutes' ? 'renewWhenLeft10minutes' : 'renewWhenLeft5minutes'
       await buyLiveView(this.router, { camera, liveViewAction, openingSource: openingSourceOf(when) })
     } else if (when === 'after') track(`${popup}_Cancel`)
-    else if (wantsMinutes === false) {
+    else if (answer === 'start') {
       track(`${popup}_start live view`)
       await this.#start(camera, onDemandLiveViewButtonState(camera))
     }
