@@ -190,8 +190,8 @@ export class CalibrationUseCase {
       // Perhaps it has begun all the same: that shows.
       if (failure.kind !== 'unclear') {
         this.#setBegun(feeder.id, false)
-        // The phone thought it would listen.
-        if (takesNoRequests(failure)) void this.cameras.refreshItem(feeder.id)
+        // The phone thought it would listen. Whoever is told of this knows better by then.
+        if (takesNoRequests(failure)) await this.cameras.refreshItem(feeder.id)
         throw error
       }
     }

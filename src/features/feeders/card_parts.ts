@@ -3,7 +3,6 @@ import { Router } from '../../kernel/router'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { FeederWeekCalendarWidget } from '../../widgets/feeders/feeder_week_calendar_widget'
 import {
   CalibrateButton,
   FeedNowButton,
@@ -12,6 +11,8 @@ import {
   UpdateFirmwareButton,
 } from './card/feeder_buttons'
 import { feederCardTexts as texts } from './card/feeder_card_texts'
+import { FeederWeek } from './card/feeder_week'
+import { mayPlan } from './card/may_plan'
 import { feederPlannerRoute } from './feeders_routes'
 
 const isFeeder = ({ model }: AppCameraModel): boolean => deviceTypeOf(model) === 'feeder'
@@ -21,12 +22,6 @@ const isAtWork = (camera: AppCameraModel): boolean =>
   isFeeder(camera) && camera.simState === 'activated' && camera.isCalibrated !== false
 
 const mayAsk = (camera: AppCameraModel): boolean => isAtWork(camera) && hasPermission(camera, 'requestOnDemand')
-
-/** Without a plan no program runs: a planner would promise what nobody feeds. */
-const mayPlan = (camera: AppCameraModel): boolean =>
-  isFeeder(camera) &&
-  camera.simState === 'activated' &&
-  (camera.hasSubscription || !camera.isPlanKnown || camera.isForeign)
 
 const isUncalibrated = (camera: AppCameraModel): boolean =>
   isFeeder(camera) &&
@@ -52,7 +47,7 @@ export const cardParts: readonly CardPart[] = [
     // Large photos leave room for it. A short row shows today, and the rest when it is opened.
     isShown: (camera, { view, isOpen }) => isAtWork(camera) && (view === 'item' || isOpen),
     heightPx: textScale => weekPx * textScale + gapPx,
-    Content: FeederWeekCalendarWidget,
+    Content: FeederWeek,
   },
   {
     place: 'action',

@@ -31,7 +31,7 @@ export default function FeedNowPage({ argument: { camera }, close }: PageProps<F
   const [seconds, setSeconds] = useChoice(lastSeconds(feeder.id))
   const [speed, setSpeed] = useChoice(lastSpeed(feeder.id))
   const isJammed = useChangedEvents(feeder.id).includes('feederMotorJam')
-  useReadyFeeder(feeder, close)
+  useReadyFeeder(feeder, 'feeding', close)
   const track = (event: string, chosen = speed) => analytics.track(event, feedProperties(feeder, seconds, chosen))
   useOpening(() => track('Feed Now'))
 

@@ -15,11 +15,15 @@ export const fillHopperRoute = route<FeederArgs, boolean>(
   () => import('./calibration/fill_hopper_page'),
 )
 
-/** Lets a feeder take requests, and waits until it does. Gives whether it does. */
-export const feederSyncRoute = route<FeederArgs, boolean>(
-  '/feeder_sync',
-  () => import('./calibration/feeder_sync_page'),
-)
+/** What somebody wants of a feeder that has to get ready for it. */
+export type FeederPurpose = 'feeding' | 'refill' | 'calibration'
+
+export interface SyncArgs extends FeederArgs {
+  readonly purpose: FeederPurpose
+}
+
+/** Waits until a feeder takes requests. Gives whether it does. */
+export const feederSyncRoute = route<SyncArgs, boolean>('/feeder_sync', () => import('./calibration/feeder_sync_page'))
 
 export interface CalibrationArgs extends FeederArgs {
   /** The feeder knows its levels, and is to learn them anew. */

@@ -11,6 +11,7 @@ import { deviceTypeOf } from '../../models/camera/device_kind'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import text from '../../theme/text.module.css'
+import { FeederSigns } from '../../widgets/feeders/feeder_signs'
 import { FlexibleBottomSheet } from '../../widgets/frames/flexible_bottom_sheet'
 import { SheetHeader } from '../../widgets/frames/sheet_header'
 import { Icon } from '../../widgets/icons/icon'
@@ -113,6 +114,7 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
   const analytics = useInstance(AnalyticsUseCase)
   const type = deviceTypeOf(camera.model)
   const [photo] = thumbnailPaths
+  const isFeederAtWork = type === 'feeder' && isPlaced(placeOf(camera)) && camera.statusIs === 'known'
   const openPhotos = () => {
     analytics.track('Map_Camera_Gallery', reportedDevice(camera))
     void router.push(innerGalleryRoute, { camera: { id, name, isForeign } })
@@ -140,7 +142,7 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
         </div>
         <div className={styles.words}>
           <h2 className={text.titleMedium}>{name}</h2>
-          <p className={text.bodyMedium}>{standingOf(camera)}</p>
+          {isFeederAtWork ? <FeederSigns feeder={camera} /> : <p className={text.bodyMedium}>{standingOf(camera)}</p>}
           {isOpen && isPlaced(placeOf(camera)) && <DeviceWeatherButton camera={camera} />}
         </div>
       </div>

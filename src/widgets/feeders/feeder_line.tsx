@@ -29,6 +29,18 @@ interface Known {
   readonly isAsked: boolean
 }
 
+/** What a feeder reports that somebody has to mend, and what its card says of it. What keeps it from feeding comes first. */
+const troubles: readonly (readonly [ChangedEvent, string])[] = [
+  ['feederNoMotorDetected', texts.noMotor],
+  ['feederMotorJam', texts.jammed],
+  ['feederShortCircuit', texts.shortCircuit],
+  ['emptyFeedLevel', texts.empty],
+  ['feederMeterMountingError', texts.sensorLoose],
+  ['feederSensorError', texts.sensorBroken],
+  ['feederMeterRangingFailure', texts.sensorBlind],
+  ['feederLowMeterBattery', texts.sensorBattery],
+]
+
 /** What a feeder is doing right now, else what keeps it from its work. */
 function stepOf(feeder: AppCameraModel, { events, calibration, isAsked }: Known): Step | undefined {
   if (feeder.feederDeviceState === 'feeding') return { text: texts.feeding, is: 'atIt' }
@@ -36,11 +48,15 @@ function stepOf(feeder: AppCameraModel, { events, calibration, isAsked }: Known)
   if (calibration && calibration !== 'unknown' && isMeasuring(calibration)) return { text: texts.measuring, is: 'atIt' }
   if (isAsked || feeder.feederDeviceState === 'feedRequested') return { text: texts.requested, is: 'atIt' }
   if (feeder.onDemandState === 'onDemandPending') return { text: texts.gettingReady, is: 'waiting' }
+  // Who has refilled it knows better than a report of before.
+  const isOver = (event: ChangedEvent) => event === 'emptyFeedLevel' && (feeder.feedLevel ?? 0) > 0
+  const trouble = troubles.find(([event]) => events.includes(event) && !isOver(event))
+  if (trouble) return { text: trouble[1], is: 'problem' }
   if (feeder.isCalibrated === false && feeder.hasSubscription) {
     if (events.includes('pendingFW')) return { text: texts.updating, is: 'waiting' }
     return { text: events.includes('newFW') ? texts.updateFirst : texts.calibrate, is: 'todo' }
   }
-  return events.includes('feederMotorJam') ? { text: texts.jammed, is: 'problem' } : undefined
+  return undefined
 }
 
 interface LineProps {

@@ -1,19 +1,39 @@
+import { ChevronRight } from 'lucide-react'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { weekOf } from '../../utils/periods'
+import { Icon } from '../icons/icon'
 import { FeederCalendarDayWidget } from './feeder_day'
 import { feederTexts as texts } from './feeder_texts'
 import styles from './feeder_week_calendar_widget.module.css'
 import { useFeederToday, useFeedingDots } from './use_feeding_dots'
 
+interface WeekProps {
+  readonly camera: AppCameraModel
+  /** With it a tap anywhere on the week leads on. */
+  readonly onOpen?: (() => void) | undefined
+}
+
 /** The present week of a feeder, day by day. */
-export function FeederWeekCalendarWidget({ camera }: { readonly camera: AppCameraModel }) {
+export function FeederWeekCalendarWidget({ camera, onOpen }: WeekProps) {
   const today = useFeederToday(camera)
   const dotsOf = useFeedingDots(camera, today)
   return (
-    <ul className={styles.week} aria-label={texts.week(camera.name)} data-testid={`deviceList_calendar|${camera.name}`}>
-      {weekOf(today).map(day => (
-        <FeederCalendarDayWidget key={`${day}`} day={day} isToday={day.equals(today)} hasWeekday dots={dotsOf(day)} />
-      ))}
-    </ul>
+    <div className={styles.week}>
+      <ul
+        className={styles.days}
+        aria-label={texts.week(camera.name)}
+        data-testid={`deviceList_calendar|${camera.name}`}
+      >
+        {weekOf(today).map(day => (
+          <FeederCalendarDayWidget key={`${day}`} day={day} isToday={day.equals(today)} hasWeekday dots={dotsOf(day)} />
+        ))}
+      </ul>
+      {onOpen && (
+        <>
+          <Icon of={ChevronRight} size={20} className={styles.more} />
+          <button type="button" className={styles.open} aria-label={texts.openWeek(camera.name)} onClick={onOpen} />
+        </>
+      )}
+    </div>
   )
 }

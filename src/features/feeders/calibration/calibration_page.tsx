@@ -22,6 +22,7 @@ import { Feeder } from '../../../widgets/icons/drawn_device_icons'
 import { Icon, type IconShape } from '../../../widgets/icons/icon'
 import { Wheel, Wheels } from '../../../widgets/pickers/wheel'
 import { Button } from '../../../widgets/touch/button'
+import { useHindrance } from '../card/use_hindrance'
 import type { CalibrationArgs } from '../feeders_routes'
 import { CalibrationBloc, type CalibrationEvent, failedOnce } from './calibration_bloc'
 import styles from './calibration_page.module.css'
@@ -53,7 +54,7 @@ export default function FeederCalibrationPage({ close }: PageProps<CalibrationAr
   const step = useValue(bloc.step)
   const [isHopperNotEmpty, setIsHopperNotEmpty] = useState(false)
   const leave = useCallback(() => close(), [close])
-  useReadyFeeder(usePresentDevice(bloc.feeder), leave)
+  useReadyFeeder(usePresentDevice(bloc.feeder), 'calibration', leave)
   useLineLost(isWaiting(step))
   const track = useCalibrationEnds(leave)
   const hide = useHiding({ step, isHopperNotEmpty, leave, track })
@@ -112,9 +113,13 @@ function useScreen(way: Way & { readonly setIsHopperNotEmpty: (isNotEmpty: boole
   const bloc = useInstance(CalibrationBloc)
   const feedback = useInstance(Feedback)
   const mailSupport = useSupportMail(track)
-  const measure = (work: Promise<void>) =>
-    void work.catch(error => feedback.showFailure(error, texts.notAsked(feeder.name)))
   const { isRecalibration, feeder } = bloc
+  const isHindered = useHindrance(feeder)
+  const measure = (begin: () => Promise<void>) => {
+    if (isHindered('measure')) return
+    if (failedOnce.includes(step)) bloc.addErrors()
+    begin().catch(error => isHindered('measure') || feedback.showFailure(error, texts.notAsked(feeder.name)))
+  }
   const progress = progressOf(step, isHopperNotEmpty)
   switch (step) {
     case 'settingWeight':
@@ -148,8 +153,7 @@ function useScreen(way: Way & { readonly setIsHopperNotEmpty: (isNotEmpty: boole
           label: isAgain ? commonTexts.actionTryAgain : action,
           run: () => {
             track(isAgain ? 'Set_Emptylevel_Try Again' : 'Calibration_Set Empty Level_confirm')
-            if (isAgain) bloc.addErrors()
-            measure(bloc.sendEmptyLevel())
+            measure(() => bloc.sendEmptyLevel())
           },
         },
       }
@@ -183,8 +187,7 @@ function useScreen(way: Way & { readonly setIsHopperNotEmpty: (isNotEmpty: boole
           label: isAgain ? commonTexts.actionTryAgain : action,
           run: () => {
             track(isAgain ? 'Set_Full level_Try Again' : 'Calibration_Set Full Level_confirm')
-            if (isAgain) bloc.addErrors()
-            measure(bloc.sendFullLevel(isHopperNotEmpty))
+            measure(() => bloc.sendFullLevel(isHopperNotEmpty))
           },
         },
       }

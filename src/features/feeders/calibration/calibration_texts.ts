@@ -69,6 +69,12 @@ export const calibrationTexts = defineTexts({
     text: 'Fill the hopper to the brim and close the lid. Then your feeder measures it.',
     action: 'Measure feed level',
     waiting: 'Measuring the feed level',
+    stop: {
+      title: 'Stop measuring?',
+      message: (name: string) => `${name} then shows its old feed level, as if it hadn’t been refilled.`,
+      action: 'Stop',
+      decline: 'Keep measuring',
+    },
     done: (name: string) => `${name} is full again.`,
     failed: (name: string) => `${name} couldn’t measure its feed. Close the lid, then try again.`,
   },
@@ -78,8 +84,13 @@ export const calibrationTexts = defineTexts({
     message: (name: string) => `${name} has to listen for this. It uses more battery.`,
     action: 'Turn on',
     title: 'Getting ready',
-    waiting: (name: string) => `${name} hears of it when it next connects. That can take a while.`,
-    meanwhile: 'You can fill the hopper meanwhile.',
+    waiting: (name: string) => `${name} hears of it at its next sync. That can take a while.`,
+    meanwhile: {
+      feeding: 'You can leave this page and feed later.',
+      refill: 'You can fill the hopper meanwhile.',
+      // Its empty hopper is measured first.
+      calibration: 'Leave the hopper empty until then.',
+    },
     failed: (name: string) => `${name} doesn’t take requests yet. Try again.`,
   },
 })

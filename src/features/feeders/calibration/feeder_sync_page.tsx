@@ -3,12 +3,12 @@ import { usePresentDevice } from '../../../domain/devices/use_device'
 import { FeedNowUseCase } from '../../../domain/feeders/feed_now_use_case'
 import { useInstance } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import type { FeederArgs } from '../feeders_routes'
+import type { SyncArgs } from '../feeders_routes'
 import { calibrationTexts as texts } from './calibration_texts'
 import { MeasuringView, StepPage } from './step_page'
 
 /** Waits until a feeder takes requests. Closes by itself then. */
-export default function FeederSyncPage({ argument: { camera }, close }: PageProps<FeederArgs, boolean>) {
+export default function FeederSyncPage({ argument: { camera, purpose }, close }: PageProps<SyncArgs, boolean>) {
   const feeder = usePresentDevice(camera)
   const feeding = useInstance(FeedNowUseCase)
   useEffect(() => {
@@ -22,7 +22,7 @@ export default function FeederSyncPage({ argument: { camera }, close }: PageProp
   }, [isReady, close])
   return (
     <StepPage title={texts.sync.title} onHide={() => close(false)}>
-      <MeasuringView words={texts.sync.waiting(feeder.name)} hint={texts.sync.meanwhile} />
+      <MeasuringView words={texts.sync.waiting(feeder.name)} hint={texts.sync.meanwhile[purpose]} />
     </StepPage>
   )
 }

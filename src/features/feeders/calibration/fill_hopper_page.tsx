@@ -8,8 +8,10 @@ import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useOpening } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { isMeasuring } from '../../../models/feeders/feeder_calibration'
+import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { HopperFull } from '../../../widgets/icons/assets/feeder'
 import { Button } from '../../../widgets/touch/button'
+import { useHindrance } from '../card/use_hindrance'
 import type { FeederArgs } from '../feeders_routes'
 import { calibrationTexts as texts } from './calibration_texts'
 import { FeedTypeRow } from './feed_type_row'
@@ -28,6 +30,7 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
   const [isFilling, setIsFilling] = useState(false)
   useReadyFeeder(
     feeder,
+    'refill',
     useCallback(() => close(), [close]),
   )
   useLineLost(isFilling)
@@ -47,8 +50,10 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
     },
     [close, feedback, cameras, calibration, id, cloudId, name],
   )
+  const isHindered = useHindrance(feeder)
   const fill = () =>
     feedback.runIfConnected(async () => {
+      if (isHindered('measure')) return
       setIsFilling(true)
       try {
         await calibration.fillHopper(feeder)
@@ -56,7 +61,7 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
         if (!wasNotAsked(error)) return end(false)
         // Whoever stands there can try again.
         setIsFilling(false)
-        feedback.showFailure(error, texts.notAsked(name))
+        if (!isHindered('measure')) feedback.showFailure(error, texts.notAsked(name))
       }
     })
   useEffect(() => {
@@ -72,14 +77,18 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
     return () => answers.unsubscribe()
   }, [isFilling, calibration, cloudId, end])
 
-  const hide = useCallback(() => {
-    if (isFilling) void calibration.cancel({ id, cloudId, name })
+  const hide = useCallback(async () => {
+    if (isFilling) {
+      if (!(await feedback.dialog(QuestionDialog, { ...texts.refill.stop, message: texts.refill.stop.message(name) })))
+        return
+      void calibration.cancel({ id, cloudId, name })
+    }
     close()
-  }, [isFilling, calibration, id, cloudId, name, close])
+  }, [isFilling, feedback, calibration, id, cloudId, name, close])
   return (
     <StepPage
       title={texts.refill.title}
-      onHide={hide}
+      onHide={() => void hide()}
       bottom={
         !isFilling && (
           <Button look="filled" onClick={() => void fill()}>

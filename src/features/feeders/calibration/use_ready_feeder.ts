@@ -6,7 +6,7 @@ import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceInfoProperties } from '../../../models/camera/device_analytics'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
-import { feederSyncRoute } from '../feeders_routes'
+import { type FeederPurpose, feederSyncRoute } from '../feeders_routes'
 import { calibrationTexts } from './calibration_texts'
 
 const texts = calibrationTexts.sync
@@ -15,7 +15,7 @@ const texts = calibrationTexts.sync
  * For a page that asks something of its feeder, which may be set to take no requests: offers to change that and waits for
  * it. The page closes when the feeder isn't ready by then.
  */
-export function useReadyFeeder(feeder: AppCameraModel, close: () => void): void {
+export function useReadyFeeder(feeder: AppCameraModel, purpose: FeederPurpose, close: () => void): void {
   const feedback = useInstance(Feedback)
   const router = useRouter()
   const quickConnect = useInstance(QuickConnectUseCase)
@@ -42,7 +42,7 @@ export function useReadyFeeder(feeder: AppCameraModel, close: () => void): void 
         return false
       })
       .then(async isOn => {
-        if (!isOn || !(await router.push(feederSyncRoute, { camera: feeder }))) close()
+        if (!isOn || !(await router.push(feederSyncRoute, { camera: feeder, purpose }))) close()
       })
-  }, [feeder, feedback, router, quickConnect, analytics, close])
+  }, [feeder, purpose, feedback, router, quickConnect, analytics, close])
 }

@@ -4,7 +4,6 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { BreadCrumbProvider } from '../../../domain/devices/bread_crumb_provider'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
-import { useChangedEvents } from '../../../domain/devices/use_changed_events'
 import { CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
 import { FeedNowBloc } from '../../../domain/feeders/feed_now_bloc'
 import { feedProperties, firmwareProperties, usageProperties } from '../../../domain/feeders/feeder_analytics'
@@ -20,7 +19,7 @@ import { HopperFull } from '../../../widgets/icons/assets/feeder'
 import { Button } from '../../../widgets/touch/button'
 import { calibrationRoute, feedNowRoute, feedUsageRoute, fillHopperRoute } from '../feeders_routes'
 import { feederCardTexts as texts } from './feeder_card_texts'
-import { hindranceOf } from './hindrance'
+import { useHindrance } from './use_hindrance'
 
 interface ButtonProps {
   readonly camera: AppCameraModel
@@ -30,21 +29,13 @@ interface ButtonProps {
 export function FeedNowButton({ camera }: ButtonProps) {
   const { id, name } = camera
   const router = useRouter()
-  const feedback = useInstance(Feedback)
-  const cameras = useInstance(CamerasBloc)
-  const events = useChangedEvents(id)
+  const isHindered = useHindrance(camera)
   const isFeeding = useValue(
     useInstance(FeedNowBloc).open,
     useCallback((open: FeedNowBloc['open']['value']) => open[id] !== undefined, [id]),
   )
   const open = () => {
-    const hindrance = hindranceOf(camera, events)
-    if (hindrance) {
-      // It may be long over: then the next tap finds it so.
-      void cameras.refreshItem(id)
-      return feedback.showMessage(hindrance, { type: 'error' })
-    }
-    void router.push(feedNowRoute, { camera })
+    if (!isHindered('feed')) void router.push(feedNowRoute, { camera })
   }
   return (
     <Button
@@ -62,12 +53,13 @@ export function FeedNowButton({ camera }: ButtonProps) {
 
 export function RefillButton({ camera }: ButtonProps) {
   const router = useRouter()
+  const isHindered = useHindrance(camera)
   return (
     <Button
       look="outlined"
       icon={HopperFull}
       onPointerDown={() => void fillHopperRoute.load().catch(() => {})}
-      onClick={() => void router.push(fillHopperRoute, { camera })}
+      onClick={() => !isHindered('measure') && void router.push(fillHopperRoute, { camera })}
       {...marked('deviceList_fill_hopper', { value: camera.name })}
     >
       {texts.refill}
@@ -111,8 +103,10 @@ export function CalibrateButton({ camera }: ButtonProps) {
       [cloudId],
     ),
   )
+  const isHindered = useHindrance(camera)
   const open = async () => {
     analytics.track('Homepage_Calibrate', feedProperties(camera))
+    if (!hasBegun && isHindered('measure')) return
     await router.push(calibrationRoute, { camera })
     await cameras.refreshItem(id)
   }

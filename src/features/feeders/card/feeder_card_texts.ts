@@ -20,5 +20,5 @@ export const feederCardTexts = defineTexts({
   updateNeedsBattery: (name: string) => `The battery of ${name} is too low for an update. Charge or replace it first.`,
   updateAsked: (name: string) => `${name} updates when it’s next in touch.`,
   updateFailed: (name: string) => `${name} wasn’t asked to update. Try again.`,
-  batteryTooLow: (name: string) => `${name} has too little battery to feed. Charge or replace it first.`,
+  batteryTooLow: (name: string) => `The battery of ${name} is too low to feed. Charge or replace it first.`,
 })

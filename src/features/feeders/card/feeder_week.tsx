@@ -1,0 +1,12 @@
+import { useRouter } from '../../../kernel/page_context'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { FeederWeekCalendarWidget } from '../../../widgets/feeders/feeder_week_calendar_widget'
+import { feederPlannerRoute } from '../feeders_routes'
+import { mayPlan } from './may_plan'
+
+/** A feeder's week on its card. A tap opens its feeding times. */
+export function FeederWeek({ camera }: { readonly camera: AppCameraModel }) {
+  const router = useRouter()
+  const open = mayPlan(camera) ? () => void router.push(feederPlannerRoute, { camera }) : undefined
+  return <FeederWeekCalendarWidget camera={camera} onOpen={open} />
+}
