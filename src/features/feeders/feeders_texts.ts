@@ -26,14 +26,14 @@ export const feedersTexts = defineTexts({
   usage: {
     title: 'Feed usage',
     daysLeft: (days: number) => (days === 1 ? '1 day left' : `${days} days left`),
-    noProgram: 'N/A',
+    noProgram: 'Days left: N/A',
     estimated: 'At the pace of its programs',
-    noProgramHint: 'Without a program nobody can tell how long the feed will last.',
+    noProgramHint: 'No program is on. With one you see here how long the feed will last.',
     daysFailed: 'How long the feed will last didn’t load.',
     chart: 'Feed used',
     failed: 'The feed usage didn’t load',
     day: 'Day',
-    total: 'Total',
+    total: (amount: string) => `Total: ${amount}`,
     disclaimer: 'Worked out from how long and how fast your feeder has thrown. The real weight depends on the feed.',
   },
 })

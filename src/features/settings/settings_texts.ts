@@ -176,6 +176,7 @@ export const settingsTexts = defineTexts({
       eachDetection: 'After each photo',
       noTransmission: 'Never',
     },
+    transmissionAt: (times: readonly string[]) => `At ${times.join(', ')}`,
     feedingType: feedingTypeTexts,
     falseTriggerHint: {
       off: 'You get every photo.',

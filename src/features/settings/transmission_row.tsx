@@ -40,7 +40,10 @@ export function TransmissionRow() {
       const scheduling = frequency === 'scheduledTimeSlots' ? slots : ''
       return { scheduling, immediate: frequency !== 'noTransmission' && scheduling === '' }
     },
-    textOf: ({ frequency }) => texts.values.transmission[frequency],
+    textOf: ({ frequency, slots }) =>
+      frequency === 'scheduledTimeSlots'
+        ? texts.values.transmissionAt(readSlots(slots).map(spokenTime))
+        : texts.values.transmission[frequency],
   })
   if (!shows('pgvUploadFrequency')) return null
   return <EditRow {...row} edit={value => feedback.dialog(TransmissionDialog, value, { closesOnTapBeside: false })} />

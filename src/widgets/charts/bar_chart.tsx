@@ -19,8 +19,8 @@ interface BarChartProps {
   readonly name?: string
   readonly places: readonly ChartPlace[]
   readonly values: Values
-  /** A line over the same places, such as what has come together so far. */
-  readonly line?: { readonly name: string; readonly values: Values }
+  /** A line over the same places, such as what has come together so far. With a range of its own it leaves the bars theirs. */
+  readonly line?: { readonly name: string; readonly values: Values; readonly range?: AxisRange }
   /** From nothing up. */
   readonly range: AxisRange
   readonly format: (value: number) => string
@@ -35,16 +35,17 @@ const usualColors: BarColors = { low: chartColors.main, high: chartColors.second
 export function BarChart(props: BarChartProps) {
   const { title, name = '', places, values, line, range, format, unit, axisText = amountAxisText } = props
   const colors = props.colors ?? usualColors
+  const lineRange = line?.range ?? range
   const positions = useMemo(() => barPositions(places.length), [places.length])
   const lines = useMemo(
-    () => line && [{ color: colors.line, ...linePaths(stretchesOf(line.values, positions, range), 'straight') }],
-    [line, positions, range, colors.line],
+    () => line && [{ color: colors.line, ...linePaths(stretchesOf(line.values, positions, lineRange), 'straight') }],
+    [line, positions, lineRange, colors.line],
   )
-  const reading = (name: string, color: string, value: number | undefined) => ({
+  const reading = (name: string, color: string, value: number | undefined, within = range) => ({
     name,
     color,
     text: value === undefined ? undefined : format(value),
-    y: value === undefined ? undefined : heightOf(value, range),
+    y: value === undefined ? undefined : heightOf(value, within),
   })
   return (
     <ChartFrame
@@ -63,7 +64,7 @@ export function BarChart(props: BarChartProps) {
       }
       readingsAt={place => [
         reading(name, colors.low, values[place]),
-        ...(line ? [reading(line.name, colors.line, line.values[place])] : []),
+        ...(line ? [reading(line.name, colors.line, line.values[place], lineRange)] : []),
       ]}
     >
       {lines && <Lines lines={lines} />}

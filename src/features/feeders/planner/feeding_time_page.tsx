@@ -1,5 +1,5 @@
 import { Clock, Minus, Plus, Sunrise, Sunset } from 'lucide-react'
-import { type ReactNode, useCallback, useId, useRef, useState } from 'react'
+import { type ReactNode, useCallback, useEffect, useId, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { usePresentDevice } from '../../../domain/devices/use_device'
 import { feedingTimeProperties, programProperties } from '../../../domain/feeders/feeder_analytics'
@@ -9,8 +9,14 @@ import { feedingSpeedTexts } from '../../../domain/feeders/feeding_speed_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useIsOnTop, useLeaveGuard, useOpening, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
+import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { type FeederProgramTimeSlot, FeedingDay, FeedingSpeed } from '../../../models/feeders/feeder_program'
+import {
+  type FeederProgramModel,
+  type FeederProgramTimeSlot,
+  FeedingDay,
+  FeedingSpeed,
+} from '../../../models/feeders/feeder_program'
 import { hasValidLocation } from '../../../models/location_coordinates'
 import text from '../../../theme/text.module.css'
 import { formatTimeOfDay } from '../../../utils/date_formats'
@@ -54,6 +60,7 @@ export default function FeedingTimePage({ argument: { camera, of }, close }: Pag
   const isChanged = !sameValue(time, former)
   const programs = useInstance(FeederProgramUseCase)
   const [before] = useState(() => programs.programs.value.data ?? [])
+  useGone(isNewProgram ? undefined : of.program, slot, close)
   /** What was sent and failed. It may have come through, and must not feed twice. */
   const tried = useRef<readonly FeederProgramTimeSlot[]>([])
 
@@ -141,6 +148,30 @@ export default function FeedingTimePage({ argument: { camera, of }, close }: Pag
   )
 }
 
+/** Closes the page of something that isn't there anymore: nobody can save it. */
+function useGone(
+  program: FeederProgramModel | undefined,
+  slot: FeederProgramTimeSlot | undefined,
+  close: () => void,
+): void {
+  const feedback = useInstance(Feedback)
+  const { data, status } = useValue(useInstance(FeederProgramUseCase).programs)
+  const present = data?.find(({ id }) => id === program?.id)
+  const isKnown = program !== undefined && data !== undefined && status === 'ready'
+  const gone = !isKnown
+    ? undefined
+    : !present
+      ? texts.programGone
+      : slot && !present.timeSlots.some(({ id }) => id === slot.id)
+        ? texts.timeGone
+        : undefined
+  useEffect(() => {
+    if (!gone) return
+    close()
+    feedback.showMessage(`${gone}. ${texts.goneHint}`, { type: 'error' })
+  }, [gone, close, feedback])
+}
+
 function Part({ title, children }: { readonly title: string; readonly children: ReactNode }) {
   const id = useId()
   return (
@@ -202,8 +233,8 @@ function Start({ feeder, time, onChange, onClockClosed }: StartProps) {
         <Choice
           isOn={time.selection === 'selectTime'}
           icon={Clock}
-          label={formatTimeOfDay(time.time)}
-          second={texts.byClock}
+          label={texts.byClock}
+          second={formatTimeOfDay(time.time)}
           onChoose={() => void pickTime()}
         />
         <Choice icon={Sunrise} {...sun('dawn')} />

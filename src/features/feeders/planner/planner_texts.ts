@@ -49,7 +49,8 @@ export const plannerTexts = defineTexts({
 
   program: 'Program',
   programGone: 'This program is gone',
-  programGoneHint: 'Somebody has deleted it.',
+  timeGone: 'This feeding time is gone',
+  goneHint: 'Somebody has deleted it.',
   programName: 'Program name',
   feedingTimes: 'Feeding times',
   addFeedingTime: 'Add feeding time',

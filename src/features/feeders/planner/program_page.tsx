@@ -58,7 +58,7 @@ export default function ProgramPage({ argument, close }: PageProps<ProgramArgs>)
       }
     >
       {isGone ? (
-        <PlaceholderWidget title={texts.programGone} message={texts.programGoneHint} />
+        <PlaceholderWidget title={texts.programGone} message={texts.goneHint} />
       ) : (
         <>
           {mayChange ? (

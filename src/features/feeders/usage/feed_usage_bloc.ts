@@ -12,7 +12,6 @@ import { failed, type Loadable, loading, ready, type Value } from '../../../kern
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { onboardingDay } from '../../../models/camera/onboarding_day'
 import { startOfDayIn } from '../../../utils/camera_time'
-import { trackerTypeForClock } from '../../../utils/period_labels'
 import { type FeedUsage, rangeOf, usageOfPeriod } from './feed_usage'
 
 /** What a feeder has thrown, period by period of its own calendar, and how long the rest will last. */
@@ -37,7 +36,8 @@ export class FeedUsageBloc {
         return usageOfPeriod(type, start, answer.feedUsages)
       },
       today(),
-      trackerTypeForClock(),
+      // A day has two bars at most, and none before it has fed.
+      'week',
       { today },
     )
     this.#opened.add(this.usage)

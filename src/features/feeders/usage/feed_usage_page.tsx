@@ -86,9 +86,10 @@ const pounds = new FeedFormatter('imperial')
 const format = (value: number) => pounds.formatShown(value)
 const colors = { low: '#bf5af2', high: '#bf5af2', line: '#eeeeee' }
 
-/** A single day has no total to follow. */
+/** What is thrown in a day would be nothing beside the total of a month: each has its scale. A single day has no total. */
 function drawUsage({ places, values }: FeedUsage, { days }: BoundedDateRange): ReactNode {
   const totals = days > 1 ? runningTotal(values) : undefined
+  const total = Math.max(0, ...(totals ?? []).map(value => value ?? 0))
   return (
     <ChartCard title={texts.chart}>
       <BarChart
@@ -96,11 +97,11 @@ function drawUsage({ places, values }: FeedUsage, { days }: BoundedDateRange): R
         name={texts.day}
         places={places}
         values={values}
-        range={amountRange(totals ?? values)}
+        range={amountRange(values)}
         format={format}
         unit={pounds.unitLabel()}
         colors={colors}
-        {...(totals && { line: { name: texts.total, values: totals } })}
+        {...(totals && { line: { name: texts.total(format(total)), values: totals, range: amountRange(totals) } })}
       />
     </ChartCard>
   )
