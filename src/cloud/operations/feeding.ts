@@ -1,7 +1,7 @@
 import { AppFailure } from '../../kernel/failure'
 import { isAtRest } from '../../models/camera/feeder_state'
 import { FeedAnalyticsDto, FeedDaysLeftModel } from '../../models/feeders/feed_usage'
-import { FeederCalibrationStateModel, isMeasuring } from '../../models/feeders/feeder_calibration'
+import { FeederCalibrationStateModel, isMeasuring, isSameMoment } from '../../models/feeders/feeder_calibration'
 import { FeedingSpeed } from '../../models/feeders/feeder_program'
 import { type CameraTime, toIso8601 } from '../../utils/camera_time'
 import { operation, path } from '../operation'
@@ -50,7 +50,9 @@ const measure = (cloudId: number, how: string, former: FeederCalibrationStateMod
     query,
     ifUnclear: async ask => {
       const present = await ask(getFeederCalibration(cloudId))
-      return isMeasuring(present) || (former !== undefined && present.updatedOn !== former.updatedOn)
+      if (isMeasuring(present) || (former && !isSameMoment(present, former))) return true
+      if (present.updatedOn === undefined) throw new AppFailure('unclear', 'Nobody knows whether it has measured')
+      return false
     },
   })
 

@@ -1,4 +1,4 @@
-import { BehaviorSubject, Subject } from 'rxjs'
+import { BehaviorSubject } from 'rxjs'
 import * as z from 'zod/mini'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import type { Operation } from '../../cloud/operation'
@@ -12,7 +12,12 @@ import { Poller } from '../../kernel/poller'
 import { inHome } from '../../kernel/scope'
 import type { Value } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { type FeederCalibrationStateModel, isCalibrating, isMeasuring } from '../../models/feeders/feeder_calibration'
+import {
+  type FeederCalibrationStateModel,
+  isCalibrating,
+  isMeasuring,
+  isSameMoment,
+} from '../../models/feeders/feeder_calibration'
 import { LifeCycle } from '../../platform/life_cycle'
 import { Choices, userChoice } from '../../storage/choices'
 import { CamerasBloc } from '../devices/cameras_bloc'
@@ -65,7 +70,7 @@ export class CalibrationUseCase {
   )
 
   readonly #states = new BehaviorSubject<ReadonlyMap<number, CalibrationAnswer>>(new Map())
-  readonly #lineLost = new Subject<void>()
+  readonly #isLineLost = new BehaviorSubject(false)
   readonly #followed = new Map<number, Followed>()
   /** What the user is looking at is theirs to end. */
   readonly #held = new Set<string>()
@@ -97,9 +102,9 @@ export class CalibrationUseCase {
     return this.#states
   }
 
-  /** Nobody could be reached just now. It goes on being tried. */
-  get lineLost(): Pick<Subject<void>, 'subscribe'> {
-    return this.#lineLost
+  /** The cloud can't be asked just now what comes of a measurement. It goes on being tried. */
+  get isLineLost(): Value<boolean> {
+    return this.#isLineLost
   }
 
   /**
@@ -205,6 +210,7 @@ export class CalibrationUseCase {
     try {
       const state = await this.cloud.send(operations.getFeederCalibration(cloudId), { signal })
       if (signal.aborted) return 'done'
+      this.#isLineLost.next(false)
       const followed = this.#followed.get(cloudId)
       const hasBegun = !followed?.former || !isSameMoment(followed.former, state)
       if (!hasBegun && ageMs(followed?.since ?? 0) < beginsWithinMs) return 'again'
@@ -220,7 +226,7 @@ export class CalibrationUseCase {
     } catch (error) {
       if (signal.aborted) return 'done'
       const isLineLost = isPassing(error)
-      if (isLineLost) this.#lineLost.next()
+      this.#isLineLost.next(isLineLost)
       if (isLineLost && isAwaited) return 'again'
       AppLogger.d(`Failed to get calibration state for ${cloudId}: ${error}`)
       if (!isLineLost) this.#put(cloudId, 'unknown')
@@ -260,6 +266,3 @@ export class CalibrationUseCase {
 
 const isKnown = (state: CalibrationAnswer | undefined): state is FeederCalibrationStateModel =>
   state !== undefined && state !== 'unknown'
-
-const isSameMoment = (one: FeederCalibrationStateModel, other: FeederCalibrationStateModel): boolean =>
-  one.state === other.state && one.updatedOn === other.updatedOn

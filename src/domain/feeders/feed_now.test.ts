@@ -44,7 +44,10 @@ let events: readonly ChangedEvent[]
 /** What the feeders say, one answer after the other; the last one stays. */
 let answers: (readonly FeederStateModel[])[]
 const asked: string[] = []
+/** What the feeder has thrown on this day, one answer after the other. */
+let thrown: number[]
 const send = vi.fn(async ({ method, path, query }: Operation<unknown>) => {
+  if (path.endsWith('/usage')) return { feedUsages: [{ when: '', consumpion: thrown.shift() ?? 0 }] }
   asked.push(`${method} ${path} ${Object.values(query ?? {}).join()}`)
   if (method === 'GET') return answers.length > 1 ? answers.shift() : answers[0]
   if (refusal) throw refusal
@@ -69,6 +72,7 @@ beforeEach(() => {
   lifeCycle = new BehaviorSubject<LifeCycleState>('resumed')
   refusal = undefined
   events = []
+  thrown = []
   answers = [[idle]]
   asked.length = 0
   vi.clearAllMocks()
@@ -134,8 +138,8 @@ it.each<[string, Partial<FeederStateModel>, ChangedEvent[], string]>([
 })
 
 it.each([
-  ['ODStateNotSupported', 'takes no requests'],
-  ['other', 'wasn’t asked'],
+  ['ODStateNotSupported', 'can’t be reached'],
+  ['other', 'didn’t reach it'],
 ])('says that it was refused, and asks for nothing more: %s', async (code, words) => {
   refusal = new AppFailure('refused', 'on purpose', { status: 400, code })
   await bloc.feedNow(feeder, 8, 'mid')
@@ -151,14 +155,16 @@ it('finds out what came of a request whose answer was lost, and never sends it a
   answers = [[idle]]
   await bloc.feedNow(feeder, 8, 'mid')
   await after(60_000)
-  expect(said()).toEqual(['Feeder 9 has fed.', expect.stringContaining('doesn’t seem to have got')])
+  expect(said()).toEqual(['Feeder 9 has fed.', expect.stringContaining('doesn’t seem to have gotten')])
   expect(asked.filter(each => each.startsWith('POST'))).toHaveLength(2)
 })
 
-it.each<[string, FeederStateModel, string]>([
-  ['was seen feeding', is('feeding'), 'Feeder 9 has fed.'],
-  ['was at rest whenever somebody looked', idle, 'hasn’t told whether it fed'],
-])('says what it knows after a long silence in which the feeder %s', async (_, seen, words) => {
+it.each<[string, FeederStateModel, number[], string]>([
+  ['was seen feeding', is('feeding'), [], 'Feeder 9 has fed.'],
+  ['was at rest whenever somebody looked', idle, [2, 2], 'didn’t say whether it fed'],
+  ['was at rest, and has thrown more than before', idle, [2, 2.8], 'Feeder 9 has fed.'],
+])('says what it knows after a long silence in which the feeder %s', async (_, seen, pounds, words) => {
+  thrown = pounds
   send.mockImplementationOnce(async () => {
     await after(16_000)
     throw new AppFailure('unclear', 'on purpose')
@@ -175,7 +181,7 @@ it('gives up on a feeder that the cloud says nothing of, so that it can be asked
   await after(590_000)
   expect(said()).toEqual([])
   await after(30_000)
-  expect([said(), bloc.open.value]).toEqual([[expect.stringContaining('hasn’t told')], {}])
+  expect([said(), bloc.open.value]).toEqual([[expect.stringContaining('didn’t say')], {}])
 })
 
 it.each([

@@ -11,6 +11,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { type FeederStateModel, isAtRest } from '../../models/camera/feeder_state'
 import type { FeedingSpeed } from '../../models/feeders/feeder_program'
 import { Choices, userChoice } from '../../storage/choices'
+import { withPatience } from '../../utils/with_patience'
 import { BreadCrumbProvider } from '../devices/bread_crumb_provider'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
@@ -28,6 +29,8 @@ const OpenFeeding = z.object({
    * unless the feeder may have done it while nobody looked.
    */
   is: z.enum(['unclear', 'unseen', 'taken', 'seen']),
+  /** What it had thrown on that day before, in pounds: when it's more later, it has fed. */
+  thrownBefore: z.optional(z.number()),
 })
 type OpenFeeding = z.infer<typeof OpenFeeding>
 
@@ -47,7 +50,7 @@ const unseenMs = 30_000
 const patienceMs = 600_000
 /** Who has been away for longer has other things to hear of. */
 const worthTellingMs = 24 * 60 * 60_000
-/** A reason that comes later than that isn't waited for. */
+/** A reason or a proof that comes later than that isn't waited for. */
 const reasonMs = 5000
 
 /**
@@ -68,11 +71,12 @@ export class FeedNowBloc {
       ),
   )
 
-  readonly #sending = new Set<string>()
+  /** Their end isn't to be told yet: a request is on its way. */
+  readonly #busy = new Set<string>()
   readonly #opened = new Disposables()
 
   constructor(
-    private readonly requests: Pick<FeedNowUseCase, 'feedNow' | 'askNow' | 'await' | 'feederStates'>,
+    private readonly requests: Pick<FeedNowUseCase, 'feedNow' | 'thrownOnDayOf' | 'askNow' | 'await' | 'feederStates'>,
     private readonly local: LocalCamerasUseCase,
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
     private readonly crumbs: Pick<BreadCrumbProvider, 'refresh' | 'eventsByDevice'>,
@@ -99,11 +103,15 @@ export class FeedNowBloc {
     if (this.open.value[id]) return
     const sentAt = Date.now()
     this.feedback.forgetMessage()
-    this.#sending.add(id)
+    this.#busy.add(id)
     this.#note(id, { sentAt, seconds, is: 'unclear' })
+    const asking = this.requests.feedNow(feeder, seconds, speed)
+    // Only then, as the request itself matters more; it takes the feeder some seconds to throw.
+    const thrown = withPatience(this.requests.thrownOnDayOf(feeder, sentAt), reasonMs)
+    void thrown.then(thrownBefore => this.#change(id, { thrownBefore }))
     try {
-      await this.requests.feedNow(feeder, seconds, speed)
-      this.#note(id, { sentAt: Date.now(), seconds, is: 'taken' })
+      await asking
+      this.#change(id, { sentAt: Date.now(), is: 'taken' })
     } catch (error) {
       const failure = AppFailure.from(error)
       if (this.#opened.isClosed) return
@@ -116,9 +124,9 @@ export class FeedNowBloc {
         return this.feedback.showMessage((isDeaf ? texts.notSupported : texts.refused)(name), { type: 'error' })
       }
       const wasSeen = this.choices.of(openFeedings).value[id]?.is === 'seen'
-      if (!wasSeen && ageMs(sentAt) > shortestMs) this.#note(id, { sentAt, seconds, is: 'unseen' })
+      if (!wasSeen && ageMs(sentAt) > shortestMs) this.#change(id, { is: 'unseen' })
     } finally {
-      this.#sending.delete(id)
+      this.#busy.delete(id)
     }
     // An old end looks like a new one: once the feeder was seen at it, the next end is the right one.
     this.requests.askNow()
@@ -137,14 +145,17 @@ export class FeedNowBloc {
         this.#note(id, undefined)
         continue
       }
-      const end = this.#sending.has(id) ? undefined : endOf(feeding, state)
-      if (end) void this.#settle(feeder, end)
-      else if (state && !isAtRest(state.state) && feeding.is !== 'seen') this.#note(id, { ...feeding, is: 'seen' })
+      const end = this.#busy.has(id) ? undefined : endOf(feeding, state)
+      if (end) void this.#settle(feeder, end, feeding)
+      else if (state && !isAtRest(state.state) && feeding.is !== 'seen') this.#change(id, { is: 'seen' })
     }
   }
 
-  async #settle(feeder: AppCameraModel, end: End): Promise<void> {
+  async #settle(feeder: AppCameraModel, told: End, feeding: OpenFeeding): Promise<void> {
     const { id, name } = feeder
+    const end =
+      (told === 'unknown' || told === 'notTaken') && (await this.#hasThrown(feeder, feeding)) ? 'success' : told
+    if (this.#opened.isClosed) return
     this.#note(id, undefined)
     this.#report(feeder, end === 'success' ? 'Success' : 'Failed')
     if (end === 'success') this.feedback.showMessage(texts.success(name), { type: 'successful' })
@@ -157,10 +168,24 @@ export class FeedNowBloc {
     this.feedback.showMessage(texts[reason](name), { type: 'error' })
   }
 
+  /** Nobody has seen it at work. What it has thrown since tells more than its rest. */
+  async #hasThrown(feeder: AppCameraModel, { sentAt, thrownBefore }: OpenFeeding): Promise<boolean> {
+    if (thrownBefore === undefined) return false
+    this.#busy.add(feeder.id)
+    const thrown = await withPatience(this.requests.thrownOnDayOf(feeder, sentAt), reasonMs)
+    this.#busy.delete(feeder.id)
+    return thrown !== undefined && thrown > thrownBefore
+  }
+
   #report(feeder: AppCameraModel, end: 'Success' | 'Failed'): void {
     const seconds = this.choices.of(lastSeconds(feeder.id)).value
     const speed = this.choices.of(lastSpeed(feeder.id)).value
     this.analytics.track(`Feed Now_Trigger_${end}`, feedProperties(feeder, seconds, speed))
+  }
+
+  #change(id: string, change: Partial<OpenFeeding>): void {
+    const feeding = this.open.value[id]
+    if (feeding) this.#note(id, { ...feeding, ...change })
   }
 
   #note(id: string, feeding: OpenFeeding | undefined): void {

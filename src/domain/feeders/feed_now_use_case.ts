@@ -1,7 +1,7 @@
 import { BehaviorSubject, combineLatest, Subject } from 'rxjs'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { getFeederStates } from '../../cloud/operations/feeders'
-import { feedNow } from '../../cloud/operations/feeding'
+import { feedNow, getFeedUsage } from '../../cloud/operations/feeding'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { ageMs } from '../../kernel/clock'
 import { Disposables } from '../../kernel/disposables'
@@ -15,6 +15,8 @@ import { type FeederStateModel, isAtRest } from '../../models/camera/feeder_stat
 import { feederStateFields } from '../../models/camera/from_camera_model'
 import type { FeedingSpeed } from '../../models/feeders/feeder_program'
 import { LifeCycle } from '../../platform/life_cycle'
+import { startOfDayIn } from '../../utils/camera_time'
+import { clockOf, zoneOf } from '../devices/device_clock'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 
 const everyMs = 10_000
@@ -70,6 +72,18 @@ export class FeedNowUseCase {
     } catch (error) {
       AppLogger.d(`onFeedNow: Failed to request onFeedNow ${AppFailure.from(error).code ?? ''} ${error}`)
       throw error
+    }
+  }
+
+  /** What it had thrown on the day of a moment, in pounds. Undefined when nobody can tell. */
+  async thrownOnDayOf(feeder: AppCameraModel, atMs: number): Promise<number | undefined> {
+    const midnight = startOfDayIn(zoneOf(feeder), clockOf(feeder, atMs).toPlainDate())
+    try {
+      const { feedUsages } = await this.cloud.send(getFeedUsage(feeder.cloudId, 'Day', midnight))
+      return feedUsages.reduce((sum, { consumpion }) => sum + consumpion, 0)
+    } catch (error) {
+      AppLogger.d(`Nobody tells what ${feeder.cloudId} has thrown: ${error}`)
+      return undefined
     }
   }
 

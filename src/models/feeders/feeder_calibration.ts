@@ -50,6 +50,10 @@ const ofFirstTime: readonly (FeederCalibrationType | undefined)[] = [
 
 export const isMeasuring = ({ state }: Pick<FeederCalibrationStateModel, 'state'>): boolean => measuring.includes(state)
 
+/** Nothing has been measured between these two answers, as far as they tell. */
+export const isSameMoment = (one: FeederCalibrationStateModel, other: FeederCalibrationStateModel): boolean =>
+  one.state === other.state && one.updatedOn === other.updatedOn
+
 /** The feeder has never known its levels, and is measuring them now. */
 export const isCalibrating = (calibration: FeederCalibrationStateModel): boolean =>
   isMeasuring(calibration) && ofFirstTime.includes(calibration.type)

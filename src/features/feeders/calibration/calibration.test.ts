@@ -78,12 +78,12 @@ describe('the cloud is asked', () => {
 
   it('every five seconds while it measures, also when the cloud fails or the line is gone', async () => {
     const lost = vi.fn()
-    calibration.lineLost.subscribe(lost)
+    calibration.isLineLost.subscribe(lost)
     const outage = new AppFailure('outage', 'on purpose', { status: 500 })
     answers = [is('gettingEmptyLevel', '2'), outage, outage, is('emptyLevelReceived', '3')]
     calibration.look(feeder)
     await pass(60_000)
-    expect([questions(), lost.mock.calls.length]).toEqual([4, 2])
+    expect([questions(), lost.mock.calls.flat()]).toEqual([4, [false, false, true, true, false]])
     expect(calibration.states.value.get(9)).toMatchObject({ state: 'emptyLevelReceived' })
   })
 })

@@ -28,10 +28,9 @@ import { CalibrationBloc, type CalibrationEvent, failedOnce } from './calibratio
 import styles from './calibration_page.module.css'
 import { calibrationTexts as texts } from './calibration_texts'
 import { FeedTypeRow } from './feed_type_row'
-import { MeasuringView, StepPage, StepView } from './step_page'
+import { FeederMeasuringView, StepPage, StepView } from './step_page'
 import { supportMail } from './support_mail'
 import { noticeOf, useCalibrationEnds } from './use_calibration_ends'
-import { useLineLost } from './use_line_lost'
 import { useReadyFeeder } from './use_ready_feeder'
 
 export const binds = (scope: Scope, { camera, isRecalibration = false }: CalibrationArgs) =>
@@ -55,7 +54,6 @@ export default function FeederCalibrationPage({ close }: PageProps<CalibrationAr
   const [isHopperNotEmpty, setIsHopperNotEmpty] = useState(false)
   const leave = useCallback(() => close(), [close])
   useReadyFeeder(usePresentDevice(bloc.feeder), 'calibration', leave)
-  useLineLost(isWaiting(step))
   const track = useCalibrationEnds(leave)
   const hide = useHiding({ step, isHopperNotEmpty, leave, track })
   const screen = useScreen({ step, isHopperNotEmpty, setIsHopperNotEmpty, leave, track })
@@ -83,8 +81,6 @@ export default function FeederCalibrationPage({ close }: PageProps<CalibrationAr
     </StepPage>
   )
 }
-
-const isWaiting = (step: CalibrationEvent): boolean => step === 'settingEmptyLevel' || step === 'settingFullLevel'
 
 interface Way {
   readonly step: CalibrationEvent
@@ -159,7 +155,7 @@ function useScreen(way: Way & { readonly setIsHopperNotEmpty: (isNotEmpty: boole
       }
     }
     case 'settingEmptyLevel':
-      return { view: <MeasuringView words={texts.emptyLevel.waiting} hint={texts.keepClosed} /> }
+      return { view: <FeederMeasuringView words={texts.emptyLevel.waiting} /> }
     case 'fillHopper':
       return {
         view: (
@@ -193,7 +189,7 @@ function useScreen(way: Way & { readonly setIsHopperNotEmpty: (isNotEmpty: boole
       }
     }
     case 'settingFullLevel':
-      return { view: <MeasuringView words={texts.fullLevel.waiting} hint={texts.keepClosed} /> }
+      return { view: <FeederMeasuringView words={texts.fullLevel.waiting} /> }
     case 'failedSetEmptyLevel':
       return {
         view: <StepView image={CircleAlert} title={texts.secondFailure.title} words={texts.secondFailure.text} />,

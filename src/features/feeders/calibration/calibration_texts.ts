@@ -27,29 +27,29 @@ export const calibrationTexts = defineTexts({
   },
   fillHopper: {
     title: 'Fill the hopper',
-    text: 'Fill it to the brim. Then say what is in it.',
-    feedType: 'Feed',
-    settingsFailed: 'The kind of feed didn’t load.',
-    feedTypeHint: 'A level is measured best when the feeder knows its feed.',
+    text: 'Fill it to the brim. Then choose what’s in it.',
+    feedType: 'Feed type',
+    settingsFailed: 'The feed type didn’t load.',
+    feedTypeHint: 'Your feeder measures best when it knows its feed.',
   },
   fullLevel: {
     title: 'Measure the full hopper',
     text: 'Close the lid and step back. This takes about a minute.',
     action: 'Measure full hopper',
     failed: 'That didn’t work. Check that the hopper is full and its lid is closed.',
-    tooClose: 'The full hopper looks hardly fuller than the empty one. Fill it to the brim.',
+    tooClose: 'The full hopper looks barely fuller than the empty one. Fill it to the brim.',
     waiting: 'Measuring the full hopper',
   },
   keepClosed: 'Keep the lid closed. The screen stays on.',
-  notAsked: (name: string) => `${name} couldn’t be asked to measure. Try again.`,
-  lineLost: 'No connection right now. Your feeder goes on measuring.',
+  notAsked: (name: string) => `${name} didn’t start measuring. Try again.`,
+  lineLost: 'No connection right now. Your feeder keeps measuring.',
   sameLevels: {
     title: 'The levels don’t match',
     text: 'Full and empty look the same. Empty the hopper and start with the empty level again.',
   },
   secondFailure: {
     title: 'It still doesn’t work',
-    text: 'Check the battery and the sensor under the lid. Our support knows what else may help.',
+    text: 'Check the battery and the sensor under the lid. Support can help you further.',
     email: 'Email support',
     later: 'Try again later',
     noEmailClient: 'This phone has no app for emails.',
@@ -57,7 +57,7 @@ export const calibrationTexts = defineTexts({
   successful: (name: string) => `${name} is calibrated.`,
   failedRecalibration: {
     title: 'Not calibrated again',
-    text: 'Your feeder goes on with its old levels. Calibrate it again when you have time.',
+    text: 'Your feeder keeps its old levels. Calibrate it again when you have time.',
   },
   failedCalibration: {
     title: 'Not calibrated',
@@ -80,17 +80,17 @@ export const calibrationTexts = defineTexts({
   },
 
   sync: {
-    question: 'Let your feeder take requests?',
-    message: (name: string) => `${name} has to listen for this. It uses more battery.`,
+    question: 'Turn on quick connect?',
+    message: (name: string) => `${name} has to stay reachable for this. Its battery runs down sooner.`,
     action: 'Turn on',
     title: 'Getting ready',
-    waiting: (name: string) => `${name} hears of it at its next sync. That can take a while.`,
+    waiting: (name: string) => `${name} turns on quick connect at its next sync. That can take a while.`,
     meanwhile: {
       feeding: 'You can leave this page and feed later.',
       refill: 'You can fill the hopper meanwhile.',
       // Its empty hopper is measured first.
       calibration: 'Leave the hopper empty until then.',
     },
-    failed: (name: string) => `${name} doesn’t take requests yet. Try again.`,
+    failed: (name: string) => `Quick connect isn’t on yet for ${name}. Try again.`,
   },
 })

@@ -15,8 +15,7 @@ import { useHindrance } from '../card/use_hindrance'
 import type { FeederArgs } from '../feeders_routes'
 import { calibrationTexts as texts } from './calibration_texts'
 import { FeedTypeRow } from './feed_type_row'
-import { MeasuringView, StepPage, StepView } from './step_page'
-import { useLineLost } from './use_line_lost'
+import { FeederMeasuringView, StepPage, StepView } from './step_page'
 import { useReadyFeeder } from './use_ready_feeder'
 
 /** After a refill the feeder measures how much there is. */
@@ -33,7 +32,6 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
     'refill',
     useCallback(() => close(), [close]),
   )
-  useLineLost(isFilling)
   useOpening(() => analytics.track('Homepage_FillHopper', hopperProperties(feeder)))
   useEffect(() => calibration.hold({ id, cloudId, name }), [calibration, id, cloudId, name])
 
@@ -98,7 +96,7 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
       }
     >
       {isFilling ? (
-        <MeasuringView words={texts.refill.waiting} hint={texts.keepClosed} />
+        <FeederMeasuringView words={texts.refill.waiting} />
       ) : (
         <StepView image={HopperFull} title={name} words={texts.refill.text}>
           <FeedTypeRow feeder={feeder} />

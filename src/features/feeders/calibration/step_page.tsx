@@ -1,7 +1,9 @@
 import { X } from 'lucide-react'
 import { type ReactNode, useCallback, useEffect } from 'react'
+import { CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
 import { commonTexts } from '../../../kernel/common_texts'
-import { useLeaveGuard } from '../../../kernel/page_context'
+import { useInstance, useLeaveGuard } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
 import { keepAwake } from '../../../platform/wake_lock'
 import text from '../../../theme/text.module.css'
 import { BarAction } from '../../../widgets/frames/app_bar'
@@ -9,6 +11,7 @@ import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Icon, type IconShape } from '../../../widgets/icons/icon'
 import { Ring } from '../../../widgets/touch/ring'
+import { calibrationTexts as texts } from './calibration_texts'
 import styles from './step_page.module.css'
 
 interface StepPageProps {
@@ -71,6 +74,12 @@ export function StepView({ image, progress, title, words, fault, children }: Ste
 interface MeasuringProps {
   readonly words: string
   readonly hint: string
+}
+
+/** Goes on also while nobody can ask how far it is. */
+export function FeederMeasuringView({ words }: Pick<MeasuringProps, 'words'>) {
+  const isLineLost = useValue(useInstance(CalibrationUseCase).isLineLost)
+  return <MeasuringView words={words} hint={isLineLost ? texts.lineLost : texts.keepClosed} />
 }
 
 /** Something that only the feeder can do. The screen stays lit: fingers in gloves don't wake it. */

@@ -7,9 +7,9 @@ export const feederCardTexts = defineTexts({
   usage: 'Feed usage',
   calibrate: 'Calibrate',
   continueCalibration: 'Continue calibration',
-  busy: (name: string) => `${name} is at work right now. Wait until it’s done.`,
+  busy: (name: string) => `${name} is busy right now. Try again when it’s done.`,
   noSignal: (name: string) => `${name} has no signal right now. Try again when it’s back.`,
-  noMotor: (name: string) => `${name} doesn’t find its motor. Check the cable, then try again.`,
+  noMotor: (name: string) => `${name} can’t find its motor. Check the cable, then try again.`,
   updating: (name: string) => `${name} is updating its firmware. Try again when that’s done.`,
   updateFirmware: 'Update firmware',
   updateQuestion: {
@@ -18,7 +18,7 @@ export const feederCardTexts = defineTexts({
     action: 'Update',
   },
   updateNeedsBattery: (name: string) => `The battery of ${name} is too low for an update. Charge or replace it first.`,
-  updateAsked: (name: string) => `${name} updates when it’s next in touch.`,
-  updateFailed: (name: string) => `${name} wasn’t asked to update. Try again.`,
+  updateAsked: (name: string) => `${name} updates at its next sync.`,
+  updateFailed: (name: string) => `${name} won’t update yet. Try again.`,
   batteryTooLow: (name: string) => `The battery of ${name} is too low to feed. Charge or replace it first.`,
 })

@@ -17,8 +17,8 @@ const feeder = AppCameraModel.parse({
 it.each<[string, Partial<AppCameraModel>, ChangedEvent[], string | undefined, string | undefined]>([
   ['is ready', {}, ['feederMotorJam'], undefined, undefined],
   ['hasn’t told what it does', { feederDeviceState: undefined }, [], undefined, undefined],
-  ['feeds already, perhaps for somebody else', { feederDeviceState: 'feeding' }, [], 'at work', 'at work'],
-  ['measures', { feederDeviceState: 'gettingFeedLevel' }, [], 'at work', undefined],
+  ['feeds already, perhaps for somebody else', { feederDeviceState: 'feeding' }, [], 'busy', 'busy'],
+  ['measures', { feederDeviceState: 'gettingFeedLevel' }, [], 'busy', undefined],
   ['is out of reach', { feederDeviceState: 'disconnected' }, [], 'no signal', 'no signal'],
   ['has no power left', { battery: 'level5' }, [], 'battery', undefined],
   ['gets new firmware', {}, ['pendingFW'], 'updating', 'updating'],

@@ -22,40 +22,40 @@ export const plannerTexts = defineTexts({
 
   deletion: {
     title: 'Delete program?',
-    message: (name: string) => `“${name}” stops on all feeders, and its feeding times go.`,
+    message: (name: string) => `“${name}” will be deleted with its feeding times, on all feeders.`,
     dontAskAgain: 'Don’t ask again',
   },
 
   limit: {
     title: 'Too many feeding times',
     message: (name: string) =>
-      `${name} has as many feeding times as it can follow. Delete one or switch a program off first.`,
+      `${name} has as many feeding times as it can follow. Delete one or turn a program off first.`,
     inProgram: 'This program has as many feeding times as it can hold. Delete one first, or start another program.',
   },
   place: {
     title: 'Where is your feeder?',
-    message: (name: string) => `Dawn and dusk depend on the place. Put ${name} on the map first.`,
-    action: 'Place feeder',
+    message: (name: string) => `Dawn and dusk depend on its location. Put ${name} on the map first.`,
+    action: 'Set location',
     detached: (name: string) =>
-      `${name} isn’t on the map, so this program was taken off it. Place it, then add it again.`,
+      `${name} isn’t on the map, so it doesn’t follow this program anymore. Set its location, then add it again.`,
   },
   refusals: {
     change: 'Nothing was changed. Try again.',
     name: (name: string) => `“${name}” keeps its name. Try again.`,
     notAllowed: 'The owner doesn’t let you change this. Nothing was changed.',
-    notYours: 'This program belongs to somebody else. Only they can change it.',
-    noTimeIsOn: 'This program has no feeding time that is on. Open it and switch one on.',
+    notYours: 'This program belongs to someone else. Only they can change it.',
+    noTimeIsOn: 'All feeding times of this program are off. Open it and turn one on.',
   },
 
   program: 'Program',
   programGone: 'This program is gone',
   timeGone: 'This feeding time is gone',
-  goneHint: 'Somebody has deleted it.',
+  goneHint: 'Someone has deleted it.',
   programName: 'Program name',
   feedingTimes: 'Feeding times',
   addFeedingTime: 'Add feeding time',
   feeders: 'Feeders',
-  feedersHint: 'They feed by this program. Switch it off for one of them where its programs stand.',
+  feedersHint: 'Choose which feeders follow this program.',
   openTime: (start: string) => `Change ${start}`,
   runTime: (start: string) => `${start} is on`,
   howMuch: (seconds: number, speed: string) => `${seconds} s, ${speed}`,
@@ -70,7 +70,7 @@ export const plannerTexts = defineTexts({
   dawn: 'Dawn',
   dusk: 'Dusk',
   about: (time: string) => `about ${time}`,
-  sunUnknown: 'place unknown',
+  sunUnknown: 'no location yet',
   sunStays: 'no dawn or dusk now',
   startTime: 'Start time',
   howLong: 'How long',
@@ -89,9 +89,8 @@ export const plannerTexts = defineTexts({
   add: 'Add',
   createProgram: 'Create program',
   leave: {
-    title: 'Leave without saving?',
-    message: 'What you changed here is lost.',
-    action: 'Leave',
-    decline: 'Stay',
+    title: 'Discard your changes?',
+    message: 'The feeding time isn’t saved yet.',
+    action: 'Discard',
   },
 })
