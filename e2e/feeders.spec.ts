@@ -99,6 +99,9 @@ test('a refill that couldn’t be measured says so, and one that the app left as
   await cloud.setPace(20_000)
   await refill()
   await expect(page.getByText('Measuring the feed level')).toBeVisible()
+  // Who has just filled it shouldn't find it empty by a slip of the finger.
+  await press(page, 'Close')
+  await page.getByRole('dialog', { name: 'Stop measuring?' }).getByRole('button', { name: 'Keep measuring' }).tap()
   await expect.poll(async () => (await cloud.requests()).filter(each => each.includes('fill-hopper')).length).toBe(2)
   await page.waitForTimeout(1000)
   await page.reload()
@@ -131,7 +134,10 @@ test('a refill waits for a feeder that takes no requests, which this phone didn�
   await expect(page.getByText('Oak Flat Feeder is full again.')).toBeVisible()
 })
 
-test('who leaves while a program is being made stays where they are, and no name is typed twice', async ({ page }) => {
+test('who leaves while a program is being made stays where they are, and no name is typed twice', async ({
+  page,
+  localCloud,
+}) => {
   await signIn(page, accounts.ranch)
   await cloud.break({ match: 'GET /api/v1/feeder/programs', line: 'wait' })
   await showFeeders(page)
@@ -155,7 +161,15 @@ test('who leaves while a program is being made stays where they are, and no name
   await expect(page.getByText('“Late” keeps its name')).toBeVisible()
   await expect(name).toHaveValue('Before sunrise')
   await goBack(page)
-  await expect(page.getByRole('button', { name: 'Open Before sunrise' })).toBeVisible()
+  await press(page, 'Open Before sunrise')
+  await press(page, 'Change 12:00 am')
+  await press(page, 'Longer')
+  const ask = await otherPhone(localCloud.url, accounts.ranch)
+  const programs = (await ask('GET', '/api/v1/feeder/programs')) as { id: number; name: string }[]
+  await ask('DELETE', `/api/v1/feeder/program/${programs.find(({ name }) => name === 'Before sunrise')?.id}`)
+  await press(page, 'Save')
+  await expect(page.getByText('This program is gone. Someone has deleted it.')).toBeVisible()
+  await expect(page.getByRole('heading', { name: 'This program is gone' })).toBeVisible()
 })
 
 test('a line that hangs keeps nobody on the page of a program, and its card shows what is under way', async ({

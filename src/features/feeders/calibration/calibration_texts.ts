@@ -28,7 +28,7 @@ export const calibrationTexts = defineTexts({
   fillHopper: {
     title: 'Fill the hopper',
     text: 'Fill it to the brim. Then choose what’s in it.',
-    feedType: 'Feed type',
+    feedType: 'Feed',
     settingsFailed: 'The feed type didn’t load.',
     feedTypeHint: 'Your feeder measures best when it knows its feed.',
   },
