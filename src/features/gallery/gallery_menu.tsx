@@ -1,8 +1,7 @@
 import { EllipsisVertical } from 'lucide-react'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { useFlag } from '../../diagnostics/use_flag'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
-import { useInstance, useRouter } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
+import { useRouter } from '../../kernel/page_context'
 import { Menu, MenuItem } from '../../widgets/frames/menu'
 import { IconButton } from '../../widgets/touch/button'
 import { trashRoute } from './gallery_routes'
@@ -12,9 +11,8 @@ import { SelectButton, useCanSelect } from './selection_bar'
 /** What can be done with the gallery as a whole. Without the deleted photos that is one thing, which needs no menu. */
 export function GalleryMenu({ gallery }: { readonly gallery: GalleryBloc }) {
   const router = useRouter()
-  const gatekeeper = useInstance(Gatekeeper)
   const canSelect = useCanSelect(gallery)
-  const hasTrash = useValue(gatekeeper.told, () => gatekeeper.isOn('deletedMedia'))
+  const hasTrash = useFlag('deletedMedia')
   if (!hasTrash) return <SelectButton gallery={gallery} />
   return (
     <Menu button={<IconButton icon={EllipsisVertical} aria-label={texts.more} data-testid="gallery_page_menu" />}>

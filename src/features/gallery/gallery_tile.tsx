@@ -1,8 +1,7 @@
 import { Check, Heart, Play, Pointer, Video } from 'lucide-react'
 import { memo } from 'react'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { useFlag } from '../../diagnostics/use_flag'
 import { marked } from '../../kernel/labels'
-import { useInstance } from '../../kernel/page_context'
 import { MockableImageWidget } from '../../media/mockable_image_widget'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
@@ -33,7 +32,7 @@ interface GalleryTileProps {
 /** One photo, video or panorama in the grid. */
 export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
   const { item, mode, isNew, isChosen, onOpen, onFavorite, onExpired } = props
-  const hasShortUrls = useInstance(Gatekeeper).isOn('cloudFrontShortenURL')
+  const hasShortUrls = useFlag('cloudFrontShortenURL')
   const isFilm = isVideo(item)
   const isLarge = mode === 'large'
   const pictures = tilePictures(item, !isLarge)

@@ -1,13 +1,14 @@
-import { useCallback, useEffect, useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
-import { useInstance, useLeaveGuard } from '../../kernel/page_context'
+import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
 import { deviceInfoProperties } from '../../models/camera/device_analytics'
 import { initialFilter } from '../../models/gallery/filter_model'
+import { useBackEvent } from '../../widgets/frames/use_back_event'
 import type { InnerGalleryArgument } from './gallery_routes'
 import { GalleryView } from './gallery_view'
 
@@ -23,12 +24,7 @@ export default function InnerGalleryPage({ argument }: PageProps<InnerGalleryArg
     isOpened.current = true
     analytics.track('Gallery_Device Filter', deviceInfoProperties(cameras.find(id)))
   }, [analytics, cameras, id])
-  useLeaveGuard(
-    useCallback(() => {
-      analytics.track('Gallery_Back')
-      return true
-    }, [analytics]),
-  )
+  useBackEvent('Gallery_Back')
   return <GalleryView title={argument.camera.name} isName hasBack beginsLarge={argument.beginsLarge} />
 }
 

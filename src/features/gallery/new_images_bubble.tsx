@@ -1,8 +1,7 @@
 import { RotateCw } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { useFlag } from '../../diagnostics/use_flag'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
-import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
 import { Icon } from '../../widgets/icons/icon'
@@ -23,8 +22,7 @@ function isFarDown(index: number, former: number, mode: GalleryViewMode): boolea
 
 /** Tells who is far down in the gallery that new photos have come at its top, and leads there. */
 export function NewImagesBubble({ gallery, mode }: { readonly gallery: GalleryBloc; readonly mode: GalleryViewMode }) {
-  const gatekeeper = useInstance(Gatekeeper)
-  const isOn = useValue(gatekeeper.told, () => gatekeeper.isOn('galleryCacheWithNewMediaBubble'))
+  const isOn = useFlag('galleryCacheWithNewMediaBubble')
   const loadedUntil = useValue(gallery.imageLists).data?.loadedUntil
   /** The list that the news are about. */
   const [outdated, setOutdated] = useState<string>()

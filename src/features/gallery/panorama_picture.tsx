@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
-import { useInstance } from '../../kernel/page_context'
+import { useFlag } from '../../diagnostics/use_flag'
 import { useChoice } from '../../storage/choices'
 import { galleryMode } from '../../storage/view_choices'
 import { AnimatedImageWidget } from '../../widgets/states/animated_image_widget'
@@ -17,7 +16,7 @@ interface PanoramaPictureProps {
 /** A panorama in the grid. Its parts come into sight in the way that the user has chosen. */
 export function PanoramaPicture({ count, image }: PanoramaPictureProps) {
   const [mode] = useChoice(galleryMode)
-  const isChosen = useInstance(Gatekeeper).isOn('gallery360Animation')
+  const isChosen = useFlag('gallery360Animation')
   if (!isChosen || mode === 'instant') return <AnimatedImageWidget count={count} image={image} />
   return mode === 'triggeredzone' ? image(0) : <Strip count={count} image={image} mode={mode} />
 }

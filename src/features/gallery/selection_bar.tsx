@@ -1,5 +1,4 @@
 import { Heart, Share2, SquareCheckBig, Tag, Trash2 } from 'lucide-react'
-import { useCallback } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
@@ -43,10 +42,10 @@ export function SelectionBar({ gallery }: { readonly gallery: GalleryBloc }) {
   const areCamerasKnown = useValue(useInstance(CloudGalleryUseCase).devices, devices => devices !== undefined)
   const { addFavorites, share, askToDelete } = useSelectionActions(gallery)
   const addTags = useAddTags(gallery)
-  const end = useCallback(() => {
+  const end = () => {
     analytics.track('Gallery_Select All_Cancel')
     selection.end()
-  }, [analytics, selection])
+  }
   useBackHandler(true, end)
   if (!chosen) return null
 

@@ -70,7 +70,7 @@ function TrashBar({ trash }: { readonly trash: TrashBloc }) {
   const { items = [] } = useValue(trash.lists).data ?? {}
   const total = Math.max(useValue(trash.total) ?? 0, items.length)
   const analytics = useInstance(AnalyticsUseCase)
-  const end = useCallback(() => trash.selection.end(), [trash])
+  const end = () => trash.selection.end()
   useBackHandler(chosen !== undefined, end)
   if (!chosen) return <AppBar title={texts.deletedMediaPageTitle} />
   const toggleAll = () => {

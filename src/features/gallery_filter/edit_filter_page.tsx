@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react'
+import { useState } from 'react'
 import { SavedFilterPresetBloc } from '../../domain/gallery/saved_filter_preset_bloc'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useLeaveGuard } from '../../kernel/page_context'
@@ -30,12 +30,10 @@ export default function EditFilterPage({ argument, close }: PageProps<EditFilter
   const error = presetNameError(name, others)
   const isChanged = name !== preset.name || !isSameFilter(filter, opened)
 
-  useLeaveGuard(
-    useCallback(async () => {
-      if (!isChanged) return true
-      return (await feedback.dialog(QuestionDialog, { ...texts.discard, tone: 'danger' })) === true
-    }, [isChanged, feedback]),
-  )
+  useLeaveGuard(async () => {
+    if (!isChanged) return true
+    return (await feedback.dialog(QuestionDialog, { ...texts.discard, tone: 'danger' })) === true
+  })
 
   const save = () => {
     if (presets.updatePreset(preset.id, filter, name)) close(true)

@@ -1,5 +1,5 @@
 import { Bookmark, RotateCcw } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { FilterUseCase } from '../../domain/gallery/filter_use_case'
@@ -38,10 +38,10 @@ export default function FilterPage({ argument, close }: PageProps<FilterPageArgu
     void tags.load()
   }, [offers, tags])
 
-  const tellBack = useCallback(() => {
+  const tellBack = () => {
     if (source !== 'gallery') analytics.track(source === 'tracker' ? 'Map Filter_Back' : 'Heat Map_Filter_Back')
     return true
-  }, [analytics, source])
+  }
   useLeaveGuard(tellBack)
   const leave = () => {
     tellBack()

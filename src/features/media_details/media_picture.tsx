@@ -1,5 +1,5 @@
 import { type SyntheticEvent, useState } from 'react'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { useFlag } from '../../diagnostics/use_flag'
 import { commonTexts } from '../../kernel/common_texts'
 import { marked } from '../../kernel/labels'
 import { useInstance } from '../../kernel/page_context'
@@ -48,7 +48,7 @@ export function MediaPicture(props: MediaPictureProps) {
 
 function Attempt(props: MediaPictureProps & Required<Pick<MediaPictureProps, 'onTryAgain'>>) {
   const { item, part = 0, version = 'none', group = 'mediaDetails', isCurrent, onSize, onExpired, onTryAgain } = props
-  const hasShortUrls = useInstance(Gatekeeper).isOn('cloudFrontShortenURL')
+  const hasShortUrls = useFlag('cloudFrontShortenURL')
   const [wasCurrent, setWasCurrent] = useState(isCurrent)
   if (isCurrent && !wasCurrent) setWasCurrent(true)
   const isWanted = wasCurrent && !isVideo(item)

@@ -1,5 +1,5 @@
 import { type RefObject, useRef } from 'react'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { useFlag } from '../../diagnostics/use_flag'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
@@ -158,7 +158,7 @@ function useShare(item: GalleryItemModel): Tool {
 function useDelete(item: GalleryItemModel): Tool | false {
   const actions = useInstance(MediaActionsBloc)
   const feedback = useInstance(Feedback)
-  const hasTrash = useInstance(Gatekeeper).isOn('deletedMedia')
+  const hasTrash = useFlag('deletedMedia')
   const isBusy = useValue(actions.coloring).has(item.imageGuid)
   const ask = async () => {
     actions.track('Gallery Media Detail_Delete', item)

@@ -1,7 +1,6 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { useFlag } from '../../diagnostics/use_flag'
 import { marked } from '../../kernel/labels'
-import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { usePicture } from '../../media/use_picture'
 import { colorizedUrl } from '../../models/gallery/colorization'
@@ -115,7 +114,7 @@ function describePart(item: GalleryItemModel, part: number): string {
 }
 
 function Thumbnail({ item, part }: { readonly item: GalleryItemModel; readonly part: number }) {
-  const hasShortUrls = useInstance(Gatekeeper).isOn('cloudFrontShortenURL')
+  const hasShortUrls = useFlag('cloudFrontShortenURL')
   const version = useVersion(item)
   const url = colorizedUrl(item, version, part) || item.thumbnailUrls?.[part] || (item.imageUrls[part] ?? '')
   const picture = usePicture(toFullImageUrl(hasShortUrls, url), { group: 'mediaDetails', order: -part })

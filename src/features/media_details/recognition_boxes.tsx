@@ -1,7 +1,6 @@
 import { useState } from 'react'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { useFlag } from '../../diagnostics/use_flag'
 import { marked } from '../../kernel/labels'
-import { useInstance } from '../../kernel/page_context'
 import { usePicture } from '../../media/use_picture'
 import { recognitionBoxes, tagLook } from '../../models/gallery/animal_tag'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
@@ -21,7 +20,7 @@ const share = (part: number, whole: number) => `${(part / whole) * 100}%`
  * pixels may be on the screen: so the plain one is asked for its size.
  */
 export function RecognitionBoxes({ item, part = 0 }: { item: GalleryItemModel; part?: number }) {
-  const hasShortUrls = useInstance(Gatekeeper).isOn('cloudFrontShortenURL')
+  const hasShortUrls = useFlag('cloudFrontShortenURL')
   const url = toFullImageUrl(hasShortUrls, item.imageUrls[part] ?? '')
   const analysed = usePicture(url, { group: 'mediaDetails', order: -1 })
   const [size, setSize] = useState<Size>()

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { useInstance, useLeaveGuard } from '../../kernel/page_context'
@@ -19,10 +19,6 @@ export default function FilterTagsPage({ argument, close }: PageProps<FilterTags
   const analytics = useInstance(AnalyticsUseCase)
   const [chosen, setChosen] = useState(initial)
   useEffect(() => void tags.load(), [tags])
-  const tellBack = useCallback(() => {
-    trackFilterRow(analytics, source, 'tagsPage', 'Back')
-    return true
-  }, [analytics, source])
   const save = () => {
     trackFilterRow(analytics, source, 'tagsPage', 'Save', toldOfTags(chosen))
     close(chosen)
@@ -31,7 +27,10 @@ export default function FilterTagsPage({ argument, close }: PageProps<FilterTags
     trackFilterRow(analytics, source, 'tagsPage', 'Default')
     close([])
   }
-  useLeaveGuard(tellBack)
+  useLeaveGuard(() => {
+    trackFilterRow(analytics, source, 'tagsPage', 'Back')
+    return true
+  })
 
   const isChanged = chosen.length !== initial.length || chosen.some(tag => !initial.includes(tag))
   return (

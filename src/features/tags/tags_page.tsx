@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { marked } from '../../kernel/labels'
@@ -25,14 +25,11 @@ export default function TagsPage({ argument, close }: PageProps<readonly string[
   const [typed, setTyped] = useState('')
   const [isRefused, setRefused] = useState(false)
   useEffect(() => void tags.load(), [tags])
-  const tell = useCallback(
-    (how: 'Cancel' | 'Save', tags: readonly string[]) => {
-      analytics.track(`Gallery Media Detail_Add Tag_${how}`, { 'Tags Added': tags })
-      return true
-    },
-    [analytics],
-  )
-  useLeaveGuard(useCallback(() => tell('Cancel', chosen), [tell, chosen]))
+  const tell = (how: 'Cancel' | 'Save', tags: readonly string[]) => {
+    analytics.track(`Gallery Media Detail_Add Tag_${how}`, { 'Tags Added': tags })
+    return true
+  }
+  useLeaveGuard(() => tell('Cancel', chosen))
   const save = () => {
     // A word that still stands in the field is meant as well.
     const isWordMeant = canBeTag(typed)

@@ -1,12 +1,10 @@
-import { useCallback } from 'react'
-import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { useInstance, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import text from '../../theme/text.module.css'
 import { isOfDay } from '../../utils/periods'
 import { TemperatureFormatter } from '../../utils/units'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
+import { useBackEvent } from '../../widgets/frames/use_back_event'
 import { Compass, MoonPhase, SunPhase, Temperature, Time, Wind } from '../../widgets/icons/assets/tracker'
 import { Icon } from '../../widgets/icons/icon'
 import { countedKinds, type PhotoCounts } from './photo_counts'
@@ -25,13 +23,7 @@ const icons = {
 
 /** What most photos of one period have in common. */
 export default function TrackerOverviewPage({ argument: counts }: PageProps<PhotoCounts>) {
-  const analytics = useInstance(AnalyticsUseCase)
-  useLeaveGuard(
-    useCallback(() => {
-      analytics.track(`${trackerView}_Overview_back`)
-      return true
-    }, [analytics]),
-  )
+  useBackEvent(`${trackerView}_Overview_back`)
   const items = { ...texts.overviewItems, perDay: texts.overviewItems.perDay[isOfDay(counts.type) ? 'hours' : 'days'] }
   return (
     <PageFrame title={texts.overviewTitle} banner={<ModeBanner />}>

@@ -1,11 +1,10 @@
 import { ListFilter } from 'lucide-react'
-import { useCallback } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryFilter } from '../../domain/gallery/gallery_filter'
 import { Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
-import { useInstance, useLeaveGuard, useOpening, useRouter } from '../../kernel/page_context'
+import { useInstance, useOpening, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
@@ -22,6 +21,7 @@ import { useAreFiltersSaved, useSaveFilter } from '../../widgets/filters/save_fi
 import { BarAction } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
+import { useBackEvent } from '../../widgets/frames/use_back_event'
 import { OverviewIcon } from '../../widgets/icons/assets/tracker'
 import { filterRoute } from '../gallery_filter/gallery_filter_routes'
 import { countedKinds, type PhotoCounts } from './photo_counts'
@@ -56,12 +56,7 @@ export default function TrackerPage({ argument }: PageProps<TrackerArgument | un
   const openFilter = useOpenFilter()
   const openOverview = useOpenOverview()
   useOpening(() => void bloc.load())
-  useLeaveGuard(
-    useCallback(() => {
-      analytics.track(closingEvents[argument?.of ?? 'map'])
-      return true
-    }, [analytics, argument]),
-  )
+  useBackEvent(closingEvents[argument?.of ?? 'map'])
   const track = (event: string, properties = {}) => {
     const { type } = bloc.calendar.pages.value
     const isFiltered = filters.isFilterApplied ? 'Yes' : 'No'
