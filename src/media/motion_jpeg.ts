@@ -8,7 +8,7 @@ export interface Sound {
 }
 
 /** In the order of the file: a picture, or the sound that belongs beside those around it. */
-export type FilmPart = { readonly picture: Uint8Array<ArrayBuffer> } | { readonly sound: Uint8Array<ArrayBuffer> }
+type FilmPart = { readonly picture: Uint8Array<ArrayBuffer> } | { readonly sound: Uint8Array<ArrayBuffer> }
 
 export interface Film {
   readonly width: number

@@ -10,7 +10,7 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { videoUrl } from '../../models/gallery/media_url'
 import { toFullImageUrl } from '../../utils/full_image_url'
 
-export type Conversion =
+type Conversion =
   | { readonly status: 'loading' }
   | { readonly status: 'converting'; readonly done: number }
   | { readonly status: 'converted'; readonly url: string; readonly file: Blob }

@@ -19,7 +19,7 @@ import { normalizePanoramicSegments } from '../../models/gallery/panorama'
 import { MediaDetailsBloc } from './media_details_bloc'
 
 /** The version in which the user sees an item. All others are shown as they are. */
-export interface Recolored {
+interface Recolored {
   readonly guid: string | undefined
   readonly version: ColorizationType
 }

@@ -22,7 +22,7 @@ export interface MediaPlace {
 export const itemShown = ({ items, index }: MediaPlace): GalleryItemModel | undefined => items[index]
 
 /** `vanished`: the cloud no longer has the item on the screen. `noMore`: the user waited for more in vain. */
-export type MediaDetailsEvent = 'vanished' | 'noMore'
+type MediaDetailsEvent = 'vanished' | 'noMore'
 
 /** The next page of the list is wanted before the user is at its end. */
 const soonAtEnd = 4

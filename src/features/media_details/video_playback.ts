@@ -4,9 +4,9 @@ import { Disposables } from '../../kernel/disposables'
 import type { Value } from '../../kernel/state'
 
 /** `collapse` leaves one button while the information covers the screen. */
-export type ControlsState = 'show' | 'hide' | 'collapse'
+type ControlsState = 'show' | 'hide' | 'collapse'
 
-export interface VideoState {
+interface VideoState {
   /** `opening` until the first picture is there. */
   readonly phase: 'opening' | 'ready' | 'failed'
   readonly isPlaying: boolean

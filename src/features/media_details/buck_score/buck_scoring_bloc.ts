@@ -11,7 +11,7 @@ import type { GalleryItemModel } from '../../../models/gallery/gallery_item_mode
 import { BuckScoringUseCase } from './buck_scoring_use_case'
 
 /** While a score is measured anew the last one stays. */
-export interface BuckScoringState {
+interface BuckScoringState {
   readonly phase: 'idle' | 'scoring' | 'scored'
   readonly response?: BuckScoreResponseModel | undefined
 }
@@ -25,7 +25,7 @@ export interface BuckScoringEvent {
 }
 
 /** What the button to the score offers. */
-export type BuckScoreOffer = 'hidden' | 'getScore' | 'analyzing' | 'viewScore'
+type BuckScoreOffer = 'hidden' | 'getScore' | 'analyzing' | 'viewScore'
 
 const singleBuckCode = 'BuckScoringSingleBuckRequired'
 
