@@ -9,7 +9,7 @@ import {
   setMaxParallelImageRequests,
   setWorkerUrl,
 } from 'maplibre-gl'
-import workerUrl from 'maplibre-gl/dist/maplibre-gl-worker.mjs?url'
+import workerUrl from 'maplibre-gl/dist/maplibre-gl-worker.mjs?worker&url'
 import 'maplibre-gl/dist/maplibre-gl.css'
 import { BehaviorSubject, debounceTime, fromEvent, merge, type Observable, Subject } from 'rxjs'
 import { reportFault } from '../kernel/faults'
