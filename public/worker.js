@@ -15,6 +15,8 @@ const cachePrefix = 'app-'
 const mostVersions = 3
 const doneMark = '/complete'
 const filesAtOnce = 4
+/** As long as the page itself would wait for the cloud. */
+const tokenWithinMs = 60_000
 
 self.addEventListener('install', event => {
   // Where browsers know this, other hosts are asked without waking the worker.
@@ -43,8 +45,9 @@ self.addEventListener('fetch', event => {
   const { request } = event
   const { origin, pathname, searchParams } = new URL(request.url)
   if (origin !== self.location.origin || request.method !== 'GET') return
-  if (pathname === videoPath) event.respondWith(play(event, searchParams.get('source') ?? ''))
-  else if (request.mode === 'navigate') event.respondWith(openApp(request))
+  // First of all: what another host sends must never open as a page of ours.
+  if (request.mode === 'navigate') event.respondWith(openApp(request))
+  else if (pathname === videoPath) event.respondWith(play(event, searchParams.get('source') ?? ''))
   else if (pathname.startsWith('/assets/') || pathname === '/icon.svg') event.respondWith(findFile(request))
 })
 
@@ -123,12 +126,13 @@ async function play({ clientId, request }, source) {
   return load(source, await askForToken(client, { source, refused: token }), request)
 }
 
-/** The worker keeps no token: the page knows the present one, and which addresses may see it. */
+/** The worker keeps no token: the page knows the present one, and which addresses may see it. It may also have gone. */
 function askForToken(client, question) {
   return new Promise(resolve => {
     const { port1, port2 } = new MessageChannel()
     port1.onmessage = ({ data }) => resolve(data)
     client.postMessage(question, [port2])
+    setTimeout(resolve, tokenWithinMs)
   })
 }
 
