@@ -6,11 +6,12 @@ import { bringCode } from './scripts/bring_code.ts'
 import { firstFilesGroup } from './scripts/first_visit.ts'
 import { licenses } from './scripts/licenses.ts'
 import { olderPhones, oldestBrowsers } from './scripts/older_phones.ts'
+import { pagePolicy } from './scripts/page_policy.ts'
 
 const { version } = JSON.parse(readFileSync(new URL('package.json', import.meta.url), 'utf8')) as { version: string }
 
 export default defineConfig({
-  plugins: [react(), olderPhones(), bringCode(), licenses(), appFiles()],
+  plugins: [react(), olderPhones(), bringCode(), licenses(), pagePolicy(), appFiles()],
   define: {
     __APP_VERSION__: JSON.stringify(version),
     __BUILD_NUMBER__: JSON.stringify(process.env.BUILD_NUMBER ?? '1'),

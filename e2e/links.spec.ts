@@ -118,6 +118,12 @@ test.describe('from strangers', () => {
       await page.evaluate(href => location.assign(href), address.href)
       await expect(page.getByText('This link leads nowhere in this app.')).toBeVisible()
     }
+    await page.goto('https://stranger.example/')
+    await page.evaluate(src => {
+      document.body.innerHTML = `<iframe src="${src}"></iframe>`
+    }, process.env.APP_URL)
+    await expect.poll(() => page.frames()[1]?.url()).toMatch(/^chrome-error:/)
+    await page.goto('/')
     // An installed app gets them from the phone.
     for (const [link, question] of [
       [watching, 'Watch Creek Crossing live?'],
