@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { extname, join } from 'node:path'
 import { brotliCompressSync } from 'node:zlib'
 import { getCertificate } from '@vitejs/plugin-basic-ssl'
+import { hostHeaders } from '../scripts/page_policy'
 
 const types: Readonly<Record<string, string>> = {
   '.html': 'text/html',
@@ -19,14 +20,19 @@ export interface Host {
   takeScriptBytes(): number
 }
 
-/** Serves a folder as a good host on the network does: compressed, and all files over one connection. */
+/**
+ * Serves a build as the README asks of its host; compressed besides, and all files over one connection, as good ones do.
+ */
 export async function serveFolder(folder: string): Promise<Host> {
   const files = new Map<string, { readonly body: Buffer; readonly headers: Record<string, string> }>()
   for (const name of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
     if (!statSync(join(folder, name)).isFile()) continue
     const body = readFileSync(join(folder, name))
     const type = types[extname(name)]
-    const headers = { 'cache-control': name.startsWith('assets/') ? 'max-age=31536000, immutable' : 'no-cache' }
+    const headers = {
+      ...hostHeaders,
+      'cache-control': name.startsWith('assets/') ? 'max-age=31536000, immutable' : 'no-cache',
+    }
     files.set(`/${name}`, {
       body: type ? brotliCompressSync(body) : body,
       headers: type ? { ...headers, 'content-type': type, 'content-encoding': 'br' } : headers,
@@ -35,7 +41,9 @@ export async function serveFolder(folder: string): Promise<Host> {
   let scriptBytes = 0
   const pem = await getCertificate('.cache')
   const server = createSecureServer({ key: pem, cert: pem }, ({ url }, response) => {
-    const file = files.get(new URL(url, 'https://host').pathname) ?? files.get('/index.html')
+    const { pathname } = new URL(url, 'https://host')
+    const isPage = pathname === '/' || pathname.startsWith('/open-app')
+    const file = files.get(isPage ? '/index.html' : pathname)
     if (!file) return void response.writeHead(404).end()
     if (file.headers['content-type'] === types['.js']) scriptBytes += file.body.length
     response.writeHead(200, file.headers).end(file.body)

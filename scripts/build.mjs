@@ -1,0 +1,25 @@
+// Makes what a host serves. With `--local` it leaves to the local cloud whatever isn't set.
+import { resolve } from 'node:path'
+import { endOnSignals, installPackages } from './tools.mjs'
+
+installPackages()
+endOnSignals()
+const { register } = await import('tsx/esm/api')
+register()
+const { build, loadEnv } = await import('vite')
+const { localCloudOf, readSettings } = await import('../src/kernel/settings.ts')
+
+const missing = []
+const env = loadEnv('production', process.cwd())
+readSettings(env, localCloudOf(env), name => missing.push(name))
+if (missing.length > 0 && !process.argv.includes('--local')) {
+  console.error(`These settings are missing:
+
+${missing.map(name => `  ${name}`).join('\n')}
+
+Set them in the environment or in a file “.env”; src/kernel/settings.ts tells what each is.
+To try the app with the local cloud: npm run build -- --local`)
+  process.exit(1)
+}
+await build({ logLevel: 'error' })
+console.log(`The app lies in ${resolve('dist')}. What its host has to do: README.md, “Hosting”.`)
