@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility'
 import { accounts, cloud, signIn, signOut, test, expect as usualExpect } from './app'
@@ -90,6 +91,14 @@ test('a spot is marked in four taps, changed and deleted; failures keep what was
   expect(await count('Locked gate')).toBe(0)
 })
 
+/** A photo as phones write it, which says where it was taken. */
+function withPlace(file: string): Buffer {
+  const photo = readFileSync(file)
+  const place = Buffer.from('Exif\0\0 46.096 N 89.642 W')
+  const segment = Buffer.from([0xff, 0xe1, 0, place.length + 2])
+  return Buffer.concat([photo.subarray(0, 2), segment, place, photo.subarray(2)])
+}
+
 test('a marker with its photo is there again after the phone has closed the app', async ({ page }) => {
   const { cabin } = accounts
   await signIn(page, cabin)
@@ -99,8 +108,17 @@ test('a marker with its photo is there again after the phone has closed the app'
   await page.getByTestId('marker_kind|gate').tap()
   await page.getByLabel(/^Name/).fill('Back gate')
   await page.getByRole('button', { name: 'More details' }).tap()
-  await page.getByTestId('marker_photo_picker').setInputFiles('public/assets/demo/buck.jpg')
-  await expect(page.getByRole('button', { name: 'Delete photo 1' })).toBeVisible()
+  await page
+    .getByTestId('marker_photo_picker')
+    .setInputFiles({ name: 'IMG_1.JPG', mimeType: 'image/jpeg', buffer: withPlace('public/assets/demo/buck.jpg') })
+  const photo = page.getByRole('button', { name: 'Delete photo 1' })
+  await expect(photo).toBeVisible()
+  const kept = await photo.getByRole('presentation').evaluate(async each => {
+    const file = await fetch((each as HTMLImageElement).src)
+    return new TextDecoder('latin1').decode(await file.arrayBuffer())
+  })
+  expect(kept.slice(0, 200)).toMatch(/JFIF/)
+  expect(kept).not.toContain('46.096 N')
   await expectKept(page, 'data:image')
 
   await page.reload()

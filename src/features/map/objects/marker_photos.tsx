@@ -1,8 +1,10 @@
 import { ImagePlus, X } from 'lucide-react'
 import { useRef } from 'react'
+import { AppLogger } from '../../../diagnostics/app_logger'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
 import { MockableImageWidget } from '../../../media/mockable_image_widget'
+import { redrawPhoto } from '../../../media/redraw_photo'
 import type { RequestPriority } from '../../../media/request_priority'
 import text from '../../../theme/text.module.css'
 import { Icon } from '../../../widgets/icons/icon'
@@ -20,16 +22,31 @@ interface MarkerPhotosProps {
 
 const priority: RequestPriority = { group: 'home', order: 0 }
 
+/** One after the other: a phone's memory holds few at full size. Those that can't be shown are left out. */
+async function redrawAll(files: readonly File[]): Promise<readonly File[]> {
+  const redrawn: File[] = []
+  for (const file of files) {
+    try {
+      redrawn.push(await redrawPhoto(file))
+    } catch (error) {
+      AppLogger.d(`A photo of a marker can't be read: ${error}`)
+    }
+  }
+  return redrawn
+}
+
 /** The photos of a marker, and the way to more. */
 export function MarkerPhotos({ photos, onAdd, onRemove, onOpen }: MarkerPhotosProps) {
   const picker = useRef<HTMLInputElement>(null)
   const feedback = useInstance(Feedback)
-  const add = (files: readonly File[]) => {
+  const add = async (files: readonly File[]) => {
     if (files.length === 0) return
-    if (photos.length + files.length > mostPhotos) {
-      feedback.showMessage(texts.tooManyPhotos(mostPhotos), { type: 'error', force: true })
-    }
-    onAdd?.(files)
+    const room = mostPhotos - photos.length
+    const redrawn = await feedback.whileLoading(redrawAll(files.slice(0, room)))
+    const say = (text: string) => feedback.showMessage(text, { type: 'error', force: true })
+    if (redrawn.length < Math.min(files.length, room)) say(texts.photosUnreadable)
+    else if (files.length > room) say(texts.tooManyPhotos(mostPhotos))
+    if (redrawn.length > 0) onAdd?.(redrawn)
   }
   return (
     <div className={styles.photos}>
@@ -55,7 +72,8 @@ export function MarkerPhotos({ photos, onAdd, onRemove, onOpen }: MarkerPhotosPr
             hidden
             data-testid="marker_photo_picker"
             onChange={event => {
-              add([...(event.target.files ?? [])])
+              const files = [...(event.target.files ?? [])]
+              add(files).catch(error => feedback.showFailure(error, texts.photosUnreadable))
               // The same photo can be chosen again after it was taken away.
               event.target.value = ''
             }}

@@ -47,6 +47,7 @@ export const objectsTexts = defineTexts({
   addPhotos: 'Add photos',
   add: 'Add',
   tooManyPhotos: (most: number) => `A marker holds ${most} photos. The others weren’t added.`,
+  photosUnreadable: 'Not every photo could be read. Choose others.',
   removePhoto: (number: number) => `Delete photo ${number}`,
   openPhoto: (number: number) => `Open photo ${number}`,
   removePhotoTitle: 'Delete this photo?',
