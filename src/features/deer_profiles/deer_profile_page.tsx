@@ -70,6 +70,7 @@ export default function DeerProfilePage({ argument: { id, name }, close }: PageP
       }
       isName
       banner={<ModeBanner />}
+      content="reads"
       actions={
         data && (
           <Menu button={<IconButton icon={EllipsisVertical} aria-label={texts.menu} />}>
