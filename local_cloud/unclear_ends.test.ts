@@ -12,11 +12,14 @@ import { setEstrousDate } from '../src/cloud/operations/forecast'
 import * as gallery from '../src/cloud/operations/gallery'
 import * as objects from '../src/cloud/operations/map_objects'
 import * as notifications from '../src/cloud/operations/notifications'
-import { activateDevice } from '../src/cloud/operations/onboarding'
+import { activateDevice, setReplacementTransferFlags, startOnboarding } from '../src/cloud/operations/onboarding'
+import { checkPaymentStatus, getCards, repayArrears } from '../src/cloud/operations/payment_cards'
 import * as plans from '../src/cloud/operations/plan_changes'
-import { getCamerasPlan } from '../src/cloud/operations/plans'
+import { getCameraPlanById, getCamerasPlan } from '../src/cloud/operations/plans'
+import { applyPromoCodes } from '../src/cloud/operations/promo_codes'
 import { getProfile, getUserSettings, login } from '../src/cloud/operations/session'
 import * as sharing from '../src/cloud/operations/sharing'
+import { sendUserFeedback } from '../src/cloud/operations/user_feedback'
 import { CamerasDbProvider } from '../src/domain/devices/cameras_db_provider'
 import { CamerasGroupUseCase } from '../src/domain/devices/cameras_group_use_case'
 import { GroupsDbProvider } from '../src/domain/devices/groups_db_provider'
@@ -26,6 +29,7 @@ import { CloudGalleryUseCase } from '../src/domain/gallery/cloud_gallery_use_cas
 import { MapObjectsUseCase } from '../src/domain/map_objects/map_objects_use_case'
 import { DeerProfileUseCase, ProfileDraft } from '../src/features/deer_profiles/deer_profile_use_case'
 import { AppFailure } from '../src/kernel/failure'
+import { hasLiveViewFeature } from '../src/models/camera/camera_plan_model'
 import type { DeviceValues } from '../src/models/camera/device_settings'
 import { modificationOf } from '../src/models/deer/deer_profile'
 import { initialFilter } from '../src/models/gallery/filter_model'
@@ -127,6 +131,13 @@ const deers = () => deer.getDeerProfiles()
 const deerNotes = modificationOf(undefined, { wall: Temporal.PlainDateTime.from('2026-11-01T07:00'), isUtc: true })
 const newcomer = { name: 'Ann', lastName: 'Lee', email: 'ann@x.com', password, regionCode: 'US' } as const
 
+type Device = Phone['camera']
+const pairOf = (device: Device, old: Device) => ({ newDevice: device.key, oldDevice: old.key })
+function takeOver(device: Device, oldKey: string): void {
+  const flags = { isSettingsTransferred: null, isLocationTransferred: null }
+  device.replacement = { id: 7, oldKey, status: 'OnboardingCompleted', ...flags }
+}
+
 /** Each change, and the question that tells of it. */
 const changes: Readonly<Record<string, readonly [Change, Question]>> = {
   'a new group': [({ groups }) => groups.addToGroupNamed('Creek', 'x'), groups],
@@ -147,6 +158,30 @@ const changes: Readonly<Record<string, readonly [Change, Question]>> = {
   'a device given up': [({ foreign }) => sharing.refuseMultipleShares([accounts.ranch.email], [foreign.key]), cameras],
 
   'a new device': [() => activateDevice('trail-camera', boxed), cameras],
+  'a device that is switched on': [
+    ({ camera }) => {
+      camera.setup = { sim: 'Activated', lifecycle: 'Idle', carrier: 'Att', isDualSim: false }
+      return startOnboarding('trail-camera', { ...boxed, physicalDeviceIdentifier: camera.key })
+    },
+    cameras,
+  ],
+  'a choice for a new device': [
+    ({ camera, feeder }) => {
+      takeOver(camera, feeder.key)
+      return setReplacementTransferFlags(pairOf(camera, feeder), {
+        isSettingsTransferred: true,
+        isLocationTransferred: true,
+      })
+    },
+    cameras,
+  ],
+  'a plan that moves': [
+    ({ camera, ending }) => {
+      takeOver(camera, ending.key)
+      return plans.transferCameraPlan(camera.key, ending.key)
+    },
+    cameras,
+  ],
   'an erased card': [({ camera }) => devices.formatSd(camera.key), settingsOf],
   'a new firmware': [({ camera }) => devices.firmwareUpdate(camera.key), cameras],
   'a device’s new name': [
@@ -206,6 +241,10 @@ const changes: Readonly<Record<string, readonly [Change, Question]>> = {
   'a new deer': [({ herd }) => herd.save(new ProfileDraft(), { ...deerNotes, name: 'Tines' }, 'keep'), deers],
   'a changed deer': [() => deer.updateDeerProfile(1, { ...deerNotes, name: 'Tines' }), deers],
   'a deleted deer': [() => deer.deleteDeerProfile(1), deers],
+  'a deer’s face': [
+    ({ photo }) => deer.uploadDeerAvatar(1, { ...photo, picture: new Blob(['jpeg']) }),
+    () => deer.getDeerProfile(1),
+  ],
   'a deer without its face': [() => deer.deleteDeerAvatar(1), deers],
 
   'a favorite': [({ photo }) => gallery.updateFavorites([{ ...photo, isFavorite: true }]), photos],
@@ -226,6 +265,25 @@ const changes: Readonly<Record<string, readonly [Change, Question]>> = {
   'a plan that stays': [({ camera }) => plans.cancelDowngrading(camera.key), planOf],
   'a pause': [({ camera }) => plans.updateReactivationPeriod(camera.key, 2), planOf],
   'a plan without live view': [({ camera }) => plans.removeFeatureSubscription(camera.key, 1), planOf],
+  'a plan after its pause': [
+    ({ camera }) =>
+      plans.updateReactivationPlan({
+        basicSubscriptionId: 4,
+        physicalDeviceIdentifier: camera.key,
+        paymentCardId: 'card',
+      }),
+    planOf,
+  ],
+  'live view that stays': [
+    ({ camera: { key } }) =>
+      plans.addFeatureSubscription(key, 1, ask => ask(getCameraPlanById(key, true)).then(hasLiveViewFeature)),
+    planOf,
+  ],
+  'a redeemed code': [({ camera }) => applyPromoCodes(camera.key, ['SEASON20'], 'repeat'), planOf],
+  'a paid bill': [
+    async ({ cloud }) => cloud.send(repayArrears((await cloud.send(getCards()))[0]?.cardId ?? '')),
+    checkPaymentStatus,
+  ],
   'another card': [({ camera }) => plans.changePaymentCardForCameraPlan(camera.key, 'card'), planOf],
 
   'a phone for notifications': [() => notifications.addPushEndpoint('channel'), getProfile],
@@ -237,6 +295,13 @@ const changes: Readonly<Record<string, readonly [Change, Question]>> = {
   ],
   'seen photos': [({ camera }) => notifications.resetPhotosPushCounter([camera.key]), cameras],
 
+  'an answer to the makers': [
+    ({ camera }) => {
+      camera.reports.add('FeedbackRequired')
+      return sendUserFeedback('postpone')
+    },
+    cameras,
+  ],
   'a new account': [() => account.signUp(newcomer), () => login(newcomer.email, newcomer.password)],
   'another name': [() => account.updateProfile({ name: 'Wally', lastName: 'B', mobilePhone: null }), getProfile],
   'a new password': [
@@ -334,7 +399,7 @@ async function startPhone(local: Cloud) {
 const passing = new RegExp(
   [
     /(?<="(id|deerProfileId|expiredUnixTime)":)\d+/,
-    /(?<="(Markers_|MapTools_|slot))\d+/,
+    /(?<="(Markers_|MapTools_|slot)|deer-avatars\/)\d+/,
     /(?<=\d)T\d\d:\d\d:[\d.]+Z?/,
     /(?<=Token":")[^"]+/,
     /\?Expires=[^"]*/,
