@@ -69,7 +69,7 @@ function numberOf(state: unknown): number {
  */
 class FrameSteps {
   readonly #loaded = new WeakSet<EventTarget>()
-  #mayBeThere = false
+  #areThere = false
   /** How long the history was when each entry of the app was new. */
   readonly #lengths = new Map<number, number>()
 
@@ -78,7 +78,7 @@ class FrameSteps {
       const target = event.target as Element
       if (target.tagName !== 'IFRAME') return
       // A frame's first page has no entry.
-      this.#mayBeThere ||= this.#loaded.has(target)
+      this.#areThere ||= this.#loaded.has(target)
       this.#loaded.add(target)
     }
     // These events don't rise to the window.
@@ -91,10 +91,9 @@ class FrameSteps {
 
   stepsBack(from: number, to: number): number {
     const length = this.#lengths.get(to + 1)
-    if (!this.#mayBeThere || length === undefined) return to - from
-    this.#mayBeThere = false
-    // The history ends with a new entry: only so its length tells where one stands.
+    if (!this.#areThere || length === undefined) return to - from
+    // The history ends with a new entry: only so its length tells where one stands. A very long one tells nothing.
     this.window.history.pushState(from, '')
-    return Math.min(to - from, length - 1 - this.window.history.length)
+    return Math.min(to - from - 1, length - 1 - this.window.history.length)
   }
 }
