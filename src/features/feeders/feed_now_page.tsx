@@ -1,4 +1,3 @@
-import { useCallback } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { useChangedEvents } from '../../domain/devices/use_changed_events'
 import { usePresentDevice } from '../../domain/devices/use_device'
@@ -35,13 +34,11 @@ export default function FeedNowPage({ argument: { camera }, close }: PageProps<F
   const track = (event: string, chosen = speed) => analytics.track(event, feedProperties(feeder, seconds, chosen))
   useOpening(() => track('Feed Now'))
 
-  useLeaveGuard(
-    useCallback(() => {
-      const chosen = { ...feedProperties(feeder, seconds), speed: `FeedingSpeed.${speed}` }
-      analytics.track('Feed Now_Duration', chosen)
-      return true
-    }, [analytics, feeder, seconds, speed]),
-  )
+  useLeaveGuard(() => {
+    const chosen = { ...feedProperties(feeder, seconds), speed: `FeedingSpeed.${speed}` }
+    analytics.track('Feed Now_Duration', chosen)
+    return true
+  })
 
   const feed = () =>
     feedback.runIfConnected(() => {

@@ -72,14 +72,12 @@ export default function LiveViewPage({ argument, close: closeNow }: PageProps<Li
     },
     [bloc, recording, save, close],
   )
-  useLeaveGuard(
-    useCallback(async () => {
-      // Whoever goes back while asked whether they still watch has answered.
-      if (bloc.continuing.banner.value.isShown) bloc.continuing.goOn()
-      else await leave('back')
-      return false
-    }, [bloc, leave]),
-  )
+  useLeaveGuard(async () => {
+    // Whoever goes back while asked whether they still watch has answered.
+    if (bloc.continuing.banner.value.isShown) bloc.continuing.goOn()
+    else await leave('back')
+    return false
+  })
   // First of all: what ends the view closes the page.
   useUnfinishedRecording(save)
   useSession(argument, close, leave)

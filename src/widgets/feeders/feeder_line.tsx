@@ -1,5 +1,5 @@
 import { Clock } from 'lucide-react'
-import { type ReactNode, useCallback, useEffect } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import { useChangedEvents } from '../../domain/devices/use_changed_events'
 import { type CalibrationAnswer, CalibrationUseCase } from '../../domain/feeders/calibration_use_case'
 import { FeedNowBloc } from '../../domain/feeders/feed_now_bloc'
@@ -70,14 +70,8 @@ export function FeederLine({ feeder, children }: LineProps) {
   const { id, cloudId, isCalibrated } = feeder
   const feeding = useInstance(FeedNowUseCase)
   const calibrations = useInstance(CalibrationUseCase)
-  const isAsked = useValue(
-    useInstance(FeedNowBloc).open,
-    useCallback((open: FeedNowBloc['open']['value']) => open[id] !== undefined, [id]),
-  )
-  const calibration = useValue(
-    calibrations.states,
-    useCallback((states: CalibrationUseCase['states']['value']) => states.get(cloudId), [cloudId]),
-  )
+  const isAsked = useValue(useInstance(FeedNowBloc).open, feedings => feedings[id] !== undefined)
+  const calibration = useValue(calibrations.states, states => states.get(cloudId))
   const events = useChangedEvents(id)
   useEffect(() => feeding.watch(), [feeding])
   // biome-ignore lint/correctness/useExhaustiveDependencies: nothing else of the feeder matters for that

@@ -1,5 +1,5 @@
 import { Battery, CircleAlert, PackageOpen, Wheat } from 'lucide-react'
-import { type ReactNode, useCallback, useMemo, useState } from 'react'
+import { type ReactNode, useMemo, useState } from 'react'
 import { hopperSizes } from '../../../domain/devices/settings/setting_choices'
 import { usePresentDevice } from '../../../domain/devices/use_device'
 import { CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
@@ -52,11 +52,10 @@ export default function FeederCalibrationPage({ close }: PageProps<CalibrationAr
   const feedback = useInstance(Feedback)
   const step = useValue(bloc.step)
   const [isHopperNotEmpty, setIsHopperNotEmpty] = useState(false)
-  const leave = useCallback(() => close(), [close])
-  useReadyFeeder(usePresentDevice(bloc.feeder), 'calibration', leave)
-  const track = useCalibrationEnds(leave)
-  const hide = useHiding({ step, isHopperNotEmpty, leave, track })
-  const screen = useScreen({ step, isHopperNotEmpty, setIsHopperNotEmpty, leave, track })
+  useReadyFeeder(usePresentDevice(bloc.feeder), 'calibration', close)
+  const track = useCalibrationEnds(close)
+  const hide = useHiding({ step, isHopperNotEmpty, leave: close, track })
+  const screen = useScreen({ step, isHopperNotEmpty, setIsHopperNotEmpty, leave: close, track })
   // A mail to support, and the way out, need no line.
   const run = (action: () => void) => () =>
     step === 'failedSetEmptyLevel' ? action() : void feedback.runIfConnected(action)
@@ -298,7 +297,7 @@ const interrupted: readonly CalibrationEvent[] = [
 function useHiding({ step, isHopperNotEmpty, leave, track }: Way): () => void {
   const bloc = useInstance(CalibrationBloc)
   const feedback = useInstance(Feedback)
-  return useCallback(() => {
+  return () => {
     const event = hidden[step]
     if (event) track(event)
     if (failedOnce.includes(step)) bloc.addErrors(2)
@@ -311,7 +310,7 @@ function useHiding({ step, isHopperNotEmpty, leave, track }: Way): () => void {
     void bloc.cancelCalibration()
     track('Calibration Incomplete Pop-up')
     void feedback.dialog(NoticeDialog, noticeOf(texts.failedRecalibration))
-  }, [step, isHopperNotEmpty, leave, track, bloc, feedback])
+  }
 }
 
 function useSupportMail(track: Way['track']): () => void {

@@ -27,11 +27,7 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
   const cameras = useInstance(CamerasBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const [isFilling, setIsFilling] = useState(false)
-  useReadyFeeder(
-    feeder,
-    'refill',
-    useCallback(() => close(), [close]),
-  )
+  useReadyFeeder(feeder, 'refill', close)
   useOpening(() => analytics.track('Homepage_FillHopper', hopperProperties(feeder)))
   useEffect(() => calibration.hold({ id, cloudId, name }), [calibration, id, cloudId, name])
 
@@ -75,14 +71,14 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
     return () => answers.unsubscribe()
   }, [isFilling, calibration, cloudId, end])
 
-  const hide = useCallback(async () => {
+  const hide = async () => {
     if (isFilling) {
       if (!(await feedback.dialog(QuestionDialog, { ...texts.refill.stop, message: texts.refill.stop.message(name) })))
         return
       void calibration.cancel({ id, cloudId, name })
     }
     close()
-  }, [isFilling, feedback, calibration, id, cloudId, name, close])
+  }
   return (
     <StepPage
       title={texts.refill.title}

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { type ReactNode, useCallback, useEffect } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import { CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
 import { commonTexts } from '../../../kernel/common_texts'
 import { useInstance, useLeaveGuard } from '../../../kernel/page_context'
@@ -24,12 +24,10 @@ interface StepPageProps {
 
 /** A page for somebody who stands at the feeder, does one thing after the other, and may leave at any time. */
 export function StepPage({ title, onHide, bottom, children }: StepPageProps) {
-  useLeaveGuard(
-    useCallback(() => {
-      onHide()
-      return false
-    }, [onHide]),
-  )
+  useLeaveGuard(() => {
+    onHide()
+    return false
+  })
   return (
     <PageFrame
       title={title}

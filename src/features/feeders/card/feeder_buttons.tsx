@@ -1,5 +1,5 @@
 import { ChartColumn, CircleArrowUp, Scale, Wheat } from 'lucide-react'
-import { useCallback, useState } from 'react'
+import { useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { BreadCrumbProvider } from '../../../domain/devices/bread_crumb_provider'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
@@ -30,10 +30,7 @@ export function FeedNowButton({ camera }: ButtonProps) {
   const { id, name } = camera
   const router = useRouter()
   const isHindered = useHindrance(camera)
-  const isFeeding = useValue(
-    useInstance(FeedNowBloc).open,
-    useCallback((open: FeedNowBloc['open']['value']) => open[id] !== undefined, [id]),
-  )
+  const isFeeding = useValue(useInstance(FeedNowBloc).open, feedings => feedings[id] !== undefined)
   const open = () => {
     if (!isHindered('feed')) void router.push(feedNowRoute, { camera })
   }
@@ -93,16 +90,10 @@ export function CalibrateButton({ camera }: ButtonProps) {
   const router = useRouter()
   const cameras = useInstance(CamerasBloc)
   const analytics = useInstance(AnalyticsUseCase)
-  const hasBegun = useValue(
-    useInstance(CalibrationUseCase).states,
-    useCallback(
-      (states: CalibrationUseCase['states']['value']) => {
-        const state = states.get(cloudId)
-        return state !== undefined && state !== 'unknown' && isCalibrating(state)
-      },
-      [cloudId],
-    ),
-  )
+  const hasBegun = useValue(useInstance(CalibrationUseCase).states, states => {
+    const state = states.get(cloudId)
+    return state !== undefined && state !== 'unknown' && isCalibrating(state)
+  })
   const isHindered = useHindrance(camera)
   const open = async () => {
     analytics.track('Homepage_Calibrate', feedProperties(camera))

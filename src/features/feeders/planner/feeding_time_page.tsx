@@ -73,18 +73,14 @@ export default function FeedingTimePage({ argument: { camera, of }, close }: Pag
     const event = isNewProgram ? 'AddProgram_Add Feeding Time' : 'ProgramManagement_Add FeedingTime'
     analytics.track(event, feedingTimeProperties(feeder))
   })
-  const isAdded = slot === undefined
-  useLeaveGuard(
-    useCallback(async () => {
-      const mayLeave =
-        !isChanged || (await feedback.dialog(QuestionDialog, { ...texts.leave, tone: 'danger' })) === true
-      if (mayLeave && isAdded) {
-        const event = isNewProgram ? 'AddProgram_AddFeedingTime_Cancel' : 'Add FeedingTime_Cancel'
-        analytics.track(event, feedingTimeProperties(feeder))
-      }
-      return mayLeave
-    }, [isChanged, feedback, analytics, feeder, isAdded, isNewProgram]),
-  )
+  useLeaveGuard(async () => {
+    const mayLeave = !isChanged || (await feedback.dialog(QuestionDialog, { ...texts.leave, tone: 'danger' })) === true
+    if (mayLeave && !slot) {
+      const event = isNewProgram ? 'AddProgram_AddFeedingTime_Cancel' : 'Add FeedingTime_Cancel'
+      analytics.track(event, feedingTimeProperties(feeder))
+    }
+    return mayLeave
+  })
   const change = (next: FeedingTime) => {
     const event = slot && choiceEvent(time, next)
     if (event) track(event)

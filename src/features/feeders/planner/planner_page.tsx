@@ -1,5 +1,5 @@
 import { CalendarClock } from 'lucide-react'
-import { useCallback, useEffect } from 'react'
+import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { usePresentDevice } from '../../../domain/devices/use_device'
 import { feedingTimeProperties, plannerProperties } from '../../../domain/feeders/feeder_analytics'
@@ -38,12 +38,10 @@ export default function PlannerPage({ argument }: PageProps<FeederArgs>) {
   const mayChange = hasPermission(feeder, 'changeSettings')
   const { data = [] } = programs
   const count = data.length
-  useLeaveGuard(
-    useCallback(() => {
-      analytics.track('ProgramPlanner_Back', plannerProperties(feeder, count))
-      return true
-    }, [analytics, feeder, count]),
-  )
+  useLeaveGuard(() => {
+    analytics.track('ProgramPlanner_Back', plannerProperties(feeder, count))
+    return true
+  })
   const add = () => {
     if (isSchedulingLimitReached(data, feeder.cloudId)) return void bloc.tellLimit(feeder)
     analytics.track('ProgramPlanner_AddProgram', plannerProperties(feeder, count))

@@ -1,4 +1,4 @@
-import { type FormEvent, useCallback, useState } from 'react'
+import { type FormEvent, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { feedingTimeProperties } from '../../../domain/feeders/feeder_analytics'
 import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
@@ -17,12 +17,10 @@ export default function ProgramNamePage({ argument: { camera } }: PageProps<Feed
   const analytics = useInstance(AnalyticsUseCase)
   const [name, setName] = useState('')
   const newProgram = name.trim()
-  useLeaveGuard(
-    useCallback(() => {
-      analytics.track('AddProgram_Back', feedingTimeProperties(camera))
-      return true
-    }, [analytics, camera]),
-  )
+  useLeaveGuard(() => {
+    analytics.track('AddProgram_Back', feedingTimeProperties(camera))
+    return true
+  })
   const goOn = (event: FormEvent) => {
     event.preventDefault()
     if (!newProgram) return

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { usePresentDevice } from '../../../domain/devices/use_device'
@@ -103,7 +103,7 @@ function Name({ program, feeder }: NameProps) {
   const wanted = name.trim()
   // Leaving the page takes the finger off the field as well.
   const saving = useRef<string>(undefined)
-  const save = useCallback(async () => {
+  const save = async () => {
     if (!wanted || wanted === program.name) return setTyped(undefined)
     if (saving.current === wanted) return
     saving.current = wanted
@@ -112,15 +112,13 @@ function Name({ program, feeder }: NameProps) {
     if (saving.current === wanted) saving.current = undefined
     // What wasn't taken stays, to be tried again.
     if (isSaved) setTyped(now => (now?.trim() === wanted ? undefined : now))
-  }, [bloc, analytics, feeder, program, wanted])
-  useLeaveGuard(
-    useCallback(() => {
-      // A line that hangs holds nobody back.
-      void save()
-      analytics.track('ProgramInfo_Back', programProperties(feeder))
-      return true
-    }, [save, analytics, feeder]),
-  )
+  }
+  useLeaveGuard(() => {
+    // A line that hangs holds nobody back.
+    void save()
+    analytics.track('ProgramInfo_Back', programProperties(feeder))
+    return true
+  })
   return (
     <form
       className={styles.name}

@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { plannerProperties } from '../../../domain/feeders/feeder_analytics'
 import { useInstance } from '../../../kernel/page_context'
@@ -56,7 +56,7 @@ export default function FeedUsagePage({ argument: { camera } }: PageProps<Feeder
         onForward={() => track('Homepage_DatePicker_Next')}
       />
       <ChartPages bloc={bloc.usage} controller={controller} charts={1} failed={texts.failed}>
-        {useCallback((usage: FeedUsage, range: BoundedDateRange) => drawUsage(usage, range), [])}
+        {drawUsage}
       </ChartPages>
       <p className={`${styles.disclaimer} ${text.bodyMedium}`}>{texts.disclaimer}</p>
     </PageFrame>
