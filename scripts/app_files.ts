@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import type { Plugin } from 'vite'
+import { firstFiles } from './first_visit.ts'
 
 /** Larger ones wait for a quiet moment on a good line, unless the app begins with them. */
 const mostBytes = 300_000
@@ -13,21 +14,13 @@ export function appFiles(): Plugin {
     apply: 'build',
     enforce: 'post',
     generateBundle(_, bundle) {
-      const firstFiles = new Set<string>()
-      const addWithImports = (name: string) => {
-        const file = bundle[name]
-        if (firstFiles.has(name) || file?.type !== 'chunk') return
-        firstFiles.add(name)
-        file.imports.forEach(addWithImports)
-      }
-      for (const file of Object.values(bundle)) if (file.type === 'chunk' && file.isEntry) addWithImports(file.fileName)
-
       const version = createHash('sha256')
       const files = ['/', '/icon.svg', '/manifest.webmanifest']
       const later: string[] = []
       for (const file of Object.values(bundle)) {
         const content = file.type === 'chunk' ? file.code : file.source
-        const isKept = content.length <= mostBytes || firstFiles.has(file.fileName)
+        const isFirst = file.type === 'chunk' && firstFiles.includes(file.name)
+        const isKept = isFirst || content.length <= mostBytes
         if (file.fileName === 'index.html') version.update(content)
         else if (!whenNeeded.test(file.fileName)) (isKept ? files : later).push(`/${file.fileName}`)
       }

@@ -9,7 +9,7 @@ interface Modules {
  * Each is one file, with all that its pages need and the files before it don't have. On a slow line each further file
  * costs a journey, and on an old phone each costs a moment.
  */
-const files = {
+const pagesOfFiles = {
   /** The first visit. */
   app: ['main.ts', 'features/sign_in/launch_page.tsx'],
   /** Controls that the way in and the home share. */
@@ -17,6 +17,8 @@ const files = {
   /** What opens whenever somebody is signed in. */
   home: ['app/home/home_page.tsx', 'features/cameras/cameras_page.tsx'],
 }
+
+export const firstFiles = Object.keys(pagesOfFiles)
 
 /** Puts what opens first into a few files. What comes later stays parted as its pages need it. */
 export function firstFilesGroup() {
@@ -33,7 +35,7 @@ export function firstFilesGroup() {
 
 function shareOut(modules: Modules): Map<string, string> {
   const fileOf = new Map<string, string>()
-  for (const [file, pages] of Object.entries(files)) {
+  for (const [file, pages] of Object.entries(pagesOfFiles)) {
     const starts = pages.map(page => resolve('src', page))
     for (const id of reachableFrom(starts, modules)) if (!fileOf.has(id)) fileOf.set(id, file)
   }

@@ -47,7 +47,7 @@ export function RouterView(props: RouterViewProps): ReactNode {
         hasArrived={arrived.has(page)}
         onArrival={onArrival}
       >
-        <PageHost page={page} {...props}>
+        <PageHost page={page} inside={page === bottom ? inShell : undefined} {...props}>
           {page === bottom && inShell && <PageHost key={inShell.id} page={inShell} {...props} />}
         </PageHost>
       </Layer>
@@ -92,7 +92,14 @@ function Layer({ page, shown, isOnTop, isInert, hasArrived, onArrival, children 
 
 const isSeeThrough = ({ route }: OpenPage): boolean => route.kind === 'page' && route.isSeeThrough === true
 
-function PageHost({ page, loading, failed, children }: RouterViewProps & { page: OpenPage; children?: ReactNode }) {
+interface PageHostProps extends RouterViewProps {
+  readonly page: OpenPage
+  /** The page that a shell has inside. */
+  readonly inside?: OpenPage | undefined
+  readonly children?: ReactNode
+}
+
+function PageHost({ page, inside, loading, failed, children }: PageHostProps) {
   const router = useRouter()
   const state = useValue(page.state)
   const close = useCallback((result?: unknown) => router.close(page, result), [router, page])
@@ -101,7 +108,13 @@ function PageHost({ page, loading, failed, children }: RouterViewProps & { page:
     <div className={styles.failed}>{failed(tryAgain, router.isLowest(page) ? undefined : close)}</div>
   )
   if (state.status === 'loading') return loading
-  if (state.status === 'failed') return failedHere(() => void page.load())
+  if (state.status === 'failed') {
+    return failedHere(() => {
+      void page.load()
+      // What was missing is often the same for both, and nobody wants to ask twice.
+      if (inside?.state.value.status === 'failed') void inside.load()
+    })
+  }
   const { Page, scope } = state
   return (
     <PageContext value={page}>
