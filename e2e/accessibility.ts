@@ -16,7 +16,10 @@ export async function expectAccessible(page: Page): Promise<void> {
     await page.evaluate(size => {
       document.documentElement.style.fontSize = `${size}%`
     }, size)
-    const { violations } = await new AxeBuilder({ page }).analyze()
+    const checker = new AxeBuilder({ page }).options({ resultTypes: ['violations'] })
+    // Only what several frames have found is put together on a page of its own.
+    checker.setLegacyMode(page.frames().length === 1)
+    const { violations } = await checker.analyze()
     const found = violations.flatMap(({ id, help, nodes }) =>
       nodes.map(({ target, html, failureSummary }) => ({ id, help, target, html: html.slice(0, 200), failureSummary })),
     )

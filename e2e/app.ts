@@ -6,7 +6,7 @@ import type { LiveSwitches, LiveViewAccount } from '../local_cloud/live/live_vie
 import type { Letter, Notification } from '../local_cloud/push/inboxes'
 import { startCloud } from '../local_cloud/start_cloud'
 import type { LineFault } from '../local_cloud/support/listener'
-import { knowingNews } from './chromium'
+import { keepsPage, knowingNews } from './chromium'
 
 type LocalCloud = Awaited<ReturnType<typeof startCloud>>
 
@@ -126,8 +126,14 @@ function tapLikeAPerson(page: Page): void {
   }
 }
 
+interface JourneyOptions {
+  readonly expectedErrors: readonly RegExp[]
+  /** Where the app opens without a network, or pages that weren't open before. */
+  readonly keepsApp: boolean
+}
+
 /** Every journey starts with a fresh cloud, and fails when the page reports an error that it didn't expect. */
-export const test = base.extend<{ expectedErrors: RegExp[] }, { localCloud: LocalCloud }>({
+export const test = base.extend<JourneyOptions, { localCloud: LocalCloud }>({
   localCloud: [
     // biome-ignore lint/correctness/noEmptyPattern: playwright reads from the pattern which fixtures this one needs.
     async ({}, use) => {
@@ -141,7 +147,10 @@ export const test = base.extend<{ expectedErrors: RegExp[] }, { localCloud: Loca
   baseURL: async ({}, use) => use(process.env.APP_URL),
   // biome-ignore lint/correctness/noEmptyPattern: as above.
   storageState: async ({}, use) => use(knowingNews(process.env.APP_URL ?? '')),
-  context: async ({ context, localCloud: { url, mediaUrl } }, use) => {
+  keepsApp: [false, { option: true }],
+  context: async ({ context, keepsApp, localCloud: { url, mediaUrl } }, use) => {
+    const [name = '', value = ''] = keepsPage.split('=')
+    if (!keepsApp) await context.addCookies([{ name, value, url: process.env.APP_URL }])
     await context.addInitScript(cloud => Object.assign(globalThis, { localCloudOfPage: cloud }), { url, mediaUrl })
     await use(context)
   },

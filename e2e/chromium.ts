@@ -27,3 +27,6 @@ export const knowingNews = (appUrl: string) => ({
   cookies: [],
   origins: [{ origin: new URL(appUrl).origin, localStorage: [{ name: 'weather_banner', value: 'false' }] }],
 })
+
+/** The cookie of a phone whose worker keeps only the app's page, and other files once they were needed. */
+export const keepsPage = 'keeps=page'

@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { accounts, cloud, expect, openApp, signIn, signInHere, test } from './app'
 import { addShell, follow } from './shell'
+import { waitUntilKept } from './stores'
 
 /** The message of a photo that has just been taken. */
 async function newPhoto(): Promise<string> {
@@ -196,7 +197,7 @@ test('a notification opens its photo in the window that is open', async ({ page,
 })
 
 test.describe('without a network', () => {
-  test.use({ expectedErrors: [/no connection|Failed to fetch|Flagsmith/] })
+  test.use({ expectedErrors: [/no connection|Failed to fetch|Flagsmith/], keepsApp: true })
 
   test('a notification that is tapped there opens its photo as soon as the line is back', async ({ page, context }) => {
     await signIn(page, accounts.cabin)
@@ -220,6 +221,7 @@ test.describe('without a network', () => {
     await page.reload()
     const devices = (await (await answer).json()) as { deviceId: number; name: string }[]
     const { deviceId } = devices.find(({ name }) => name === 'Pine Hollow') ?? {}
+    await waitUntilKept(page, 'CamerasDB')
     await expectFilesKept(page)
     await context.setOffline(true)
     await page.goto(`/open-app?id=${deviceId}`)

@@ -38,7 +38,8 @@ test.describe('with a phone that never opens its storage', () => {
 })
 
 test.describe('on a line that brings only half of the app', () => {
-  test.use({ expectedErrors: [/dialogs can not be shown|page \/home/] })
+  // The worker would bring what the line doesn't.
+  test.use({ expectedErrors: [/dialogs can not be shown|page \/home/], serviceWorkers: 'block' })
 
   test('a dialog that can’t be drawn says so, and the next one is shown', async ({ page }) => {
     await page.route(/overlays.*js/, request => request.abort())
@@ -56,18 +57,18 @@ test.describe('on a line that brings only half of the app', () => {
 
   test('a home whose code didn’t come offers another try, in front of the launch screen', async ({ page }) => {
     await signIn(page, accounts.cabin)
-    await page.route(/home_page.*js/, request => request.abort())
+    await page.route(/home-.*js/, request => request.abort())
     await page.reload()
     const tryAgain = page.getByRole('button', { name: 'Try again' })
     await tryAgain.waitFor()
-    await page.unroute(/home_page.*js/)
+    await page.unroute(/home-.*js/)
     await tryAgain.click()
     await expect(page.getByTestId(/deviceList_device_card/).first()).toBeVisible()
   })
 })
 
 test.describe('without any network', () => {
-  test.use({ expectedErrors: [/./] })
+  test.use({ expectedErrors: [/./], keepsApp: true })
 
   test('the app starts with what it has kept', async ({ page, context }) => {
     await signIn(page, accounts.cabin)
