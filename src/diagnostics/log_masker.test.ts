@@ -26,6 +26,7 @@ it('hides personal values and secrets in bodies, and keeps the rest readable', (
     imei: '860123456789012',
     physicalDeviceIdentifiers: ['100_860123456789012', '123'],
     credentials: { accessKey: 'a', secretKey: 'b', confirmPassword: 'c' },
+    tool: { shape: 'LINESTRING (-89.6 46.1, -89.7 46.1)' },
     ids: [7],
     note: 'the password is x',
     link: 'https://bucket.s3.amazonaws.com/a.jpg?X-Amz-Signature=1',
@@ -36,6 +37,7 @@ it('hides personal values and secrets in bodies, and keeps the rest readable', (
     imei: '**Hidden**9012',
     physicalDeviceIdentifiers: ['**Hidden**9012', '**Hidden**'],
     credentials: { accessKey: '**Hidden**', secretKey: '**Hidden**', confirmPassword: '**Hidden**' },
+    tool: { shape: '**Hidden**' },
     ids: [7],
     note: '**Hidden**',
     link: 'https://bucket.s3.amazonaws.com/a.jpg...',
@@ -58,6 +60,7 @@ it.each([
     '/user/passwordconfirmation?email=**Hidden**&password=**Hidden**',
   ],
   ['/a/jo%40x.com/abc', '/a/**Hidden**/abc'],
+  ['/predict?latitude=46.1&longitude=-89.6&days=3', '/predict?latitude=**Hidden**&longitude=**Hidden**&days=3'],
   ['/a?client_secret=b&c=d', '/a?client_secret=**Hidden**&c=d'],
 ])('masks the address %s', (path, expected) => {
   expect(maskUriForLog(`https://cloud.test${path}`)).toBe(`https://cloud.test${expected}`)

@@ -18,13 +18,15 @@ const labelledKeys = [
 const secretNames = 'password|secret|token|signature|credential|authorization|cookie|(?:api|access|secret)[-_]?key'
 const secretName = new RegExp(`(?:${secretNames})$`, 'i')
 
+/** In bodies and addresses alike, in lower case. */
 const sensitiveKeys = new Set([
   ...['userid', 'deviceid', 'owneruser', 'owneruseremail', 'sharedwith', 'channelid', 'subscriptionid'],
   ...['email', 'email address', 'user_email', 'firstname', 'first_name', 'lastname', 'second_name'],
   ...['phonenumber', 'mobilephone', 'address', 'company', 'zip', 'city', 'country'],
   ...['maskedcards', 'cardid', 'paymentcardid', 'transition', 'maps', 'thirdparties'],
-  ...['imei', 'iccid', 'physicaldeviceidentifier', 'physicaldeviceidentifiers', 'physicaldeviceid'],
-  ...['originaldeviceidentifier', 'latitude', 'longitude', 'lat', 'lon', 'latlonnorm'],
+  ...['iccid', 'awsaccesskeyid', 'x-amz-algorithm', 'x-amz-date', 'x-amz-expires', 'x-amz-signedheaders'],
+  // Where the user and their things are, and what they look for on the map.
+  ...['latitude', 'longitude', 'lat', 'lon', 'latlonnorm', 'coordinates', 'shape', 'wkt', 'q', 'proximity'],
 ])
 
 /** Keys that are only sensitive inside these records. */
@@ -70,8 +72,11 @@ export function maskLabelledValues(text: string): string {
   return replaceAll(lineRules, text)
 }
 
-export function isSecretName(name: string): boolean {
-  return secretName.test(name)
+/** How much of a value the log may show, by the name that it has in a body or an address. */
+export function maskingOf(name: string): 'hidden' | 'lastFour' | undefined {
+  const key = name.toLowerCase()
+  if (deviceKeys.has(key)) return 'lastFour'
+  return sensitiveKeys.has(key) || secretName.test(key) ? 'hidden' : undefined
 }
 
 /** For texts from outside the app's own code. */
@@ -91,10 +96,9 @@ export function maskJson(value: unknown, parentKey = ''): unknown {
   const nested = nestedSensitiveKeys[parentKey.toLowerCase()]
   return Object.fromEntries(
     Object.entries(value).map(([key, item]) => {
-      const name = key.toLowerCase()
-      if (deviceKeys.has(name)) return [key, maskDevice(item)]
-      if (isSecretName(name) || sensitiveKeys.has(name) || nested?.has(name)) return [key, hidden]
-      return [key, maskJson(item, key)]
+      const masking = maskingOf(key)
+      if (masking === 'lastFour') return [key, maskDevice(item)]
+      return [key, masking === 'hidden' || nested?.has(key.toLowerCase()) ? hidden : maskJson(item, key)]
     }),
   )
 }

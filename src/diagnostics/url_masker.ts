@@ -1,18 +1,7 @@
 import { settings } from '../kernel/settings'
-import { describeUriForLog, isSecretName, maskKeepingLastFour } from './log_masker'
+import { describeUriForLog, maskingOf, maskKeepingLastFour } from './log_masker'
 
 const hidden = '**Hidden**'
-
-const secretQueryKeys = new Set([
-  ...['awsaccesskeyid', 'x-amz-algorithm', 'x-amz-date', 'x-amz-expires', 'x-amz-signedheaders'],
-  ...['email', 'paymentcardid', 'channelid'],
-  // What the user looks for on the map, and where they are.
-  ...['q', 'proximity', 'lat', 'lon'],
-])
-const deviceQueryKeys = new Set([
-  ...['imei', 'physicaldeviceidentifier', 'physicaldeviceidentifiers', 'physicaldeviceid'],
-  'originaldeviceidentifier',
-])
 
 const deviceIdentifier = /^(?:\d+_\d+|\d{12,})$/
 const uuid = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
@@ -45,15 +34,11 @@ function maskQueryPart(part: string): string {
   const at = part.indexOf('=')
   if (at < 0) return part
   const rawKey = part.slice(0, at)
-  const key = decode(rawKey)
-    ?.toLowerCase()
-    .replace(/\[\d*\]$/, '')
-  if (key === undefined) return `${rawKey}=${hidden}`
-  if (deviceQueryKeys.has(key)) {
-    const value = part.slice(at + 1)
-    return `${rawKey}=${maskKeepingLastFour(decode(value) ?? value)}`
-  }
-  return secretQueryKeys.has(key) || isSecretName(key) ? `${rawKey}=${hidden}` : part
+  const key = decode(rawKey)?.replace(/\[\d*\]$/, '')
+  const masking = key === undefined ? 'hidden' : maskingOf(key)
+  const value = part.slice(at + 1)
+  if (masking === 'lastFour') return `${rawKey}=${maskKeepingLastFour(decode(value) ?? value)}`
+  return masking === 'hidden' ? `${rawKey}=${hidden}` : part
 }
 
 function decode(text: string): string | undefined {
