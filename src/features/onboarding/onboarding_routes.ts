@@ -21,12 +21,6 @@ export const onboardingFlow: Flow = { name: 'onboarding' }
 
 const flow = { flow: onboardingFlow }
 
-/** Closes the whole way: whoever began it sees the device there. */
-export function finishOnboarding(router: Router): void {
-  const first = router.pages.value.find(({ flow: each }) => each?.flow === onboardingFlow)
-  if (first) router.close(first)
-}
-
 /** Whether a device is being set up: its memory is empty then, and its user has a next step. */
 export const isOnboarding = (router: Pick<Router, 'pages'>): boolean =>
   router.pages.value.some(({ flow: each }) => each?.flow === onboardingFlow)

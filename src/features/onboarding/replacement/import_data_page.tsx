@@ -15,7 +15,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
 import { AwaitedDevice } from '../awaited_device'
 import { ReplacementWatch } from '../card/replacement_watch'
-import { finishOnboarding, type SetupPageArgs } from '../onboarding_routes'
+import { onboardingFlow, type SetupPageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { SetupBloc } from '../setup/setup_bloc'
 import { SetupCard } from '../setup/setup_card'
@@ -88,7 +88,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   const finish = async () => {
     if (!(await places.mayFinish(['plan']))) return
     analytics.track('Import All_Success_Go to Home')
-    finishOnboarding(router)
+    router.finish(onboardingFlow)
   }
   const placeByHand = async () => {
     const hasFailed = isLocationTransferred === false

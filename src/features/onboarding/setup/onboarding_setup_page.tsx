@@ -14,7 +14,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
 import { AwaitedDevice } from '../awaited_device'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import { finishOnboarding, type SetupPageArgs } from '../onboarding_routes'
+import { onboardingFlow, type SetupPageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { SettingsCard } from './settings_card'
 import { SetupBloc } from './setup_bloc'
@@ -32,7 +32,7 @@ export default function OnboardingSetupPage({ argument }: PageProps<SetupPageArg
   useEffect(() => inSight.want(cameraId), [inSight, cameraId])
   return (
     <AwaitedDevice title={texts.title} cameraId={cameraId}>
-      {camera => <Setup camera={camera} bloc={bloc} onFinish={() => finishOnboarding(router)} />}
+      {camera => <Setup camera={camera} bloc={bloc} onFinish={() => router.finish(onboardingFlow)} />}
     </AwaitedDevice>
   )
 }
