@@ -81,11 +81,14 @@ export class ChangeRoad {
   async #inquire(wasDone: Inquiry, first: AppFailure, ask: Ask, signal: AbortSignal): Promise<undefined> {
     let last = first
     let denials = 0
+    let isPast = false
     for await (const _ of this.#tries(signal)) {
       try {
-        if (await wasDone(ask)) return undefined
+        const answer = await wasDone(ask)
+        if (answer === true) return undefined
+        isPast = answer === 'unclear'
         // After a first no it may still be on its way.
-        if (first.kind === 'refused' || ++denials > 1) break
+        if (isPast || first.kind === 'refused' || ++denials > 1) break
       } catch (error) {
         last = AppFailure.from(error)
         if (last.kind === 'cancelled') throw last
@@ -93,7 +96,7 @@ export class ChangeRoad {
     }
     // The cloud has said that it was done, if in words that nobody can read: its list isn't enough for a no.
     const isDenied = denials > 1 && first.kind !== 'unreadable'
-    throw first.kind === 'refused' || isDenied ? first : unclear(last)
+    throw !isPast && (first.kind === 'refused' || isDenied) ? first : unclear(last)
   }
 
   async *#tries(signal: AbortSignal): AsyncGenerator<void> {

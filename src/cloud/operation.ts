@@ -13,8 +13,8 @@ type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 /** Asks the cloud one thing, until it has answered. */
 export type Ask = <Q>(question: Operation<Q>) => Promise<Q>
 
-/** Tells by other questions whether a change was done whose own answer got lost. */
-export type Inquiry = (ask: Ask) => Promise<boolean>
+/** Tells by other questions whether a change was done whose own answer got lost, or that nothing shows it any more. */
+export type Inquiry = (ask: Ask) => Promise<boolean | 'unclear'>
 
 interface Details<T> {
   /** Lists are sent as one pair for each member; undefined ones are left out. */

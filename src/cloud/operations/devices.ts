@@ -1,10 +1,11 @@
 import * as z from 'zod/mini'
+import { ageMs } from '../../kernel/clock'
 import { CameraModel } from '../../models/camera/camera_model'
 import { ActiveChangedEventModel, ChangedEventModel } from '../../models/camera/changed_event'
 import { DeviceStatusesModel } from '../../models/camera/device_status'
 import { DeviceSyncErrorModel, type DeviceSyncModel, deviceSyncToJson } from '../../models/camera/device_sync_model'
-import { CameraStateModel, isVideoRequest, OnDemandType } from '../../models/camera/on_demand'
-import { isAwaited } from '../../models/camera/on_demand_offer'
+import { CameraStateModel, isVideoRequest, type OnDemandState, OnDemandType } from '../../models/camera/on_demand'
+import { isAwaited, isTimeout } from '../../models/camera/on_demand_offer'
 import { TroubleshootingDeviceStatusEnum, TroubleshootingTypeEnum } from '../../models/camera/troubleshooting'
 import { answeredList, optional } from '../../models/json'
 import { operation, path } from '../operation'
@@ -72,17 +73,26 @@ export const getIssues = (id: string, item: TroubleshootingTypeEnum) =>
     answer: TroubleshootingDeviceStatusEnum.or('unknown'),
   })
 
-/** Only videos can be forced. */
-export const requestOnDemand = (id: string, type: OnDemandType, force: boolean) =>
-  operation('POST', path`/api/v1/device-management/iot/${id}/ondemand`, {
+/** No camera has answered a request by then. */
+const soonestAnswerMs = 10_000
+
+/** Only videos can be forced. `former` is what the camera was at before. */
+export const requestOnDemand = (id: string, type: OnDemandType, force: boolean, former?: OnDemandState) => {
+  const askedAt = Date.now()
+  return operation('POST', path`/api/v1/device-management/iot/${id}/ondemand`, {
     body: { type: OnDemandType.toWire(type), force: force && isVideoRequest(type) },
     outlivesPage: true,
     ifUnclear: async ask => {
       const [state] = await ask(getCameraStates([id]))
-      return isAwaited(state?.deviceState?.onDemandState)
+      const present = state?.deviceState?.onDemandState
+      const hasEnded = present === 'photoUploaded' || isTimeout(present)
+      if (isAwaited(present) || (hasEnded && present !== former)) return true
+      // Later it may be at rest again with the work done, and charged.
+      return ageMs(askedAt) < soonestAnswerMs ? false : 'unclear'
     },
     doneAlready: ['ODStateNotSupported'],
   })
+}
 
 export const formatSd = (id: string) =>
   operation('POST', path`/api/v1/device-management/devices/${id}/sd-card-format`, { ifUnclear: 'repeat' })

@@ -94,20 +94,22 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-it('follows all that can tell something while a page shows it, and nobody while the app is out of sight', async () => {
+it('lets the radio rest while nothing is awaited, also on a page that shows the devices', async () => {
   state = 'onDemandEnabled'
-  await after(30_000)
+  const hourMs = 3_600_000
+  await after(hourMs)
   expect(polled).toEqual([])
   const leave = requests.watch()
-  await after(10_000)
-  expect(polled).toEqual([['608_0', '301_3']])
+  await after(hourMs - 1)
+  expect(polled).toHaveLength(12)
+  expect(polled[0]).toEqual(['608_0', '301_3'])
   expect(local.cameras.find(asked.id)?.newPhotoCounter).toBe(2)
   lifeCycle.next('paused')
-  await after(30_000)
-  lifeCycle.next('resumed')
+  await after(hourMs)
   leave()
-  await after(30_000)
-  expect(polled).toHaveLength(1)
+  lifeCycle.next('resumed')
+  await after(hourMs)
+  expect(polled).toHaveLength(12)
 })
 
 it('brings the picture that was asked for, wherever the user is by then', async () => {

@@ -98,10 +98,11 @@ export class OnDemandBloc {
     if (outcome !== 'taken') {
       // Also where the signal has gone since: the camera may be at it all the same.
       this.feedback.showMessage(refusals[outcome](name), { type: 'error', force: outcome === 'unclear' })
-      return undefined
     }
-    const request = { isVideo: isVideoRequest(type), former: addressOf(imagePaths), at: Date.now() }
-    this.choices.change(askedRequests, asked => ({ ...asked, [id]: request }))
+    if (outcome === 'taken' || outcome === 'unclear') {
+      const request = { isVideo: isVideoRequest(type), former: addressOf(imagePaths), at: Date.now() }
+      this.choices.change(askedRequests, asked => ({ ...asked, [id]: request }))
+    }
     return undefined
   }
 

@@ -1,12 +1,10 @@
-import { BehaviorSubject, combineLatest } from 'rxjs'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { getCameraStates, requestOnDemand } from '../../cloud/operations/devices'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { ageMs } from '../../kernel/clock'
-import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import { Poller } from '../../kernel/poller'
 import { inHome } from '../../kernel/scope'
+import { WatchedPoller } from '../../kernel/watched_poller'
 import { deviceStateFields } from '../../models/camera/app_camera_model'
 import type { OnDemandType } from '../../models/camera/on_demand'
 import { isAwaited, isFollowed } from '../../models/camera/on_demand_offer'
@@ -25,36 +23,41 @@ const refusals: Readonly<Record<string, OnDemandError>> = {
   ODStateNotSupported: 'notSupported',
 }
 
-const everyMs = 10_000
+/** A photo that was asked for comes within half a minute. */
+const awaitedEveryMs = 10_000
+/** Soon after it, what the camera says still changes. */
+const settlesWithinMs = 60_000
+/** Others may ask cameras too, and the radio wants its rest. */
+const atRestEveryMs = 300_000
 
 /**
- * Asks cameras for photos and videos, and lets the devices tell again and again how far they are: all of them while a
- * page shows it, else only those that owe an answer, and none while nobody looks at the app.
+ * Asks cameras for photos and videos, and lets the devices tell again and again how far they are: often those that owe an
+ * answer, the others now and then while a page shows them, and none while nobody looks at the app.
  */
 export class OnDemandUseCase {
   static readonly provided = inHome(
     get => new OnDemandUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(LifeCycle)),
   )
 
-  readonly #opened = new Disposables()
-  readonly #watchers = new BehaviorSubject(0)
-  readonly #poller = new Poller(everyMs, signal => this.#poll(signal))
-  #askedAt = Date.now()
+  readonly #poller: WatchedPoller
+  /** When each device last owed an answer, by its id. */
+  readonly #owedAt = new Map<string, number>()
 
   constructor(
     private readonly cloud: CloudProvider,
     private readonly local: LocalCamerasUseCase,
-    private readonly lifeCycle: LifeCycle,
+    lifeCycle: Pick<LifeCycle, 'state'>,
   ) {
-    this.#opened.add(this.#poller)
-    const causes = [local.cameras.records, lifeCycle.state, this.#watchers] as const
-    this.#opened.add(combineLatest(causes).subscribe(() => this.#startOrStop()))
+    this.#poller = new WatchedPoller(lifeCycle, {
+      causes: [local.cameras.records],
+      everyMs: isWatched => this.#everyMs(isWatched),
+      ask: signal => this.#ask(signal),
+    })
   }
 
   /** For a page that shows what the devices are doing. Ends with the function that it gives. */
   watch(): () => void {
-    this.#watchers.next(this.#watchers.value + 1)
-    return () => this.#watchers.next(this.#watchers.value - 1)
+    return this.#poller.watch()
   }
 
   /**
@@ -62,49 +65,55 @@ export class OnDemandUseCase {
    * video is bought when the plan has none left.
    */
   async requestOnDemand(id: string, type: OnDemandType, force: boolean): Promise<'taken' | OnDemandError> {
+    const former = this.local.cameras.find(id)?.onDemandState
     try {
-      await this.cloud.send(requestOnDemand(id, type, force))
-      this.local.cameras.change(id, () => ({ onDemandState: 'photoRequested' }))
+      await this.cloud.send(requestOnDemand(id, type, force, former))
+      this.#expectAnswer(id)
       return 'taken'
     } catch (error) {
       AppLogger.d(`OnDemandPolling: Failed to request onDemand ${error}`)
       const { kind, code } = AppFailure.from(error)
-      return refusals[code ?? ''] ?? (kind === 'unclear' ? 'unclear' : 'error')
+      if (kind !== 'unclear') return refusals[code ?? ''] ?? 'error'
+      // Nobody is to pay for it twice: until the camera can be asked, it counts as being at it.
+      this.#expectAnswer(id)
+      return 'unclear'
     }
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#poller.dispose()
+  }
+
+  #expectAnswer(id: string): void {
+    this.local.cameras.change(id, () => ({ onDemandState: 'photoRequested' }))
+  }
+
+  #everyMs(isWatched: boolean): number | undefined {
+    const cameras = this.local.cameras.records.value ?? []
+    const owing = cameras.filter(({ onDemandState }) => isAwaited(onDemandState))
+    for (const { id } of owing) this.#owedAt.set(id, Date.now())
+    if (owing.some(isFollowed)) return awaitedEveryMs
+    if (!isWatched || this.#followed.length === 0) return undefined
+    return this.#busy.length > 0 ? awaitedEveryMs : atRestEveryMs
   }
 
   get #followed(): readonly string[] {
-    const isShown = this.#watchers.value > 0
-    const cameras = this.local.cameras.records.value ?? []
-    return cameras
-      .filter(camera => isFollowed(camera) && (isShown || isAwaited(camera.onDemandState)))
-      .map(({ id }) => id)
+    return (this.local.cameras.records.value ?? []).filter(isFollowed).map(({ id }) => id)
   }
 
-  #startOrStop(): void {
-    if (this.lifeCycle.state.value !== 'resumed' || this.#followed.length === 0) {
-      this.#poller.dispose()
-      return
-    }
-    // Who comes back to a photo that they have asked for needn't wait once more.
-    const isOwed = this.local.cameras.records.value?.some(({ onDemandState }) => isAwaited(onDemandState))
-    this.#poller.start(isOwed && ageMs(this.#askedAt) > everyMs ? 'now' : 'afterInterval')
+  get #busy(): readonly string[] {
+    return this.#followed.filter(id => ageMs(this.#owedAt.get(id) ?? 0) < settlesWithinMs)
   }
 
-  async #poll(signal: AbortSignal): Promise<'again' | 'done'> {
-    this.#askedAt = Date.now()
+  async #ask(signal: AbortSignal): Promise<void> {
     const answer = this.local.cameras.ask()
+    const busy = this.#busy
     try {
-      const states = await this.cloud.send(getCameraStates(this.#followed), { signal })
-      if (signal.aborted || states.length === 0) return 'again'
+      const states = await this.cloud.send(getCameraStates(busy.length > 0 ? busy : this.#followed), { signal })
+      if (signal.aborted || states.length === 0) return
       answer.join(new Map(states.map(state => [state.physicalDeviceIdentifiers, deviceStateFields(state)])))
     } catch (error) {
       if (!signal.aborted) AppLogger.d(`OnDemandPolling: Failed to get state ${error}`)
     }
-    return 'again'
   }
 }

@@ -1,0 +1,100 @@
+import { BehaviorSubject } from 'rxjs'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { LifeCycleState } from '../../platform/life_cycle'
+import { MemoryPreferences } from '../../platform/preferences'
+import { Choices } from '../../storage/choices'
+import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { KeyValueStore } from '../../storage/key_value_store'
+import { CamerasDbProvider } from './cameras_db_provider'
+import { GroupsDbProvider } from './groups_db_provider'
+import { LocalCamerasUseCase } from './local_cameras_use_case'
+import { OnDemandBloc } from './on_demand_bloc'
+import { OnDemandUseCase } from './on_demand_use_case'
+
+// A request whose answer is lost, on a line that stays dead afterwards, to a camera that charges for each video.
+
+const camera = AppCameraModel.parse({
+  id: '608_0',
+  model: 608,
+  cloudId: 0,
+  imei: '1',
+  name: 'Creek',
+  email: '',
+  onDemandState: 'onDemandEnabled',
+  imagePaths: ['old'],
+})
+
+/** What the camera is at, by the seconds since it was asked. */
+const steps = [
+  [5, 'VideoRequested'],
+  [12, 'PhotoRequestConfirmed'],
+  [26, 'PhotoUploaded'],
+] as const
+
+let charges: number[]
+let line: 'good' | 'dead'
+let isLost: boolean
+
+const stateNow = () => {
+  const ageMs = Date.now() - (charges.at(-1) ?? 0)
+  return steps.find(([untilS]) => ageMs < untilS * 1000)?.[1] ?? 'OnDemandEnabled'
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  charges = []
+  line = 'good'
+  vi.stubGlobal('fetch', async (_: URL, { method }: RequestInit) => {
+    if (line === 'dead') throw new TypeError('Failed to fetch')
+    if (method === 'POST') {
+      line = 'dead'
+      if (!isLost) charges.push(Date.now())
+      throw new TypeError('Failed to fetch')
+    }
+    const deviceState = { onDemandState: stateNow(), onDemandError: 'None' }
+    return new Response(JSON.stringify([{ physicalDeviceIdentifiers: camera.id, deviceState }]))
+  })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+it.each([
+  [5, 'taken', ['Video from Creek has arrived.']],
+  [30, 'taken', ['No answer came. Creek may have been asked all the same.', 'Video from Creek has arrived.']],
+  [90, 'taken', ['No answer came. Creek may have been asked all the same.', 'Video from Creek has arrived.']],
+  [1, 'lost', ['Creek wasn’t asked. Try again.']],
+  [90, 'lost', ['No answer came. Creek may have been asked all the same.']],
+] as const)('after %s dead seconds, a request that was %s ends truly', async (deadS, fate, words) => {
+  isLost = fate === 'lost'
+  const boxes = new KeyValueStore()
+  const local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
+  local.cameras.restore([camera])
+  const state = new BehaviorSubject<LifeCycleState>('resumed')
+  const requests = new OnDemandUseCase(new CloudProvider([], [], undefined, { state }), local, { state })
+  const preferences = new MemoryPreferences()
+  const showMessage = vi.fn()
+  const refreshItem = async (id: string) => {
+    local.cameras.change(id, () => ({ imagePaths: [charges.length > 0 ? 'new' : 'old'] }))
+  }
+  const bloc = new OnDemandBloc(
+    requests,
+    local,
+    { refreshItem },
+    { refresh: vi.fn() },
+    { expire: vi.fn() },
+    { showMessage, forgetMessage: vi.fn() },
+    new Choices(preferences, new ClearCacheUseCase(preferences)),
+  )
+  requests.watch()
+  void bloc.ask(camera, 'video')
+  await vi.advanceTimersByTimeAsync(deadS * 1000)
+  line = 'good'
+  await vi.advanceTimersByTimeAsync(120_000)
+  expect(showMessage.mock.calls.map(([text]) => text)).toEqual(words)
+  expect([charges.length, local.cameras.find(camera.id)?.onDemandState]).toEqual([isLost ? 0 : 1, 'onDemandEnabled'])
+  for (const each of [bloc, requests, local]) each.dispose()
+})
