@@ -48,7 +48,7 @@ const events = [
   'EmptyFeedLevel',
   'FeederMotorJam',
 ]
-const eventsToSee = ['UpdatedFW', 'NewPhotos', 'SdCardNotWritable', 'SdCardNotMounted']
+const eventsToSee = ['UpdatedFW', 'NewPhotos', 'SdCardNotWritable', 'SdCardNotMounted', 'SdCardCorrupt']
 
 export default forUsers({
   'POST /api/v2/device-management/devices': call => {
@@ -107,7 +107,7 @@ export default forUsers({
     const device = deviceOf(call)
     call.cloud.later(() => {
       device.sdCardFreeSpace = 100
-      device.reports.delete('SdCardNotWritable')
+      for (const report of ['SdCardNotWritable', 'SdCardCorrupt', 'SdFormatRequired']) device.reports.delete(report)
     }, 2)
     return ok()
   },

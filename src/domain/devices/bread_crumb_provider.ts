@@ -37,6 +37,10 @@ const alwaysPersistent: readonly ChangedEvent[] = [
   'feederNoMotorDetected',
   'feederLowMeterBattery',
   'aiEnabled',
+  // A season of photos is lost where these are forgotten once they were told.
+  'sdCurrupt',
+  'sdCardNotWritable',
+  'sdCardNotMounted',
 ]
 
 export type EventsByDevice = ReadonlyMap<string, readonly ChangedEvent[]>

@@ -9,6 +9,7 @@ import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { useClock } from '../../../kernel/use_clock'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { ChangedEvent } from '../../../models/camera/changed_event'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import text from '../../../theme/text.module.css'
 import { groupThousands } from '../../../utils/text'
@@ -88,7 +89,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
         ) : (
           <>
             <StatusWidget camera={camera} events={events} />
-            <Line camera={camera} />
+            <Line camera={camera} events={events} />
           </>
         )}
         {tap && (
@@ -126,11 +127,11 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
 })
 
 /** The one thing to know right now: what was asked for, else what keeps the device from working, else its last contact. */
-function Line({ camera }: { camera: AppCameraModel }) {
+function Line({ camera, events }: { camera: AppCameraModel; events: readonly ChangedEvent[] }) {
   const step = onDemandStep(camera.onDemandState, useRequestMoment(camera.id))
   const { records } = useInstance(LocalCamerasUseCase).cameras
   const successor = useValue(records, all => successorOf(all, camera)?.name)
-  const notice = noticeOf(camera, successor)
+  const notice = noticeOf(camera, { events, successor })
   const rest = notice?.text ?? <LastSync camera={camera} />
   const isFeeder = deviceTypeOf(camera.model) === 'feeder'
   return (

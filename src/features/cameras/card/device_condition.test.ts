@@ -1,14 +1,19 @@
 import { expect, it } from 'vitest'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { ChangedEvent } from '../../../models/camera/changed_event'
 import { activationNotice, lastSyncText, noticeOf, storageLevel } from './device_condition'
 
-it.each([
-  [0, 'FULL', 'full'],
-  [1, '99%', 'usual'],
-  [100, '0%', 'usual'],
-  [undefined, '0%', 'unknown'],
-])('shows a storage with %s percent free as %s', (free, value, state) => {
-  expect(storageLevel(free)).toMatchObject({ value, state })
+it.each<[number | undefined, ChangedEvent[], string, string]>([
+  [0, [], 'FULL', 'full'],
+  [1, [], '99%', 'usual'],
+  [4, ['sdCard95Full'], '96%', 'full'],
+  [100, [], '0%', 'usual'],
+  [undefined, [], '0%', 'unknown'],
+  [50, ['sdCurrupt'], 'ERROR', 'full'],
+  [50, ['sdCardNotWritable', 'dvrMode'], 'ERROR', 'full'],
+  [50, ['sdCardNotMounted'], 'NO CARD', 'full'],
+])('shows a storage with %s percent free and the reports %s as %s', (sdCardFreeSpace, events, value, state) => {
+  expect(storageLevel({ model: 300, sdCardFreeSpace }, events)).toMatchObject({ value, state })
 })
 
 const device = (more: object) => {

@@ -1,6 +1,7 @@
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
+import { hasInternalStorage } from '../../../models/camera/device_kind'
 import type { ExternalBatteryLevel } from '../../../models/camera/device_status'
 import { formatRegionalDate } from '../../../utils/date_formats'
 import { unixMs } from '../../../utils/unix_time'
@@ -32,7 +33,10 @@ export const externalBatteries: Readonly<Partial<Record<ExternalBatteryLevel, st
 interface StorageLevel {
   readonly value: string
   readonly icon: IconShape
+  /** `full` when it keeps no photo, or soon won't. */
   readonly state: 'usual' | 'full' | 'unknown'
+  /** For who doesn't see the icon. */
+  readonly says: string
 }
 
 const storageSteps: readonly (readonly [below: number, icon: IconShape])[] = [
@@ -42,16 +46,32 @@ const storageSteps: readonly (readonly [below: number, icon: IconShape])[] = [
   [90, SdCard74d89],
 ]
 
-/** What the device itself reports of its storage goes before the figure. */
-export function storageLevel(freeSpace: number | undefined, events: readonly ChangedEvent[] = []): StorageLevel {
-  const { erase, dvr, full } = texts.camerasSdStatus
-  if (events.includes('sdFormat')) return { value: erase, icon: SdCardErase, state: 'full' }
-  if (events.includes('dvrMode')) return { value: dvr, icon: SdCardDvr, state: 'usual' }
-  if (freeSpace === undefined) return { value: '0%', icon: SdCardPending, state: 'unknown' }
-  const used = 100 - freeSpace
-  if (used > 99) return { value: full, icon: SdCardFull, state: 'full' }
+/** What the device itself reports of its storage goes before the figure, which nobody can trust then. */
+export function storageLevel(
+  { model, sdCardFreeSpace }: Pick<AppCameraModel, 'model' | 'sdCardFreeSpace'>,
+  events: readonly ChangedEvent[] = [],
+): StorageLevel {
+  const { missing, broken, erase, dvr, full } = texts.camerasSdStatus
+  const isInternal = hasInternalStorage(model)
+  const reports = (event: ChangedEvent) => events.includes(event)
+  if (reports('sdCardNotMounted') && !isInternal) {
+    return { value: missing, icon: SdCardErase, state: 'full', says: texts.memoryCardMissing }
+  }
+  if (reports('sdCardNotMounted') || reports('sdCardNotWritable') || reports('sdCurrupt')) {
+    const says = isInternal ? texts.storageBroken : texts.memoryCardBroken
+    return { value: broken, icon: SdCardErase, state: 'full', says }
+  }
+  if (reports('sdFormat')) return { value: erase, icon: SdCardErase, state: 'full', says: texts.storageErase }
+  if (reports('dvrMode')) return { value: dvr, icon: SdCardDvr, state: 'usual', says: texts.storageDvr }
+  if (sdCardFreeSpace === undefined) {
+    return { value: '0%', icon: SdCardPending, state: 'unknown', says: texts.storageUnknown }
+  }
+  const used = 100 - sdCardFreeSpace
+  const says = (isInternal ? texts.storage : texts.memoryCard)(`${used}%`)
+  if (used > 99) return { value: full, icon: SdCardFull, state: 'full', says }
   const [, icon] = storageSteps.find(([below]) => used < below) ?? [100, SdCard90d99]
-  return { value: `${used}%`, icon, state: 'usual' }
+  const isNearlyFull = reports('sdCardFull') || reports('sdCard95Full')
+  return { value: `${used}%`, icon, state: isNearlyFull ? 'full' : 'usual', says }
 }
 
 export interface Notice {
@@ -60,8 +80,14 @@ export interface Notice {
   readonly tone: 'problem' | 'calm'
 }
 
-/** The first thing about its plan that keeps a working device from sending. `successor` has taken its place. */
-export function noticeOf(camera: AppCameraModel, successor?: string): Notice | undefined {
+interface Known {
+  readonly events?: readonly ChangedEvent[]
+  /** The name of the device that has taken its place. */
+  readonly successor?: string | undefined
+}
+
+/** The first thing about its plan that keeps a working device from sending. */
+export function noticeOf(camera: AppCameraModel, { events = [], successor }: Known = {}): Notice | undefined {
   const { isLimitReached, hasSubscription, subscription } = camera
   // Who doesn't see the plan of a shared device can't tell that it has none.
   if (camera.isPlanKnown && hasPermission(camera, 'viewSubscription')) {
@@ -69,7 +95,8 @@ export function noticeOf(camera: AppCameraModel, successor?: string): Notice | u
       return { text: successor ? texts.replacedBy(successor) : texts.onboardSubscribeToPlanWarning, tone: 'calm' }
     if (subscription?.subscriptionStatus === 'activeNotPaid') return { text: texts.notPaid, tone: 'problem' }
   }
-  return isLimitReached ? { text: texts.camerasLimitReached, tone: 'problem' } : undefined
+  const isAtLimit = camera.isPlanKnown ? isLimitReached : events.includes('planLimit')
+  return isAtLimit ? { text: texts.camerasLimitReached, tone: 'problem' } : undefined
 }
 
 export interface ActivationNotice extends Notice {

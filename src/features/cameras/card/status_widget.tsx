@@ -4,7 +4,7 @@ import { useInstance } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
-import { deviceTypeOf, firmwareDetects, hasDetection, hasInternalStorage } from '../../../models/camera/device_kind'
+import { deviceTypeOf, firmwareDetects, hasDetection } from '../../../models/camera/device_kind'
 import {
   FeedSensorBatterySign,
   HopperSign,
@@ -55,22 +55,17 @@ function ExternalBattery({ camera }: { camera: AppCameraModel }) {
   )
 }
 
-function Storage({ camera, events = [] }: DeviceProps) {
-  const { value, icon, state } = storageLevel(camera.sdCardFreeSpace, events)
+function Storage({ camera, events }: DeviceProps) {
+  const { value, icon, state, says } = storageLevel(camera, events)
   return (
-    <Sign mark={{ 'aria-label': storageWords(camera, events) }} state={state === 'full' ? 'low' : state}>
+    <Sign
+      mark={marked('deviceList_storage', { device: camera.name, value, says })}
+      state={state === 'full' ? 'low' : state}
+    >
       <Icon of={icon} size={20} />
       {value}
     </Sign>
   )
-}
-
-function storageWords({ model, sdCardFreeSpace }: AppCameraModel, events: readonly ChangedEvent[]): string {
-  if (events.includes('sdFormat')) return texts.storageErase
-  if (events.includes('dvrMode')) return texts.storageDvr
-  if (sdCardFreeSpace === undefined) return texts.storageUnknown
-  const says = hasInternalStorage(model) ? texts.storage : texts.memoryCard
-  return says(`${100 - sdCardFreeSpace}%`)
 }
 
 function NewFirmware({ camera }: DeviceProps) {

@@ -22,16 +22,11 @@ const report = (events: Readonly<Record<string, readonly ChangedEvent[]>>): Even
 
 function open(reported: EventsByDevice) {
   const events = new BehaviorSubject(reported)
-  const crumbs = {
-    eventsByDevice: events,
-    applyChangedEvents: ([id]: readonly string[]) =>
-      events.next(new Map([...events.value].filter(([other]) => other !== id))),
-  }
   const closes: (() => void)[] = []
   const dialog = vi.fn((_: unknown, _issue: SdIssue) => new Promise<void>(resolve => closes.push(resolve)))
   const local = { cameras: { find: (id: string) => ({ id }) } }
   const controller = new CameraSdIssueController(
-    crumbs as never,
+    { eventsByDevice: events },
     local as never,
     { refreshItem: vi.fn() },
     { send: vi.fn() },
@@ -57,9 +52,12 @@ it('tells of one camera after the other, and again only when the cloud reports i
     ]),
   )
   closes[1]?.()
-  await vi.waitFor(() => expect([...events.value.keys()]).toEqual(['b']))
-
+  // Still the same, then well for a while, then not again.
   events.next(report({ a: ['sdCardNotMounted'] }))
+  events.next(report({}))
+  await settled()
+  expect(told()).toHaveLength(2)
+  events.next(report({ a: ['sdCurrupt'] }))
   await vi.waitFor(() => expect(told()).toHaveLength(3))
   end()
   events.next(report({ c: ['sdCardNotWritable'] }))

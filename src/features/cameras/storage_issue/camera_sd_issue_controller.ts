@@ -12,11 +12,11 @@ import type { ChangedEvent } from '../../../models/camera/changed_event'
 const loadDialogs = () => import('./sd_issue_dialogs')
 type Dialogs = Awaited<ReturnType<typeof loadDialogs>>
 
-const issues: readonly ChangedEvent[] = ['sdCardNotMounted', 'sdCardNotWritable']
+const issues: readonly ChangedEvent[] = ['sdCardNotMounted', 'sdCardNotWritable', 'sdCurrupt']
 
 /**
  * Walks the user through the cameras that can't store photos any more, one after the other. What was told comes back
- * only when the cloud reports it anew.
+ * only when the cloud reports it anew; the cards go on showing it until it's over.
  */
 export class CameraSdIssueController {
   static readonly provided = inHome(
@@ -36,7 +36,7 @@ export class CameraSdIssueController {
   #isTelling = false
 
   constructor(
-    private readonly crumbs: BreadCrumbProvider,
+    private readonly crumbs: Pick<BreadCrumbProvider, 'eventsByDevice'>,
     private readonly local: LocalCamerasUseCase,
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -101,7 +101,6 @@ export class CameraSdIssueController {
     const camera = this.local.cameras.find(id)
     if (!camera) return
     const answer = await this.feedback.dialog(SdIssueDialog, { camera, isMounted }, { closesOnTapBeside: false })
-    this.crumbs.applyChangedEvents([id], issues)
     if (answer !== 'format') return
     const format = () => this.#format(id)
     await this.feedback.dialog(FormatSdDialog, { camera, format }, { closesOnTapBeside: false })

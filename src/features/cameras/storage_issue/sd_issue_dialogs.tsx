@@ -25,7 +25,7 @@ export function SdIssueDialog({ argument, close }: DialogProps<SdIssue, 'format'
       title={title}
       actions={
         <>
-          <DialogTextButton label={texts.actionDismiss} onPressed={() => close()} />
+          <DialogTextButton label={isMounted ? texts.actionDismiss : commonTexts.actionOk} onPressed={() => close()} />
           {isMounted && <DialogTextButton label={texts.actionFormat} onPressed={() => close('format')} />}
         </>
       }
