@@ -38,10 +38,10 @@ it('asks for a device that is being activated until that has ended, while somebo
   expect(send).not.toHaveBeenCalled()
   bloc.watch()
   await vi.advanceTimersByTimeAsync(10_000)
-  expect([send.mock.calls.length, refreshItem.mock.calls.length]).toEqual([2, 0])
+  expect([send.mock.calls.length, refreshItem.mock.calls.length]).toEqual([3, 0])
   lifecycleState = 'Active'
   await vi.advanceTimersByTimeAsync(30_000)
-  expect([send.mock.calls.length, refreshItem.mock.calls]).toEqual([3, [['new']]])
+  expect([send.mock.calls.length, refreshItem.mock.calls]).toEqual([4, [['new']]])
   bloc.dispose()
   local.dispose()
 })

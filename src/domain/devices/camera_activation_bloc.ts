@@ -1,10 +1,8 @@
-import { BehaviorSubject, combineLatest } from 'rxjs'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { getCameraById } from '../../cloud/operations/devices'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { Disposables } from '../../kernel/disposables'
-import { Poller } from '../../kernel/poller'
 import { inHome } from '../../kernel/scope'
+import { WatchedPoller } from '../../kernel/watched_poller'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { effectiveSimState } from '../../models/camera/from_camera_model'
 import { LifeCycle } from '../../platform/life_cycle'
@@ -22,41 +20,34 @@ export class CameraActivationBloc {
     get => new CameraActivationBloc(get(CloudProvider), get(LocalCamerasUseCase), get(CamerasBloc), get(LifeCycle)),
   )
 
-  readonly #opened = new Disposables()
-  readonly #watchers = new BehaviorSubject(0)
-  readonly #poller = new Poller(everyMs, signal => this.#poll(signal))
+  readonly #poller: WatchedPoller
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly local: LocalCamerasUseCase,
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
-    lifeCycle: LifeCycle,
+    lifeCycle: Pick<LifeCycle, 'state'>,
   ) {
-    this.#opened.add(this.#poller)
-    const causes = [local.cameras.records, lifeCycle.state, this.#watchers] as const
-    this.#opened.add(
-      combineLatest(causes).subscribe(() => {
-        const isLookedAt = this.#watchers.value > 0 && lifeCycle.state.value === 'resumed'
-        if (isLookedAt && local.cameras.records.value?.some(isActivating)) this.#poller.start()
-        else this.#poller.dispose()
-      }),
-    )
+    this.#poller = new WatchedPoller(lifeCycle, {
+      causes: [local.cameras.records],
+      everyMs: isWatched => (isWatched && this.#waiting.length > 0 ? everyMs : undefined),
+      ask: async signal => {
+        await Promise.all(this.#waiting.map(({ id }) => this.#ask(id, signal)))
+      },
+    })
   }
 
   /** For a page that shows the devices. Ends with the function that it gives. */
   watch(): () => void {
-    this.#watchers.next(this.#watchers.value + 1)
-    return () => this.#watchers.next(this.#watchers.value - 1)
+    return this.#poller.watch()
   }
 
   dispose(): void {
-    this.#opened.dispose()
+    this.#poller.dispose()
   }
 
-  async #poll(signal: AbortSignal): Promise<'again'> {
-    const waiting = this.local.cameras.records.value?.filter(isActivating) ?? []
-    await Promise.all(waiting.map(({ id }) => this.#ask(id, signal)))
-    return 'again'
+  get #waiting(): readonly AppCameraModel[] {
+    return this.local.cameras.records.value?.filter(isActivating) ?? []
   }
 
   async #ask(id: string, signal: AbortSignal): Promise<void> {

@@ -48,8 +48,8 @@ const ViewModeSheet = loadLater(() => import('./list/view_mode_sheet'))
 
 /** What the phone has kept is there within this time, or there is nothing. */
 const cachePatienceMs = 700
-/** What others share or take back is seen within a minute. */
-const newsEveryMs = 50_000
+/** What others share or take back is told at once by a notification, where those come through. */
+const newsEveryMs = 300_000
 
 /** The first tab: everything that the user has out there, and how it is doing. */
 export default function CamerasPage({ argument: from }: PageProps<CamerasPageCommandArg | undefined>) {
