@@ -40,7 +40,7 @@ test('by keys alone: a mistyped password, a photo asked for, a video paused, a d
   await expect(heading(page, 'Quarrow Cam')).toBeFocused()
   await expect(heading(page, 'Quarrow Cam')).toHaveCSS('outline-style', 'solid')
   await press(page, page.getByRole('button', { name: 'Skip the list' }))
-  await expect(page.getByTestId('deviceList_support_chat')).toBeFocused()
+  await expect(page.getByTestId('home_tab')).toBeFocused()
   await press(page, page.getByTestId('deviceList_expand|Cabin Trail'), 'Shift+Tab')
   const ask = page.getByTestId('deviceList_onDemand|Cabin Trail')
   await press(page, ask)

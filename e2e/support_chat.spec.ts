@@ -92,13 +92,6 @@ test.describe('on a line that breaks', () => {
 test('on a small phone three messages take one tap, and a person comes when asked', async ({ page }) => {
   await page.setViewportSize({ width: 360, height: 480 })
   await signIn(page, accounts.cabin)
-  await page.getByTestId('camerasPage-list-container').hover()
-  await page.mouse.wheel(0, 60)
-  // It makes room for the cards below, until there is room for all of them.
-  await expect(page.getByTestId('deviceList_support_chat')).toBeHidden()
-  await page.setViewportSize({ width: 360, height: 900 })
-  await expect(page.getByTestId('deviceList_support_chat')).toBeVisible()
-  await page.setViewportSize({ width: 360, height: 640 })
   await openChat(page)
   await page.getByTestId('supportChat_handover').tap()
   await expect(messages(page).getByText('this is Dana')).toBeVisible()

@@ -70,5 +70,5 @@ export function unpack({ imei, code, isDualSim }: NewDevice, name: string, owner
   })
   if (!device) throw new RangeError(`No device came out of the box ${imei}`)
   const setup: Setup = { sim: 'Activation', lifecycle: 'Idle', carrier: 'Att', isDualSim: isDualSim === true }
-  return { ...device, imei, key: `${code}_${imei}`, onboardedAt: Date.now(), setup }
+  return { ...device, imei, key: `${code}_${imei}`, sdCardFreeSpace: 100, onboardedAt: Date.now(), setup }
 }

@@ -4,7 +4,8 @@ import { phoneChoice } from './choices'
 
 // Choices of taste that several features read. Those of one feature stand in its own folder.
 
-export const camerasViewMode = phoneChoice('cameras_view_mode', z.enum(camerasViewModes), 'list')
+/** Undefined as long as the user leaves it to the app. */
+export const camerasViewMode = phoneChoice('cameras_view_mode', z.optional(z.enum(camerasViewModes)), undefined)
 export const measurementUnit = phoneChoice('gallery_measurementUnit', z.enum(measurementUnits), 'imperial')
 export const galleryMode = phoneChoice('gallery_modes', z.enum(galleryModes), 'instant')
 /** Whether the user wants to see frames around the animals on photos. */

@@ -45,8 +45,9 @@ export class CameraImageCacheManager {
     const wanted = combineLatest(lists).pipe(
       filter(() => cameras.container.value.status === 'ready'),
       map(() => {
-        const { layout } = viewModeOf(choices.of(camerasViewMode).value)
-        return cameras.container.value.data?.cameras.map(camera => ({
+        const devices = cameras.container.value.data?.cameras ?? []
+        const { layout } = viewModeOf(choices.of(camerasViewMode).value, devices.length)
+        return devices.map(camera => ({
           id: camera.id,
           urls: picturesOf(camera, layout),
         }))
@@ -56,7 +57,7 @@ export class CameraImageCacheManager {
       debounceTime(quietMs),
     )
     this.#opened.add(() => this.#run.abort())
-    this.#opened.add(wanted.subscribe(pictures => void this.sync(pictures ?? [])))
+    this.#opened.add(wanted.subscribe(pictures => void this.sync(pictures)))
   }
 
   /** A newer list takes the place of the one that is being fetched. */

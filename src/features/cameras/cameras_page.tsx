@@ -39,6 +39,7 @@ import { CameraGroupChips } from './list/camera_group_chips'
 import { CameraList } from './list/camera_list'
 import { DeerEntry } from './list/deer_entry'
 import { ListPlace } from './list/list_place'
+import { standsOpen } from './list/opened_cards'
 import { closedGroups, viewModeOf } from './list/view_modes'
 import { MessagesButton } from './messages_button'
 import { SupportChatButton } from './support_chat_button'
@@ -83,15 +84,20 @@ export default function CamerasPage({ argument: from }: PageProps<CamerasPageCom
       <CamerasAppBar />
       <ModeBanner />
       {data ? <Devices container={data} /> : status === 'failed' ? <LoadError /> : <Skeleton />}
-      <SupportChatButton />
     </main>
   )
+}
+
+function useViewMode() {
+  const count = useValue(useInstance(CamerasBloc).container, ({ data }) => data?.cameras.length ?? 0)
+  return viewModeOf(useChoice(camerasViewMode)[0], count)
 }
 
 function CamerasAppBar() {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
-  const [mode, setMode] = useChoice(camerasViewMode)
+  const [, setMode] = useChoice(camerasViewMode)
+  const { mode, icon } = useViewMode()
   const addDevice = useAddDevice()
   const adding = useRef<HTMLButtonElement>(null)
   const isEntryOver = useValue(useInstance(EntrySequence).isOver)
@@ -105,11 +111,12 @@ function CamerasAppBar() {
   return (
     <header className={styles.bar}>
       <IconButton
-        icon={viewModeOf(mode).icon}
+        icon={icon}
         aria-label={texts.viewMode}
         onClick={() => void choose()}
         {...marked('deviceList_view_mode')}
       />
+      <SupportChatButton />
       <h1 className={styles.logo} {...marked('deviceList_logo', { says: commonTexts.appName })}>
         <Logo size={40} />
       </h1>
@@ -138,7 +145,7 @@ function Devices({ container }: { container: GroupContainer }) {
   const addDevice = useAddDevice()
   const choices = useInstance(Choices)
   const closed = useValue(choices.of(closedGroups))
-  const { layout, isGrouped } = viewModeOf(useChoice(camerasViewMode)[0])
+  const { layout, isGrouped } = useViewMode()
   const areGroupsMissing = useValue(bloc.areGroupsMissing)
   useEffect(() => {
     if (isGrouped && areGroupsMissing) feedback.showMessage(texts.cameraLoadGroupsError, { type: 'error' })
@@ -194,6 +201,7 @@ function Devices({ container }: { container: GroupContainer }) {
             <CameraList
               scroller={scroller}
               rows={rows}
+              openId={standsOpen(container.cameras)}
               layout={layout}
               hasAllGroups={container.selectedGroups.length === 0}
               invitesPx={invitesPx + deerPx}

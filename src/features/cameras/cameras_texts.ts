@@ -29,6 +29,8 @@ export const camerasTexts = defineTexts({
   openSettings: (name: string) => `Settings of ${name}`,
   openSettingsForUpdate: (name: string) => `Settings of ${name}, new firmware is ready`,
   noPhotoYet: 'No photo yet',
+  noPhotos: 'No photos',
+  firstPhoto: 'Tap “Capture now” to get one',
   latestPhoto: (name: string) => `Latest photo from ${name}`,
   badges: {
     video: 'video',
@@ -65,6 +67,7 @@ export const camerasTexts = defineTexts({
   replacedBy: (name: string) => `Replaced by ${name}`,
   onboardSubscribeToPlanWarning: 'No plan: nothing comes in',
   notPaid: 'Plan is unpaid',
+  planEnds: (date: string) => `Plan ends on ${date}`,
   camerasLimitReached: 'Plan limit reached',
 
   syncedNow: 'Synced just now',

@@ -9,7 +9,9 @@ import { deviceKindName } from '../../models/camera/device_kind'
 import { Button } from '../../widgets/touch/button'
 import { keepingAction } from './keeping_action'
 import { planButtonTexts as texts } from './plan_button_texts'
-import { cameraPlanActionsRoute } from './plans_routes'
+import { cameraPlanActionsRoute, cameraPlanInfoRoute } from './plans_routes'
+
+const isUnpaid = ({ subscription }: AppCameraModel) => subscription?.subscriptionStatus === 'activeNotPaid'
 
 type PlanNeed = keyof typeof texts.planActions
 
@@ -19,6 +21,7 @@ function planNeedOf(camera: AppCameraModel): PlanNeed | undefined {
   if (!camera.hasSubscription) {
     return camera.subscription?.subscriptionStatus === 'reactivation' ? 'reactivateSuspended' : 'subscribe'
   }
+  if (isUnpaid(camera)) return 'pay'
   if (camera.canBeReactivated) return keepingAction(camera.subscriptionName)
   return camera.isLimitReached ? 'upgrade' : undefined
 }
@@ -33,6 +36,10 @@ export function PlanButton({ camera }: { readonly camera: AppCameraModel }) {
   const action = planNeedOf(camera)
   if (!action) return null
   const open = () => {
+    if (action === 'pay') {
+      void router.push(cameraPlanInfoRoute, { camera })
+      return
+    }
     // More of a plan that runs is counted where it is chosen.
     if (!camera.isLimitReached || camera.canBeReactivated) {
       analytics.track('Subscribe to Plan', {
@@ -46,7 +53,9 @@ export function PlanButton({ camera }: { readonly camera: AppCameraModel }) {
   return (
     <Button
       look="outlined"
-      onPointerDown={() => void cameraPlanActionsRoute.load().catch(() => {})}
+      onPointerDown={() =>
+        void (action === 'pay' ? cameraPlanInfoRoute : cameraPlanActionsRoute).load().catch(() => {})
+      }
       onClick={open}
       {...marked('deviceList_plan', { value: camera.name })}
       aria-label={texts.planActionOf(texts.planActions[action], camera.name)}

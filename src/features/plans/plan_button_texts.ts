@@ -6,6 +6,7 @@ export const planButtonTexts = defineTexts({
     subscribe: 'Choose a plan',
     reactivateSuspended: 'Start again',
     renew: 'Keep the plan',
+    pay: 'Pay the bill',
     upgrade: 'Get more photos',
   },
   planActionOf: (action: string, device: string) => `${action} for ${device}`,

@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { optional, whole, withDefault } from '../json'
 import { liveViewFeature } from '../plans/basic_plan_model'
-import { type ListedPlanModel, SubscriptionStatus } from './camera_plan_model'
+import { type CameraPlanInfoModel, type ListedPlanModel, SubscriptionStatus } from './camera_plan_model'
 
 const lowLiveViewSeconds = 600
 
@@ -18,6 +18,8 @@ export const AppCameraSubscriptionModel = z.object({
   subscriptionStatus: SubscriptionStatus.optional,
   /** In months. */
   duration: optional(whole),
+  /** When it ends, unless it goes on by itself or after a pause. Only the day counts. */
+  endDate: optional(whole),
 })
 export type AppCameraSubscriptionModel = z.infer<typeof AppCameraSubscriptionModel>
 
@@ -36,7 +38,12 @@ export function subscriptionFromPlan(plan: ListedPlanModel, category: string | u
       liveView !== undefined && plan.featureExtensionSubscription.includes(liveView.featureId),
     subscriptionStatus: plan.cameraPlan?.status,
     duration: plan.cameraPlan?.duration,
+    endDate: endOf(plan.cameraPlan),
   }
+}
+
+function endOf(plan: CameraPlanInfoModel | undefined): number | undefined {
+  return plan?.status === 'expiringActive' && plan.resumeOnDate === undefined ? plan.expirationDate : undefined
 }
 
 export const liveViewSecondsLeft = (subscription: AppCameraSubscriptionModel): number =>

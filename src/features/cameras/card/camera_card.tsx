@@ -66,6 +66,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
           <LatestImageWidget
             camera={camera}
             size={layout === 'item' ? 'large' : 'small'}
+            isOpen={isExpanded && layout === 'item'}
             onImageExpired={onImageExpired}
           />
         </div>

@@ -3,6 +3,7 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
 import { hasInternalStorage } from '../../../models/camera/device_kind'
 import type { ExternalBatteryLevel } from '../../../models/camera/device_status'
+import { billingDay, formatBillingDay } from '../../../utils/billing_days'
 import { formatRegionalDate } from '../../../utils/date_formats'
 import { unixMs } from '../../../utils/unix_time'
 import {
@@ -94,6 +95,9 @@ export function noticeOf(camera: AppCameraModel, { events = [], successor }: Kno
     if (!hasSubscription)
       return { text: successor ? texts.replacedBy(successor) : texts.onboardSubscribeToPlanWarning, tone: 'calm' }
     if (subscription?.subscriptionStatus === 'activeNotPaid') return { text: texts.notPaid, tone: 'problem' }
+    if (subscription?.endDate) {
+      return { text: texts.planEnds(formatBillingDay(billingDay(subscription.endDate))), tone: 'calm' }
+    }
   }
   const isAtLimit = camera.isPlanKnown ? isLimitReached : events.includes('planLimit')
   return isAtLimit ? { text: texts.camerasLimitReached, tone: 'problem' } : undefined

@@ -4,6 +4,7 @@ import { MockableImageWidget } from '../../../media/mockable_image_widget'
 import type { RequestPriority } from '../../../media/request_priority'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
+import { isAskable, takesRequests } from '../../../models/camera/on_demand_offer'
 import { Icon } from '../../../widgets/icons/icon'
 import { useTurns } from '../../../widgets/states/use_turns'
 import { camerasTexts as texts } from '../cameras_texts'
@@ -14,6 +15,8 @@ import { PictureBadges } from './picture_badges'
 interface LatestImageProps {
   readonly camera: AppCameraModel
   readonly size: 'small' | 'large'
+  /** Whether the card shows how to get a new one. */
+  readonly isOpen: boolean
   readonly onImageExpired: () => void
 }
 
@@ -24,7 +27,7 @@ const previewPriority: RequestPriority = { group: 'home', order: 1 }
  * What the device saw last. The small or the former picture shows until the new one has come, which takes its time
  * outdoors; the parts of a panorama take turns.
  */
-export function LatestImageWidget({ camera, size, onImageExpired }: LatestImageProps) {
+export function LatestImageWidget({ camera, size, isOpen, onImageExpired }: LatestImageProps) {
   const { imagePaths = [], thumbnailPaths = imagePaths } = camera
   const paths = size === 'large' ? imagePaths : thumbnailPaths.slice(0, 1)
   const former = useFormer(paths[0])
@@ -39,7 +42,8 @@ export function LatestImageWidget({ camera, size, onImageExpired }: LatestImageP
         {type === 'camera' && camera.imagePaths && (
           <>
             <Icon of={ImageOff} size={32} />
-            {texts.noPhotoYet}
+            <span>{hasTaken(camera) ? texts.noPhotos : texts.noPhotoYet}</span>
+            {isOpen && isAskable(camera) && takesRequests(camera.onDemandState) && <span>{texts.firstPhoto}</span>}
           </>
         )}
       </span>
@@ -73,6 +77,9 @@ export function LatestImageWidget({ camera, size, onImageExpired }: LatestImageP
     </span>
   )
 }
+
+/** There were some, which somebody has deleted, or which are still on the camera. */
+const hasTaken = ({ images = 0, videos = 0 }: AppCameraModel) => images + videos > 0
 
 const pictureOf = (path: string | undefined) => path?.split('?')[0]
 

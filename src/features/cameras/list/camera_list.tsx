@@ -1,5 +1,5 @@
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
-import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { BreadCrumbProvider } from '../../../domain/devices/bread_crumb_provider'
 import type { CameraRow } from '../../../domain/devices/group_container'
@@ -21,13 +21,15 @@ import { partsHeight } from '../card/card_parts_widget'
 import { activationNotice } from '../card/device_condition'
 import { CameraGroupHeader } from './camera_group_header'
 import styles from './camera_list.module.css'
-import { openedCards } from './opened_cards'
+import { foldedCards, openedCards } from './opened_cards'
 import { nameOf, useCameraSorting } from './use_camera_sorting'
 import { useFewAtOnce } from './use_few_at_once'
 
 interface CameraListProps {
   readonly scroller: RefObject<HTMLElement | null>
   readonly rows: readonly CameraRow[]
+  /** The device whose card is open unless the user has folded it up. */
+  readonly openId: string | undefined
   readonly layout: 'list' | 'item'
   /** False when some groups are hidden, whose order can't be changed then. */
   readonly hasAllGroups: boolean
@@ -56,12 +58,14 @@ const largeTextScale = 1.15
  * shows: so nothing moves when a picture arrives, and nothing is measured while the user scrolls.
  */
 export function CameraList(props: CameraListProps) {
-  const { scroller, layout, place, onOpen, onToggle, onImageExpired } = props
+  const { scroller, openId, layout, place, onOpen, onToggle, onImageExpired } = props
   const { width, height, textScale } = useScreen()
   const topPx = props.invitesPx + (isGrouped(props.rows) ? chipsGapPx + chipPx * textScale : gapPx)
   const choices = useInstance(Choices)
   const analytics = useInstance(AnalyticsUseCase)
-  const opened = useValue(choices.of(openedCards))
+  const known = useValue(choices.of(openedCards))
+  const isFolded = useValue(choices.of(foldedCards), ids => openId === undefined || ids.includes(openId))
+  const opened = useMemo(() => (isFolded || !openId ? known : [...known, openId]), [known, isFolded, openId])
   const events = useValue(useInstance(BreadCrumbProvider).eventsByDevice)
   const parts = useInstance(CardPartsBloc)
   const partsVersion = useValue(parts.version)
@@ -129,12 +133,15 @@ export function CameraList(props: CameraListProps) {
   const expand = useCallback(
     (camera: AppCameraModel) => {
       const { id } = camera
-      const isOpen = choices.of(openedCards).value.includes(id)
+      const isListed = (choice: typeof openedCards) => choices.of(choice).value.includes(id)
+      const isOpen = isListed(openedCards) || (id === openId && !isListed(foldedCards))
       justOpened.current = isOpen ? undefined : id
-      choices.change(openedCards, ids => (isOpen ? ids.filter(other => other !== id) : [...ids, id]))
+      const without = (ids: readonly string[]) => ids.filter(other => other !== id)
+      choices.change(openedCards, ids => (isOpen ? without(ids) : [...without(ids), id]))
+      choices.change(foldedCards, ids => (isOpen ? [...without(ids), id] : without(ids)))
       analytics.track(isOpen ? 'Device Card Close' : 'Device Card Open', deviceAnalyticsProperties(camera))
     },
-    [choices, analytics],
+    [choices, analytics, openId],
   )
   // What a card has to offer must not open below the edge of the screen.
   useEffect(() => {
@@ -154,6 +161,7 @@ export function CameraList(props: CameraListProps) {
     if (at < 0) return
     virtualizer.scrollToIndex(at, { align: 'start' })
     setNewId(wanted)
+    choices.change(openedCards, ids => (ids.includes(wanted) ? ids : [...ids, wanted]))
     inSight.want(undefined)
   })
   useEffect(

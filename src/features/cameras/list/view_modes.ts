@@ -21,5 +21,11 @@ export const viewModes: readonly [ViewMode, ...ViewMode[]] = [
   { mode: 'itemByGroup', icon: GalleryVertical, layout: 'item', isGrouped: true },
 ]
 
-export const viewModeOf = (wanted: CamerasViewMode): ViewMode =>
-  viewModes.find(({ mode }) => mode === wanted) ?? viewModes[0]
+/** So many large photos fit on a phone. */
+export const fewDevices = 2
+
+/** As the user has chosen; else large photos, where a list would leave most of the page empty. */
+export function viewModeOf(chosen: CamerasViewMode | undefined, deviceCount: number): ViewMode {
+  const wanted = chosen ?? (deviceCount <= fewDevices ? 'item' : 'list')
+  return viewModes.find(({ mode }) => mode === wanted) ?? viewModes[0]
+}

@@ -83,6 +83,7 @@ export const lacksPlace = (camera: AppCameraModel): boolean =>
   camera.hasSubscription &&
   !camera.canBeReactivated &&
   !camera.isLimitReached &&
+  camera.subscription?.subscriptionStatus !== 'activeNotPaid' &&
   !hasValidLocation(camera) &&
   // The place of the device that it replaces is on its way.
   (!camera.activeDeviceReplacement || camera.activeDeviceReplacement.isLocationTransferred !== undefined)
