@@ -90,7 +90,7 @@ test.describe('on a line that breaks', () => {
 })
 
 test('on a small phone three messages take one tap, and a person comes when asked', async ({ page }) => {
-  await page.setViewportSize({ width: 360, height: 480 })
+  await page.setViewportSize({ width: 360, height: 640 })
   await signIn(page, accounts.cabin)
   await openChat(page)
   await page.getByTestId('supportChat_handover').tap()

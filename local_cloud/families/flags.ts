@@ -11,6 +11,7 @@ const flags = ownState(
         'send_bug_report',
         'deer_profile',
         'support_chatbot',
+        'settings_transfer',
       ].map(name => [name, true]),
     ),
 )
