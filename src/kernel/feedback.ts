@@ -45,10 +45,17 @@ export interface Progress {
 
 export type MessageType = 'error' | 'successful' | 'info' | 'newConceptTooltip'
 
+/** What follows from what is said, for whoever wants it. */
+export interface MessageAction {
+  readonly label: string
+  readonly onTap: () => void
+}
+
 export interface Message {
   readonly id: number
   readonly text: string
   readonly type: MessageType
+  readonly action?: MessageAction | undefined
 }
 
 export interface MessageOptions {
@@ -57,6 +64,8 @@ export interface MessageOptions {
   readonly force?: boolean
   /** Shown as it is whatever the app's situation. */
   readonly staticText?: boolean
+  /** Goes with the words: where others take their place it isn't there. */
+  readonly action?: MessageAction
 }
 
 interface DialogOptions {
@@ -192,12 +201,13 @@ export class Feedback {
     return this.#open(overlay, Content as AnyDialog, argument) as Promise<Result | undefined>
   }
 
-  showMessage(wanted: string, { type = 'info', force = false, staticText = false }: MessageOptions = {}): void {
+  showMessage(wanted: string, options: MessageOptions = {}): void {
+    const { type = 'info', force = false, staticText = false, action } = options
     const message = staticText ? { text: wanted, type } : this.#fitting(wanted, type, force)
     const now = performance.now()
     if (message.text === this.#last.text && now - this.#last.at < repeatGuardMs) return
     this.#last = { text: message.text, at: now, page: this.#page }
-    this.#message.next({ id: ++this.#lastId, ...message })
+    this.#message.next({ id: ++this.#lastId, ...message, ...(action && message.text === wanted && { action }) })
   }
 
   /** Says that something didn't work, in the feature's words. Who has left before it ended needn't hear of it. */

@@ -19,10 +19,12 @@ interface CopyPanelProps {
   readonly chosen: string
   readonly presentOf: (target: CameraSettingsModel) => string
   readonly note?: string | undefined
+  /** Without an editor above it nothing else is to be done here. */
+  readonly isAlone?: boolean
 }
 
 /** Under an editor: which other cameras shall get the same value. They are asked for when the user wants to copy. */
-export function CopyPanel({ choice, chosen, presentOf, note }: CopyPanelProps) {
+export function CopyPanel({ choice, chosen, presentOf, note, isAlone = false }: CopyPanelProps) {
   const bloc = useInstance(SettingsBloc)
   const isOn = useValue(choice.isOn)
   const left = useValue(choice.left)
@@ -37,9 +39,9 @@ export function CopyPanel({ choice, chosen, presentOf, note }: CopyPanelProps) {
   const targets = matching.filter(({ camera }) => !left.has(camera.id)).length
   return (
     <section className={styles.panel} aria-labelledby={id}>
-      <label className={styles.title} htmlFor={`${id}_switch`}>
+      <label className={styles.title} htmlFor={`${id}_switch`} hidden={isAlone}>
         <span id={id} className={text.bodyLarge}>
-          {texts.copyTitle}
+          {isOn && candidates?.status === 'ready' ? texts.copyTo(targets) : texts.copyTitle}
         </span>
         <Switch
           id={`${id}_switch`}

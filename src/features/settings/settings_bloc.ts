@@ -115,7 +115,8 @@ export class SettingsBloc {
   }
 
   get canCopy(): boolean {
-    return this.multicam.canCopyFrom(this.#camera.value)
+    const camera = this.#camera.value
+    return this.multicam.canCopyFrom(camera) && this.multicam.sourcesFor(camera).length > 0
   }
 
   reload(): Promise<void> {

@@ -173,6 +173,7 @@ function OwnSettings() {
         <ErrorBar message={texts.settingsLoadFailed} onRetry={() => void bloc.reload()} />
       )}
       {!shown && status === 'loading' && <Skeleton />}
+      {shown && canChange && bloc.canCopy && <p className={`${styles.hint} ${text.bodyMedium}`}>{texts.copyHint}</p>}
       {shown && <UploadGroup />}
       {shown && deviceTypeOf(camera.model) === 'feeder' && <FeederGroup />}
       {isSeen && <FurtherGroups />}

@@ -141,7 +141,11 @@ export const settingsTexts = defineTexts({
   batteryTooLow: 'The battery is too low',
   batteryTooLowMessage: 'Put in fresh batteries first. An update that breaks off can damage the device.',
 
+  saved: (title: string) => `“${title}” is saved.`,
+  copyOffer: 'Copy to others',
+  copyHint: 'Open a setting to copy it to your other cameras.',
   copyTitle: 'Copy to other cameras',
+  copyTo: (count: number) => `Copy to ${plural(count, 'other camera', 'other cameras')}`,
   copyFailed: 'Your cameras didn’t load.',
   copyNobody: 'None of your other cameras can have this setting.',
   copyNotLoaded: (title: string) => `“${title}” wasn’t copied, because your cameras didn’t load. Try again.`,

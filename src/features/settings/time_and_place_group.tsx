@@ -88,7 +88,7 @@ function TimeZoneRow() {
   const copy = useCopy()
   const { camera, canChange } = useSettingsView()
   const unsent = useUnsentOnRecord('timezone')
-  const panel = copy<string>({
+  const copying = copy<string>({
     title: texts.timezone,
     setting: 'timezone',
     textOf: timeZoneLabel,
@@ -103,8 +103,11 @@ function TimeZoneRow() {
       textOf={zone => timeZoneLabel(zone)}
       hint={unsent}
       isEnabled={canChange}
-      onChange={zone => bloc.write({ timezone: zone })}
-      panel={panel}
+      onChange={async zone => {
+        await bloc.write({ timezone: zone })
+        if (bloc.unsentOnRecord.value.timezone === undefined) copying?.offer(zone)
+      }}
+      panel={copying?.panel}
       testId="settings-time-zone"
     />
   )

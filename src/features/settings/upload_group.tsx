@@ -9,6 +9,9 @@ import { useSettingsView } from './use_setting'
 
 const { values } = texts
 
+/** Then there is no hour to begin at. */
+const isAtOnce = (frequency: UploadFrequency | undefined) => frequency === 'instant' || frequency === 'instantGroup'
+
 /** When photos are sent, and how large. */
 export function UploadGroup() {
   const { device, shows } = useSettingsView()
@@ -33,7 +36,7 @@ export function UploadGroup() {
         options={allowedUploadResolutions(device.factory, device.firmware)}
         all={UploadResolution.members}
       />
-      {shows('uploadTime') && (
+      {shows('uploadTime') && !isAtOnce(device.settings.uploadFrequency) && (
         <TimeRow of="uploadTime" copiedAs="uploadTime" name={texts.uploadTime} testId="settings-upload-time" />
       )}
     </Group>

@@ -1,4 +1,4 @@
-import { createContext, useContext } from 'react'
+import { createContext, type ReactNode, useContext, useRef } from 'react'
 import { filter, firstValueFrom } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { RecordChange } from '../../domain/devices/device_record_use_case'
@@ -85,6 +85,22 @@ export function useSetting<T extends {}>(setting: Setting<T>): RowProps<T> {
   const copy = useCopy()
   const delivery = useDelivery(setting.members)
   const value = read(device.settings)
+  const copying =
+    copiedAs &&
+    copy({
+      title: name,
+      setting: copiedAs,
+      note: setting.copyNote,
+      textOf,
+      presentOf: ({ settings }) => {
+        const present = read(settings)
+        return present === undefined ? '' : textOf(present)
+      },
+      run: (value, targets) => {
+        const along = Object.fromEntries(copiedWith.map(each => [each, device.settings[each]]))
+        return bloc.copy({ ...along, ...write(value) }, targets)
+      },
+    })
   return {
     name,
     value,
@@ -93,23 +109,12 @@ export function useSetting<T extends {}>(setting: Setting<T>): RowProps<T> {
     textOf,
     isEnabled: canChange,
     hint: delivery ?? setting.hint,
-    onChange: chosen => bloc.save(write(chosen)),
-    panel:
-      copiedAs &&
-      copy({
-        title: name,
-        setting: copiedAs,
-        note: setting.copyNote,
-        textOf,
-        presentOf: ({ settings }) => {
-          const present = read(settings)
-          return present === undefined ? '' : textOf(present)
-        },
-        run: (value, targets) => {
-          const along = Object.fromEntries(copiedWith.map(each => [each, device.settings[each]]))
-          return bloc.copy({ ...along, ...write(value) }, targets)
-        },
-      }),
+    onChange: async chosen => {
+      await bloc.save(write(chosen))
+      const isUnsent = setting.members.some(each => bloc.settings.value.data?.unsent.includes(each))
+      if (!isUnsent) copying?.offer(chosen)
+    },
+    panel: copying?.panel,
   }
 }
 
@@ -142,12 +147,14 @@ interface Copying<T> {
   readonly run: (value: T, targets: readonly CameraSettingsModel[]) => Promise<CopyResult>
 }
 
-/** Makes the panel under an editor that offers the value to other cameras, and tells how that went. */
+/** How a value gets to other cameras: in a panel under its editor, or by what is offered once it is saved. */
 export function useCopy() {
   const bloc = useInstance(SettingsBloc)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const { camera, device } = useSettingsView()
+  /** Whether the user has just sent it along with the change itself. */
+  const isAlong = useRef(false)
 
   return <T,>({ title, setting, note, textOf, presentOf, run }: Copying<T>) => {
     if (!bloc.canCopy) return undefined
@@ -197,8 +204,9 @@ export function useCopy() {
       }
       if (targets.length > 0) await copy(value, targets)
     }
-    return (): EditorPanel<T> => {
+    const panel = (): EditorPanel<T> => {
       const choice = new CopyChoice(bloc, setting, track)
+      isAlong.current = false
       return {
         view: chosen => (
           <CopyPanel
@@ -208,13 +216,55 @@ export function useCopy() {
             note={note}
           />
         ),
-        onSave: value => void save(value, choice),
+        onSave: value => {
+          isAlong.current = choice.isOn.value
+          void save(value, choice)
+        },
         onCancel: () => {
           if (choice.targets.length > 0) track('Export Setting_Cancel', choice.targets)
         },
       }
     }
+    const chooseCameras = async (value: T) => {
+      const choice = new CopyChoice(bloc, setting, track)
+      choice.turn(true)
+      const view = <CopyPanel choice={choice} chosen={textOf(value)} presentOf={presentOf} note={note} isAlone />
+      const isWanted = await feedback.dialog(CopyDialog, { title, choice, view }, { closesOnTapBeside: false })
+      if (isWanted) await save(value, choice)
+      else track('Export Setting_Cancel', choice.targets)
+    }
+    const offer = (value: T) => {
+      if (isAlong.current) return
+      const action = { label: texts.copyOffer, onTap: () => void chooseCameras(value) }
+      feedback.showMessage(texts.saved(title), { type: 'successful', action })
+    }
+    return { panel, offer }
   }
+}
+
+interface Copy {
+  readonly title: string
+  readonly choice: CopyChoice
+  readonly view: ReactNode
+}
+
+function CopyDialog({ argument: { title, choice, view }, close }: DialogProps<Copy, true>) {
+  const left = useValue(choice.left)
+  const candidates = useValue(useInstance(SettingsBloc).candidates)
+  const isNobodyLeft = candidates?.data !== undefined && left.size >= choice.matching.length
+  return (
+    <PlainDialog
+      title={texts.copyQuestion(title)}
+      actions={
+        <>
+          <DialogTextButton label={commonTexts.actionCancel} onPressed={() => close()} />
+          <DialogTextButton label={texts.actionCopy} isDisabled={isNobodyLeft} onPressed={() => close(true)} />
+        </>
+      }
+    >
+      {view}
+    </PlainDialog>
+  )
 }
 
 type Candidates = SettingsBloc['candidates']['value']

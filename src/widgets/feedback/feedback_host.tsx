@@ -2,7 +2,7 @@ import { type ComponentType, useEffect, useLayoutEffect, useRef, useState } from
 import { createPortal } from 'react-dom'
 import { commonTexts } from '../../kernel/common_texts'
 import { reportFault } from '../../kernel/faults'
-import { Feedback, type Progress } from '../../kernel/feedback'
+import { Feedback, type MessageAction, type Progress } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
@@ -12,6 +12,8 @@ import styles from './feedback_host.module.css'
 
 const fetchAheadAfterMs = 3000
 const messageStaysMs = 4000
+/** One has to read it, think, and get there. */
+const offerStaysMs = 10_000
 const gapPx = 8
 
 /**
@@ -104,7 +106,8 @@ function Messages() {
   const message = useValue(feedback.message)
   useEffect(() => {
     if (!message) return
-    const timer = setTimeout(() => feedback.hideMessage(message.id), messageStaysMs)
+    const staysMs = message.action ? offerStaysMs : messageStaysMs
+    const timer = setTimeout(() => feedback.hideMessage(message.id), staysMs)
     return () => clearTimeout(timer)
   }, [feedback, message])
   const place = useRef<HTMLDivElement>(null)
@@ -116,10 +119,24 @@ function Messages() {
       {message && (
         <div key={message.id} className={`${styles.message} ${text.bodyMedium}`} data-type={message.type}>
           {message.text}
+          {message.action && <MessageButton id={message.id} action={message.action} />}
         </div>
       )}
     </div>,
     document.body,
+  )
+}
+
+function MessageButton({ id, action }: { readonly id: number; readonly action: MessageAction }) {
+  const feedback = useInstance(Feedback)
+  const take = () => {
+    feedback.hideMessage(id)
+    action.onTap()
+  }
+  return (
+    <button type="button" className={`${styles.action} ${text.labelLarge}`} onClick={take}>
+      {action.label}
+    </button>
   )
 }
 

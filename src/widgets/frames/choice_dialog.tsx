@@ -1,4 +1,4 @@
-import { type ReactNode, useId, useState } from 'react'
+import { type ReactNode, useId, useLayoutEffect, useRef, useState } from 'react'
 import type { DialogProps } from '../../kernel/feedback'
 import text from '../../theme/text.module.css'
 import { RadioRow } from '../fields/option_row'
@@ -30,6 +30,8 @@ export function ChoiceDialog<T>({ argument, close }: DialogProps<Choice<T>, T>) 
     argument
   const [chosen, setChosen] = useState(value)
   const name = useId()
+  const list = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => showChosen(list.current), [])
   const hints = hintOf ? options.flatMap(option => ({ option, hint: hintOf(option) })) : []
   const choose = (option: T) => {
     setChosen(option)
@@ -47,7 +49,7 @@ export function ChoiceDialog<T>({ argument, close }: DialogProps<Choice<T>, T>) 
           ))}
         </div>
       )}
-      <div className={styles.options} role="radiogroup" aria-label={title}>
+      <div ref={list} className={styles.options} role="radiogroup" aria-label={title}>
         {options.map(option => (
           <RadioRow
             key={textOf(option)}
@@ -64,4 +66,11 @@ export function ChoiceDialog<T>({ argument, close }: DialogProps<Choice<T>, T>) 
       {footer && <div className={styles.footer}>{footer(chosen)}</div>}
     </EditorDialog>
   )
+}
+
+/** A long list opens at what is chosen, with its neighbours around it. */
+function showChosen(list: HTMLElement | null): void {
+  const chosen = list?.querySelector<HTMLElement>('input:checked')?.closest('label')
+  const isFarDown = list && chosen && chosen.offsetTop - list.offsetTop > innerHeight / 2
+  if (isFarDown) chosen.scrollIntoView({ block: 'center' })
 }

@@ -79,9 +79,15 @@ const european = all.slice(all.indexOf('reykjavik'))
 /** Three zones have a broad name for most people, and a city's for those who live near it. */
 const isEuropean = () => AppConfig.userRegion === 'eu'
 
-/** What a device can be set to. The one that it is set to can always be kept. */
+const deviceZones = () => (isEuropean() ? european : american)
+
+/**
+ * What a device can be set to: from coast to coast, or by name where there are forty. The one that it is set to can always
+ * be kept.
+ */
 export function offeredTimeZones(present: string | undefined): readonly string[] {
-  const offered = (isEuropean() ? european : american).map(zoneName)
+  const byName = (one: TimeZone, other: TimeZone) => zones[one][1].localeCompare(zones[other][1])
+  const offered = (isEuropean() ? deviceZones().toSorted(byName) : deviceZones()).map(zoneName)
   return present === undefined || offered.includes(present) ? offered : [present, ...offered]
 }
 
@@ -121,7 +127,7 @@ export function phoneTimeZone(phone = Temporal.Now.timeZoneId(), now = Temporal.
   const { year } = now.toZonedDateTimeISO('UTC')
   const seasons = [1, 7].map(month => Temporal.Instant.from(`${year}-${String(month).padStart(2, '0')}-15T12:00Z`))
   const offsetsOf = (name: string) => seasons.map(season => minutesAheadOfUtc(name, season)).join()
-  const known = [...offeredTimeZones(undefined), ...all.map(zoneName)]
+  const known = [...deviceZones(), ...all].map(zoneName)
   return (
     known.find(name => name === phone) ??
     known.find(name => offsetsOf(name) === offsetsOf(phone)) ??
