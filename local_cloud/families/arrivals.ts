@@ -1,6 +1,7 @@
 import { type Family, ok, Refusal } from '../family'
 import { notify } from '../push/inboxes'
 import { newMedia, sceneNow } from '../world/media'
+import { countSent } from '../world/plans'
 
 /** Cameras send photos: `{ "email", "count" }`. With `"isTold": true` the user's phone gets a notification of the last. */
 export default {
@@ -14,6 +15,7 @@ export default {
       const scene = device && sceneNow(device, world.scenes, now, 'photo')
       if (!scene) throw new Refusal(404, 'DeviceNotFound')
       device.newPhotos++
+      if (device.plan) countSent(device.plan)
       return { ...newMedia(device, scene, now - index, Math.random, false), sendingMs: 0 }
     })
     world.media.unshift(...photos)

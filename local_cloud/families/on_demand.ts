@@ -2,6 +2,7 @@ import { forUsers, ok, Refusal } from '../family'
 import { takeFromPlan } from '../money/beyond_plan'
 import type { Device } from '../world/device'
 import { newMedia, sceneNow } from '../world/media'
+import { countSent } from '../world/plans'
 import type { Scene } from '../world/scenes'
 import type { World } from '../world/world'
 import { deviceOf } from './devices'
@@ -54,7 +55,5 @@ function deliver({ media, scenes }: World, device: Device, kind: Scene['kind']):
   media.unshift({ ...newMedia(device, scene, now, Math.random, true), sendingMs: 0 })
   device.lastSyncAt = now
   device.newPhotos++
-  if (!device.plan) return
-  device.plan.photosUsed++
-  if (device.plan.photosLeft !== null) device.plan.photosLeft--
+  if (device.plan) countSent(device.plan)
 }

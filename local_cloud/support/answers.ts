@@ -10,14 +10,14 @@ It shows up in the app within ten minutes.`,
   'No new photos arrive': `Your camera may be taking photos without sending them.
 
 - Is there a plan on it, and are photos left this month?
-- Is **Upload frequency** set to once a day? Then photos come together in the evening.
-- Is the memory card full? Format it in the camera's settings.`,
+- Is **Send photos** set to *Once a day*? Then they come together.
+- Is the memory card full? Erase it in the camera's settings.`,
   'The battery drains fast': `These cost the most, beginning with the worst:
 
 | What | Better |
 | --- | --- |
 | Videos at night | Photos |
-| Upload at once | A few times a day |
+| Photos sent right away | Twice a day |
 | Weak signal | An antenna higher up |
 
 Below 20 °F alkaline batteries last half as long. Lithium ones don't mind.`,
@@ -26,20 +26,20 @@ Below 20 °F alkaline batteries last half as long. Lithium ones don't mind.`,
 1. Fasten the antenna upright, away from the trunk.
 2. Face it towards open ground.
 3. Look at the bars on the camera's screen after a minute.`,
-  'Photos are dark or blurred': `Wipe the glass first: spiders love its warmth. At night anything closer than 10 feet turns white, and animals that run are blurred. Set **Night mode** to *Min. blur*.`,
-  'The memory card has an error': `Formatting helps in most cases. It deletes what is on the card; photos in your account stay.
+  'Photos are dark or blurred': `Wipe the glass first: spiders love its warmth. At night anything closer than 10 feet turns white, and animals that run are blurred. If its settings have **Less blur at night**, set that to *Strong*.`,
+  'The memory card has an error': `Erasing helps in most cases. It deletes what is on the card; photos in your account stay.
 
 1. Open the camera's settings in the app.
-2. Tap **Format memory card**.
+2. Tap **Erase** beside the memory card.
 3. Comes the error back? Use a new card of 32 GB, class 10.`,
   'How do I change my plan?': `Open **Account**, then **Plans**, and choose the camera. A larger plan counts at once. A smaller one begins with the next month.`,
-  'How do I share a camera?': `Open the camera's settings and tap **Share**. Type the email of the other person, and choose what they may do. They find the camera in their app.`,
+  'How do I share a camera?': `Open the camera on the list and tap **Share**. Type the email of the other person, and choose what they may do. They find the camera in their app.`,
   'How do I update the firmware?': `The camera card says when there is something new. Tap it while the battery is above half. The camera is back after about ten minutes.`,
   'Too many photos of nothing': `Grass and twigs in the sun set the camera off.
 
 - Cut what moves within 15 feet.
 - Turn the camera north.
-- Set **Sensitivity** to *Low*.`,
+- If its settings have **Motion sensitivity**, set that to *Low*.`,
 } as const satisfies Readonly<Record<string, string>>
 
 const known: Readonly<Record<string, string>> = helpful

@@ -165,6 +165,19 @@ function likelihoodOf({ kind, moonPhase }: Scene, moon: number): number {
 
 const weightOf = ({ traits }: Device) => (traits.has('busy') ? 12 : traits.has('quiet') ? 1 : 3)
 
+/** What each camera has sent this month, by how busy it is: the media themselves are made when they are asked for. */
+export function countMonth({ devices, count }: Pick<Order, 'devices' | 'count'>): void {
+  const cameras = devices.filter(({ model }) => takesPictures(model))
+  const weights = cameras.reduce((sum, camera) => sum + weightOf(camera), 0)
+  for (const camera of cameras) {
+    const { plan } = camera
+    if (!plan || plan.photosLeft === 0) continue
+    const sent = Math.round(((count / 12) * weightOf(camera)) / weights)
+    if (plan.photosLeft !== null) plan.photosLeft = Math.max(1, plan.photosLeft + plan.photosUsed - sent)
+    plan.photosUsed = sent
+  }
+}
+
 export const newMedia = (device: Device, scene: Scene, at: number, random: Random, isOnDemand?: boolean): Media => ({
   guid: newGuid(random),
   device,

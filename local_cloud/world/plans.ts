@@ -92,6 +92,12 @@ export function planFor(
   }
 }
 
+/** So many photos more have come by the plan. Without a limit nothing runs out, and with none left nothing is owed. */
+export function countSent(plan: Plan, photos = 1): void {
+  plan.photosUsed += photos
+  if (plan.photosLeft !== null) plan.photosLeft = Math.max(0, plan.photosLeft - photos)
+}
+
 /** The owner's first device on a plan pays more than the next ones. */
 export function numberPlans(plans: readonly Plan[]): void {
   const counts = new Map<number, number>()

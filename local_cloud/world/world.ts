@@ -7,7 +7,7 @@ import { type Device, devicesOf, makeDevices } from './device'
 import { cabin, europe, neighbour, type Place, ranch } from './estates'
 import type { FeederProgram } from './feeder'
 import { firstPrograms } from './feeder_programs'
-import { type Media, newestFirst, takeMedia } from './media'
+import { countMonth, type Media, newestFirst, takeMedia } from './media'
 import { type Scene, toScenes } from './scenes'
 import { newUser, type User } from './user'
 
@@ -72,6 +72,7 @@ export function createWorld(seed: string, now: number): World {
     now,
     random: seeded(`${seed} ${owner.id} media`),
   }))
+  takers.forEach(countMonth)
   let media: Media[] | undefined
   return {
     scenes: album,

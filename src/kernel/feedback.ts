@@ -264,6 +264,8 @@ export class Feedback {
     Content: AnyDialog,
     argument: unknown,
   ): Promise<unknown> {
+    // It would lie on the answers of what opens.
+    if (this.#message.value?.action) this.#message.next(undefined)
     return new Promise(resolve => {
       const id = ++this.#lastId
       const removeBackHandler = this.backButton.add(() => look.isClosable && close())
