@@ -123,7 +123,7 @@ test('an offer is accepted, and a shared device given up again', async ({ page }
     await bottom()
     await expect(card(page, 'Mercer Saltlick')).toBeVisible({ timeout: 500 })
   }).toPass()
-  await page.getByTestId('deviceList_expand|Mercer Saltlick').tap()
+  // What is new stands open.
   await page.getByRole('button', { name: 'Remove Mercer Saltlick' }).tap()
   await page.getByRole('button', { name: 'Remove', exact: true }).tap()
   await expect(page.getByText('no longer shared with you')).toBeVisible()

@@ -13,7 +13,7 @@ test('what there is to say when the app opens comes one after the other, and onc
   // What keeps a camera from working comes first.
   await expect(dialogs).toContainText('Beaver Pond')
   await cloud.letReport('Beaver Pond', ['FeedbackRequired'])
-  await page.getByRole('button', { name: 'Not now' }).tap()
+  await page.getByRole('button', { name: 'OK' }).tap()
   await expect(page.getByText('12 photos left for Cabin Trail')).toBeVisible()
   await expect(list).toBeHidden()
   await gotIt.tap()

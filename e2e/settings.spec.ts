@@ -21,7 +21,7 @@ test('a change is sent at once and waits for the camera; looking sends nothing',
   await page.getByTestId('settings-erase-button').tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Erase' }).tap()
   await expect(page.getByTestId('settings-erase-button')).toHaveText('Waiting')
-  await page.getByLabel('Information bar').tap()
+  await page.getByTestId('settings-info-switch').tap()
   await expect.poll(() => changes.length).toBe(3)
   const erasing = changes.map(({ body }) => (body.settings as Record<string, unknown>).sdFormatRequired)
   expect(erasing).toEqual([undefined, true, undefined])
@@ -88,6 +88,15 @@ test('a value goes to other cameras, and the user learns which refuse it', async
   await expect(answer.getByRole('listitem')).toHaveText(['Beaver Dam', 'Sycamore Bend', 'Mud Slough'])
   const copied = changes.find(({ path }) => path.includes('/v2/'))
   expect(Object.keys(copied?.body ?? {}).length).toBeGreaterThan(20)
+
+  // Who didn't think of the others while changing it is reminded of them.
+  await answer.getByRole('button', { name: 'OK' }).tap()
+  await choose(page, 'settings-temperature', 'Celsius')
+  await page.getByRole('button', { name: 'Copy to others' }).tap()
+  await page.getByRole('checkbox', { name: /^All \d+ cameras/ }).uncheck()
+  await page.getByRole('checkbox', { name: 'Low Water Bridge' }).check()
+  await page.getByRole('button', { name: 'Copy', exact: true }).tap()
+  await expect(page.getByText('“Temperature” was copied to 1 camera.')).toBeVisible()
 })
 
 test('a camera goes into groups, and is shared with whom the owner wants', async ({ page }) => {
