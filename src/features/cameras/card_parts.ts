@@ -1,3 +1,4 @@
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import type { CardPart } from '../../domain/home/card_part'
 import { Router } from '../../kernel/router'
 import { hasPermission } from '../../models/camera/access_rights'
@@ -47,7 +48,8 @@ export const cardParts: readonly CardPart[] = [
     isShown: ({ model }) => deviceTypeOf(model) === 'camera',
     label: camerasTexts.openGallery,
     open: (get, camera) => {
-      const beginsLarge = viewModeOf(get(Choices).of(camerasViewMode).value).layout === 'item'
+      const count = get(LocalCamerasUseCase).cameras.records.value?.length ?? 0
+      const beginsLarge = viewModeOf(get(Choices).of(camerasViewMode).value, count).layout === 'item'
       void get(Router).push(innerGalleryRoute, { camera, beginsLarge })
     },
   },
