@@ -4,6 +4,9 @@ import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { AppFailure } from '../../kernel/failure'
 import { settled } from '../../kernel/settled'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
+import { MemoryPreferences } from '../../platform/preferences'
+import { Choices } from '../../storage/choices'
+import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { CamerasDbProvider } from './cameras_db_provider'
 import { CamerasUseCase } from './cameras_use_case'
@@ -47,7 +50,9 @@ function start(...kept: [number, object][]): void {
   )
   local = new LocalCamerasUseCase(new CamerasDbProvider(boxes), new GroupsDbProvider(boxes))
   local.cameras.restore(records)
-  const statuses = new DeviceStatusesUseCase(cloud as never, { putAll: async () => true } as never)
+  const preferences = new MemoryPreferences()
+  const choices = new Choices(preferences, new ClearCacheUseCase(preferences))
+  const statuses = new DeviceStatusesUseCase(cloud as never, { putAll: async () => true } as never, choices)
   cameras = new CamerasUseCase(cloud as never, local, statuses, new Gatekeeper())
 }
 
@@ -120,6 +125,22 @@ it('keeps the last word on whatever doesn’t come, and doesn’t pretend to kno
     { name: 'Camera 9', statusIs: 'missing', isPlanKnown: false, feederDeviceState: 'feeding' },
   ])
   expect(shown()?.[1]?.imagePaths).toBeUndefined()
+})
+
+it('tells since when the statuses don’t come, until they do', async () => {
+  const toldAt = () => shown()?.map(({ statusToldAt }) => statusToldAt)
+  await cameras.load()
+  await settled()
+  expect(toldAt()).toEqual([undefined, undefined])
+  const told = answers[paths.status]
+  answers[paths.status] = refused
+  await cameras.load()
+  await settled()
+  expect(toldAt()).toEqual([expect.any(Number), undefined])
+  answers[paths.status] = told
+  await cameras.load()
+  await settled()
+  expect(toldAt()).toEqual([undefined, undefined])
 })
 
 it('leaves the list alone when the devices don’t come', async () => {

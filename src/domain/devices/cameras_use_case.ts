@@ -138,32 +138,34 @@ export class CamerasUseCase {
   async #getStatuses(devices: readonly CameraModel[], signal: AbortSignal | undefined): Promise<Fields> {
     const reporting = devices.filter(device => !isFeeder(device))
     if (reporting.length === 0) return new Map()
-    try {
-      const statuses = await this.statuses.getStatuses(devices.map(idOf), signal)
-      return byDevice(reporting, device => {
-        const status = statusOf(statuses, idOf(device))
-        return status ? statusFields(status) : this.#withoutStatus(device)
-      })
-    } catch (error) {
-      AppLogger.d(`No statuses: ${error}`)
-      return byDevice(reporting, device => this.#withoutStatus(device))
-    }
+    const asked = this.statuses.getStatuses(devices.map(idOf), signal)
+    const statuses = await this.#orNothing('statuses', asked)
+    if (!statuses) return this.#withoutStatuses(reporting, 'cameras')
+    return byDevice(reporting, device => {
+      const status = statusOf(statuses, idOf(device))
+      return status ? statusFields(status) : this.#withoutStatus(device)
+    })
   }
 
   async #getFeederStatuses(feeders: readonly CameraModel[], signal: AbortSignal | undefined): Promise<Fields> {
-    const statuses = await this.statuses.getFeederStatuses(
-      feeders.map(feeder => feeder.deviceId),
-      signal,
-    )
+    const ids = feeders.map(feeder => feeder.deviceId)
+    const statuses = await this.#orNothing('feeder statuses', this.statuses.getFeederStatuses(ids, signal))
+    if (!statuses) return this.#withoutStatuses(feeders, 'feeders')
     return byDevice(feeders, feeder => {
       const status = statuses.find(({ deviceId }) => deviceId === feeder.deviceId)
       return status ? statusFields(status) : this.#withoutStatus(feeder)
     })
   }
 
+  #withoutStatuses(devices: readonly CameraModel[], kind: 'cameras' | 'feeders'): Fields {
+    const statusToldAt = this.statuses.lastToldAt(kind)
+    return byDevice(devices, device => this.#withoutStatus(device, statusToldAt))
+  }
+
   /** One that didn't come doesn't make the last one untrue: the card tells how old it is. */
-  #withoutStatus(device: CameraModel): Partial<AppCameraModel> | undefined {
-    return this.local.cameras.find(idOf(device))?.statusIs === 'known' ? undefined : { statusIs: 'missing' }
+  #withoutStatus(device: CameraModel, statusToldAt?: number): Partial<AppCameraModel> | undefined {
+    const known = this.local.cameras.find(idOf(device))
+    return known?.statusIs === 'known' ? { statusToldAt: known.statusToldAt ?? statusToldAt } : { statusIs: 'missing' }
   }
 
   async #getFeederStates(feeders: readonly CameraModel[], signal: AbortSignal | undefined): Promise<Fields> {

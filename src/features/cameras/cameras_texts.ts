@@ -71,10 +71,12 @@ export const camerasTexts = defineTexts({
   camerasLimitReached: 'Plan limit reached',
 
   syncedNow: 'Synced just now',
-  syncedMinutes: (count: number) => `Synced ${count} min ago`,
-  syncedHours: (count: number) => `Synced ${plural(count, 'hour', 'hours')} ago`,
-  syncedDays: (count: number) => `Synced ${plural(count, 'day', 'days')} ago`,
+  syncedAgo: (span: string) => `Synced ${span} ago`,
   syncedOn: (date: string) => `Synced on ${date}`,
+  minutes: (count: number) => `${count} min`,
+  hours: (count: number) => plural(count, 'hour', 'hours'),
+  days: (count: number) => plural(count, 'day', 'days'),
+  statusOld: (span: string) => `Not updated for ${span}`,
   statusMissing: 'Status didn’t load',
   neverSynced: 'Not synced yet',
 })

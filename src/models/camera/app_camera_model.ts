@@ -71,6 +71,8 @@ export const AppCameraModel = z.object({
 
   /** Until the first answer, or when there is none, the card can't tell how the device is doing. */
   statusIs: own(StatusKnowledge).or('awaited'),
+  /** When the status was told, in milliseconds, as long as the cloud doesn't tell a newer one. */
+  statusToldAt: optional(whole),
   firmware: optional(z.string()),
   lastAvailableFirmware: optional(FirmwareModel),
   signal: own(SignalStrength).or('unknown'),

@@ -93,6 +93,7 @@ export function registrationFields(camera: CameraModel) {
 export function statusFields(status: DeviceStatusModel) {
   const common = {
     statusIs: 'known',
+    statusToldAt: undefined,
     firmware: status.firmwareVersion,
     signal: status.signalStrength,
     battery: status.batteryLevelBar,

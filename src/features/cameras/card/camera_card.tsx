@@ -146,5 +146,5 @@ function Line({ camera, events }: { camera: AppCameraModel; events: readonly Cha
 function LastSync({ camera }: { camera: AppCameraModel }) {
   useClock(thisMinute)
   if (camera.statusIs === 'awaited') return <span className={styles.awaited} />
-  return camera.statusIs === 'missing' ? texts.statusMissing : lastSyncText(camera.lastSyncTimestamp)
+  return camera.statusIs === 'missing' ? texts.statusMissing : lastSyncText(camera)
 }

@@ -47,10 +47,16 @@ it('names the first thing about a plan that keeps a device from sending', () => 
 
 it('tells when a device was last heard of, whether the cloud counts in seconds or milliseconds', () => {
   const now = Date.UTC(2026, 0, 20)
-  expect(lastSyncText(now - 59_000, now)).toBe('Synced just now')
-  expect(lastSyncText((now - 3_600_000) / 1000, now)).toBe('Synced 1 hour ago')
-  expect(lastSyncText(now - 18 * 86_400_000, now)).toBe('Synced 18 days ago')
-  expect(lastSyncText(undefined, now)).toBe('Not synced yet')
+  const hourMs = 3_600_000
+  const text = (lastSyncTimestamp?: number, statusToldAt?: number) =>
+    lastSyncText({ lastSyncTimestamp, statusToldAt }, now)
+  expect(text(now - 59_000)).toBe('Synced just now')
+  expect(text((now - hourMs) / 1000)).toBe('Synced 1 hour ago')
+  expect(text(now - 18 * 24 * hourMs)).toBe('Synced 18 days ago')
+  expect(text(undefined)).toBe('Not synced yet')
   // The first moment of the year 1, by which some clouds mean "never".
-  expect(lastSyncText(-62_135_596_800_000, now)).toBe('Not synced yet')
+  expect(text(-62_135_596_800_000)).toBe('Not synced yet')
+  // It may have called since.
+  expect(text(now - 5 * 24 * hourMs, now - 4 * 24 * hourMs)).toBe('Not updated for 4 days')
+  expect(text(now - hourMs, now - 60_000)).toBe('Synced 1 hour ago')
 })

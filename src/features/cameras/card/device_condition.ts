@@ -129,13 +129,26 @@ export function activationNotice({ activationState, simState }: AppCameraModel):
 const minuteMs = 60_000
 const hourMs = 60 * minuteMs
 const dayMs = 24 * hourMs
+/** A status that is younger is as good as new. */
+const worthTellingMs = 10 * minuteMs
 
-export function lastSyncText(timestamp: number | undefined, now = Date.now()): string {
-  if (timestamp === undefined || timestamp <= 0) return texts.neverSynced
-  const ago = now - unixMs(timestamp)
+/** When the device last called, or for how long the cloud hasn't told. */
+export function lastSyncText(
+  { lastSyncTimestamp, statusToldAt }: Pick<AppCameraModel, 'lastSyncTimestamp' | 'statusToldAt'>,
+  now = Date.now(),
+): string {
+  if (statusToldAt !== undefined && now - statusToldAt >= worthTellingMs) {
+    return texts.statusOld(spanText(now - statusToldAt))
+  }
+  if (lastSyncTimestamp === undefined || lastSyncTimestamp <= 0) return texts.neverSynced
+  const syncedAt = unixMs(lastSyncTimestamp)
+  const ago = now - syncedAt
   if (ago < minuteMs) return texts.syncedNow
-  if (ago < hourMs) return texts.syncedMinutes(Math.floor(ago / minuteMs))
-  if (ago < dayMs) return texts.syncedHours(Math.floor(ago / hourMs))
-  const days = Math.floor(ago / dayMs)
-  return days < 60 ? texts.syncedDays(days) : texts.syncedOn(formatRegionalDate(unixMs(timestamp), '/', 'number'))
+  if (ago < 60 * dayMs) return texts.syncedAgo(spanText(ago))
+  return texts.syncedOn(formatRegionalDate(syncedAt, '/', 'number'))
+}
+
+function spanText(spanMs: number): string {
+  if (spanMs < hourMs) return texts.minutes(Math.floor(spanMs / minuteMs))
+  return spanMs < dayMs ? texts.hours(Math.floor(spanMs / hourMs)) : texts.days(Math.floor(spanMs / dayMs))
 }
