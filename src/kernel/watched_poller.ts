@@ -9,7 +9,9 @@ interface Details {
   readonly causes: readonly Pick<Observable<unknown>, 'pipe'>[]
   /** How often it is worth asking at present; undefined when there is nothing to ask. */
   readonly everyMs: (isWatched: boolean) => number | undefined
-  readonly ask: (signal: AbortSignal) => Promise<void>
+  /** Who comes to look, or comes back, is content with what is no older than that. Without it, than `everyMs`. */
+  readonly freshForMs?: number
+  readonly ask: (signal: AbortSignal, isWatched: boolean) => Promise<void>
 }
 
 /**
@@ -22,6 +24,7 @@ export class WatchedPoller {
   #askedAt = Date.now()
   #timer: ReturnType<typeof setTimeout> | undefined
   #asking: AbortController | undefined
+  #isGoing = false
 
   constructor(
     private readonly lifeCycle: Pick<LifeCycle, 'state'>,
@@ -49,18 +52,25 @@ export class WatchedPoller {
     this.#opened.dispose()
   }
 
+  get #isWatched(): boolean {
+    return this.#watchers.value > 0
+  }
+
   #plan(): void {
     const isSeen = this.lifeCycle.state.value === 'resumed' && !this.#opened.isClosed
-    const everyMs = isSeen ? this.details.everyMs(this.#watchers.value > 0) : undefined
+    const everyMs = isSeen ? this.details.everyMs(this.#isWatched) : undefined
     if (everyMs === undefined) {
       this.#stop()
       return
     }
     if (this.#asking) return
     clearTimeout(this.#timer)
-    const leftMs = everyMs - ageMs(this.#askedAt)
-    if (leftMs <= 0) void this.#ask()
-    else this.#timer = setTimeout(() => void this.#ask(), leftMs)
+    const { freshForMs = everyMs } = this.details
+    const age = ageMs(this.#askedAt)
+    const isDue = age >= (this.#isGoing ? everyMs : freshForMs)
+    this.#isGoing = true
+    if (isDue) void this.#ask()
+    else this.#timer = setTimeout(() => void this.#ask(), everyMs - age)
   }
 
   async #ask(): Promise<void> {
@@ -68,7 +78,7 @@ export class WatchedPoller {
     this.#asking = asking
     this.#askedAt = Date.now()
     try {
-      await this.details.ask(asking.signal)
+      await this.details.ask(asking.signal, this.#isWatched)
     } catch (error) {
       if (!asking.signal.aborted) reportFault('poller', error)
     }
@@ -78,6 +88,7 @@ export class WatchedPoller {
   }
 
   #stop(): void {
+    this.#isGoing = false
     clearTimeout(this.#timer)
     this.#asking?.abort()
     this.#asking = undefined

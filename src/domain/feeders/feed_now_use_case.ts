@@ -1,13 +1,12 @@
-import { BehaviorSubject, combineLatest, Subject } from 'rxjs'
+import { BehaviorSubject, Subject } from 'rxjs'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { getFeederStates } from '../../cloud/operations/feeders'
 import { feedNow, getFeedUsage } from '../../cloud/operations/feeding'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { ageMs } from '../../kernel/clock'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import { Poller } from '../../kernel/poller'
 import { inHome } from '../../kernel/scope'
+import { WatchedPoller } from '../../kernel/watched_poller'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
@@ -31,21 +30,23 @@ export class FeedNowUseCase {
   )
 
   readonly #opened = new Disposables()
-  readonly #watchers = new BehaviorSubject(0)
   /** The feeders whose end is awaited, by their cloud ids. */
   readonly #awaited = new BehaviorSubject<ReadonlySet<number>>(new Set())
   readonly #answers = new Subject<readonly FeederStateModel[]>()
-  readonly #poller = new Poller(everyMs, signal => this.#poll(signal))
-  #askedAt = Date.now()
+  readonly #poller: WatchedPoller
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly local: LocalCamerasUseCase,
-    private readonly lifeCycle: LifeCycle,
+    lifeCycle: Pick<LifeCycle, 'state'>,
   ) {
-    this.#opened.add(this.#poller)
-    const causes = [local.cameras.records, lifeCycle.state, this.#watchers, this.#awaited] as const
-    this.#opened.add(combineLatest(causes).subscribe(() => this.#startOrStop()))
+    this.#poller = this.#opened.add(
+      new WatchedPoller(lifeCycle, {
+        causes: [local.cameras.records, this.#awaited],
+        everyMs: isWatched => (this.#followed(isWatched).length > 0 ? everyMs : undefined),
+        ask: (signal, isWatched) => this.#ask(this.#followed(isWatched), signal),
+      }),
+    )
   }
 
   /** What the feeders say, also when it is the same as before. */
@@ -55,8 +56,7 @@ export class FeedNowUseCase {
 
   /** For a page that shows what the feeders are doing. Ends with the function that it gives. */
   watch(): () => void {
-    this.#watchers.next(this.#watchers.value + 1)
-    return () => this.#watchers.next(this.#watchers.value - 1)
+    return this.#poller.watch()
   }
 
   /** These go on being asked, whatever they say, until they aren't among them any more. */
@@ -89,8 +89,7 @@ export class FeedNowUseCase {
 
   /** Asks at once, and from then on at the usual pace. */
   askNow(): void {
-    this.#poller.dispose()
-    this.#startOrStop('now')
+    this.#poller.askNow()
   }
 
   dispose(): void {
@@ -98,29 +97,18 @@ export class FeedNowUseCase {
     this.#answers.complete()
   }
 
-  get #followed(): readonly number[] {
-    const isShown = this.#watchers.value > 0
+  #followed(isShown: boolean): readonly number[] {
     const feeders = this.local.cameras.records.value?.filter(isFeederToAsk) ?? []
     return feeders
       .filter(feeder => this.#awaited.value.has(feeder.cloudId) || (isShown && isBusy(feeder)))
       .map(({ cloudId }) => cloudId)
   }
 
-  #startOrStop(first?: 'now'): void {
-    if (this.lifeCycle.state.value !== 'resumed' || this.#followed.length === 0) {
-      this.#poller.dispose()
-      return
-    }
-    const isLate = this.#awaited.value.size > 0 && ageMs(this.#askedAt) > everyMs
-    this.#poller.start(first ?? (isLate ? 'now' : 'afterInterval'))
-  }
-
-  async #poll(signal: AbortSignal): Promise<'again'> {
-    this.#askedAt = Date.now()
+  async #ask(cloudIds: readonly number[], signal: AbortSignal): Promise<void> {
     const answer = this.local.cameras.ask()
     try {
-      const states = await this.cloud.send(getFeederStates(this.#followed), { signal })
-      if (signal.aborted) return 'again'
+      const states = await this.cloud.send(getFeederStates(cloudIds), { signal })
+      if (signal.aborted) return
       const ids = new Map(this.local.cameras.records.value?.map(({ id, cloudId }) => [cloudId, id]))
       const fields = states.flatMap(state => {
         const id = ids.get(state.deviceId ?? Number.NaN)
@@ -131,7 +119,6 @@ export class FeedNowUseCase {
     } catch (error) {
       if (!signal.aborted) AppLogger.d(`feedNowPolling: Failed to get state ${error}`)
     }
-    return 'again'
   }
 }
 

@@ -1,13 +1,12 @@
-import { BehaviorSubject, combineLatest } from 'rxjs'
+import { BehaviorSubject, distinctUntilChanged, map } from 'rxjs'
 import * as z from 'zod/mini'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { getFeederProgramStatuses, type TimeSlotPeriod } from '../../cloud/operations/feeder_programs'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { ageMs } from '../../kernel/clock'
 import { Disposables } from '../../kernel/disposables'
-import { Poller } from '../../kernel/poller'
 import { inHome } from '../../kernel/scope'
 import type { Value } from '../../kernel/state'
+import { WatchedPoller } from '../../kernel/watched_poller'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { FeederProgramStatus } from '../../models/feeders/feeder_program'
@@ -48,15 +47,12 @@ export class FeedingDaysUseCase {
   )
 
   readonly #days: BehaviorSubject<FeedingDays>
-  readonly #watchers = new BehaviorSubject(0)
   readonly #opened = new Disposables()
   readonly #closed = new AbortController()
-  readonly #poller = new Poller(everyMs, () => this.#loadWeeks())
+  readonly #poller: WatchedPoller
   /** Questions are counted, so that a late answer doesn't go before a newer one. */
   #asked = 0
   readonly #answered = new Map<string, number>()
-  #loadedAt = 0
-  #known = ''
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -67,26 +63,18 @@ export class FeedingDaysUseCase {
   ) {
     this.#days = new BehaviorSubject(new Map(Object.entries(choices.of(keptDays).value)) as FeedingDays)
     this.#opened.add(() => this.#closed.abort())
-    this.#opened.add(this.#poller)
-    this.#opened.add(
-      combineLatest([this.#watchers, lifeCycle.state.pipe(), local.cameras.records.pipe()]).subscribe(
-        ([watchers, state]) => {
-          const isLookedAt = watchers > 0 && state === 'resumed' && this.#feeders.length > 0
-          if (!isLookedAt) return this.#poller.dispose()
-          const isNew = this.#known !== idsOf(this.#feeders)
-          if (isNew) this.#poller.dispose()
-          this.#poller.start(isNew || ageMs(this.#loadedAt) > freshForMs ? 'now' : 'afterInterval')
-        },
-      ),
-    )
-    this.#opened.add(
-      programs.changes.subscribe(() => {
-        this.#loadedAt = 0
-        if (!this.#poller.isRunning) return
-        this.#poller.dispose()
-        this.#poller.start('now')
+    this.#poller = this.#opened.add(
+      new WatchedPoller(lifeCycle, {
+        causes: [local.cameras.records],
+        everyMs: isWatched => (isWatched && this.#feeders.length > 0 ? everyMs : undefined),
+        freshForMs,
+        ask: () => this.#loadWeeks(),
       }),
     )
+    const ids = local.cameras.records.pipe(map(() => this.#feeders.map(({ cloudId }) => cloudId).join()))
+    const askNow = () => this.#poller.askNow()
+    this.#opened.add(ids.pipe(distinctUntilChanged()).subscribe(askNow))
+    this.#opened.add(programs.changes.subscribe(askNow))
   }
 
   get days(): Value<FeedingDays> {
@@ -95,8 +83,7 @@ export class FeedingDaysUseCase {
 
   /** For whatever shows the present week of a feeder. Ends with the function that it gives. */
   watch(): () => void {
-    this.#watchers.next(this.#watchers.value + 1)
-    return () => this.#watchers.next(this.#watchers.value - 1)
+    return this.#poller.watch()
   }
 
   /** Never fails: a month that doesn't come stays unknown. */
@@ -115,10 +102,8 @@ export class FeedingDaysUseCase {
   }
 
   /** The cloud's weeks begin on Monday, those of a calendar often on Sunday: then one week lies in two. */
-  async #loadWeeks(): Promise<'again'> {
+  async #loadWeeks(): Promise<void> {
     const feeders = this.#feeders
-    this.#known = idsOf(feeders)
-    this.#loadedAt = Date.now()
     void this.programs.refreshIfOld()
     const byMonday = new Map<string, { readonly monday: Temporal.PlainDate; readonly ids: number[] }>()
     for (const feeder of feeders) {
@@ -133,7 +118,6 @@ export class FeedingDaysUseCase {
     }
     await Promise.all([...byMonday.values()].map(({ monday, ids }) => this.#load(ids, 'Week', weekOf(monday, 1))))
     this.#keepWeeks(feeders)
-    return 'again'
   }
 
   async #load(feederIds: readonly number[], period: TimeSlotPeriod, days: readonly Temporal.PlainDate[]) {
@@ -175,5 +159,3 @@ export class FeedingDaysUseCase {
     this.choices.set(keptDays, Object.fromEntries(days))
   }
 }
-
-const idsOf = (feeders: readonly AppCameraModel[]): string => feeders.map(({ cloudId }) => cloudId).join()
