@@ -40,9 +40,12 @@ export class DrawingManager<Model = unknown> {
   readonly state: Value<DrawingState>
   readonly #undoing = new Throttler(100)
   /** What was there before each step. */
-  readonly #steps: Pick<DrawingState, 'points' | 'isClosed'>[] = []
-  /** Somebody draws with the middle of the map, not with a finger. */
-  #hasPreviews = false
+  readonly #steps: (Pick<DrawingState, 'points' | 'isClosed'> & { readonly isAimed: boolean })[] = []
+  /**
+   * The last point was set with the middle of the map: the next one may come there as well. Who taps has set what they
+   * wanted, and moves the map only to look around.
+   */
+  #isAimed = false
 
   constructor(
     readonly kind: 'polygon' | 'polyline',
@@ -65,12 +68,22 @@ export class DrawingManager<Model = unknown> {
     }
   }
 
-  /** The same place twice in a row is one point. */
+  /** Where a finger has tapped. The same place twice in a row is one point. */
   addPoint(point: AnnotationPoint): void {
+    this.#add(point, false)
+  }
+
+  /** Under the middle of the map. */
+  aimPoint(point: AnnotationPoint): void {
+    this.#add(point, true)
+  }
+
+  #add(point: AnnotationPoint, isAimed: boolean): void {
     const { points } = this.#open('add point to')
     const last = points.at(-1)
     const isRepeated = last !== undefined && isSamePoint(last, point)
     if (!isRepeated) this.#step()
+    this.#isAimed = isAimed
     this.#change({ points: isRepeated ? points : [...points, point], preview: undefined, isClosed: false })
   }
 
@@ -89,12 +102,11 @@ export class DrawingManager<Model = unknown> {
     }
   }
 
-  /** Shows where the next point would be, such as under the middle of a map that moves. */
+  /** The middle of the map has moved: it shows where the next point would be, for who draws with it. */
   previewTo(place: LocationCoordinates): void {
     const { points, isClosed } = this.#open('preview for')
     const last = points.at(-1)
-    this.#hasPreviews = true
-    if (!last || isClosed) return
+    if (!last || isClosed || !this.#isAimed) return
     this.#change({ preview: isSamePoint(last, place) ? undefined : place })
   }
 
@@ -111,11 +123,12 @@ export class DrawingManager<Model = unknown> {
     this.#open('undo')
     this.#undoing.run(() => {
       const { points, preview } = this.#state.value
-      const former = preview ? undefined : this.#steps.pop()
+      const { isAimed = this.#isAimed, ...former } = (preview ? undefined : this.#steps.pop()) ?? {}
+      this.#isAimed = isAimed
       this.#change({ ...former, preview: undefined })
       const last = this.#state.value.points.at(-1)
       const isSmaller = preview !== undefined || this.#state.value.points.length < points.length
-      if (last && isSmaller && this.#hasPreviews) this.moveMap(last)
+      if (last && isSmaller && isAimed) this.moveMap(last)
     })
   }
 
@@ -137,7 +150,7 @@ export class DrawingManager<Model = unknown> {
 
   #step(): void {
     const { points, isClosed } = this.#state.value
-    this.#steps.push({ points, isClosed })
+    this.#steps.push({ points, isClosed, isAimed: this.#isAimed })
   }
 
   #open(verb: string): DrawingState {

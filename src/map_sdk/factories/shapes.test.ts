@@ -89,12 +89,23 @@ describe('a drawing', () => {
 
   it('counts the same place once, and measures to where the next point would be', () => {
     const { drawing, count } = start()
-    for (const point of [a, a, b]) drawing.addPoint(point)
+    for (const point of [a, a, b]) drawing.aimPoint(point)
     expect(count()).toBe(2)
     expect(drawing.measures.area).toBe(0)
     drawing.previewTo(c)
     expect(drawing.measures.area).toBeGreaterThan(1e9)
     expect(drawing.finish()).toBe(2)
+  })
+
+  it('adds no corner of its own to what was tapped, however the map is moved', () => {
+    const { drawing, moves, count } = start()
+    drawing.aimPoint(a)
+    for (const point of [b, c]) drawing.addPoint(point)
+    const { area } = drawing.measures
+    drawing.previewTo(d)
+    expect([drawing.measures.area, drawing.state.value.preview]).toEqual([area, undefined])
+    drawing.undo()
+    expect([count(), moves]).toEqual([2, []])
   })
 
   it('tells at once when the outline crosses itself', () => {
@@ -108,7 +119,7 @@ describe('a drawing', () => {
 
   it('takes back one step for two hasty taps: first the preview, then the point', () => {
     const { drawing, moves, count } = start()
-    for (const point of [a, b]) drawing.addPoint(point)
+    for (const point of [a, b]) drawing.aimPoint(point)
     drawing.previewTo(c)
     drawing.undo()
     drawing.undo()

@@ -90,7 +90,7 @@ function DrawingControls({ map, drawing, manager }: DrawingProps & { readonly ma
 
   const add = () => {
     track('add')
-    manager.addPoint(dotAt(map.view.cameraState.value.center, state.options))
+    manager.aimPoint(dotAt(map.view.cameraState.value.center, state.options))
   }
   const undo = () => {
     track('undo')
