@@ -1,12 +1,13 @@
 import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { presentWeather } from '../../../domain/weather/present_weather'
-import { WeatherUseCase } from '../../../domain/weather/weather_use_case'
+import { sameWeatherM, WeatherUseCase } from '../../../domain/weather/weather_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { MapController } from '../../../map_sdk/map_controller'
+import { metersBetween } from '../../../models/location_coordinates'
 import { useChoice } from '../../../storage/choices'
 import { measurementUnit } from '../../../storage/view_choices'
 import text from '../../../theme/text.module.css'
@@ -31,7 +32,13 @@ export function CurrentWeatherIconWidget({ map }: { readonly map: MapController 
     const following = bloc.follow(map.view.cameraState)
     return () => following.dispose()
   }, [bloc, map])
-  const known = useValue(weather.currentWeather)
+  const latest = useValue(weather.currentWeather)
+  // Another place's weather is no weather here.
+  const isOfHere = useValue(
+    map.view.cameraState,
+    ({ center }) => latest !== undefined && metersBetween(latest.point, center) <= sameWeatherM,
+  )
+  const known = isOfHere ? latest : undefined
   const isLoading = useValue(weather.weatherByKey, byKey => byKey.get(mapCentre)?.status !== 'failed')
   const [unit] = useChoice(measurementUnit)
   if (!isVisible) return null
@@ -55,7 +62,7 @@ export function CurrentWeatherIconWidget({ map }: { readonly map: MapController 
         <Ring />
       ) : (
         <>
-          <Icon of={weatherIconOf(present?.icon) ?? Na} />
+          {present && <Icon of={weatherIconOf(present.icon) ?? Na} />}
           {degrees}
         </>
       )}
