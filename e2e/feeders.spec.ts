@@ -60,6 +60,9 @@ test('a feeder bought today is calibrated, gets a program, feeds at once and is 
   await goBack(page)
 
   await page.getByTestId('deviceList_expand|Spare Feeder').tap()
+  await press(page, 'Feeding times of Spare Feeder')
+  await expect(page.getByRole('button', { name: 'Open Evenings' })).toBeVisible()
+  await goBack(page)
   await feedNow(page, 'Spare Feeder')
   await expect(page.getByText('Spare Feeder has fed.')).toBeVisible()
   await page.getByTestId('deviceList_fill_hopper|Spare Feeder').tap()

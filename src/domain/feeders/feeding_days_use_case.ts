@@ -19,7 +19,7 @@ import { FeederProgramUseCase } from './feeder_program_use_case'
 import { dayOfStatus } from './feeding_dots'
 
 /** By feeder and day, as in "31607 2024-05-31". A day that nobody has told of yet is missing. */
-export type FeedingDays = ReadonlyMap<string, readonly FeederProgramStatus[]>
+type FeedingDays = ReadonlyMap<string, readonly FeederProgramStatus[]>
 
 export const keyOfDay = (feederId: number, day: Temporal.PlainDate): string => `${feederId} ${day}`
 

@@ -4,9 +4,9 @@ import type { Value } from '../../kernel/state'
 export const blockSeconds = 300
 const warningSeconds = 30
 /** Nothing can be added to the last five minutes. */
-export const lastQuestionAt = 870
+const lastQuestionAt = 870
 
-export interface BannerState {
+interface BannerState {
   readonly isShown: boolean
   /** How much of the time to answer is left, from 1 to 0. */
   readonly left: number

@@ -43,7 +43,7 @@ export type LiveViewEnd =
   | 'cameraStopped'
   | 'timeout'
 
-export type LiveViewRtcConnectionState = 'close' | 'active' | 'reconnecting'
+type LiveViewRtcConnectionState = 'close' | 'active' | 'reconnecting'
 
 const answerPatienceMs = 30_000
 const mostReconnects = 3

@@ -5,7 +5,7 @@ import { maskLabelledValues } from '../../diagnostics/log_masker'
 import type { LiveViewLogFiles } from './live_view_log_files'
 import type { LiveViewMetrics } from './live_view_metrics'
 
-export type OutputDestination = 'other' | 'media' | 'network' | 'recording'
+type OutputDestination = 'other' | 'media' | 'network' | 'recording'
 
 /** Which sessions' logs go to the maker. */
 export type LogUploads = 'all' | 'failedSessions' | 'none'

@@ -7,8 +7,8 @@ import type { LiveViewMetrics } from './live_view_metrics'
 import type { LiveViewStatePoller } from './live_view_state_poller'
 import type { VideoPicture } from './video_picture'
 
-export type RequestState = 'init' | 'progress' | 'success' | 'failed'
-export type TrackKind = 'video' | 'audio'
+type RequestState = 'init' | 'progress' | 'success' | 'failed'
+type TrackKind = 'video' | 'audio'
 
 export interface RequestStats {
   readonly started: RequestState
@@ -16,25 +16,25 @@ export interface RequestStats {
   readonly stop: RequestState
 }
 
-export interface SignalingState {
+interface SignalingState {
   readonly socketOpened: boolean
   readonly sdpOfferSent: boolean
   readonly sdpAnswerReceived: boolean
 }
 
-export interface TrackInfo {
+interface TrackInfo {
   readonly kind: TrackKind
   /** ISO text, as all times here. */
   readonly time: string
 }
 
-export interface StreamInfo {
+interface StreamInfo {
   readonly time: string
   readonly hasAudio: boolean
   readonly hasVideo: boolean
 }
 
-export interface RtcStates {
+interface RtcStates {
   readonly iceConnectionState?: string
   readonly connectionState?: string
   readonly tracks: readonly TrackInfo[]
@@ -42,7 +42,7 @@ export interface RtcStates {
   readonly isVideoRendering: boolean
 }
 
-export interface StatisticsCandidate {
+interface StatisticsCandidate {
   readonly id: string
   readonly candidateType: string | undefined
   readonly protocol: string | undefined
@@ -50,14 +50,14 @@ export interface StatisticsCandidate {
   readonly address: string
 }
 
-export interface StatisticsCandidatePair {
+interface StatisticsCandidatePair {
   readonly id: string
   readonly local: StatisticsCandidate | undefined
   readonly remote: StatisticsCandidate | undefined
   readonly state: string | undefined
 }
 
-export interface StatisticsTransport {
+interface StatisticsTransport {
   readonly id: string
   readonly iceState: string | undefined
   readonly bytesSent: number | undefined
@@ -69,7 +69,7 @@ export interface StatisticsTransport {
   readonly packetsReceived: number | undefined
 }
 
-export interface LiveViewStatisticsState {
+interface LiveViewStatisticsState {
   readonly transports: readonly StatisticsTransport[]
   readonly candidatePairs: readonly StatisticsCandidatePair[]
   readonly requestStats: RequestStats

@@ -9,7 +9,7 @@ import type { LiveViewStateModel, RotationStateModel } from '../../models/camera
 import type { LiveViewAnalyticsUseCase } from './live_view_analytics'
 import type { LiveViewStatePoller } from './live_view_state_poller'
 
-export interface ZoneState {
+interface ZoneState {
   /** No turn is under way. */
   readonly isEnabled: boolean
   /** Of the turn, from 0 to 1. */

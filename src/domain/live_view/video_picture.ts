@@ -3,7 +3,7 @@ import type { Value } from '../../kernel/state'
 
 export const usualRatio = 16 / 9
 
-export interface PictureState {
+interface PictureState {
   readonly isRendering: boolean
   /** Width by height. */
   readonly ratio: number

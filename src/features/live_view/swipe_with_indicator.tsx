@@ -21,11 +21,7 @@ const busyMs = 600
 const zoneCount = 6
 
 /** How far a finger has gone in the direction in which it set out. Going back past its start counts for nothing. */
-export function dragOf(
-  startX: number,
-  x: number,
-  side: Side | undefined,
-): { side: Side | undefined; distance: number } {
+function dragOf(startX: number, x: number, side: Side | undefined): { side: Side | undefined; distance: number } {
   const moved = x - startX
   const present = side ?? (moved > 0 ? 'previous' : moved < 0 ? 'next' : undefined)
   const distance = present === 'previous' ? moved : -moved

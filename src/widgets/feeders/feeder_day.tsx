@@ -33,7 +33,7 @@ export function FeederDotsWidget({ dots, size = 'usual' }: DotsProps) {
 }
 
 /** For those who can't see the dots. */
-export function dotsInWords(dots: readonly FeederTimeSlotDot[] | undefined): string {
+function dotsInWords(dots: readonly FeederTimeSlotDot[] | undefined): string {
   if (!dots) return texts.unknown
   if (dots.some(({ isEnabled, isCompleted }) => !isEnabled && !isCompleted)) return texts.nothing
   const done = dots.filter(({ isCompleted }) => isCompleted).length

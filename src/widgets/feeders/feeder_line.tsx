@@ -42,7 +42,7 @@ const troubles: readonly (readonly [ChangedEvent, string])[] = [
 ]
 
 /** What a feeder is doing right now, else what keeps it from its work. */
-function stepOf(feeder: AppCameraModel, { events, calibration, isAsked }: Known): Step | undefined {
+export function stepOf(feeder: AppCameraModel, { events, calibration, isAsked }: Known): Step | undefined {
   if (feeder.feederDeviceState === 'feeding') return { text: texts.feeding, is: 'atIt' }
   if (feeder.feederDeviceState === 'gettingFeedLevel') return { text: texts.measuring, is: 'atIt' }
   if (calibration && calibration !== 'unknown' && isMeasuring(calibration)) return { text: texts.measuring, is: 'atIt' }

@@ -29,20 +29,13 @@ export function useReadyFeeder(feeder: AppCameraModel, purpose: FeederPurpose, c
       if (onDemandState === 'onDemandPending') return true
       const question = { title: texts.question, message: texts.message(name), action: texts.action }
       if (!(await feedback.dialog(QuestionDialog, question))) return false
-      await feedback.whileLoading(quickConnect.turnOn(feeder), undefined, {
-        done: texts.waiting(name),
-        failed: texts.failed(name),
-      })
+      const words = { done: texts.waiting(name), failed: texts.failed(name) }
+      if (!(await feedback.change(quickConnect.turnOn(feeder), words))) return false
       analytics.track('QuickConnect', deviceInfoProperties(feeder))
       return true
     }
-    turnOn()
-      .catch(error => {
-        feedback.showFailure(error, texts.failed(name))
-        return false
-      })
-      .then(async isOn => {
-        if (!isOn || !(await router.push(feederSyncRoute, { camera: feeder, purpose }))) close()
-      })
+    void turnOn().then(async isOn => {
+      if (!isOn || !(await router.push(feederSyncRoute, { camera: feeder, purpose }))) close()
+    })
   }, [feeder, purpose, feedback, router, quickConnect, analytics, close])
 }
