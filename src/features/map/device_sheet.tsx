@@ -12,6 +12,7 @@ import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import text from '../../theme/text.module.css'
 import { FeederSigns } from '../../widgets/feeders/feeder_signs'
+import { FeederWeekCalendarWidget } from '../../widgets/feeders/feeder_week_calendar_widget'
 import { FlexibleBottomSheet } from '../../widgets/frames/flexible_bottom_sheet'
 import { SheetHeader } from '../../widgets/frames/sheet_header'
 import { Icon } from '../../widgets/icons/icon'
@@ -115,6 +116,8 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
   const type = deviceTypeOf(camera.model)
   const [photo] = thumbnailPaths
   const isFeederAtWork = type === 'feeder' && isPlaced(placeOf(camera)) && camera.statusIs === 'known'
+  const weather = isOpen && isPlaced(placeOf(camera)) && <DeviceWeatherButton camera={camera} />
+  const openFeeding = () => void router.push(feederPlannerRoute, { camera })
   const openPhotos = () => {
     analytics.track('Map_Camera_Gallery', reportedDevice(camera))
     void router.push(innerGalleryRoute, { camera: { id, name, isForeign } })
@@ -131,34 +134,41 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
     })
   }
   return (
-    <article className={styles.card} {...marked('cameraMap_card', { value: name })}>
+    <article
+      className={styles.card}
+      data-week={isFeederAtWork || undefined}
+      {...marked('cameraMap_card', { value: name })}
+    >
       <div className={styles.about}>
-        <div className={styles.photo}>
-          {photo ? (
-            <MockableImageWidget source={photo} alt="" fit="small" priority={priority} />
-          ) : (
-            <Icon of={deviceIcons[type]} size={32} />
-          )}
-        </div>
+        {!isFeederAtWork && (
+          <div className={styles.photo}>
+            {photo ? (
+              <MockableImageWidget source={photo} alt="" fit="small" priority={priority} />
+            ) : (
+              <Icon of={deviceIcons[type]} size={32} />
+            )}
+          </div>
+        )}
         <div className={styles.words}>
           <h2 className={text.titleMedium}>{name}</h2>
           {isFeederAtWork ? <FeederSigns feeder={camera} /> : <p className={text.bodyMedium}>{standingOf(camera)}</p>}
-          {isOpen && isPlaced(placeOf(camera)) && <DeviceWeatherButton camera={camera} />}
+          {!isFeederAtWork && weather}
         </div>
+        {isFeederAtWork && weather}
       </div>
+      {isFeederAtWork && (
+        <div className={styles.week}>
+          <FeederWeekCalendarWidget camera={camera} onOpen={openFeeding} />
+        </div>
+      )}
       <div className={styles.actions}>
         {type === 'camera' && (
           <Button look="outlined" icon={Images} aria-label={texts.openPhotos(name)} onClick={openPhotos}>
             {texts.photos}
           </Button>
         )}
-        {type === 'feeder' && (
-          <Button
-            look="outlined"
-            icon={CalendarClock}
-            aria-label={texts.openFeeding(name)}
-            onClick={() => void router.push(feederPlannerRoute, { camera })}
-          >
+        {type === 'feeder' && !isFeederAtWork && (
+          <Button look="outlined" icon={CalendarClock} aria-label={texts.openFeeding(name)} onClick={openFeeding}>
             {texts.feeding}
           </Button>
         )}
