@@ -29,7 +29,9 @@ export function FeederLevelWarningDialog({ argument, close }: DialogProps<Warnin
       actions={<DialogTextButton label={commonTexts.actionOk} onPressed={() => close(isEnough)} />}
     >
       {message(name)}
-      <CheckBox label={texts.doNotShowAgain} isOn={isEnough} onChange={toggle} />
+      <div>
+        <CheckBox label={texts.doNotShowAgain} isOn={isEnough} onChange={toggle} />
+      </div>
     </PlainDialog>
   )
 }

@@ -17,8 +17,8 @@ export const feederCardTexts = defineTexts({
     message: 'It may not feed until that’s done. Then you can calibrate it.',
     action: 'Update',
   },
-  updateNeedsBattery: (name: string) => `The battery of ${name} is too low for an update. Charge or replace it first.`,
+  updateNeedsBattery: (name: string) => `The battery of ${name} is too low for an update. Replace it first.`,
   updateAsked: (name: string) => `${name} updates at its next sync.`,
   updateFailed: (name: string) => `${name} won’t update yet. Try again.`,
-  batteryTooLow: (name: string) => `The battery of ${name} is too low to feed. Charge or replace it first.`,
+  batteryTooLow: (name: string) => `The battery of ${name} is too low to feed. Replace it first.`,
 })

@@ -15,7 +15,7 @@ import { plannerTexts as texts } from './planner_texts'
 
 const asksBeforeDeletion = userChoice('needShowDeleteDialogKey', z.boolean(), true)
 
-/** Deletes a program after asking, unless the user doesn't want to be asked any more. */
+/** Deletes a program after asking, unless the user doesn't want to be asked anymore. */
 export function useProgramDeletion(feeder: AppCameraModel): (program: FeederProgramModel) => Promise<boolean> {
   const feedback = useInstance(Feedback)
   const choices = useInstance(Choices)
@@ -61,7 +61,9 @@ function ProgramDeletionDialog({ argument: { name }, close }: DialogProps<{ read
       }
     >
       {message(name)}
-      <CheckBox label={dontAskAgain} isOn={isEnough} onChange={setIsEnough} />
+      <div>
+        <CheckBox label={dontAskAgain} isOn={isEnough} onChange={setIsEnough} />
+      </div>
     </PlainDialog>
   )
 }
