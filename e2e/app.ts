@@ -72,6 +72,9 @@ export const cloud = {
   notify: ({ email }: { readonly email: string }, notification: Notification) =>
     control('POST', 'notifications', { email, ...notification }),
   charges: async () => (await (await control('GET', 'charges')).json()) as { amount: number; what: string }[],
+  /** What the cloud has of a device's plan. */
+  plan: async (device: string) =>
+    (await (await control('GET', `devices/${encodeURIComponent(device)}/plan`)).json()) as { hasLiveView: boolean },
   /** What all prices go up by. */
   raisePrices: (by: number) => control('PUT', 'mark-up', by),
   /** Cards by their last four digits, and what the user owes. */

@@ -157,12 +157,47 @@ test('a card that the bank refuses, or that is about to expire, gives way to ano
   expect(await cloud.charges()).toHaveLength(1)
 })
 
+test('live view goes only with a plan that is paid, and a code for later isn’t lost on a slow bank', async ({
+  page,
+}) => {
+  await cloud.setWallet(accounts.ranch, ['0003'])
+  await signIn(page, accounts.ranch)
+  await openPlan(page, 'Creek Crossing')
+  await page.getByRole('button', { name: 'Change plan' }).tap()
+  await page.getByTestId('plan_3_monthly').tap()
+  await page.getByTestId('availablePlans_live_view').tap()
+  await page.getByRole('button', { name: 'Next' }).tap()
+  await expect(page.getByText('Live view ends for Creek Crossing')).toBeVisible()
+  await page.getByTestId('receiptContent_promo_code_add_btn').tap()
+  await page.getByRole('textbox', { name: 'Promo code' }).fill('later10')
+  await page.getByRole('button', { name: 'Apply' }).tap()
+  await page.getByRole('dialog', { name: 'Code accepted' }).getByRole('button', { name: 'OK' }).tap()
+  await pay(page)
+  await expect(page.getByRole('heading', { name: 'Your bank refused the card' })).toBeVisible()
+  await expect.poll(async () => (await cloud.plan('Creek Crossing')).hasLiveView).toBe(true)
+
+  await cloud.break({ match: 'PUT /api/v2/subscription-management/camera-subscriptions', line: 'silent', times: 1 })
+  await page.getByRole('button', { name: 'Change card' }).tap()
+  await fillCard(page, '4000 0000 0000 1111')
+  await page.getByRole('button', { name: 'Leave' }).tap()
+  // All of the way closes: the choice would offer the same plan again.
+  await expect(page.getByTestId('plan_head')).toBeVisible()
+  await expect(page.getByText('Unlimited + for Creek Crossing is paid')).toBeVisible()
+  await expect(page.getByTestId('plan_head')).toContainText('10% off')
+  expect((await cloud.plan('Creek Crossing')).hasLiveView).toBe(false)
+  expect(await cloud.charges()).toHaveLength(1)
+})
+
 test('an unpaid bill comes before all else', async ({ page }) => {
   await cloud.setWallet(user, ['0003'], 8)
   await signIn(page, user)
   await expect(page.getByText('$8 couldn’t be charged')).toBeVisible()
   await page.goBack()
   await expect(page.getByRole('heading', { name: 'Your last bill is unpaid' })).toBeVisible()
+  await page.getByRole('button', { name: 'Pay $8' }).tap()
+  await expect(page.getByText('Your bill wasn’t paid')).toBeVisible()
+  // The new one pays, although nobody hears of it.
+  await cloud.break({ match: 'repay-arrears', line: 'lost' })
   await page.getByRole('button', { name: 'Use another card' }).tap()
   await fillCard(page, '4000 0000 0000 1111')
   await expect(page.getByText('Your bill is paid')).toBeVisible()

@@ -51,10 +51,10 @@ const forPayers = forUsers({
   'GET /api/v1/user-management/report/billing-history': call => ok(billingHistoryOf(call)),
   /** What the card form sends. A number never gets any further than this. */
   'POST /card-form/cards': call => {
-    const { number, replaces } = call.body as { number: string; replaces: string }
+    const { number, expires, replaces } = call.body as { number: string; expires: string; replaces: string }
     if (number.endsWith('0002')) throw new Refusal(400, 'CardRefused')
     // The cloud lists the card a moment after the form is done.
-    call.cloud.later(() => addCard(walletOf(call, call.user), number, replaces))
+    call.cloud.later(() => addCard(walletOf(call, call.user), number, expires, replaces))
     return ok()
   },
 })
@@ -71,6 +71,8 @@ export default {
     ]),
   ),
   'GET /control/charges': call => ok(tillOf(call).charges),
+  'GET /control/devices/:device/plan': ({ cloud, values }) =>
+    ok(cloud.world.devices.find(({ name }) => name === values.device)?.plan ?? null),
   /** A device's plan has nothing left. */
   'POST /control/devices/:device/used-up': ({ cloud, values }) => {
     const { plan } = cloud.world.devices.find(({ name }) => name === values.device) ?? {}

@@ -42,24 +42,25 @@ export const cardForm = `<!doctype html>
     entries = given
     document.getElementById(location.hash ? 'bank' : 'card').hidden = false
   }
-  const save = async number => {
+  const save = async (number, expires) => {
     const answer = await fetch('/card-form/cards', {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', Authorization: 'Bearer ' + entries.accessToken },
-      body: JSON.stringify({ number, replaces: entries.cardId }),
+      body: JSON.stringify({ number, expires, replaces: entries.cardId }),
     })
     tell(answer.ok ? 'success' : 'error')
   }
   document.getElementById('card').onsubmit = event => {
     event.preventDefault()
     const number = document.getElementById('number').value.replace(/\\s/g, '')
+    const expires = document.getElementById('expires').value
     // The bank's own page.
-    if (number.endsWith('0005')) location.href = '?bank#' + number
-    else save(number)
+    if (number.endsWith('0005')) location.href = '?bank#' + number + ' ' + expires
+    else save(number, expires)
   }
   document.getElementById('bank').onsubmit = event => {
     event.preventDefault()
-    save(location.hash.slice(1))
+    save(...decodeURIComponent(location.hash.slice(1)).split(' '))
   }
   for (const button of document.querySelectorAll('.cancel')) button.onclick = () => tell('cancel')
   if (isFramed) {

@@ -81,12 +81,14 @@ let lastCard = 0
 
 /**
  * The last four digits decide what a card is like: 0003 is refused with each charge, 0004 is about to expire. All others
- * are good. It becomes the default one, in the place of `replaces` when there is one.
+ * are good until the date that was typed. It becomes the default one, in the place of `replaces` when there is one.
  */
-export function addCard(wallet: Wallet, number: string, replaces: string): Card {
+export function addCard(wallet: Wallet, number: string, expires: string, replaces: string): Card {
   const lastFour = number.slice(-4)
+  const [, month, year] = /^(\d{1,2})\D*(\d{2,4})$/.exec(expires.trim()) ?? []
   const added = card(`card-${++lastCard}`, number.startsWith('5') ? 'MasterCard' : 'Visa', lastFour, {
     isDefault: true,
+    ...(month && year && { expMonth: Number(month), expYear: 2000 + (Number(year) % 100) }),
     isNearlyExpired: lastFour === '0004',
     isRefusing: lastFour === '0003',
   })

@@ -1,4 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import type { Operation } from '../../cloud/operation'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
@@ -6,6 +8,7 @@ import { FreshLoad } from '../../kernel/fresh_load'
 import { inHome } from '../../kernel/scope'
 import { failed, type Loadable, loading, ready, type Value } from '../../kernel/state'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
+import { CamerasBloc } from '../devices/cameras_bloc'
 import { type DevicePlan, DevicePlansDbProvider } from './device_plans_db_provider'
 import { SubscriptionsUseCase } from './subscriptions_use_case'
 
@@ -19,15 +22,19 @@ const unknown: KnownPlan = { status: 'loading' }
  * What the phone knows is there at once.
  */
 export class DevicePlans {
-  static readonly provided = inHome(get => new DevicePlans(get(SubscriptionsUseCase), get(DevicePlansDbProvider)))
+  static readonly provided = inHome(
+    get => new DevicePlans(get(CloudProvider), get(SubscriptionsUseCase), get(DevicePlansDbProvider), get(CamerasBloc)),
+  )
 
   readonly #known = new BehaviorSubject<ReadonlyMap<string, KnownPlan>>(new Map())
   readonly #loads = new Map<string, FreshLoad>()
   readonly #opened = new Disposables()
 
   constructor(
+    private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly subscriptions: SubscriptionsUseCase,
     private readonly store: DevicePlansDbProvider,
+    private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
   ) {}
 
   /** By the devices' ids. */
@@ -53,6 +60,19 @@ export class DevicePlans {
     const known = this.of(id)
     if (known.status === 'failed') throw known.error
     return known.data?.plan
+  }
+
+  /**
+   * The one way to change a device's plan where nothing is charged: `Purchases` is for the rest. Every page shows what it
+   * came to, however it ended, and also when nobody waits for it any more.
+   */
+  async change(id: string, ...operations: readonly Operation<unknown>[]): Promise<void> {
+    try {
+      for (const operation of operations) await this.cloud.send(operation)
+    } finally {
+      void this.load(id, 'after')
+      void this.cameras.refreshItem(id)
+    }
   }
 
   /** Several at once. Fails when they don't come; what is known stays. */

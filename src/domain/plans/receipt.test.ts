@@ -3,7 +3,14 @@ import { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { PlanFeatureModel } from '../../models/plans/basic_plan_model'
 import { SubscriptionPaymentSummaryModel } from '../../models/plans/payment_models'
 import { PromoCodeModel } from '../../models/plans/promo_code_model'
-import { featureReceipt, liveViewReceipt, receiptWithoutLiveView, summaryReceipt } from './receipt'
+import {
+  comingCharges,
+  featureReceipt,
+  isSamePrice,
+  liveViewReceipt,
+  receiptWithoutLiveView,
+  summaryReceipt,
+} from './receipt'
 
 beforeEach(() => void vi.useFakeTimers({ now: Date.UTC(2024, 2, 1, 12) }))
 afterEach(() => void vi.useRealTimers())
@@ -87,6 +94,16 @@ it.each([
     day,
     type,
   ])
+})
+
+it('tells the plan’s own charge, too, where live view comes before it, and asks anew when that has changed', () => {
+  const receipt = liveViewReceipt(summary({}, { immediatelyPaymentAmount: 5 }), plan(20), feature, 'SCOUT')
+  expect(comingCharges(receipt).map(({ type, date, amount }) => [type, `${date}`, amount])).toEqual([
+    ['liveView', '2024-03-11', 5],
+    ['cameraPlan', '2024-03-21', 8],
+  ])
+  expect(isSamePrice(receipt, { ...receipt })).toBe(true)
+  expect(isSamePrice(receipt, { ...receipt, planBillingAmount: 12.5 })).toBe(false)
 })
 
 it('more minutes are bought once, and live view goes on at its own price', () => {

@@ -1,22 +1,15 @@
 import { ChevronDown, Info, Receipt } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
+import { useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { getBillingHistory } from '../../cloud/operations/payment_cards'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { AppLogger } from '../../diagnostics/app_logger'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { useFlag } from '../../diagnostics/use_flag'
 import { commonTexts } from '../../kernel/common_texts'
-import { AppFailure } from '../../kernel/failure'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
-import { failed, type Loadable, loading, ready } from '../../kernel/state'
-import {
-  type BillingDataDetailModel,
-  type BillingDataModel,
-  type BillingHistoryModel,
-  BillingType,
-} from '../../models/plans/payment_models'
+import { useLoaded } from '../../kernel/use_loaded'
+import { type BillingDataDetailModel, type BillingDataModel, BillingType } from '../../models/plans/payment_models'
 import text from '../../theme/text.module.css'
 import { billingDayOf } from '../../utils/billing_days'
 import { formatDate } from '../../utils/date_formats'
@@ -33,7 +26,7 @@ import { LoadableView } from '../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
 import { PlaceholderWidget } from '../../widgets/states/state_views'
 import { IconButton } from '../../widgets/touch/button'
-import { addCardRoute } from '../plans/plans_routes'
+import { addCard } from '../plans/plans_doors'
 import styles from './billing.module.css'
 import { billingTexts as texts } from './billing_texts'
 import { amountOf, amountOwed, inOrder, lineAmount, wordsOf } from './bills'
@@ -44,25 +37,12 @@ export default function BillingHistoryPage() {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const router = useRouter()
-  const [history, setHistory] = useState<Loadable<BillingHistoryModel>>(loading())
-  useBackEvent('Billing History_Back')
-  const load = useCallback(() => {
-    setHistory(former => loading(former))
-    cloud.send(getBillingHistory()).then(
-      told => setHistory(ready(told)),
-      error => {
-        AppLogger.d(`Failed to get history ${error}`)
-        setHistory(former => failed(AppFailure.from(error), former))
-      },
-    )
-  }, [cloud])
+  const [history, load] = useLoaded(signal => cloud.send(getBillingHistory(), { signal }))
   const { data: debt } = useDebt()
   const pay = useDebtPayment()
-  // Also when the last bill has been paid, here or elsewhere.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the bills tell it themselves
-  useEffect(load, [load, debt?.isOwed])
+  useBackEvent('Billing History_Back')
   const payWithOther = async () => {
-    if ((await router.push(addCardRoute, { cardId: debt?.card?.cardId })) === 'success') await pay()
+    if ((await addCard(router, debt?.card?.cardId)) && (await pay())) void load()
   }
   const openInfo = async () => {
     analytics.track('Billing History_Info')
@@ -86,7 +66,7 @@ export default function BillingHistoryPage() {
         skeleton={<RowsSkeleton />}
         failed={texts.billingHistoryLoadError}
         failedIcon={Receipt}
-        onRetry={load}
+        onRetry={() => void load()}
       >
         {told => (
           <>
@@ -95,7 +75,7 @@ export default function BillingHistoryPage() {
             </p>
             {debt?.isOwed && (
               <div className={styles.debt}>
-                <PayDebt onOtherCard={() => void payWithOther()} />
+                <PayDebt onOtherCard={() => void payWithOther()} onPaid={() => void load()} />
               </div>
             )}
             {told.billingData.length === 0 ? (
@@ -124,7 +104,7 @@ function balanceWords(owed: number): string {
 function BillRow({ bill }: { readonly bill: BillingDataModel }) {
   const [isOpen, setIsOpen] = useState(false)
   // What was charged stays what it was; the flag says whether the tax in it is told.
-  const isVatTold = useInstance(Gatekeeper).isOn('vat')
+  const isVatTold = useFlag('vat')
   const { billingDataDetails: lines, vatBalanceInfo, paymentCard } = bill
   const state = lines[0]?.paymentState ?? 'unknown'
   const day = billingDayOf(bill.billingDate)

@@ -1,5 +1,4 @@
 import { CreditCard } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { notifyPaymentProfileEdited } from '../../cloud/operations/account'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
@@ -7,11 +6,9 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { CardsUseCase, defaultCard } from '../../domain/plans/cards_use_case'
 import { Debts } from '../../domain/plans/debts'
 import { commonTexts } from '../../kernel/common_texts'
-import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
-import { failed, type Loadable, loading, ready } from '../../kernel/state'
-import type { CardModel } from '../../models/plans/card_model'
+import { useLoaded } from '../../kernel/use_loaded'
 import { formatMoney } from '../../utils/money'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
@@ -24,7 +21,7 @@ import { LoadableView } from '../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
 import { PlaceholderWidget } from '../../widgets/states/state_views'
 import { Button } from '../../widgets/touch/button'
-import { addCardRoute } from '../plans/plans_routes'
+import { addCard } from '../plans/plans_doors'
 import styles from './billing.module.css'
 import { billingTexts as texts } from './billing_texts'
 
@@ -37,16 +34,8 @@ export default function BillingInfoPage() {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const router = useRouter()
-  const [cards, setCards] = useState<Loadable<readonly CardModel[]>>(loading())
+  const [cards, load] = useLoaded(signal => useCase.getCards(signal))
   useBackEvent('Billing Info_Back')
-  const load = useCallback(() => {
-    setCards(former => loading(former))
-    useCase.getCards().then(
-      all => setCards(ready(all)),
-      error => setCards(former => failed(AppFailure.from(error), former)),
-    )
-  }, [useCase])
-  useEffect(load, [load])
   const card = defaultCard(cards.data ?? [])
 
   /** What the former card couldn't pay is a reason to replace it. */
@@ -61,8 +50,8 @@ export default function BillingInfoPage() {
     if (cardId === undefined) analytics.track('Billing Info_Add Card')
     // The form is the real one: nobody should type a card's number into it who only looks around.
     if (cloud.isDemoMode) return feedback.showMessage(commonTexts.notSupportedInDemoModeError)
-    if ((await router.push(addCardRoute, { cardId })) !== 'success') return
-    load()
+    if (!(await addCard(router, cardId))) return
+    void load()
     void offerToPay()
     if (cardId === undefined) {
       return feedback.showMessage(texts.billingInfoAddCardSuccessMessage, { type: 'successful' })
@@ -93,7 +82,7 @@ export default function BillingInfoPage() {
         skeleton={<RowsSkeleton />}
         failed={texts.billingInfoUnableToLoadCreditCardTitle}
         failedIcon={CreditCard}
-        onRetry={load}
+        onRetry={() => void load()}
       >
         {() =>
           card ? (

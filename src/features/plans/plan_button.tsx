@@ -1,5 +1,5 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { useFlag } from '../../diagnostics/use_flag'
 import { marked } from '../../kernel/labels'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { hasPermission } from '../../models/camera/access_rights'
@@ -9,6 +9,7 @@ import { deviceKindName } from '../../models/camera/device_kind'
 import { Button } from '../../widgets/touch/button'
 import { keepingAction } from './keeping_action'
 import { planButtonTexts as texts } from './plan_button_texts'
+import { changePlan } from './plans_doors'
 import { cameraPlanActionsRoute, cameraPlanInfoRoute } from './plans_routes'
 
 const isUnpaid = ({ subscription }: AppCameraModel) => subscription?.subscriptionStatus === 'activeNotPaid'
@@ -32,7 +33,7 @@ export const needsPlan = (camera: AppCameraModel): boolean => planNeedOf(camera)
 export function PlanButton({ camera }: { readonly camera: AppCameraModel }) {
   const router = useRouter()
   const analytics = useInstance(AnalyticsUseCase)
-  const isNewWay = useInstance(Gatekeeper).isOn('newOnboardingFlow')
+  const isNewWay = useFlag('newOnboardingFlow')
   const action = planNeedOf(camera)
   if (!action) return null
   const open = () => {
@@ -48,7 +49,7 @@ export function PlanButton({ camera }: { readonly camera: AppCameraModel }) {
         'Device Type': deviceKindName(camera.model),
       })
     }
-    void router.push(cameraPlanActionsRoute, { camera, action })
+    void changePlan(router, { camera, action })
   }
   return (
     <Button

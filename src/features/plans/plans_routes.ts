@@ -10,8 +10,12 @@ import type { PlanCardModel } from '../../models/plans/plan_card'
 /** The way from a wish to "paid". Whatever page it begins on, all of it goes when it is done. */
 export const purchaseFlow: Flow = { name: 'purchase' }
 
-/** Undefined when the user has left before. */
-export type PurchaseResult = 'done'
+/** Undefined when the user has left before. With `setUp` they want to go on with what else a new camera lacks. */
+export type PurchaseResult = 'done' | 'setUp'
+
+/** Whether a purchase is a step of a longer way: it's for one device then, and ends where it began. */
+export const isStep = ({ pages }: Pick<Router, 'pages'>): boolean =>
+  pages.value.some(({ flow }) => flow !== undefined && flow.flow !== purchaseFlow)
 
 /** What is wanted of a device's plan, and so how it is called in reports. */
 export type CameraPlanActions =
@@ -82,22 +86,6 @@ export const beyondPlanRoute = route<BeyondPlanPageArgs, BeyondPlanResult>(
   () => import('./beyond_plan/beyond_plan_page'),
   { enter: 'none', isSeeThrough: true },
 )
-
-/**
- * Asks a camera for something, and again each time that the user has bought more of it. `ask` says whether the plan had
- * nothing left; with `force` it buys what it asks for.
- */
-export async function askBeyondPlan(
-  router: Router,
-  args: BeyondPlanPageArgs,
-  ask: (force?: boolean) => Promise<boolean>,
-): Promise<void> {
-  let isAtLimit = await ask()
-  while (isAtLimit) {
-    const end = await router.push(beyondPlanRoute, args)
-    isAtLimit = end !== undefined && (await ask(end === 'forced'))
-  }
-}
 
 /** The cloud's form for a payment card. Without a result the user has gone back. */
 export const addCardRoute = route<AddCardPageArgs, AddCardResult>('/addCard', () => import('./cards/add_card_page'))
@@ -223,18 +211,6 @@ export const subscriptionReceiptRoute = route<ReceiptArgumentsModel, PurchaseRes
   () => import('./receipt/subscription_receipt_page'),
   { flow: purchaseFlow },
 )
-
-/** Live view, or more minutes of it, for whoever wants to watch a camera. Says whether it is paid. */
-export async function buyLiveView(
-  router: Router,
-  receipt: Omit<LiveViewReceiptArgumentsModel, 'kind'>,
-): Promise<boolean> {
-  const { camera } = receipt
-  const hasCard = await router.push(cameraPlanActionsRoute, { camera, action: 'checkCard', source: 'deviceCard' })
-  return (
-    hasCard === 'done' && (await router.push(subscriptionReceiptRoute, { kind: 'liveView', ...receipt })) === 'done'
-  )
-}
 
 export interface LiveViewActivationPageArgs {
   /** Of a new plan that live view can come with, or of live view alone for a device that has its plan. */

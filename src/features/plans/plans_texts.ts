@@ -3,13 +3,13 @@ import { defineTexts, plural } from '../../kernel/texts'
 
 export const plansTexts = defineTexts({
   ...priceTexts,
-  coachmarkPaymentProratedFee: { title: 'What you pay today', text: 'It covers the days that stand here.' },
+  coachmarkPaymentProratedFee: { title: 'What you pay today', text: 'It covers the days shown here.' },
   coachmarkPlan: {
-    videos: { title: 'Videos', text: 'So many short videos come each month.' },
-    hdVideos: { title: 'In full quality', text: 'Any video can be had in HD or 4K, where the camera films it.' },
+    videos: { title: 'Videos', text: 'How many short videos you get each month.' },
+    hdVideos: { title: 'In full quality', text: 'Get any video in HD or 4K, if the camera records it.' },
     onDemand: { title: 'On demand', text: 'Ask a camera for a photo or a video right now.' },
   },
-  coachmarkPaymentScheduled: { title: 'What comes next', text: 'Each charge to come, with its day.' },
+  coachmarkPaymentScheduled: { title: 'What comes next', text: 'Every upcoming charge, with its date.' },
 
   addCardTitle: 'Add card',
   replaceCardTitle: 'Replace card',
@@ -25,7 +25,7 @@ export const plansTexts = defineTexts({
   },
   paymentUpdateCard: {
     title: 'Replace your card?',
-    message: 'It’s about to expire and can’t be charged any more.',
+    message: 'It’s about to expire and can’t be charged anymore.',
     action: 'Replace card',
   },
 
@@ -46,7 +46,7 @@ export const plansTexts = defineTexts({
   /** What the next charge is for. */
   next: { cameraPlan: 'Plan', liveView: 'Live view', cameraPlanAndLiveView: 'Plan and live view' },
   later: (date: string) => `On ${date}`,
-  paymentScheduled: 'Charges to come',
+  paymentScheduled: 'Upcoming charges',
   scheduled: { planMonthly: 'Every month', planAnnually: 'Every year', lv: 'Live view, every month' },
   fromTo: (from: string, to: string) => `${from} to ${to}`,
   confirmed: 'Confirmed',
@@ -66,19 +66,19 @@ export const plansTexts = defineTexts({
   freeMonths: (count: number) => plural(count, 'free month', 'free months'),
   promoCodeLater: {
     title: 'Code accepted',
-    message: 'It counts from your next charge on.',
+    message: 'It applies from your next charge on.',
   },
   promoCodeError: {
     notFound: 'There’s no such code. Check the letters and digits.',
-    alreadyActivated: 'This code has been used already.',
+    alreadyActivated: 'This code has already been used.',
     expired: 'This code has expired.',
     accessError: 'This code belongs to another account.',
     isNotApplicableForSubscription: 'This code isn’t for this plan.',
     invalidBenefitType: 'This code isn’t for this plan.',
     invalidDevice: 'This code isn’t for this device.',
     invalidDuration: 'This code is for another billing period.',
-    isNotApplicableForFreeSubscription: 'This plan is free already.',
-    isNotApplicableForBundle: 'This code doesn’t count for bundles.',
+    isNotApplicableForFreeSubscription: 'This plan is already free.',
+    isNotApplicableForBundle: 'This code doesn’t work for bundles.',
   },
   agreement: 'I agree to the',
   licenseTerms: 'terms',
@@ -108,7 +108,7 @@ export const plansTexts = defineTexts({
   actionLeave: 'Leave',
   asking: {
     title: 'Checking your last payment…',
-    message: (what: string) => `${what} was ordered, but the answer got lost. Don’t pay again yet.`,
+    message: (what: string) => `${what} was ordered, but no answer came. Don’t pay again yet.`,
   },
   notPaid: {
     title: 'Nothing was charged',
@@ -123,12 +123,14 @@ export const plansTexts = defineTexts({
     message: 'Nothing was charged. Use another card, or try again.',
     action: 'Change card',
   },
+  planNotChanged: 'The plan stays as it was. Try again in a moment.',
+  codeNotRedeemed: 'The code wasn’t redeemed. Try again in a moment.',
   noAnswer: 'No answer came. Try again in a moment.',
   notOrdered: 'No answer came, and nothing was charged. Try again in a moment.',
   otherPayment: 'Another payment is still on its way. Try again when you’ve heard how it ended.',
   paidMore: {
     title: 'You may have paid twice',
-    message: (email: string) => `More was booked than you ordered. Write to ${email} and we’ll pay it back.`,
+    message: (email: string) => `You got more than you ordered. Write to ${email} and we’ll refund it.`,
   },
   lost: {
     code: { title: 'Your code wasn’t redeemed', message: 'Your plan is paid. Redeem the code where you see the plan.' },
@@ -139,13 +141,13 @@ export const plansTexts = defineTexts({
   },
   paidLater: (what: string) => `${what} is paid.`,
   notPaidLater: (what: string) => `${what} wasn’t paid. Nothing was charged.`,
-  untraceable: (what: string) => `We can’t tell any more whether ${what} was paid. Look at your card’s statement.`,
+  untraceable: (what: string) => `We can’t tell anymore whether ${what} was paid. Check your card’s statement.`,
   videoPackages: 'Packages of 30 HD videos',
   packagesAreForAll: 'For all your cameras',
   packagesBought: (count: number) => `${plural(count, 'video', 'videos')} added.`,
   liveViewBought: (device: string) => `Live view is on for ${device}.`,
   minutesBought: (device: string) => `${device} has new live minutes.`,
-  fewer: 'One package less',
+  fewer: 'One package fewer',
   more: 'One package more',
   item: {
     odPhoto: 'One photo on demand',
@@ -163,20 +165,20 @@ export const plansTexts = defineTexts({
   formatMemory: {
     sdCard: {
       title: 'Erase the memory card?',
-      message: 'The camera starts with an empty card. Everything on it is erased at its next sync.',
+      message: 'Every photo and video on it is deleted at the next sync. What’s in your gallery stays.',
       action: 'Erase',
       decline: 'Keep it',
       tone: 'danger',
     },
     internal: {
       title: 'Erase the storage?',
-      message: 'The camera starts with an empty storage. Everything on it is erased at its next sync.',
+      message: 'Every photo and video on it is deleted at the next sync. What’s in your gallery stays.',
       action: 'Erase',
       decline: 'Keep it',
       tone: 'danger',
     },
   },
-  willFormat: 'The camera erases its storage when it next connects.',
+  willFormat: 'The camera erases its storage at its next sync.',
   notFormatted: 'The storage wasn’t erased. You can do it in the settings.',
 
   choiceTitle: 'Choose a plan',
@@ -187,11 +189,11 @@ export const plansTexts = defineTexts({
   annualSaving: (percent: number) => `Yearly, save up to ${percent}%`,
   saves: (percent: number) => `Saves ${percent}%`,
   unlimitedPromo: {
-    about: 'Your camera never stops sending, however much goes by.',
+    about: 'Your camera never stops sending, however much it sees.',
     photos: { title: 'All photos', about: 'As many as your camera takes.' },
     onDemand: { title: 'Photos on demand', about: 'Ask for one whenever you like.' },
     onDemand4K: { title: 'Photos and 4K videos on demand', about: 'Ask for one whenever you like.' },
-    rates: { title: 'Less for each further camera', about: (price: string) => `As low as ${price} a month.` },
+    rates: { title: 'Less for each additional camera', about: (price: string) => `As low as ${price} a month.` },
     saving: { title: 'No surprises', about: 'A busy month costs no more than a quiet one.' },
     keep: 'Keep this plan',
     goOn: 'See other plans',
@@ -209,12 +211,13 @@ export const plansTexts = defineTexts({
   presentPlan: 'Your plan',
   mostChosen: 'Most chosen',
   photoCount: (count: string) => `${count} photos`,
+  photoCountMonthly: (count: string) => `${count} photos a month`,
   perMonth: 'a month',
   perYear: 'a year',
   unlimitedPhotos: 'Unlimited photos',
   secondCamera: (price: string) => `The next camera on this plan: ${price} a month`,
   bundleNeeds: (count: number) => `For ${plural(count, 'device', 'devices')}`,
-  bundleHas: (count: number) => `${plural(count, 'device', 'devices')} in it`,
+  bundleHas: (count: number) => `With ${plural(count, 'device', 'devices')} already`,
   aboutPlan: (name: string) => `What ${name} includes`,
   withLiveView: 'Live view',
   moreLiveMinutes: (minutes: number) => `${minutes} more live minutes`,
@@ -223,7 +226,7 @@ export const plansTexts = defineTexts({
   actionNext: 'Next',
   recalculation: {
     title: 'Other devices may change in price',
-    message: 'Devices on this plan share their discounts. The next bill has the new prices.',
+    message: 'Devices on this plan share their discounts. You’ll see the new prices on your next bill.',
   },
   liveViewRemoved: (device: string) => `Live view ends for ${device}.`,
 
@@ -246,7 +249,7 @@ export const plansTexts = defineTexts({
     return first === last ? `${ordinal(first)} camera` : `${ordinal(first)} to ${ordinal(last)} camera`
   },
   firstDevices: (count: number) => `First ${plural(count, 'device', 'devices')} together`,
-  eachFurther: 'Each further device',
+  eachFurther: 'Each additional device',
 
   addLiveView: 'Add live view',
   addFreeLiveView: 'Start for free',
@@ -258,11 +261,11 @@ export const plansTexts = defineTexts({
   devicesFailed: 'Your devices didn’t load',
   bundleTip: (count: number, price: string) =>
     count > 0
-      ? `Choose ${count} more or all you like. Each further device is ${price} a month.`
-      : `Each further device is ${price} a month.`,
+      ? `Choose ${count} more, or as many as you like. Each additional device is ${price} a month.`
+      : `Each additional device is ${price} a month.`,
   bundleSum: (count: number, price: string) => `${plural(count, 'device', 'devices')}: ${price} a month`,
   selectAll: 'All',
-  selectedCount: (count: number) => `${count} chosen`,
+  selectedCount: (count: number) => `${count} selected`,
   unpaid: 'The last bill is unpaid',
 
   plansTitle: 'Plans',
@@ -284,14 +287,17 @@ export const plansTexts = defineTexts({
   pausesOn: (date: string) => `pauses on ${date}`,
   planFailed: 'The plan didn’t load',
   noPlanTitle: 'No plan',
-  noPlanAbout: 'Nothing comes in from this device until it has a plan.',
+  noPlanAbout: 'This device sends nothing until it has a plan.',
   /** Why a device isn’t at work, and what brings it there. */
   activation: {
-    waiting: { about: 'This device isn’t activated yet. It can have a plan when it is.', action: 'Finish its setup' },
-    begun: { about: 'Its setup isn’t finished. It can have a plan when it is.', action: 'Finish its setup' },
+    waiting: {
+      about: 'This device isn’t activated yet. Once it is, you can choose a plan.',
+      action: 'Finish its setup',
+    },
+    begun: { about: 'Its setup isn’t finished. Once it is, you can choose a plan.', action: 'Finish its setup' },
     failed: { about: 'Its SIM didn’t activate. Nothing comes in until it does.', action: 'Try again' },
-    off: { about: 'Its SIM is switched off. Activate it, then choose a plan.', action: 'Activate it' },
-    again: { about: 'Its SIM is off since it has no plan. Activate it, then choose one.', action: 'Activate it' },
+    off: { about: 'Its SIM is off. Activate it, then choose a plan.', action: 'Activate it' },
+    again: { about: 'Its SIM is off because it has no plan. Activate it, then choose one.', action: 'Activate it' },
     ending: { about: 'Its SIM is being switched off. You can activate it again after that.', action: 'Activate it' },
   },
   choosePlan: 'Choose a plan',
@@ -306,7 +312,7 @@ export const plansTexts = defineTexts({
   course: {
     runs: (date: string) => `The next charge is on ${date}.`,
     usedUp: (what: 'photos' | 'videos', date: string) =>
-      `All ${what} of this month are sent. New ones come on ${date}, or with a larger plan.`,
+      `This month’s ${what} are used up. You get new ones on ${date}, or with a larger plan.`,
     changes: (plan: string, date: string) => `It changes to ${plan} on ${date}.`,
     pauses: (date: string, resume: string | undefined) =>
       resume
@@ -315,9 +321,10 @@ export const plansTexts = defineTexts({
     paused: 'It’s paused, and nothing is charged. Start it again whenever you like.',
     pausedUntil: (date: string) => `It’s paused until ${date}, and nothing is charged until then.`,
     unpaid: 'The last charge didn’t go through.',
-    unpaidHint: 'Nothing comes in until it’s paid.',
+    unpaidHint: 'It sends nothing until it’s paid.',
   },
   photosSent: 'Photos sent this month',
+  photosLeft: 'Photos left this month',
   hdVideosLeft: 'HD videos left',
   packageVideosLeft: 'Extra videos left',
   outOf: (part: number, all: number) => `${part.toLocaleString('en-US')} of ${all.toLocaleString('en-US')}`,
@@ -328,11 +335,11 @@ export const plansTexts = defineTexts({
   liveViewActions: { add: 'Add live view', renew: 'Buy minutes', resume: 'Keep live view', remove: 'End live view' },
   removeLiveView: {
     title: 'End live view?',
-    message: 'It isn’t charged again. You can add it whenever you like.',
+    message: 'You won’t be charged for it again. You can add it back anytime.',
     action: 'End live view',
   },
-  cardChanged: 'Your new card pays from now on.',
-  cardNotChanged: 'The plan still has your old card. Try again.',
+  cardChanged: 'Your new card will be charged from now on.',
+  cardNotChanged: 'The plan still uses your old card. Try again.',
   redeemCode: 'Redeem a promo code',
   changeSuspendedPlan: 'Start with another plan',
   afterPause: {
@@ -368,14 +375,14 @@ export const plansTexts = defineTexts({
   redeemedTitle: 'Code redeemed',
   redeemed: (code: string) => `${code} is redeemed.`,
   codeGives: (code: string, benefit: string) => `${code} gives you ${benefit}.`,
-  codeCounts: (code: string) => `${code} counts for this plan.`,
+  codeCounts: (code: string) => `${code} applies to this plan.`,
   percentOff: (percent: number) => `${percent}% off`,
 
   pauseTitle: 'Pause the plan',
   pauseAbout: {
-    camera: 'While it’s paused nothing comes in and nothing is charged. Photos and settings stay.',
-    feeder: 'While it’s paused it doesn’t feed, and nothing is charged. Programs and settings stay.',
-    weatherStation: 'While it’s paused no readings come in and nothing is charged. The old ones and its settings stay.',
+    camera: 'While it’s paused, it sends nothing and nothing is charged. Photos and settings stay.',
+    feeder: 'While it’s paused, it doesn’t feed and nothing is charged. Programs and settings stay.',
+    weatherStation: 'While it’s paused, no readings come in and nothing is charged. Old readings and settings stay.',
   },
   pauseOption: (months: number) => (months === 0 ? 'Until I start it again' : plural(months, 'month', 'months')),
   pausesFrom: 'Pauses on',
@@ -384,20 +391,24 @@ export const plansTexts = defineTexts({
   pauseStaysOpen: 'You can start it again or change this whenever you like.',
   pauseOpenUntil: (date: string) => `You can change this until ${date}.`,
   pauseQuestion: (device: string) => `Pause ${device}?`,
-  pauseFromDay: (date: string) => `It works until ${date}, as you’ve paid for it.`,
-  pauseWithoutEnd: 'It stays paused until you start it again.',
+  pauseFromDay: (date: string) => `It’s paid for and works until ${date}.`,
+  pauseWithoutEnd: {
+    camera: 'It sends nothing until you start it again.',
+    feeder: 'It doesn’t feed until you start it again.',
+    weatherStation: 'No readings come in until you start it again.',
+  },
   actionPause: 'Pause',
   actionSavePause: 'Save',
   pauseSaved: 'The pause is saved.',
   cannotPause: 'This plan can’t be paused now.',
   removeLosesTitle: (device: string) => `With ${device} you lose`,
-  removeIsFinal: 'None of this can be brought back.',
+  removeIsFinal: 'You can’t get any of this back.',
   removeInsteadTitle: 'Too expensive?',
   removeInstead: 'A smaller plan keeps everything, and so does a pause.',
   remove: {
     camera: {
       keep: 'Keep the camera',
-      consent: 'I know that its photos are deleted.',
+      consent: 'I understand that its photos will be deleted.',
       losses: {
         first: 'All its photos and videos',
         second: 'Its history of animals and times',
@@ -407,34 +418,34 @@ export const plansTexts = defineTexts({
     },
     feeder: {
       keep: 'Keep the feeder',
-      consent: 'I know that its feeding history is deleted.',
+      consent: 'I understand that its feeding history will be deleted.',
       losses: { first: 'Its feeding history', second: 'Its settings', third: 'Its discounts' },
     },
     weatherStation: {
       keep: 'Keep the weather station',
-      consent: 'I know that its weather data is deleted.',
+      consent: 'I understand that its weather data will be deleted.',
       losses: { first: 'All its weather data', second: 'Its settings', third: 'Its discounts' },
     },
   },
   dataIsMoving: {
     title: 'Photos are still moving',
-    message: 'They’re on their way from one device to the other. Try again when they have arrived.',
+    message: 'They’re on their way from one device to the other. Try again when they’ve arrived.',
   },
   actionRemoveDevice: 'Remove',
   removed: (device: string) => `${device} is removed.`,
   notRemoved: (device: string) => `${device} wasn’t removed. Try again.`,
-  surveyTitle: { remove: 'Why do you remove it?', suspension: 'Why do you pause it?' },
+  surveyTitle: { remove: 'Why are you removing it?', suspension: 'Why are you pausing it?' },
   surveyReasons: {
     replacing: 'I’m replacing it with another one',
-    readdForIssueResolution: 'I’ll add it again to solve a problem',
+    readdForIssueResolution: 'I’ll add it again to fix a problem',
     appIssues: 'The app has problems',
-    unhappyWithCameraPerformance: 'It doesn’t do what I expected',
+    unhappyWithCameraPerformance: 'It didn’t do what I expected',
     cameraStoppedWorking: 'It stopped working',
     seasonEnded: 'The season is over',
-    soldCamera: 'I’ve sold it or given it away',
+    soldCamera: 'I sold it or gave it away',
     affordabilityIssues: 'It costs too much',
-    usingCompetitorCamera: 'I use another maker’s device now',
-    unhappyWithCustomerService: 'The support didn’t help',
+    usingCompetitorCamera: 'I use another brand now',
+    unhappyWithCustomerService: 'Support didn’t help',
   },
   actionSend: 'Send',
   actionSkip: 'Skip',

@@ -21,19 +21,11 @@ export function useDebt() {
   return useValue(debts.state)
 }
 
-/** Pays what is owed and tells how that ended. */
-export function useDebtPayment(): (card?: CardModel) => Promise<void> {
+/** Pays what is owed and tells how that ended. Says whether it is paid. */
+export function useDebtPayment(): (card?: CardModel) => Promise<boolean> {
   const debts = useInstance(Debts)
   const feedback = useInstance(Feedback)
-  return async card => {
-    const words = { done: texts.billPaid, failed: texts.billNotPaid }
-    try {
-      await feedback.whileLoading(debts.pay(card), texts.payingBill, words)
-      feedback.showMessage(words.done, { type: 'successful' })
-    } catch (error) {
-      feedback.showFailure(error, words.failed)
-    }
-  }
+  return card => feedback.change(debts.pay(card), { done: texts.billPaid, failed: texts.billNotPaid }, { isSaid: true })
 }
 
 interface PayDebtProps {
@@ -41,10 +33,11 @@ interface PayDebtProps {
   readonly card?: CardModel | undefined
   /** Asks for another card and has it pay. */
   readonly onOtherCard: () => void
+  readonly onPaid?: () => void
 }
 
 /** One tap pays with the card that is there; a second way leads to another one. */
-export function PayDebt({ card: given, onOtherCard }: PayDebtProps) {
+export function PayDebt({ card: given, onOtherCard, onPaid }: PayDebtProps) {
   const { data: debt } = useDebt()
   const pay = useDebtPayment()
   if (!debt) return null
@@ -61,7 +54,7 @@ export function PayDebt({ card: given, onOtherCard }: PayDebtProps) {
   return (
     <div className={styles.ways}>
       {!given && <PaymentCard card={card} />}
-      <Button look="filled" onClick={() => void pay(card)} data-testid="payDebt">
+      <Button look="filled" onClick={() => void pay(card).then(isPaid => isPaid && onPaid?.())} data-testid="payDebt">
         {debt.amount === undefined ? texts.payBill : texts.payAmount(formatMoney(debt.amount))}
       </Button>
       <Button onClick={onOtherCard}>{texts.useOtherCard}</Button>

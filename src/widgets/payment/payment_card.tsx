@@ -15,7 +15,7 @@ interface PaymentCardProps {
   readonly testId?: string
 }
 
-/** The card that pays: its brand, the end of its number, and until when it is good. */
+/** The card that pays: its brand, the end of its number, and when it expires. */
 export function PaymentCard({ card, missing = texts.noCard, onExpiry, testId }: PaymentCardProps) {
   return (
     <span className={styles.card} data-testid={testId}>
@@ -38,6 +38,5 @@ export function PaymentCard({ card, missing = texts.noCard, onExpiry, testId }: 
 
 function expiryWords(card: CardModel, isExplained: boolean): string {
   const date = expiryText(card)
-  if (!card.isNearlyExpired) return texts.expires(date)
-  return isExplained ? texts.expiresOn(date) : texts.expiresSoon(date)
+  return card.isNearlyExpired && !isExplained ? texts.expiresSoon(date) : texts.expires(date)
 }

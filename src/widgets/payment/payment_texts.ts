@@ -2,21 +2,18 @@ import { defineTexts } from '../../kernel/texts'
 
 export const paymentTexts = defineTexts({
   noCard: 'No payment card yet',
-  expires: (date: string) => `Good until ${date}`,
-  expiresOn: (date: string) => `Expires ${date}`,
+  expires: (date: string) => `Expires ${date}`,
   expiresSoon: (date: string) => `Expires ${date}. Replace it soon.`,
   aboutExpiry: 'What happens when it expires',
   expiry: {
     title: 'Your card expires soon',
-    message: 'When it can’t be charged any more, your devices stop sending. Replace it before that.',
+    message: 'When it can’t be charged anymore, your devices stop sending. Replace it before that.',
     action: 'Replace card',
   },
   payBill: 'Pay now',
   payAmount: (amount: string) => `Pay ${amount}`,
-  payingBill: 'Paying your bill…',
   useOtherCard: 'Use another card',
   addCardToPay: 'Add card to pay',
   billPaid: 'Your bill is paid.',
   billNotPaid: 'Your bill wasn’t paid. Try another card.',
-  withVat: (price: string, vat: string) => `${price} (incl. ${vat} VAT)`,
 })

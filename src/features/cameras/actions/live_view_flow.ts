@@ -27,7 +27,7 @@ import {
 import { isLowBatteryError } from '../../../models/camera/on_demand'
 import { NoticeDialog, QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { type LiveViewPageResult, liveViewRoute } from '../../live_view/live_view_routes'
-import { buyLiveView, cameraPlanInfoRoute } from '../../plans/plans_routes'
+import { buyLiveView, openDevicePlan } from '../../plans/plans_doors'
 import { liveViewFlowTexts as texts } from './live_view_flow_texts'
 import { LowMinutesDialog } from './low_minutes_dialog'
 import { QuickConnectFlow } from './quick_connect_flow'
@@ -270,7 +270,7 @@ export class LiveViewFlow {
   async #offerPlan(camera: AppCameraModel): Promise<void> {
     if (!hasPermission(camera, 'viewSubscription')) return this.#tell(texts.liveViewSubscriptionNotPaid)
     const question = { ...texts.liveViewSubscriptionNotPaid, action: texts.seePlan }
-    if (await this.feedback.dialog(QuestionDialog, question)) await this.router.push(cameraPlanInfoRoute, { camera })
+    if (await this.feedback.dialog(QuestionDialog, question)) await openDevicePlan(this.router, camera)
   }
 
   async #offerLiveView(camera: AppCameraModel): Promise<void> {

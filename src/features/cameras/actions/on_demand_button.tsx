@@ -12,7 +12,7 @@ import { isVideoRequest, type OnDemandType } from '../../../models/camera/on_dem
 import { isAwaited, type OnDemandZones, onDemandZones, takesRequests } from '../../../models/camera/on_demand_offer'
 import { Menu, MenuItem } from '../../../widgets/frames/menu'
 import { Button } from '../../../widgets/touch/button'
-import { askBeyondPlan } from '../../plans/plans_routes'
+import { askBeyondPlan } from '../../plans/plans_doors'
 import { cardActionsTexts as texts } from './card_actions_texts'
 import { deviceAnalyticsProperties, onDemandEvent } from './device_analytics_properties'
 import { QuickConnectButton } from './quick_connect_button'

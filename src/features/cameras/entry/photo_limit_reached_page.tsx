@@ -13,7 +13,7 @@ import { formatRegionalDate } from '../../../utils/date_formats'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PlaceholderWidget } from '../../../widgets/states/state_views'
 import { Button, IconButton } from '../../../widgets/touch/button'
-import { cameraPlanActionsRoute } from '../../plans/plans_routes'
+import { changePlan } from '../../plans/plans_doors'
 import { photoLimitTexts as texts } from './photo_limit_texts'
 
 /** Tells which camera's plan is running out of photos. Whoever closes it hears of the next one, if there is one. */
@@ -44,7 +44,7 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
   const camera = local.cameras.find(low.physicalDeviceIdentifier)
   const canUpgrade = camera !== undefined && hasPermission(camera, 'changeSubscription')
   const upgrade = async () => {
-    if (camera && (await router.push(cameraPlanActionsRoute, { camera, action: 'upgrade' }))) await goOn()
+    if (camera && (await changePlan(router, { camera, action: 'upgrade' }))) await goOn()
   }
 
   const model = camera?.model

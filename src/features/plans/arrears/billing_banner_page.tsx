@@ -15,8 +15,6 @@ import { addCardRoute } from '../plans_routes'
 import { arrearsTexts as texts } from './arrears_texts'
 import styles from './billing_banner_page.module.css'
 
-const staying = () => false
-
 /** A charge was refused, and the devices stand still: it is paid, or the user signs out. Ends by itself when nothing is owed. */
 export default function BillingBannerPage({ close }: PageProps) {
   const router = useRouter()
@@ -27,7 +25,7 @@ export default function BillingBannerPage({ close }: PageProps) {
   const pay = useDebtPayment()
   const { data: debt, status } = useDebt()
   const isSettled = status === 'ready' && !debt?.isForAll
-  useLeaveGuard(staying)
+  useLeaveGuard(() => false)
   useEffect(() => {
     if (isSettled) close()
   }, [isSettled, close])

@@ -12,8 +12,7 @@ import { hasPermission } from '../../../models/camera/access_rights'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import type { BasicCameraPlanModel } from '../../../models/plans/basic_plan_model'
 import { isSameCard, type PlanCardModel, type PlanDuration } from '../../../models/plans/plan_card'
-import { isOnboarding } from '../../onboarding/onboarding_routes'
-import type { AvailablePlansPageArguments } from '../plans_routes'
+import { type AvailablePlansPageArguments, isStep } from '../plans_routes'
 
 export interface PlanChoiceState {
   readonly cards: Loadable<readonly PlanCardModel[]>
@@ -101,7 +100,7 @@ export class AvailablePlansBloc {
     const { activeCameraPlan: present, camera, action } = this.args
     const offered = plansFor({ catalogue, category: camera.modelName ?? '', present, all })
     // Several devices can't end a pause together, and are set up one by one.
-    const canBeBundle = action !== 'changeSuspendedPlan' && !isOnboarding(this.get(Router))
+    const canBeBundle = action !== 'changeSuspendedPlan' && !isStep(this.get(Router))
     const data = offered.filter(card => canBeBundle || !card.plan.bundleInfo)
     const { shown, chosen } = this.#state.value
     // Who has used up a plan is a tap away from the next one.

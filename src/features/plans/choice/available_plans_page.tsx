@@ -1,5 +1,6 @@
 import { Receipt } from 'lucide-react'
 import { useState } from 'react'
+import { useFlag } from '../../../diagnostics/use_flag'
 import { canBeTaken, isPresentPlan, isUpgrade, savingPercent } from '../../../domain/plans/plan_choice'
 import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -15,12 +16,10 @@ import { PageTabs } from '../../../widgets/frames/page_tabs'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { PlaceholderWidget, ShaderProgressWidget } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
-import { isOnboarding } from '../../onboarding/onboarding_routes'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { liveViewPriceText } from '../live_view_price'
-import { type AvailablePlansPageArguments, type PurchaseResult, planInfoRoute } from '../plans_routes'
+import { type AvailablePlansPageArguments, isStep, type PurchaseResult, planInfoRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { useHasPlanCards } from '../use_has_plan_cards'
 import { AvailablePlansBloc } from './available_plans_bloc'
 import styles from './choice.module.css'
 import { NextStep } from './next_step'
@@ -33,9 +32,9 @@ export default function AvailablePlansPage({
   close,
 }: PageProps<AvailablePlansPageArguments, PurchaseResult>) {
   const { camera, action, activeCameraPlan: present } = argument
-  const hasPlanCards = useHasPlanCards()
+  const hasPlanCards = useFlag('newSubscriptionOnboardingFlow')
   // A plan that has just moved to a new device isn't given up there.
-  const isSettingUp = isOnboarding(useRouter())
+  const isSettingUp = isStep(useRouter())
   const bloc = useOwn(get => new AvailablePlansBloc(get, argument))
   const next = useOwn(get => new NextStep(get, argument, () => close('done')))
   const analytics = useInstance(PlanAnalytics)

@@ -1,12 +1,11 @@
 import { Camera } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
+import { useState } from 'react'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { DevicePlans } from '../../../domain/plans/device_plans'
-import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { failed, type Loadable, loading, ready } from '../../../kernel/state'
+import { useLoaded } from '../../../kernel/use_loaded'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
@@ -133,23 +132,18 @@ export default function BundleConfigPage({
 function useCandidates(categories: readonly string[]) {
   const local = useInstance(LocalCamerasUseCase)
   const plans = useInstance(DevicePlans)
-  const [candidates, setCandidates] = useState<Loadable<readonly Candidate[]>>({ status: 'loading' })
-  const load = useCallback(async () => {
-    setCandidates(loading)
+  const [candidates, load] = useLoaded<readonly Candidate[]>(async signal => {
     const cameras = (local.cameras.records.value ?? []).filter(
       camera => hasPermission(camera, 'changeSubscription') && categories.includes(camera.modelName ?? ''),
     )
-    try {
-      const known = await plans.loadAll(cameras.map(({ id }) => id))
-      const all = cameras.map(camera => ({
+    const ids = cameras.map(({ id }) => id)
+    const known = await plans.loadAll(ids, signal)
+    return cameras
+      .map(camera => ({
         camera,
         plan: known.find(({ cameraPlan }) => cameraPlan?.physicalDeviceIdentifier === camera.id),
       }))
-      setCandidates(ready(all.filter(({ plan }) => !plan || plan.cameraPlan?.duration === 1)))
-    } catch (error) {
-      setCandidates(former => failed(AppFailure.from(error), former))
-    }
-  }, [local, plans, categories])
-  useEffect(() => void load(), [load])
+      .filter(({ plan }) => !plan || plan.cameraPlan?.duration === 1)
+  })
   return { candidates, load: () => void load() }
 }

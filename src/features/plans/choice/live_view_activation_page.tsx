@@ -14,12 +14,8 @@ import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { liveViewPriceText } from '../live_view_price'
-import {
-  buyLiveView,
-  type LiveViewActivationPageArgs,
-  type PurchaseResult,
-  subscriptionReceiptRoute,
-} from '../plans_routes'
+import { buyLiveView } from '../plans_doors'
+import { type LiveViewActivationPageArgs, type PurchaseResult, subscriptionReceiptRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './live_view_activation_page.module.css'
 

@@ -1,8 +1,6 @@
-import { CloudProvider } from '../../../cloud/cloud_provider'
-import { removeFeatureSubscription, updateReactivationPlan } from '../../../cloud/operations/plan_changes'
+import { updateReactivationPlan } from '../../../cloud/operations/plan_changes'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
-import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { CardsUseCase } from '../../../domain/plans/cards_use_case'
 import { DevicePlans } from '../../../domain/plans/device_plans'
 import { isPresentPlan, isUpgrade } from '../../../domain/plans/plan_choice'
@@ -20,6 +18,7 @@ import { formatBillingDay } from '../../../utils/billing_days'
 import { NoticeDialog, QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { withCard } from '../cards/ask_for_card'
+import { LiveViewSwitch } from '../live_view_switch'
 import {
   type AvailablePlansPageArguments,
   bundleConfigRoute,
@@ -125,9 +124,7 @@ export class NextStep {
     const { camera } = this.args
     if (!liveView) return
     this.#analytics.trackLiveView('Live View Suspend_confirm', camera)
-    const removal = this.get(CloudProvider).send(removeFeatureSubscription(camera.id, liveView.featureId))
-    if (await this.#change(removal, texts.liveViewRemoved(camera.name)))
-      this.#analytics.trackLiveViewChange(camera, liveView, false)
+    if (await this.get(LiveViewSwitch).end(camera, liveView)) this.#end()
   }
 
   async #changeSuspended(card: PlanCardModel): Promise<void> {
@@ -152,33 +149,13 @@ export class NextStep {
       paymentCardId: found.cardId,
       duration: monthsOf[card.duration],
     }
-    await this.#change(
-      this.get(CloudProvider).send(updateReactivationPlan(plan)),
-      texts.planAfterPause(camera.name, card.displayName),
-    )
+    const work = this.get(DevicePlans).change(camera.id, updateReactivationPlan(plan))
+    const words = { done: texts.planAfterPause(camera.name, card.displayName), failed: texts.planNotChanged }
+    if (await this.get(Feedback).change(work, words, { isSaid: true })) this.#end()
   }
 
-  /** Says whether it is done. */
-  async #change(work: Promise<unknown>, said: string): Promise<boolean> {
-    const { id } = this.args.camera
-    const feedback = this.get(Feedback)
-    const plans = this.get(DevicePlans)
-    const cameras = this.get(CamerasBloc)
-    // Also when the user has stopped waiting.
-    const change = work.finally(() => {
-      void plans.load(id, 'after')
-      void cameras.refreshItem(id)
-    })
-    try {
-      await feedback.whileLoading(change, undefined, { done: said, failed: commonTexts.somethingWentWrongError })
-      feedback.showMessage(said, { type: 'successful' })
-      this.#hasGoneOn = true
-      this.onDone()
-      return true
-    } catch (error) {
-      AppLogger.e('The plan was not changed', error)
-      feedback.showFailure(error, commonTexts.somethingWentWrongError)
-      return false
-    }
+  #end(): void {
+    this.#hasGoneOn = true
+    this.onDone()
   }
 }

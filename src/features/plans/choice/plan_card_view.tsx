@@ -62,12 +62,13 @@ export function PlanCard({ card, isChosen, isPresent, onChoose }: PlanCardProps)
 
 /** "1,000 photos" and "1000 Photos" are one word too many. */
 const isSaid = (photos: string, name: string): boolean =>
-  photos.replace(/\W/g, '').toLowerCase() === name.replace(/\W/g, '').toLowerCase()
+  photos.replace(/\W/g, '').toLowerCase().startsWith(name.replace(/\W/g, '').toLowerCase())
 
-function photosOf({ plan: { basicImageLimit: limit }, displayName }: PlanCardModel): string {
+function photosOf({ plan: { basicImageLimit: limit }, displayName, duration }: PlanCardModel): string {
   if (limit === undefined) return texts.unlimitedPhotos
   // Feeders and weather stations take none.
-  return limit > 0 ? texts.photoCount(limit.toLocaleString('en-US')) : displayName
+  if (limit <= 0) return displayName
+  return texts[duration === 'annual' ? 'photoCountMonthly' : 'photoCount'](limit.toLocaleString('en-US'))
 }
 
 function noteOf({ plan, entry, currencyCode, currentPrice }: PlanCardModel): string | undefined {

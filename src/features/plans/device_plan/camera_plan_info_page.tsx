@@ -1,5 +1,6 @@
 import { Receipt } from 'lucide-react'
 import { useEffect } from 'react'
+import { useFlag } from '../../../diagnostics/use_flag'
 import { CameraActivationBloc } from '../../../domain/devices/camera_activation_bloc'
 import { usePresentDevice } from '../../../domain/devices/use_device'
 import { DevicePlans } from '../../../domain/plans/device_plans'
@@ -12,7 +13,6 @@ import { LoadableView } from '../../../widgets/states/loadable_view'
 import { ShaderProgressWidget } from '../../../widgets/states/state_views'
 import type { CameraPlanInfoPageArgs } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { useHasPlanCards } from '../use_has_plan_cards'
 import { ClassicPlan } from './classic_plan'
 import styles from './device_plan.module.css'
 import { PlanCards } from './plan_cards'
@@ -28,7 +28,7 @@ export default function CameraPlanInfoPage({ argument }: PageProps<CameraPlanInf
   // One that is just being activated can have a plan as soon as it is.
   const activations = useInstance(CameraActivationBloc)
   useEffect(() => activations.watch(), [activations])
-  const Plan = useHasPlanCards() ? PlanCards : ClassicPlan
+  const Plan = useFlag('newSubscriptionOnboardingFlow') ? PlanCards : ClassicPlan
   return (
     <PageFrame title={camera.name} isName banner={<ModeBanner />}>
       <LoadableView

@@ -1,16 +1,9 @@
-import { CloudProvider } from '../../../cloud/cloud_provider'
-import type { Inquiry } from '../../../cloud/operation'
-import { addFeatureSubscription, removeFeatureSubscription } from '../../../cloud/operations/plan_changes'
-import { getCameraPlanById } from '../../../cloud/operations/plans'
-import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
-import { DevicePlans } from '../../../domain/plans/device_plans'
 import { type LiveViewAction, liveViewOffer } from '../../../domain/plans/live_view_offer'
-import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { type CameraPlanModel, hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
+import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { supportsLiveView } from '../../../models/camera/device_kind'
 import { liveViewFeature } from '../../../models/plans/basic_plan_model'
 import { featurePrice } from '../../../models/plans/plan_card'
@@ -20,7 +13,8 @@ import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { liveViewPriceText } from '../live_view_price'
-import { buyLiveView } from '../plans_routes'
+import { LiveViewSwitch } from '../live_view_switch'
+import { buyLiveView } from '../plans_doors'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './device_plan.module.css'
 import { Meter } from './plan_usage'
@@ -80,40 +74,18 @@ export function LiveViewPlan({ camera, plan }: LiveViewPlanProps) {
 function useLiveViewActions(camera: AppCameraModel, plan: CameraPlanModel) {
   const router = useRouter()
   const feedback = useInstance(Feedback)
-  const cloud = useInstance(CloudProvider)
-  const plans = useInstance(DevicePlans)
-  const cameras = useInstance(CamerasBloc)
-  const feature = liveViewFeature(plan.basicPlan)
-
   const analytics = useInstance(PlanAnalytics)
-  const change = async (isOn: boolean) => {
-    if (!feature) return
-    const { id } = camera
-    const isKept: Inquiry = ask => ask(getCameraPlanById(id, true)).then(hasLiveViewFeature)
-    const operation = isOn
-      ? addFeatureSubscription(id, feature.featureId, isKept)
-      : removeFeatureSubscription(id, feature.featureId)
-    const done = (isOn ? texts.liveViewBought : texts.liveViewRemoved)(camera.name)
-    // Also when the user has stopped waiting.
-    const work = cloud.send(operation).finally(() => {
-      void plans.load(id, 'after')
-      void cameras.refreshItem(id)
-    })
-    try {
-      await feedback.whileLoading(work, undefined, { done, failed: commonTexts.somethingWentWrongError })
-      feedback.showMessage(done, { type: 'successful' })
-      analytics.trackLiveViewChange(camera, feature, isOn)
-    } catch (error) {
-      feedback.showFailure(error, commonTexts.somethingWentWrongError)
-    }
-  }
+  const liveView = useInstance(LiveViewSwitch)
+  const feature = liveViewFeature(plan.basicPlan)
   return async (action: LiveViewAction) => {
     switch (action) {
       case 'resume':
         analytics.trackLiveView('Live View Activate', camera)
-        return change(true)
+        if (feature) await liveView.keep(camera, feature)
+        return
       case 'remove':
-        if (await feedback.dialog(QuestionDialog, texts.removeLiveView)) await change(false)
+        if ((await feedback.dialog(QuestionDialog, texts.removeLiveView)) && feature)
+          await liveView.end(camera, feature)
         return
       case 'add':
       case 'renew': {

@@ -1,11 +1,9 @@
 import { useState } from 'react'
-import { CloudProvider } from '../../../cloud/cloud_provider'
 import { cancelDowngrading } from '../../../cloud/operations/plan_changes'
-import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { useFlag } from '../../../diagnostics/use_flag'
 import { DevicePlans } from '../../../domain/plans/device_plans'
 import { courseOf, limitResetDay, periodPrice } from '../../../domain/plans/plan_summary'
 import { planPriceText } from '../../../domain/plans/price_texts'
-import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
@@ -23,7 +21,8 @@ import { Button } from '../../../widgets/touch/button'
 import { importPlanRoute, openResumed } from '../../onboarding/onboarding_routes'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { keepingAction } from '../keeping_action'
-import { type CameraPlanActions, cameraPlanActionsRoute, processingPaymentErrorRoute } from '../plans_routes'
+import { changePlan } from '../plans_doors'
+import { type CameraPlanActions, processingPaymentErrorRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './device_plan.module.css'
 import type { DevicePlanProps } from './device_plan_props'
@@ -85,7 +84,7 @@ export function PlanAction({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'p
       if (await tellOfMoving()) return
       analytics.track(event, camera)
     } else analytics.trackOnPlan(event, camera)
-    void router.push(cameraPlanActionsRoute, { camera, action })
+    void changePlan(router, { camera, action })
   }
   const button = (action: CameraPlanActions, label: string, event: string) => (
     <Button look="filled" onClick={() => void open(action, event)}>
@@ -202,7 +201,6 @@ function sentenceOf(
 
 /** Takes back the change to a smaller plan. */
 function KeepPlan({ camera, plan }: { readonly camera: AppCameraModel; readonly plan: CameraPlanModel }) {
-  const cloud = useInstance(CloudProvider)
   const plans = useInstance(DevicePlans)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(PlanAnalytics)
@@ -212,10 +210,10 @@ function KeepPlan({ camera, plan }: { readonly camera: AppCameraModel; readonly 
     analytics.trackOnPlan('Change Plan_Downgrade_Cancel', camera)
     setIsWorking(true)
     try {
-      await cloud.send(cancelDowngrading(id))
-      await plans.load(id, 'after')
+      await plans.change(id, cancelDowngrading(id))
+      await plans.load(id)
     } catch (error) {
-      feedback.showFailure(error, commonTexts.somethingWentWrongError)
+      feedback.showFailure(error, texts.planNotChanged)
     }
     setIsWorking(false)
   }
@@ -246,7 +244,7 @@ function Activate({ camera }: Pick<DevicePlanProps, 'camera'>) {
   const router = useRouter()
   const tellOfMoving = useMovingNotice(camera)
   const analytics = useInstance(PlanAnalytics)
-  const isNewWay = useInstance(Gatekeeper).isOn('newOnboardingFlow')
+  const isNewWay = useFlag('newOnboardingFlow')
   const mode = resumeModeOf(camera)
   if (!mode) return null
   const activate = async () => {

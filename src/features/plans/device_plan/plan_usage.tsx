@@ -26,13 +26,16 @@ export function PlanUsage({ camera, plan }: PlanUsageProps) {
   const packages = extra && { left: extraLeft, all: extraLeft + (extra.used ?? 0) }
   return (
     <>
-      {photos !== undefined && (
-        <Meter
-          label={texts.photosSent}
-          value={photosLeft === undefined ? texts.number(photos) : texts.outOf(photos, photos + photosLeft)}
-          share={photosLeft === undefined ? undefined : photos / Math.max(1, photos + photosLeft)}
-        />
-      )}
+      {photos !== undefined &&
+        (photosLeft === undefined ? (
+          <Meter label={texts.photosSent} value={texts.number(photos)} share={undefined} />
+        ) : (
+          <Meter
+            label={texts.photosLeft}
+            value={texts.outOf(photosLeft, photos + photosLeft)}
+            share={photosLeft / Math.max(1, photos + photosLeft)}
+          />
+        ))}
       {videos && videos.all > 0 && (
         <Meter
           label={texts.hdVideosLeft}

@@ -1,6 +1,4 @@
-import { CloudProvider } from '../../../cloud/cloud_provider'
 import { changePaymentCardForCameraPlan } from '../../../cloud/operations/plan_changes'
-import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { CardsUseCase } from '../../../domain/plans/cards_use_case'
 import { Debts } from '../../../domain/plans/debts'
 import { DevicePlans } from '../../../domain/plans/device_plans'
@@ -16,28 +14,21 @@ import { plansTexts as texts } from '../plans_texts'
 /** Has the user replace the card that pays for a device. What is owed on it is paid with the new one. */
 export function useCardChange(camera: AppCameraModel, { cameraPlan }: CameraPlanModel) {
   const router = useRouter()
-  const cloud = useInstance(CloudProvider)
   const cards = useInstance(CardsUseCase)
   const debts = useInstance(Debts)
   const plans = useInstance(DevicePlans)
-  const cameras = useInstance(CamerasBloc)
   const feedback = useInstance(Feedback)
   const isUnpaid = cameraPlan?.status === 'activeNotPaid'
 
   const payWithNewest = async (card: CardModel | undefined, former: Promise<readonly CardModel[] | undefined>) => {
-    try {
-      const [before, present] = await Promise.all([former, cards.getCards()])
-      const isIn = (list: readonly CardModel[], { cardId }: CardModel) => list.some(other => other.cardId === cardId)
-      // It is another card for the cloud, or the same one with a new number.
-      const added = before && present.find(each => !isIn(before, each))
-      const newest = added ?? (card && isIn(present, card) ? undefined : present[0])
-      if (newest) await cloud.send(changePaymentCardForCameraPlan(camera.id, newest.cardId))
-      // The device stands still until its bill is paid, and that is what the new card is for.
-      if (isUnpaid) await debts.pay(newest ?? card)
-    } finally {
-      void plans.load(camera.id, 'after')
-      void cameras.refreshItem(camera.id)
-    }
+    const [before, present] = await Promise.all([former, cards.getCards()])
+    const isIn = (list: readonly CardModel[], { cardId }: CardModel) => list.some(other => other.cardId === cardId)
+    // It is another card for the cloud, or the same one with a new number.
+    const added = before && present.find(each => !isIn(before, each))
+    const newest = added ?? (card && isIn(present, card) ? undefined : present[0])
+    await plans.change(camera.id, ...(newest ? [changePaymentCardForCameraPlan(camera.id, newest.cardId)] : []))
+    // The device stands still until its bill is paid, and that is what the new card is for.
+    if (isUnpaid) await debts.pay(newest ?? card)
   }
   return async (card: CardModel | undefined): Promise<void> => {
     const former = cards.getCards().catch(() => undefined)
@@ -45,11 +36,6 @@ export function useCardChange(camera: AppCameraModel, { cameraPlan }: CameraPlan
       return
     const done = isUnpaid ? paymentTexts.billPaid : texts.cardChanged
     const failed = isUnpaid ? paymentTexts.billNotPaid : texts.cardNotChanged
-    try {
-      await feedback.whileLoading(payWithNewest(card, former), undefined, { done, failed })
-      feedback.showMessage(done, { type: 'successful' })
-    } catch (error) {
-      feedback.showFailure(error, failed)
-    }
+    await feedback.change(payWithNewest(card, former), { done, failed }, { isSaid: true })
   }
 }

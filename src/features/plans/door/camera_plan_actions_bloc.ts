@@ -1,8 +1,6 @@
-import { CloudProvider } from '../../../cloud/cloud_provider'
 import { cancelUnsubscribing, changePaymentCardForCameraPlan } from '../../../cloud/operations/plan_changes'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
-import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { CardsUseCase } from '../../../domain/plans/cards_use_case'
 import { DevicePlans } from '../../../domain/plans/device_plans'
 import { commonTexts } from '../../../kernel/common_texts'
@@ -103,27 +101,15 @@ export class CameraPlanActionsBloc {
   }
 
   /** The plan goes on as it was. A card that can't be charged next time gives way to the one that can. */
-  async #renew(plan: CameraPlanModel | undefined, card: CardModel): Promise<PurchaseResult> {
+  async #renew(plan: CameraPlanModel | undefined, card: CardModel): Promise<PurchaseResult | undefined> {
     const { id, name } = this.args.camera
-    const cloud = this.get(CloudProvider)
-    const plans = this.get(DevicePlans)
-    const cameras = this.get(CamerasBloc)
-    const keep = async () => {
-      const own = plan?.cameraPlan?.cardInfo
-      try {
-        if (own?.cardId !== card.cardId) await cloud.send(changePaymentCardForCameraPlan(id, card.cardId))
-        await cloud.send(cancelUnsubscribing(id))
-      } finally {
-        // Also when the user has stopped waiting.
-        void plans.load(id, 'after')
-        void cameras.refreshItem(id)
-      }
-    }
-    const lateWord = { done: texts.renewed(name), failed: commonTexts.somethingWentWrongError }
-    await this.get(Feedback).whileLoading(keep(), undefined, lateWord)
+    const hasCard = plan?.cameraPlan?.cardInfo?.cardId === card.cardId
+    const operations = [...(hasCard ? [] : [changePaymentCardForCameraPlan(id, card.cardId)]), cancelUnsubscribing(id)]
+    const words = { done: texts.renewed(name), failed: texts.planNotChanged }
+    if (!(await this.get(Feedback).change(this.get(DevicePlans).change(id, ...operations), words, { isSaid: true })))
+      return undefined
     const planId = String(plan?.cameraPlan?.id ?? '')
     this.get(PlanAnalytics).trackOnPlan('data_plan_renewed', this.args.camera, { imei: id, plan_id: planId })
-    this.get(Feedback).showMessage(texts.renewed(name), { type: 'successful' })
     return 'done'
   }
 

@@ -3,6 +3,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { DebugMode } from '../../../diagnostics/debug_mode'
+import { useFlag } from '../../../diagnostics/use_flag'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { CardsUseCase, defaultCard } from '../../../domain/plans/cards_use_case'
@@ -29,7 +30,6 @@ import { PullToRefresh } from '../../../widgets/touch/pull_to_refresh'
 import { useVisit } from '../analytics/use_visit'
 import { cameraPlanInfoRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { useHasPlanCards } from '../use_has_plan_cards'
 import styles from './plans_page.module.css'
 
 /** What the user pays for each device, and when the next charge is. */
@@ -48,7 +48,7 @@ export default function PlansPage() {
   const [pulls, setPulls] = useState(0)
   const isDebugged = useValue(useInstance(DebugMode).isOn)
   const [wanted, setWanted] = useState('')
-  const hasPlanCards = useHasPlanCards()
+  const hasPlanCards = useFlag('newSubscriptionOnboardingFlow')
   const scroller = useRef<HTMLDivElement>(null)
   useVisit(() => analytics.track('Profile_Plan_Back'))
 

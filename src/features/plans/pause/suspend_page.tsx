@@ -1,9 +1,6 @@
 import { useState } from 'react'
-import { CloudProvider } from '../../../cloud/cloud_provider'
 import { unsubscribeCameraPlan, updateReactivationPeriod } from '../../../cloud/operations/plan_changes'
-import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { DevicePlans } from '../../../domain/plans/device_plans'
-import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useIsOnTop, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -44,9 +41,7 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
   const router = useRouter()
   const isOnTop = useIsOnTop()
   const feedback = useInstance(Feedback)
-  const cloud = useInstance(CloudProvider)
   const plans = useInstance(DevicePlans)
-  const cameras = useInstance(CamerasBloc)
   const pause = pauseOf(plan)
   const present = pause && presentOption(pause)
   const [chosen, setChosen] = useState<SuspensionOption | undefined>(
@@ -64,7 +59,10 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
     analytics.track(events.asked, camera)
     const isSure = await feedback.dialog(QuestionDialog, {
       title: texts.pauseQuestion(camera.name),
-      message: kind === 'running' ? texts.pauseWithoutEnd : texts.pauseFromDay(formatBillingDay(from)),
+      message:
+        kind === 'running'
+          ? texts.pauseWithoutEnd[deviceTypeOf(camera.model)]
+          : texts.pauseFromDay(formatBillingDay(from)),
       action: texts.actionPause,
     })
     analytics.track(isSure ? events.agreed : events.declined, camera, isSure ? { 'Selected Time Period': period } : {})
@@ -78,9 +76,9 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
     setIsSending(true)
     try {
       const change = pause.kind === 'new' ? unsubscribeCameraPlan : updateReactivationPeriod
-      await cloud.send(change(camera.id, chosen))
+      await plans.change(camera.id, change(camera.id, chosen))
     } catch (error) {
-      feedback.showFailure(error, commonTexts.somethingWentWrongError)
+      feedback.showFailure(error, texts.planNotChanged)
       setIsSending(false)
       return
     }
@@ -89,8 +87,6 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
         imei: camera.id,
         plan_id: String(plan.cameraPlan?.id ?? ''),
       })
-    void plans.load(camera.id, 'after')
-    void cameras.refreshItem(camera.id)
     // The reason is worth knowing, but nobody has to tell it.
     if (chosen === 0 && isOnTop()) {
       const reason = await router.push(offboardingSurveyRoute, { camera, action: 'deviceSuspension' })

@@ -67,16 +67,14 @@ export class PromoCodeFlowBloc {
     const plans = this.get(DevicePlans)
     const redeem = async (): Promise<'now' | 'later'> => {
       try {
-        await this.get(CloudProvider).send(applyPromoCodes(id, [code], wasRedeemed))
+        await plans.change(id, applyPromoCodes(id, [code], wasRedeemed))
         return 'now'
       } catch (error) {
         if (promoCodeErrorOf(error) === 'delayedApplying') return 'later'
         throw error
-      } finally {
-        void plans.load(id, 'after')
       }
     }
-    const lateWord = { done: texts.redeemed(code), failed: commonTexts.somethingWentWrongError }
+    const lateWord = { done: texts.redeemed(code), failed: texts.codeNotRedeemed }
     try {
       const counts = await feedback.whileLoading(redeem(), undefined, lateWord)
       if (counts === 'later') await feedback.dialog(NoticeDialog, texts.promoCodeLater)
@@ -84,7 +82,7 @@ export class PromoCodeFlowBloc {
     } catch (error) {
       const reason = promoCodeErrorOf(error)
       const isRefused = reason !== undefined && reason !== 'delayedApplying'
-      feedback.showFailure(error, isRefused ? texts.promoCodeError[reason] : commonTexts.somethingWentWrongError)
+      feedback.showFailure(error, isRefused ? texts.promoCodeError[reason] : texts.codeNotRedeemed)
     }
   }
 }

@@ -14,13 +14,13 @@ import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { monthsOf } from '../../../models/plans/plan_card'
 import { NoticeDialog } from '../../../widgets/frames/question_dialog'
 import { camerasRoute } from '../../cameras/cameras_routes'
-import { isOnboarding, onboardingSetupRoute } from '../../onboarding/onboarding_routes'
 import { PlanAnalytics, type ReceiptStep } from '../analytics/plan_analytics'
 import { askForCard } from '../cards/ask_for_card'
 import {
   addCardRoute,
   type CardNeed,
   cameraPlanInfoRoute,
+  isStep,
   paymentErrorRoute,
   purchaseFlow,
   type ReceiptArgumentsModel,
@@ -282,13 +282,10 @@ export class ReceiptFlow {
         if (this.isScheduled) {
           await bloc.showConfirmed()
           // What began on the device's plan ends there, where it can be seen, and so does a step of setting it up.
-          const isStep = router.paths.includes(cameraPlanInfoRoute.path) || isOnboarding(router)
+          const endsHere = router.paths.includes(cameraPlanInfoRoute.path) || isStep(router)
           const isNew = args.cameraPlanAction === 'subscribe'
           if (isNew) this.#analytics.trackPlanReceipt(args, 'Completed')
-          if (isStep || isNew) router.finish(purchaseFlow, 'done')
-          // A new camera may lack more than a plan.
-          if (isNew && !isStep && camera) void router.push(onboardingSetupRoute, { cameraId: camera.id })
-          if (isStep || isNew) return
+          if (endsHere || isNew) return router.finish(purchaseFlow, endsHere ? 'done' : 'setUp')
         }
         return receipt.data && router.replace(subscriptionResultRoute, { receipt: args, price: receipt.data })
       }
@@ -298,7 +295,7 @@ export class ReceiptFlow {
           return router.finish(purchaseFlow, 'done')
         }
         // There it can be tried at once, unless there is more to be set up first.
-        if (args.openingSource === 'planInfo' && !isOnboarding(router))
+        if (args.openingSource === 'planInfo' && !isStep(router))
           router.navigate(camerasRoute, 'showAfterLiveViewActivationPage')
         else router.finish(purchaseFlow, 'done')
         return feedback.showMessage(texts.liveViewBought(args.camera.name), { type: 'successful' })

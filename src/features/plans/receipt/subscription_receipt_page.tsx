@@ -1,5 +1,5 @@
 import { Receipt } from 'lucide-react'
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useLeaveGuard, useOwn } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
@@ -28,7 +28,7 @@ export default function SubscriptionReceiptPage({ argument }: PageProps<ReceiptA
   const [isAskedToAgree, setIsAskedToAgree] = useState(false)
   const isPaying = phase === 'paying' || phase === 'asking' || phase === 'confirmed'
   // Who leaves while a payment is under way does so by its own button, which says what that means.
-  useLeaveGuard(useCallback(() => !isPaying, [isPaying]))
+  useLeaveGuard(() => !isPaying)
   useEffect(() => void flow.takeUp(), [flow])
   const { obstacle } = flow
   useEffect(() => {

@@ -1,6 +1,4 @@
-import { useCallback } from 'react'
-import { AppLogger } from '../../../diagnostics/app_logger'
-import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { useFlag } from '../../../diagnostics/use_flag'
 import { MulticamUseCase } from '../../../domain/devices/settings/multicam_use_case'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import { comingCharges } from '../../../domain/plans/receipt'
@@ -11,9 +9,8 @@ import { deviceTypeOf, hasInternalStorage } from '../../../models/camera/device_
 import { formatBillingDay } from '../../../utils/billing_days'
 import { formatMoney } from '../../../utils/money'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
-import { isOnboarding, onboardingSetupRoute } from '../../onboarding/onboarding_routes'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { type PurchaseResult, purchaseFlow, type SubscriptionResultPageArguments } from '../plans_routes'
+import { isStep, type PurchaseResult, purchaseFlow, type SubscriptionResultPageArguments } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { boughtName, startsLaterOn } from './bought_plan'
 import { ResultView } from './result_view'
@@ -29,15 +26,15 @@ export default function SubscriptionResultPage({
   const { plan, cameras, present } = receipt
   const [camera] = cameras
   const money = (value: number) => formatMoney(value, plan.currencyCode)
-  const isNew = present === undefined && cameras.length === 1 && !isOnboarding(router)
+  const isNew = present === undefined && cameras.length === 1 && !isStep(router)
   const newCamera = isNew && camera && deviceTypeOf(camera.model) === 'camera' ? camera : undefined
   const others = useInstance(MulticamUseCase)
-  const isOffered = useInstance(Gatekeeper).isOn('settingsTransfer')
+  const isOffered = useFlag('settingsTransfer')
   // Who comes back from a pause is set up already.
   const hasNoSettings = receipt.cameraPlanAction !== 'reactivateSuspended'
   const canTransferSettings = isOffered && newCamera && hasNoSettings && others.sourcesFor(newCamera).length > 0
 
-  const finish = useCallback(async () => {
+  const finish = async (result: PurchaseResult) => {
     analytics.trackPlanReceipt(receipt, 'Completed')
     if (newCamera) {
       const question = texts.formatMemory[hasInternalStorage(newCamera.model) ? 'internal' : 'sdCard']
@@ -45,28 +42,17 @@ export default function SubscriptionResultPage({
       const isWanted = await feedback.dialog(QuestionDialog, question, { closesOnTapBeside: false })
       analytics.trackFormatting(receipt, isWanted ? 'Yes' : 'No')
       if (isWanted) {
-        try {
-          const formatting = settings.save(newCamera, { sdFormatRequired: true })
-          await feedback.whileLoading(formatting, undefined, { done: texts.willFormat, failed: texts.notFormatted })
-        } catch (error) {
-          AppLogger.d(`The memory won't be formatted: ${error}`)
-          feedback.showFailure(error, texts.notFormatted)
-        }
+        const words = { done: texts.willFormat, failed: texts.notFormatted }
+        await feedback.change(settings.save(newCamera, { sdFormatRequired: true }), words)
       }
     }
-    router.finish(purchaseFlow, 'done')
-  }, [receipt, newCamera, analytics, feedback, settings, router])
-  // To go back from here means that one is done, not that one wants to see the price again.
-  useLeaveGuard(
-    useCallback(() => {
-      void finish()
-      return false
-    }, [finish]),
-  )
-  const goOn = async () => {
-    await finish()
-    if (canTransferSettings) void router.push(onboardingSetupRoute, { cameraId: newCamera.id })
+    router.finish(purchaseFlow, result)
   }
+  // To go back from here means that one is done, not that one wants to see the price again.
+  useLeaveGuard(() => {
+    void finish('done')
+    return false
+  })
   const startsOn = startsLaterOn(receipt, price)
   const starts = startsOn && texts.startsLater(formatBillingDay(startsOn))
   const paid = price.total > 0 ? texts.paidToday(money(price.total)) : texts.paidNothing
@@ -79,7 +65,7 @@ export default function SubscriptionResultPage({
       what={boughtName(receipt)}
       about={[starts, paid, ...charges].flatMap(sentence => sentence ?? [])}
       action={canTransferSettings ? texts.actionNext : undefined}
-      onDone={() => void goOn()}
+      onDone={() => void finish(canTransferSettings ? 'setUp' : 'done')}
       testId="yourPlanWasUpdatedFinishButton"
     />
   )

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { useFlag } from '../../../diagnostics/use_flag'
 import { useInstance } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { RadioRow } from '../../../widgets/fields/option_row'
@@ -17,7 +17,7 @@ export default function OffboardingSurveyPage({ argument, close }: PageProps<Off
   const { camera, action } = argument
   const analytics = useInstance(AnalyticsUseCase)
   const ofDevice = useInstance(PlanAnalytics)
-  const gatekeeper = useInstance(Gatekeeper)
+  const isNewWay = useFlag('newSubscriptionOnboardingFlow')
   const [reason, setReason] = useState<number>()
   const isRemoval = action === 'deviceRemoval'
   const title = isRemoval ? texts.surveyTitle.remove : texts.surveyTitle.suspension
@@ -32,7 +32,7 @@ export default function OffboardingSurveyPage({ argument, close }: PageProps<Off
       ofDevice.track('Device Remove_Confirm', camera, { 'Camera Remove Reason': said })
       analytics.track('Device_Remove_Confirm')
     } else {
-      const event = gatekeeper.isOn('newSubscriptionOnboardingFlow') ? 'Survey_Submit' : 'Confirm'
+      const event = isNewWay ? 'Survey_Submit' : 'Confirm'
       ofDevice.track(`Device_Suspend_${event}`, camera, { 'Suspension Reason': said })
     }
     // Of a pause reports count each time that the question is closed, answered or not.

@@ -1,0 +1,39 @@
+import type { Inquiry } from '../../cloud/operation'
+import { addFeatureSubscription, removeFeatureSubscription } from '../../cloud/operations/plan_changes'
+import { getCameraPlanById } from '../../cloud/operations/plans'
+import { DevicePlans } from '../../domain/plans/device_plans'
+import { Feedback } from '../../kernel/feedback'
+import { inHome } from '../../kernel/scope'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { hasLiveViewFeature } from '../../models/camera/camera_plan_model'
+import type { PlanFeatureModel } from '../../models/plans/basic_plan_model'
+import { PlanAnalytics } from './analytics/plan_analytics'
+import { plansTexts as texts } from './plans_texts'
+
+/** Gives live view up, or takes it back on while it is still paid for. Both say whether it is done. */
+export class LiveViewSwitch {
+  static readonly provided = inHome(get => new LiveViewSwitch(get(DevicePlans), get(Feedback), get(PlanAnalytics)))
+
+  constructor(
+    private readonly plans: Pick<DevicePlans, 'change'>,
+    private readonly feedback: Pick<Feedback, 'change'>,
+    private readonly analytics: Pick<PlanAnalytics, 'trackLiveViewChange'>,
+  ) {}
+
+  async end(camera: AppCameraModel, feature: PlanFeatureModel): Promise<boolean> {
+    const work = this.plans.change(camera.id, removeFeatureSubscription(camera.id, feature.featureId))
+    const words = { done: texts.liveViewRemoved(camera.name), failed: texts.planNotChanged }
+    const isDone = await this.feedback.change(work, words, { isSaid: true })
+    if (isDone) this.analytics.trackLiveViewChange(camera, feature, false)
+    return isDone
+  }
+
+  async keep(camera: AppCameraModel, feature: PlanFeatureModel): Promise<boolean> {
+    const isKept: Inquiry = ask => ask(getCameraPlanById(camera.id, true)).then(hasLiveViewFeature)
+    const work = this.plans.change(camera.id, addFeatureSubscription(camera.id, feature.featureId, isKept))
+    const words = { done: texts.liveViewBought(camera.name), failed: texts.planNotChanged }
+    const isDone = await this.feedback.change(work, words, { isSaid: true })
+    if (isDone) this.analytics.trackLiveViewChange(camera, feature, true)
+    return isDone
+  }
+}
