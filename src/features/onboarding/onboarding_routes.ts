@@ -21,10 +21,6 @@ export const onboardingFlow: Flow = { name: 'onboarding' }
 
 const flow = { flow: onboardingFlow }
 
-/** Whether a device is being set up: its memory is empty then, and its user has a next step. */
-export const isOnboarding = (router: Pick<Router, 'pages'>): boolean =>
-  router.pages.value.some(({ flow: each }) => each?.flow === onboardingFlow)
-
 /** Reads the code on a device with the phone's camera. */
 const onboardRoute = route('/onboard/qr', () => import('./scan/scan_page'), flow)
 

@@ -216,7 +216,6 @@ export const onboardingTexts = defineTexts({
       runs: (date: string) => `The next charge is on ${date}.`,
       changes: (date: string) => `It changes to another plan on ${date}.`,
       pauses: (date: string) => `It pauses on ${date}.`,
-      ends: (date: string) => `It ends on ${date}.`,
       paused: 'It’s paused.',
       unpaid: 'Its last bill isn’t paid.',
     },

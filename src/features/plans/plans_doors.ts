@@ -2,7 +2,9 @@ import type { Router } from '../../kernel/router'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { onboardingSetupRoute } from '../onboarding/onboarding_routes'
 import {
+  type AvailablePlansPageArguments,
   addCardRoute,
+  availablePlansRoute,
   type BeyondPlanPageArgs,
   beyondPlanRoute,
   type CameraPlanActionsPageArgs,
@@ -19,12 +21,18 @@ import {
 
 type Pages = Pick<Router, 'push'>
 
+export type PlanWish = CameraPlanActionsPageArgs
+
 /** Another plan for a device, its first one, or its present one kept. A camera with its first plan may lack more than that. */
-export async function changePlan(router: Pages, wish: CameraPlanActionsPageArgs): Promise<boolean> {
+export async function changePlan(router: Pages, wish: PlanWish): Promise<boolean> {
   const end = await router.push(cameraPlanActionsRoute, wish)
   if (end === 'setUp') void router.push(onboardingSetupRoute, { cameraId: wish.camera.id })
   return end !== undefined
 }
+
+/** All plans that a device can have, with their prices. */
+export const choosePlan = async (router: Pages, choice: AvailablePlansPageArguments): Promise<boolean> =>
+  (await router.push(availablePlansRoute, choice)) !== undefined
 
 /** The same for who is on an unlimited plan, or was offered one: they are told first what it gives. */
 export const leaveUnlimitedPlan = async (router: Pages, wish: UnlimitedPlanPromoPageArgs): Promise<boolean> =>

@@ -27,13 +27,7 @@ import { PaymentCard } from '../../../widgets/payment/payment_card'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { LoadingView } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
-import {
-  availablePlansRoute,
-  type CameraPlanActions,
-  cameraPlanActionsRoute,
-  liveViewActivationRoute,
-  unlimitedPlanPromoRoute,
-} from '../../plans/plans_routes'
+import { changePlan, choosePlan, leaveUnlimitedPlan, offerLiveView, type PlanWish } from '../../plans/plans_doors'
 import { type ActivationArgs, replaceDeviceImportDataRoute } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import styles from '../setup/setup_page.module.css'
@@ -43,7 +37,7 @@ import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
 const texts = onboardingTexts.importPlan
 
 /** How a plan that ends or rests goes on, when its user wants it to. */
-const wakingActions: Readonly<Record<string, CameraPlanActions>> = {
+const wakingActions: Readonly<Record<string, PlanWish['action']>> = {
   reactivation: 'reactivateSuspended',
   suspendingActive: 'renew',
   expiringActive: 'renew',
@@ -94,17 +88,16 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
   }
   const goOn = () => router.replace(replaceDeviceImportDataRoute, { cameraId: newDevice })
   /** The new device may show live what the old one couldn't. */
-  const offerLiveView = async () => {
+  const tellOfLiveView = async () => {
     const camera = local.cameras.find(newDevice)
     const { plan } = plans.of(newDevice).data ?? {}
     if (!camera || !plan || !supportsLiveView(model) || plan.cameraPlan?.status === 'activeNotPaid') return
     if (!liveViewOffer(plan, true)?.actions.includes('add')) return
-    const receipt = { kind: 'liveView', camera, liveViewAction: 'activation', openingSource: 'planInfo' } as const
-    await router.push(liveViewActivationRoute, { receipt })
+    await offerLiveView(router, camera)
   }
-  const open = async (action: CameraPlanActions) => {
+  const open = async (action: PlanWish['action']) => {
     const camera = local.cameras.find(newDevice)
-    if (camera) await router.push(cameraPlanActionsRoute, { camera, action })
+    if (camera) await changePlan(router, { camera, action })
   }
   const importPlan = async () => {
     const wake = wakingActions[known.data?.plan?.cameraPlan?.status ?? '']
@@ -115,17 +108,17 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
       analytics.track(wake === 'renew' ? 'Import Plan_Reactivate' : 'Import Plan_Activate')
       await open(wake)
       // Who begins anew chooses among all plans, and is asked there.
-      if (wake === 'renew') await offerLiveView()
+      if (wake === 'renew') await tellOfLiveView()
     } else {
       analytics.track(wake ? 'Import Plan_Keep Suspended' : 'Import Plan_Completed')
       if (wake) analytics.track(`Import Plan with ${wake === 'renew' ? 'Suspended' : 'Suspension'} Completed`)
-      if (!wake) await offerLiveView()
+      if (!wake) await tellOfLiveView()
       feedback.showMessage(texts.moved, { type: 'successful' })
     }
     goOn()
   }
   /** Nothing moves for who only looks. What is bought belongs to the new device, so it comes after the move. */
-  const choosePlan = async (plan: CameraPlanModel | undefined) => {
+  const chooseAnother = async (plan: CameraPlanModel | undefined) => {
     if (!plan) analytics.track('Purchase Plan')
     const camera = local.cameras.find(newDevice)
     if (!camera) return feedback.showMessage(onboardingTexts.deviceFailed, { type: 'error' })
@@ -143,8 +136,8 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
     const card =
       present?.basicPlan && buildPlanCardModel(present.basicPlan, camera.modelName ?? '', present.cameraPlan?.duration)
     // Who leaves an unlimited plan is reminded of what it gives.
-    if (card && isUnlimited(card)) await router.push(unlimitedPlanPromoRoute, { card, plans: choice })
-    else await router.push(availablePlansRoute, choice)
+    if (card && isUnlimited(card)) await leaveUnlimitedPlan(router, { card, plans: choice })
+    else await choosePlan(router, choice)
     if (hasMoved) goOn()
   }
   const plan = known.data?.plan
@@ -161,7 +154,7 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
             )}
             {/* One that isn't paid can't be changed. */}
             {plan?.cameraPlan?.status !== 'activeNotPaid' && (
-              <Button look={plan ? 'text' : 'filled'} onClick={() => void choosePlan(plan)}>
+              <Button look={plan ? 'text' : 'filled'} onClick={() => void chooseAnother(plan)}>
                 {plan ? texts.other : texts.choose}
               </Button>
             )}

@@ -1,6 +1,7 @@
 import { LocateFixed, MapPin, Receipt } from 'lucide-react'
 import { useEffect } from 'react'
 import { DeviceInSight } from '../../../domain/home/device_in_sight'
+import { DevicePlans } from '../../../domain/plans/device_plans'
 import { marked } from '../../../kernel/labels'
 import { useInstance, useOwn, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -49,6 +50,9 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
   const type = deviceTypeOf(camera.model)
   const hasPlace = hasValidLocation(camera)
   useEffect(() => void bloc.begin(), [bloc])
+  const plans = useInstance(DevicePlans)
+  useEffect(() => void plans.load(camera.id), [plans, camera.id])
+  const planName = useValue(plans.known, all => all.get(camera.id)?.data?.plan?.basicPlan?.displayName)
   const finish = async () => {
     if (!(await bloc.mayFinish(['plan', 'place']))) return
     analytics.track('home')
@@ -70,7 +74,7 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
           icon={Receipt}
           title={texts.plan}
           isDone={camera.hasSubscription}
-          words={camera.hasSubscription ? texts.planHas(camera.subscriptionName ?? '') : texts.planMissing}
+          words={camera.hasSubscription ? texts.planHas(planName ?? camera.subscriptionName ?? '') : texts.planMissing}
         >
           {!camera.hasSubscription && (
             <Button look="outlined" onClick={() => void bloc.take('plan')}>

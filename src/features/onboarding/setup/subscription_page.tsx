@@ -17,7 +17,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { LoadingView, PlaceholderWidget } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
-import { cameraPlanActionsRoute, unlimitedPlanPromoRoute } from '../../plans/plans_routes'
+import { changePlan, leaveUnlimitedPlan } from '../../plans/plans_doors'
 import { AwaitedDevice } from '../awaited_device'
 import { DeviceOnboardingAnalyticsUseCase, planNameOf } from '../onboarding_analytics'
 import type { SetupPageArgs } from '../onboarding_routes'
@@ -60,10 +60,10 @@ function Proposal({ camera, onDone }: { readonly camera: AppCameraModel; readonl
     const action = is === 'paused' ? 'reactivateSuspended' : 'subscribe'
     // Who is about to give up the unlimited plan is told first what it gives.
     const isTold = !planCard && card && isUnlimited(card) && deviceTypeOf(camera.model) === 'camera' && isStepByStep
-    const end = isTold
-      ? await router.push(unlimitedPlanPromoRoute, { card, plans: { camera, action } })
-      : await router.push(cameraPlanActionsRoute, { camera, action, planCard })
-    if (end === 'done') onDone()
+    const isDone = isTold
+      ? await leaveUnlimitedPlan(router, { card, plans: { camera, action } })
+      : await changePlan(router, { camera, action, planCard })
+    if (isDone) onDone()
   }
   return (
     <PageFrame
