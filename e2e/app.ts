@@ -72,6 +72,8 @@ export const cloud = {
   notify: ({ email }: { readonly email: string }, notification: Notification) =>
     control('POST', 'notifications', { email, ...notification }),
   charges: async () => (await (await control('GET', 'charges')).json()) as { amount: number; what: string }[],
+  /** A device brings free live minutes along. */
+  giveLiveView: (device: string) => control('POST', `devices/${encodeURIComponent(device)}/gift`),
   /** What the cloud has of a device's plan. */
   plan: async (device: string) =>
     (await (await control('GET', `devices/${encodeURIComponent(device)}/plan`)).json()) as { hasLiveView: boolean },

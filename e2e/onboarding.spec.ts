@@ -136,6 +136,7 @@ test('whatever breaks on the way, the cloud has one activation and one start, an
 test('a new camera takes an old one’s place, with its plan, settings, place and photos', async ({ page }) => {
   await cloud.setPace(200)
   for (const flag of ['new_onboarding_flow', 'replace_a_device']) await cloud.setFlag(flag, true)
+  await cloud.giveLiveView('Ranger 4K')
   await holdOver(page, '860000000000106')
   await signIn(page, accounts.cabin)
   await page.getByTestId('deviceList_add_device').tap()
@@ -166,6 +167,7 @@ test('a new camera takes an old one’s place, with its plan, settings, place an
   expect((await cloud.requests()).filter(request => /subscriptions\/transfer$/.test(request))).toEqual([])
   await press(page, 'Move the plan')
   await expect(heading(page, 'Live view')).toBeVisible()
+  await expect(page.getByText('The first month is free')).toBeVisible()
   await press(page, 'Not now')
   for (const name of ['Settings', 'Location', /photos/]) {
     await expect(page.getByRole('region', { name })).toContainText('Moved', { timeout: 40_000 })

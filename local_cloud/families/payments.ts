@@ -73,6 +73,11 @@ export default {
   'GET /control/charges': call => ok(tillOf(call).charges),
   'GET /control/devices/:device/plan': ({ cloud, values }) =>
     ok(cloud.world.devices.find(({ name }) => name === values.device)?.plan ?? null),
+  /** Brings free live minutes along. */
+  'POST /control/devices/:device/gift': call => {
+    tillOf(call).gifts.add(call.values.device ?? '')
+    return ok()
+  },
   /** A device's plan has nothing left. */
   'POST /control/devices/:device/used-up': ({ cloud, values }) => {
     const { plan } = cloud.world.devices.find(({ name }) => name === values.device) ?? {}

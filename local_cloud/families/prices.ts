@@ -1,7 +1,7 @@
 import { forUsers, ok, Refusal, type UserCall } from '../family'
-import { benefitOf, checkCode, codeToJson } from '../money/promo_codes'
+import { benefitOf, checkCode, codeToJson, freeLiveView } from '../money/promo_codes'
 import { type Quote, quote, type Wish, withVat, yearOrMonth } from '../money/quotes'
-import { marketFor } from '../money/wallets'
+import { marketFor, tillOf } from '../money/wallets'
 import { cents, type FeatureName, features, offerOf, vatOf } from '../world/catalogue'
 import { monthsLater } from '../world/plans'
 import { devicesNamed } from './devices'
@@ -173,5 +173,9 @@ export default forUsers({
   },
   'POST /api/v2/subscription-management/validate-promo-code': checkPromoCode,
   'POST /api/v4/subscription-management/bundle/validate-promo-code': checkPromoCode,
-  'PUT /api/v1/subscription-management/camera-subscriptions/events-participation': () => ok([]),
+  'PUT /api/v1/subscription-management/camera-subscriptions/events-participation': call => {
+    const { physicalDeviceIdentifier: key } = call.body as { physicalDeviceIdentifier: string }
+    const hasGift = tillOf(call).gifts.has(named(call, key).name)
+    return ok(hasGift ? [{ id: 1, promoCodes: [codeToJson(freeLiveView, 0)] }] : [])
+  },
 })

@@ -1,4 +1,5 @@
 import { Refusal } from '../family'
+import { features } from '../world/catalogue'
 
 interface Benefit {
   readonly benefitType: string
@@ -6,11 +7,15 @@ interface Benefit {
   readonly value: number
 }
 
+export const freeLiveView = 'FIRSTLIVE'
+
 /** What can be typed in, and what it gives or why it doesn't. */
 const codes: Readonly<Record<string, Benefit | string>> = {
   SEASON20: { benefitType: 'PercentageDiscount', measure: 'Percents', value: 20 },
   /** Of plans by the month. */
   FREEMONTH: { benefitType: 'FreeOfCharge', measure: 'Months', value: 1 },
+  /** A camera's first live minutes. Only what brings it along offers it. */
+  [freeLiveView]: { benefitType: 'FreeOfChargeFeature', measure: 'Feature', value: features.LiveView.id },
   LATER10: 'PromoCodeDelayedApplying',
   OLD: 'PromoCodeExpired',
   USED: 'PromoCodeAlreadyActivated',
@@ -37,6 +42,7 @@ export function checkCode(code: string, months = 1): Benefit {
 export const benefitOf = (used: readonly string[], price: number): number =>
   used.reduce((sum, code) => {
     const { benefitType, value } = checkCode(code)
+    if (benefitType === 'FreeOfChargeFeature') return sum
     return sum + (benefitType === 'PercentageDiscount' ? (price * value) / 100 : price)
   }, 0)
 
@@ -51,6 +57,6 @@ export function codeToJson(code: string, price: number) {
     benefit: checkCode(code),
     basicSubscription: null,
     durationRestriction: null,
-    lossValue: benefitOf([code], price),
+    lossValue: code === freeLiveView ? features.LiveView.price : benefitOf([code], price),
   }
 }

@@ -15,7 +15,7 @@ import { dayMs } from '../world/clock'
 import type { Device } from '../world/device'
 import { devicesOf, isOwnedBy } from '../world/device'
 import { midnight, monthsLater, type Plan } from '../world/plans'
-import { benefitOf } from './promo_codes'
+import { benefitOf, freeLiveView } from './promo_codes'
 import { marketFor, tillOf, walletOf } from './wallets'
 
 /** What somebody wants of a device's plan. */
@@ -144,11 +144,14 @@ export function carryOut(call: UserCall, wish: Wish, { kind, nextAt }: Quote, ca
     }
   }
   const { plan } = device
+  if (plan && promoCodes.includes(freeLiveView)) giveLiveView(plan)
   if (!plan || !feature) return
-  plan.hasLiveView = true
   if (feature === 'LiveViewRenewal') plan.liveSeconds += renewalSeconds
-  else {
-    plan.liveSeconds = liveViewSeconds
-    plan.liveSecondsUsed = 0
-  }
+  else giveLiveView(plan)
+}
+
+function giveLiveView(plan: Plan): void {
+  plan.hasLiveView = true
+  plan.liveSeconds = liveViewSeconds
+  plan.liveSecondsUsed = 0
 }

@@ -40,6 +40,8 @@ interface Till {
   readonly wallets: Map<string, Wallet>
   readonly charges: Charge[]
   markUp: number
+  /** Devices that bring free live minutes along, by their names. */
+  readonly gifts: Set<string>
 }
 
 const card = (cardId: string, type: string, lastFour: string, more: Partial<Card> = {}): Card => ({
@@ -65,6 +67,7 @@ export const tillOf = ownState((): Till => {
     ]),
     charges: [],
     markUp: 0,
+    gifts: new Set(),
   }
 })
 

@@ -6,7 +6,7 @@ afterEach(() => vi.unstubAllEnvs())
 describe.each(['America/Chicago', 'Europe/Berlin', 'Pacific/Auckland'])('a charge in %s', zone => {
   it('is on the day that the cloud means, also at the end of a month', () => {
     vi.stubEnv('TZ', zone)
-    expect(formatBillingDay(billingDay(Date.UTC(2024, 4, 1)))).toBe('May-01-2024')
+    expect(formatBillingDay(billingDay(Date.UTC(2024, 4, 1)))).toBe('May-\u206001-\u20602024')
     expect(billingDayOf('2024-05-01T00:00:00Z')?.toString()).toBe('2024-05-01')
     expect(billingDayOf('soon')).toBeUndefined()
   })

@@ -31,9 +31,12 @@ export const today = (): Temporal.PlainDate => Temporal.Now.plainDateISO()
 /** Calendar days, however long each of them is. Negative when the day has passed. */
 export const daysUntil = (day: Temporal.PlainDate, from: Temporal.PlainDate = today()): number => from.until(day).days
 
+/** The mark behind it that can't be seen keeps a date on one line. */
+const hyphen = '-\u2060'
+
 /** "May-31-2024" in the US region, else "31-May-2024". */
 export function formatBillingDay(day: CalendarDay): string {
   const parts = [shortMonthName(day), twoDigits(day.day)]
   if (AppConfig.userRegion === 'eu') parts.reverse()
-  return [...parts, day.year].join('-')
+  return [...parts, day.year].join(hyphen)
 }

@@ -24,10 +24,10 @@ it.each(['America/Chicago', 'Europe/Berlin', 'Pacific/Auckland'])('a charge has 
   process.env.TZ = zone
   try {
     const day = billingDay(Date.UTC(2024, 4, 1))
-    expect(formatBillingDay(day)).toBe('May-01-2024')
+    expect(formatBillingDay(day)).toBe('May-\u206001-\u20602024')
     expect(billingDayOf('2024-05-01T00:00:00Z')?.equals(day)).toBe(true)
     AppConfig.userRegion = 'eu'
-    expect(formatBillingDay(day)).toBe('01-May-2024')
+    expect(formatBillingDay(day)).toBe('01-\u2060May-\u20602024')
     // The clocks change within these days.
     expect(daysUntil(Temporal.PlainDate.from('2024-03-12'), Temporal.PlainDate.from('2024-03-09'))).toBe(3)
   } finally {
