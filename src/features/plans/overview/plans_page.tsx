@@ -1,5 +1,5 @@
 import { CalendarDays, Camera } from 'lucide-react'
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { DebugMode } from '../../../diagnostics/debug_mode'
@@ -26,7 +26,6 @@ import { Icon } from '../../../widgets/icons/icon'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { ErrorBar } from '../../../widgets/states/loadable_view'
 import { LoadingView, PlaceholderWidget, tryAgain } from '../../../widgets/states/state_views'
-import { PullToRefresh } from '../../../widgets/touch/pull_to_refresh'
 import { useVisit } from '../analytics/use_visit'
 import { cameraPlanInfoRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
@@ -49,7 +48,6 @@ export default function PlansPage() {
   const isDebugged = useValue(useInstance(DebugMode).isOn)
   const [wanted, setWanted] = useState('')
   const hasPlanCards = useFlag('newSubscriptionOnboardingFlow')
-  const scroller = useRef<HTMLDivElement>(null)
   useVisit(() => analytics.track('Profile_Plan_Back'))
 
   const load = useCallback(
@@ -97,54 +95,51 @@ export default function PlansPage() {
     return plan ? { plan, category } : []
   })
   return (
-    <PageFrame title={texts.plansTitle} banner={<ModeBanner />} content="fills">
-      <div ref={scroller} className={styles.scroller}>
-        {cameras.length === 0 ? (
-          <PlaceholderWidget
-            title={all?.length ? texts.noOwnDevices : texts.noDevices}
-            message={all?.length ? texts.noOwnDevicesHint : texts.noDevicesHint}
-            image={Camera}
-            ignoreConnectivity
-          />
-        ) : (
-          <>
-            {hasFailed && <ErrorBar message={`${texts.plansFailed}.`} onRetry={() => void load()} />}
-            {isDebugged && (
-              <div className={styles.filter}>
-                <TextField
-                  label={texts.filterByDeviceId}
-                  value={wanted}
-                  inputMode="numeric"
-                  hasHelp={false}
-                  onValue={setWanted}
-                />
-              </div>
-            )}
-            <NextCharge pulls={pulls} plans={plansOfUser} />
-            {hasPlanCards && <p className={`${styles.count} ${text.bodyMedium}`}>{texts.deviceCount(shown.length)}</p>}
-            {shown.map(camera => (
-              <LinkRow
-                key={camera.id}
-                name={camera.name}
-                hint={[
-                  wordsOf(known.get(camera.id), camera),
-                  !camera.isForeign && isLiveViewTimeLow(camera.subscription) && texts.fewLiveMinutes,
-                  isDebugged && camera.id,
-                ]
-                  .filter(Boolean)
-                  .join(' · ')}
-                isProblem={isUnpaid(camera)}
-                onOpen={() => {
-                  analytics.track('Profile_Plan_Device Selected', { 'Device Model Name': camera.name })
-                  void router.push(cameraPlanInfoRoute, { camera })
-                }}
-                testId={`plans_${camera.name}`}
+    <PageFrame title={texts.plansTitle} banner={<ModeBanner />} onRefresh={refresh}>
+      {cameras.length === 0 ? (
+        <PlaceholderWidget
+          title={all?.length ? texts.noOwnDevices : texts.noDevices}
+          message={all?.length ? texts.noOwnDevicesHint : texts.noDevicesHint}
+          image={Camera}
+          ignoreConnectivity
+        />
+      ) : (
+        <>
+          {hasFailed && <ErrorBar message={`${texts.plansFailed}.`} onRetry={() => void load()} />}
+          {isDebugged && (
+            <div className={styles.filter}>
+              <TextField
+                label={texts.filterByDeviceId}
+                value={wanted}
+                inputMode="numeric"
+                hasHelp={false}
+                onValue={setWanted}
               />
-            ))}
-          </>
-        )}
-      </div>
-      <PullToRefresh scroller={scroller} onRefresh={refresh} />
+            </div>
+          )}
+          <NextCharge pulls={pulls} plans={plansOfUser} />
+          {hasPlanCards && <p className={`${styles.count} ${text.bodyMedium}`}>{texts.deviceCount(shown.length)}</p>}
+          {shown.map(camera => (
+            <LinkRow
+              key={camera.id}
+              name={camera.name}
+              hint={[
+                wordsOf(known.get(camera.id), camera),
+                !camera.isForeign && isLiveViewTimeLow(camera.subscription) && texts.fewLiveMinutes,
+                isDebugged && camera.id,
+              ]
+                .filter(Boolean)
+                .join(' · ')}
+              isProblem={isUnpaid(camera)}
+              onOpen={() => {
+                analytics.track('Profile_Plan_Device Selected', { 'Device Model Name': camera.name })
+                void router.push(cameraPlanInfoRoute, { camera })
+              }}
+              testId={`plans_${camera.name}`}
+            />
+          ))}
+        </>
+      )}
     </PageFrame>
   )
 }
