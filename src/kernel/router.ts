@@ -158,14 +158,15 @@ export class Router {
   #show(pages: readonly OpenPage[]): void {
     const former = this.#pages.value
     this.#pages.next(pages)
+    const endedFlows = new Set<OpenFlow>()
     for (const page of former.toReversed()) {
       if (pages.includes(page)) continue
       this.#removeBackHandler.get(page)?.()
       this.#removeBackHandler.delete(page)
       page.dispose()
-      const { flow } = page
-      if (flow && !pages.some(other => other.flow === flow)) void flow.scope.then(scope => scope.dispose())
+      if (page.flow && !pages.some(({ flow }) => flow === page.flow)) endedFlows.add(page.flow)
     }
+    for (const { scope } of endedFlows) void scope.then(each => each.dispose())
     // The lowest page is left to the phone's own back.
     for (const page of pages.filter(({ route }) => route.kind === 'page').slice(1)) {
       if (this.#removeBackHandler.has(page)) continue

@@ -5,6 +5,7 @@ import { FreshLoad } from '../../kernel/fresh_load'
 import { inHome } from '../../kernel/scope'
 import { failed, type Loadable, loading, ready, type Value } from '../../kernel/state'
 import type { CardModel } from '../../models/plans/card_model'
+import { pause } from '../../utils/pause'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { CardsUseCase, defaultCard } from './cards_use_case'
 import { DevicePlans } from './device_plans'
@@ -29,7 +30,7 @@ export class Debts {
 
   readonly #state = new BehaviorSubject<Loadable<Debt>>({ status: 'loading' })
   readonly #load = new FreshLoad(signal => this.#ask(signal), patienceMs)
-  #isClosed = false
+  readonly #left = new AbortController()
 
   constructor(
     private readonly cards: Pick<CardsUseCase, 'checkPaymentStatus' | 'getCards' | 'payDebts'>,
@@ -65,7 +66,7 @@ export class Debts {
   }
 
   dispose(): void {
-    this.#isClosed = true
+    this.#left.abort()
     this.#load.dispose()
   }
 
@@ -75,7 +76,7 @@ export class Debts {
   }
 
   async #isPaid(devices: readonly string[]): Promise<boolean> {
-    for (let attempt = 0; !this.#isClosed; attempt++) {
+    for (let attempt = 0; !this.#left.signal.aborted; attempt++) {
       try {
         const [status, ...plans] = await Promise.all([
           this.cards.checkPaymentStatus(),
@@ -84,7 +85,7 @@ export class Debts {
         return !isOwed(status) && plans.every(plan => plan?.cameraPlan?.status !== 'activeNotPaid')
       } catch (error) {
         AppLogger.d(`Nobody knows yet whether the bills are paid: ${error}`)
-        await new Promise(resolve => setTimeout(resolve, pausesMs[Math.min(attempt, pausesMs.length - 1)]))
+        await pause(pausesMs[Math.min(attempt, pausesMs.length - 1)] ?? 0, this.#left.signal)
       }
     }
     throw new AppFailure('cancelled', 'The user has left')

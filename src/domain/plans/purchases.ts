@@ -12,6 +12,7 @@ import { inHome } from '../../kernel/scope'
 import type { Value } from '../../kernel/state'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../models/camera/camera_plan_model'
 import { Choices, lastingChoice } from '../../storage/choices'
+import { pause } from '../../utils/pause'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { DevicePlans } from './device_plans'
 import { isClearNo, promoCodeErrorOf, subscriptionsErrorOf } from './plan_refusals'
@@ -164,7 +165,7 @@ export class Purchases {
     for (let attempt = 0; !this.#left.signal.aborted; attempt++) {
       const outcome = await this.#look(purchase)
       if (outcome) return this.#end(purchase, { outcome })
-      await this.#pause(pausesMs[Math.min(attempt, pausesMs.length - 1)] ?? 0)
+      await pause(pausesMs[Math.min(attempt, pausesMs.length - 1)] ?? 0, this.#left.signal)
     }
     throw new AppFailure('cancelled', 'The user has left')
   }
@@ -255,19 +256,6 @@ export class Purchases {
 
   #close(purchase: OpenPurchase): void {
     this.choices.change(openPurchases, open => open.filter(({ at }) => at !== purchase.at))
-  }
-
-  #pause(ms: number): Promise<void> {
-    const { signal } = this.#left
-    return new Promise(resolve => {
-      const end = () => {
-        clearTimeout(timer)
-        signal.removeEventListener('abort', end)
-        resolve()
-      }
-      const timer = setTimeout(end, ms)
-      signal.addEventListener('abort', end)
-    })
   }
 }
 

@@ -13,6 +13,7 @@ import type { Get } from '../../../kernel/scope'
 import type { Value } from '../../../kernel/state'
 import { ChannelProvider } from '../../../platform/channel_provider'
 import type { FormEvent } from '../../../platform/framed_form'
+import { pause } from '../../../utils/pause'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import type { AddCardPageArgs, AddCardResult } from '../plans_routes'
 
@@ -125,14 +126,14 @@ export class AddCardBloc {
   /** The card has been taken: whatever the list says, the user has done their part. */
   async #finish(): Promise<void> {
     this.#state.next('saving')
-    if (this.#isUnified) await Promise.race([this.#waitForChange(), this.#pause(patienceMs)])
-    else await this.#pause(formerFormMs)
+    if (this.#isUnified) await Promise.race([this.#waitForChange(), pause(patienceMs)])
+    else await pause(formerFormMs, this.#closed.signal)
     if (!this.#closed.signal.aborted) this.#end('Success', 'success')
   }
 
   async #waitForChange(): Promise<void> {
     for (let attempt = 0; attempt < attempts && !this.#closed.signal.aborted; attempt++) {
-      await this.#pause(everyMs)
+      await pause(everyMs, this.#closed.signal)
       const former = await Promise.race([this.#former, undefined])
       const present = await this.#ask()
       if (former && present && (former.size !== present.size || [...present].some(id => !former.has(id)))) return
@@ -145,7 +146,7 @@ export class AddCardBloc {
     for (;;) {
       const cards = await this.#ask()
       if (cards || this.#closed.signal.aborted) return cards ?? new Set()
-      await this.#pause(everyMs)
+      await pause(everyMs, this.#closed.signal)
     }
   }
 
@@ -157,9 +158,5 @@ export class AddCardBloc {
       AppLogger.d(`The cards can’t be listed: ${error}`)
       return undefined
     }
-  }
-
-  #pause(ms: number): Promise<void> {
-    return new Promise(resolve => setTimeout(resolve, ms))
   }
 }

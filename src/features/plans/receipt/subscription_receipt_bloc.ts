@@ -8,6 +8,7 @@ import { AppFailure } from '../../../kernel/failure'
 import type { Get } from '../../../kernel/scope'
 import { failed, type Loadable, loading, ready, type Value } from '../../../kernel/state'
 import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
+import { pause } from '../../../utils/pause'
 import type { ReceiptArgumentsModel } from '../plans_routes'
 import { startsLaterOn } from './bought_plan'
 import { type Checkout, type Choice, checkoutOf } from './checkout'
@@ -184,7 +185,7 @@ export class SubscriptionReceiptBloc {
   /** Long enough to be read. */
   async showConfirmed(): Promise<void> {
     this.#change({ phase: 'confirmed' })
-    await new Promise(resolve => setTimeout(resolve, confirmedMs))
+    await pause(confirmedMs)
   }
 
   dispose(): void {
