@@ -40,7 +40,7 @@ test('a camera’s code is held before the phone, and a few steps later it works
   await page.getByRole('checkbox').check()
   await page.getByTestId('subscriptionReceipt_confirmSubscription').tap()
   await page.getByTestId('yourPlanWasUpdatedFinishButton').tap()
-  await expect(page.getByRole('region', { name: 'Plan' })).toContainText('Plan: Unlimited +')
+  await expect(page.getByRole('region', { name: 'Plan' })).toContainText('Unlimited +')
   await press(page, 'Finish')
   await page.getByRole('dialog').getByRole('button', { name: 'Finish' }).tap()
   // At the place where the list has it, among sixty.

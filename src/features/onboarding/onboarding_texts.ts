@@ -175,7 +175,6 @@ export const onboardingTexts = defineTexts({
     title: 'Make it yours',
     plan: 'Plan',
     planMissing: 'Without one it sends nothing.',
-    planHas: (plan: string) => `Plan: ${plan}`,
     choosePlan: 'Choose a plan',
     place: 'Location',
     placeMissing: {

@@ -74,7 +74,7 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
           icon={Receipt}
           title={texts.plan}
           isDone={camera.hasSubscription}
-          words={camera.hasSubscription ? texts.planHas(planName ?? camera.subscriptionName ?? '') : texts.planMissing}
+          words={camera.hasSubscription ? (planName ?? camera.subscriptionName ?? '') : texts.planMissing}
         >
           {!camera.hasSubscription && (
             <Button look="outlined" onClick={() => void bloc.take('plan')}>
