@@ -87,6 +87,8 @@ export class Purchases {
   readonly #isPaying = new BehaviorSubject(false)
   readonly #settling = new Map<string, Promise<PurchaseEnd>>()
   readonly #left = new AbortController()
+  /** The devices for which something is being ordered at this moment. */
+  #underWay: readonly string[] = []
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -126,8 +128,8 @@ export class Purchases {
       throw new AppFailure('cancelled', 'Another purchase for the device is on its way')
     }
     this.#isPaying.next(true)
-    const purchase: OpenPurchase = { ...arrangement, order, name, at: Date.now() }
-    this.choices.change(openPurchases, open => [...open, purchase])
+    this.#underWay = order.devices
+    let purchase = this.#keepOpen({ ...arrangement, order, name })
     try {
       try {
         await this.#giveUpLiveView(purchase)
@@ -135,16 +137,20 @@ export class Purchases {
         stayOpenFor(refusal)
         return await this.#end(purchase, { outcome: 'refused', refusal })
       }
+      // That may have taken its time, and the bank has its own.
+      purchase = this.#keepOpen(purchase)
       try {
         await this.cloud.send(operation)
       } catch (error) {
         if (isClearNo(error)) return await this.#end(purchase, { outcome: 'refused', refusal: error })
         AppLogger.w(`Nobody knows yet whether it was paid: ${error}`)
+        this.#underWay = []
         return await this.settle(purchase)
       }
       const outcome = order.transmissions === undefined ? 'paid' : await this.#countPackages(order)
       return await this.#end(purchase, { outcome })
     } finally {
+      this.#underWay = []
       this.#isPaying.next(false)
     }
   }
@@ -176,6 +182,8 @@ export class Purchases {
       const plans = await Promise.all(order.devices.map(device => this.plans.present(device)))
       const outcomes = plans.map(plan => outcomeOf(order, plan))
       if (outcomes.every(outcome => outcome === 'paid')) return 'paid'
+      // Who comes back to a receipt while the order is still on its way can't hear that it's unpaid.
+      if (order.devices.some(device => this.#underWay.includes(device))) return undefined
       if (ageMs(at) > traceableMs) return 'untraceable'
       const unpaid = outcomes.find(outcome => outcome === 'notPaid' || outcome === 'untraceable')
       if (!unpaid) return 'paidMore'
@@ -252,6 +260,13 @@ export class Purchases {
     for (const device of devices) void this.plans.load(device, 'after')
     const [device] = devices
     void (device && devices.length === 1 ? this.cameras.refreshItem(device) : this.cameras.refresh('after'))
+  }
+
+  /** From now on, in the place of what was kept of it before. */
+  #keepOpen(purchase: Omit<OpenPurchase, 'at'> & { readonly at?: number }): OpenPurchase {
+    const kept = { ...purchase, at: Date.now() }
+    this.choices.change(openPurchases, open => [...open.filter(({ at }) => at !== purchase.at), kept])
+    return kept
   }
 
   #close(purchase: OpenPurchase): void {
