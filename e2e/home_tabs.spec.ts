@@ -18,4 +18,12 @@ test('a second tap on a tab leads to its top, and takes nothing away', async ({ 
   await page.getByTestId('camera_map_tab').tap()
   await page.waitForTimeout(500)
   await expect(map).toHaveAttribute('data-seen')
+
+  // On its side the phone has them there as well.
+  await page.setViewportSize({ width: 844, height: 390 })
+  for (const tab of ['gallery_tab', 'profile_tab', 'home_tab']) {
+    await expect(page.getByTestId(tab)).toBeInViewport({ ratio: 1 })
+    await page.getByTestId(tab).tap()
+    await expect(page.getByTestId(tab)).toHaveAttribute('aria-current', 'page')
+  }
 })

@@ -54,7 +54,7 @@ export default function HomePage({ children }: { readonly children: ReactNode })
     else scrollToTop(shownTab.current)
   }
   return (
-    <>
+    <div className={styles.home}>
       <div
         key={path}
         ref={shownTab}
@@ -68,7 +68,7 @@ export default function HomePage({ children }: { readonly children: ReactNode })
         {children}
       </div>
       <HomeTabBar tabs={tabs} path={path} onChosen={choose} />
-    </>
+    </div>
   )
 }
 
