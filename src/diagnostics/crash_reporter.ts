@@ -23,14 +23,13 @@ export class RecordingCrashReporter extends CrashReporter {
 
 const ownWill = ['GlobalHandlers', 'BrowserApiErrors', 'BrowserSession', 'Dedupe']
 
-type Sentry = typeof import('@sentry/browser')
-
 export class SentryCrashReporter extends CrashReporter {
-  #sentry: Sentry | undefined
+  #capture: typeof import('@sentry/browser').captureException | undefined
 
   async start(environment: string): Promise<void> {
-    const sentry = await import('@sentry/browser')
-    sentry.init({
+    // Named here, the rest of the package stays out of the build: it can record what people do on the screen.
+    const { captureException, init } = await import('@sentry/browser')
+    init({
       dsn: settings.errorTrackingDsn,
       environment,
       tracesSampleRate: 0.05,
@@ -48,11 +47,11 @@ export class SentryCrashReporter extends CrashReporter {
         return url ? { ...event, request: { ...event.request, url: describeUriForReport(url) } } : event
       },
     })
-    this.#sentry = sentry
+    this.#capture = captureException
   }
 
   report(error: unknown, tags: Tags): void {
-    this.#sentry?.captureException(error, { tags })
+    this.#capture?.(error, { tags })
   }
 }
 

@@ -38,9 +38,15 @@ export class RecordingProductAnalytics extends ProductAnalytics {
   }
 }
 
+type Client = typeof import('mixpanel-browser')['default']
+
+/** Without its recorder of screens, which is most of the package. The types of this part leave out what it exports. */
+const loadClient = () =>
+  import('mixpanel-browser/src/loaders/loader-module-core') as unknown as Promise<{ readonly default: Client }>
+
 /** The real service's client loads at the first call; what is asked meanwhile is done in order when it is there. */
 export class MixpanelAnalytics extends ProductAnalytics {
-  #client: Promise<typeof import('mixpanel-browser')['default']> | undefined
+  #client: Promise<Client> | undefined
 
   track(name: string, properties: Properties): void {
     this.#run(client => client.track(name, properties))
@@ -58,8 +64,8 @@ export class MixpanelAnalytics extends ProductAnalytics {
     this.#run(client => client.reset())
   }
 
-  #run(call: (client: typeof import('mixpanel-browser')['default']) => void): void {
-    this.#client ??= import('mixpanel-browser').then(({ default: client }) => {
+  #run(call: (client: Client) => void): void {
+    this.#client ??= loadClient().then(({ default: client }) => {
       client.init(settings.mixPannelToken, { track_pageview: false, autocapture: false })
       return client
     })
