@@ -7,11 +7,12 @@ import { firstFilesGroup } from './scripts/first_visit.ts'
 import { licenses } from './scripts/licenses.ts'
 import { olderPhones, oldestBrowsers } from './scripts/older_phones.ts'
 import { pagePolicy } from './scripts/page_policy.ts'
+import { fileNames, versionFolder } from './scripts/version_folder.ts'
 
 const { version } = JSON.parse(readFileSync(new URL('package.json', import.meta.url), 'utf8')) as { version: string }
 
 export default defineConfig({
-  plugins: [react(), olderPhones(), bringCode(), licenses(), pagePolicy(), appFiles()],
+  plugins: [react(), olderPhones(), bringCode(), licenses(), versionFolder(), pagePolicy(), appFiles()],
   define: {
     __APP_VERSION__: JSON.stringify(version),
     __BUILD_NUMBER__: JSON.stringify(process.env.BUILD_NUMBER ?? '1'),
@@ -25,7 +26,7 @@ export default defineConfig({
   build: {
     target: oldestBrowsers,
     chunkSizeWarningLimit: 1000,
-    rolldownOptions: { output: { codeSplitting: { groups: [firstFilesGroup()] } } },
+    rolldownOptions: { output: { ...fileNames, codeSplitting: { groups: [firstFilesGroup()] } } },
   },
   test: {
     include: ['src/**/*.test.{ts,tsx}', 'local_cloud/**/*.test.ts'],

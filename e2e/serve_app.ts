@@ -11,7 +11,7 @@ const littleToKeep: Plugin = {
     middlewares.use('/files.js', ({ headers }, response, next) => {
       if (!headers.cookie?.includes(keepsPage)) return next()
       response.setHeader('Content-Type', 'text/javascript')
-      response.end(`self.appVersion = { name: 'page', files: ['/'], later: [] }`)
+      response.end(`self.appVersion = { name: 'page', files: { '/': '' }, later: {} }`)
     })
   },
 }

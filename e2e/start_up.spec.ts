@@ -57,11 +57,11 @@ test.describe('on a line that brings only half of the app', () => {
 
   test('a home whose code didn’t come offers another try, in front of the launch screen', async ({ page }) => {
     await signIn(page, accounts.cabin)
-    await page.route(/home-.*js/, request => request.abort())
+    await page.route(/home\.js/, request => request.abort())
     await page.reload()
     const tryAgain = page.getByRole('button', { name: 'Try again' })
     await tryAgain.waitFor()
-    await page.unroute(/home-.*js/)
+    await page.unroute(/home\.js/)
     await tryAgain.click()
     await expect(page.getByTestId(/deviceList_device_card/).first()).toBeVisible()
   })

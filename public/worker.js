@@ -14,6 +14,7 @@ const cachePrefix = 'app-'
 /** A window that has long been open still asks for the files of its own version. */
 const mostVersions = 3
 const doneMark = '/complete'
+const signsPlace = '/signs'
 const filesAtOnce = 4
 /** As long as the page itself would wait for the cloud. */
 const tokenWithinMs = 60_000
@@ -52,19 +53,15 @@ self.addEventListener('fetch', event => {
 })
 
 /**
- * A version counts only when all of it has arrived, which its mark says. Until then the last one is opened. Files with
- * the same name are the same: only the new ones travel.
+ * A version counts only when all of it has arrived, which its mark says. Until then the last one is opened. Only what has
+ * changed since then travels.
  */
 async function keepFiles({ name, files }) {
   const cache = await caches.open(cachePrefix + name)
-  const left = files.values()
+  const keep = await prepareKeeping(cache, files)
+  const left = Object.keys(files).values()
   const keepOneByOne = async () => {
-    for (const file of left) {
-      const known = file.startsWith('/assets/') && (await caches.match(file))
-      const answer = known || (await fetch(file, { cache: 'no-cache', priority: 'low' }))
-      if (!answer.ok) throw new Error(`${file}: ${answer.status}`)
-      await cache.put(file, answer)
-    }
+    for (const file of left) await keep(file, { cache: 'no-cache', priority: 'low' })
   }
   // All at once would stand in the way of the page that the user opens meanwhile.
   await Promise.all(Array.from({ length: filesAtOnce }, keepOneByOne))
@@ -72,13 +69,30 @@ async function keepFiles({ name, files }) {
 }
 
 /** What is large, such as the map: outdoors it is wanted for the first time where nothing can be fetched. */
-async function keepRest({ name, later } = { later: [] }) {
-  for (const file of later) {
-    const cache = await caches.open(cachePrefix + name)
-    if (await cache.match(file)) continue
+async function keepRest({ name, files, later } = { later: {} }) {
+  const cache = await caches.open(cachePrefix + name)
+  const keep = await prepareKeeping(cache, { ...files, ...later })
+  for (const file of Object.keys(later)) {
     // One after the other, and behind whatever the user waits for.
-    const answer = (await caches.match(file)) || (await fetch(file, { priority: 'low' }))
-    if (answer.ok) await cache.put(file, answer)
+    if (!(await cache.match(file))) await keep(file, { priority: 'low' })
+  }
+}
+
+/** Files have a sign of their content: where another version has the same, it is taken from there. */
+async function prepareKeeping(cache, signs) {
+  const known = new Map()
+  for (const name of await caches.keys()) {
+    const others = name.startsWith(cachePrefix) && (await (await caches.open(name)).match(signsPlace))
+    for (const [file, sign] of others ? Object.entries(await others.json()) : []) if (sign) known.set(sign, file)
+  }
+  await cache.put(signsPlace, Response.json(signs))
+  return async (file, options) => {
+    const same = known.get(signs[file])
+    const kept = same && (await caches.match(same))
+    // Made anew it forgets its address: by that one it would call the files of the other version.
+    const answer = kept ? new Response(kept.body, kept) : await fetch(file, options)
+    if (!answer.ok) throw new Error(`${file}: ${answer.status}`)
+    await cache.put(file, answer)
   }
 }
 

@@ -60,7 +60,7 @@ const triesLookingBack = /RegExp\(.\(\?<=1\)\(\?<!1\)/
 
 const folder = join(process.argv[2] ?? 'dist', 'assets')
 const faults = new Set<string>()
-for (const file of readdirSync(folder).filter(name => name.endsWith('.js'))) {
+for (const file of readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter(name => name.endsWith('.js'))) {
   const code = readFileSync(join(folder, file), 'utf8')
   for (const [, made, member, method] of code.matchAll(uses)) {
     const name = missing.get(made ?? member ?? method ?? '')

@@ -80,10 +80,14 @@ export function pagePolicy(): Plugin {
       order: 'post',
       handler: (page, { server }) => (server ? withPolicy(page, env) : page),
     },
-    generateBundle(_, bundle) {
-      for (const file of Object.values(bundle)) {
-        if (file.type === 'asset' && file.fileName.endsWith('.html')) file.source = withPolicy(String(file.source), env)
-      }
+    generateBundle: {
+      order: 'post',
+      handler(_, bundle) {
+        for (const file of Object.values(bundle)) {
+          if (file.type === 'asset' && file.fileName.endsWith('.html'))
+            file.source = withPolicy(String(file.source), env)
+        }
+      },
     },
   }
 }

@@ -19,7 +19,7 @@ const missed = new Set<string>()
 export async function bringCode<T>(load: () => Promise<T>, files: readonly string[] = []): Promise<T> {
   let hasFiles = false
   try {
-    await Promise.all(files.map(file => bringOnce(`/${file}`)))
+    await Promise.all(files.map(file => bringOnce(addressOf(file))))
     hasFiles = true
     return await load()
   } catch (error) {
@@ -36,6 +36,9 @@ export async function bringCode<T>(load: () => Promise<T>, files: readonly strin
     throw error
   }
 }
+
+/** A version's files lie side by side, and know only each other's names. */
+const addressOf = (file: string): string => new URL(file.replace(/^.*\//, './'), import.meta.url).pathname
 
 /** While the app was open, a newer version has come to its host, and the files of this one have gone. */
 async function isReplaced(): Promise<boolean> {

@@ -1,0 +1,65 @@
+import { readFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { expect, type Page, test } from '@playwright/test'
+
+// What a new version costs the phones that have the last one, with the app's worker and a very small app.
+
+const page = (version: string) => `<script type="module" src="/assets/${version}/app.js"></script>`
+const versions = {
+  one: { 'app.js': `import { word } from './page.js'; document.title = word`, 'page.js': `export const word = 'Deer'` },
+  two: { 'app.js': `import { word } from './page.js'; document.title = word`, 'page.js': `export const word = 'Hogs'` },
+}
+
+/** A host that forgets the old version as soon as there is a new one. */
+async function host() {
+  let version: keyof typeof versions = 'one'
+  const asked: string[] = []
+  const worker = await readFile('public/worker.js', 'utf8')
+  const server = createServer(({ url = '' }, response) => {
+    asked.push(url)
+    const files = Object.entries(versions[version]).map(([name, code]) => [`/assets/${version}/${name}`, code] as const)
+    const appVersion = { name: version, files: { '/': '', ...Object.fromEntries(files) }, later: {} }
+    const scripts = new Map([
+      ['/worker.js', worker],
+      ['/files.js', `self.appVersion = ${JSON.stringify(appVersion)}`],
+      ...files,
+    ])
+    const script = scripts.get(url)
+    const type = script === undefined ? 'text/html' : 'text/javascript'
+    response.writeHead(url === '/' || script !== undefined ? 200 : 404, { 'content-type': type })
+    response.end(script ?? page(version))
+  })
+  await new Promise<void>(resolve => server.listen(0, 'localhost', resolve))
+  return {
+    url: `http://localhost:${(server.address() as AddressInfo).port}/`,
+    publish: (next: keyof typeof versions) => {
+      version = next
+      asked.length = 0
+    },
+    asked,
+    stop: () => server.close(),
+  }
+}
+
+const keep = (page: Page, version: string) =>
+  page.evaluate(async version => {
+    const registration = await navigator.serviceWorker.register('/worker.js', { updateViaCache: 'none' })
+    await registration.update()
+    while (!(await (await caches.open(`app-${version}`)).match('/complete'))) {
+      await new Promise(resolve => setTimeout(resolve, 50))
+    }
+  }, version)
+
+test('only what has changed travels, and each version runs its own files', async ({ page, context }) => {
+  const { url, publish, asked, stop } = await host()
+  await page.goto(url)
+  await keep(page, 'one')
+  publish('two')
+  await keep(page, 'two')
+  expect(asked.filter(path => path !== '/worker.js' && path !== '/files.js')).toEqual(['/', '/assets/two/page.js'])
+  stop()
+  await context.setOffline(true)
+  await page.reload()
+  await expect(page).toHaveTitle('Hogs')
+})
