@@ -44,7 +44,7 @@ test('a link to a photo opens it over whatever the user is doing, and nothing ty
   await expect(page.getByLabel('New group')).toHaveValue('Lake')
   await page.getByRole('button', { name: 'Add', exact: true }).tap()
 
-  await page.getByRole('button', { name: 'Edit Lake' }).tap()
+  // The new group opens at once.
   await page.getByRole('button', { name: 'Choose devices' }).tap()
   await page.getByLabel('Beaver Pond').check()
   await follow(page, await newPhoto())
