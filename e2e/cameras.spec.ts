@@ -71,10 +71,20 @@ test.describe('when the cloud lets the user down', () => {
   })
 })
 
-test('the demo shows its two cameras, and leaves nothing behind', async ({ page }) => {
+test('the demo shows its two cameras and the animals on their photos, and leaves nothing behind', async ({ page }) => {
   await openApp(page)
   await page.getByTestId('login-demo').tap()
   await expect(page.getByTestId(cards)).toHaveCount(2)
+  await page.getByTestId('gallery_tab').tap()
+  await page
+    .getByTestId(/^gallery_page_media_item/)
+    .nth(2)
+    .getByRole('button')
+    .first()
+    .tap()
+  await page.getByRole('button', { name: 'Show animals' }).tap()
+  await expect(page.getByText('Whitetail Doe', { exact: true }).first()).toBeVisible()
+  await page.goBack()
   await page.getByRole('button', { name: 'Leave demo' }).tap()
   await signIn(page, accounts.cabin)
   await expect(page.getByTestId(cards)).toHaveCount(3)

@@ -83,7 +83,8 @@ test('a panorama is turned by finger, asked for anew, and looked at over the who
   await panoramas.first().getByRole('button').first().tap()
 
   // It begins with the zone that set it off, in the middle.
-  const strip = (part: number) => page.getByTestId(`mediaDetails_panorama_strip|${part}`)
+  const shown = page.locator('[aria-hidden=false]')
+  const strip = (part: number) => shown.getByTestId(`mediaDetails_panorama_strip|${part}`)
   await expect(strip(2)).toBeVisible()
   const middle = await strip(2).boundingBox()
   const y = (middle?.y ?? 0) + 50

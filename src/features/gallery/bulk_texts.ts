@@ -2,7 +2,7 @@ import type { MediaCount } from '../../domain/gallery/gallery_selection'
 import { defineTexts } from '../../kernel/texts'
 import { groupThousands } from '../../utils/text'
 
-const several = (count: number, one: string) => `${groupThousands(count)} ${count === 1 ? one : `${one}s`}`
+const several = (count: number, one: string) => `${groupThousands(count)}\u00a0${count === 1 ? one : `${one}s`}`
 
 /** "3 photos and 1 video" */
 export function media({ count, videos }: MediaCount): string {

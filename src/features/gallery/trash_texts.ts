@@ -8,7 +8,7 @@ export const trashTexts = defineTexts({
   deletedMediaRetentionBanner: 'Photos stay here for a while. Then they’re gone for good.',
   failed: 'Your deleted photos didn’t load',
   emptyTitle: 'Nothing deleted',
-  emptyHint: 'Photos that you delete wait here for a while.',
+  emptyHint: 'Photos you delete stay here for a while.',
 
   actionRestore: 'Restore',
   deletedMediaRestoreTitle: (chosen: MediaCount) => `Restore ${media(chosen)}?`,

@@ -14,7 +14,7 @@ export const mediaDetailsTexts = defineTexts({
 
   galleryEmpty: 'More photos didn’t load. Try again.',
   galleryErrorTitle: 'The photos didn’t load',
-  previewOnly: 'Only a preview.',
+  previewOnly: 'Preview only.',
   photoFailed: 'The photo didn’t load.',
   colorsFailed: 'The colors didn’t load.',
 

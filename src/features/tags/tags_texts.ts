@@ -9,7 +9,7 @@ export const tagsTexts = defineTexts({
   tagsChosenEmpty: 'Tap a tag to choose it.',
   tagsCustom: 'Your tags',
   tagCommon: 'Animals',
-  tagsCountReached: 'A photo can have 10 tags.',
+  tagsCountReached: 'A photo can have up to 10 tags.',
   tagsFailed: 'Your tags didn’t load',
   actionAdd: 'Add tags',
   actionSave: 'Save',

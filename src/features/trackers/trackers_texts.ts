@@ -6,7 +6,7 @@ export const trackersTexts = defineTexts({
   filter: 'Filter',
   total: (count: string) => `${count} ${count === '1' ? 'photo' : 'photos'}`,
   photos: 'Photos',
-  failed: 'These photo counts didn’t load',
+  failed: 'The photo counts didn’t load',
   overviewFailed: 'The overview didn’t load. Try again.',
   empty: 'No photos here.',
   emptyFiltered: 'No photos here match the filter.',

@@ -33,7 +33,7 @@ export const buckScoreTexts = defineTexts({
   dontShowAgain: 'Don’t show this again',
   ok: 'OK',
   singleBuckErrorTitle: 'One buck at a time',
-  singleBuckErrorBody: 'Antlers can be measured only on photos with a single buck.',
+  singleBuckErrorBody: 'Antlers can be measured only in photos with a single buck.',
   lowConfidenceTitle: 'A rough estimate',
-  lowConfidenceBody: 'The antlers are hard to see on this photo, so the score may be far off.',
+  lowConfidenceBody: 'The antlers are hard to see in this photo, so the score may be far off.',
 })
