@@ -123,7 +123,7 @@ test('a saved filter whose group is gone asks for a change, and works again afte
   await page.getByTestId('gallery_page_filter').click()
   await page.getByRole('tab', { name: 'Saved' }).click()
   const saved = page.getByTestId('saved_filter|Bucks out back')
-  await expect(saved).toContainText('Needs a change')
+  await expect(saved).toContainText('Needs editing')
   await saved.click()
   await page.getByRole('dialog').getByRole('button', { name: 'Edit' }).click()
   await expect(page.getByRole('heading', { name: 'Edit filter' })).toBeVisible()
