@@ -1,6 +1,5 @@
 import { Plus } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { AppLogger } from '../../diagnostics/app_logger'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
 import { commonTexts } from '../../kernel/common_texts'
@@ -27,7 +26,7 @@ const texts = defineTexts({
   tagsDeleteTitle: (tag: string) => `Remove “${tag}”?`,
   tagsDeleteContent: 'It’s taken off this photo only.',
   actionDelete: 'Remove',
-  notSaved: 'The tags weren’t saved. Try again.',
+  saving: { done: 'The tags are saved.', failed: 'The tags weren’t saved. Try again.' },
 })
 
 /** What an item is tagged with. Who may change that adds and removes tags here. */
@@ -45,15 +44,8 @@ export function MediaTags({ item }: { readonly item: GalleryItemModel }) {
 
   const inDemo = () => feedback.showMessage(commonTexts.notSupportedInDemoModeError)
   const save = async (imageTags: readonly ImageTagModel[], change: () => Promise<void>) => {
-    const saved = change().then(
-      () => actions.showTaken(item, { imageTags: [...imageTags] }),
-      error => {
-        AppLogger.e('The tags of an item were not saved', error)
-        feedback.showFailure(error, texts.notSaved)
-      },
-    )
-    // Who has stopped waiting hears of it all the same.
-    await feedback.whileLoading(saved).catch(() => {})
+    const saved = change().then(() => actions.showTaken(item, { imageTags: [...imageTags] }))
+    await feedback.change(saved, texts.saving)
   }
   const add = async () => {
     if (mode === 'demo') return inDemo()
