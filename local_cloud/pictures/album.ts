@@ -145,8 +145,8 @@ const rows: Record<Site, readonly Row[]> = {
   trail: [
     ['winter', 'overcast', '08:37', 24, 3, [fox(-0.1, 3.5, 30, walking)]],
     ['winter', 'infrared', '18:49', 19, 4, [buck(-0.2, 4.7, 50, walking)]],
-    ['winter', 'sunny', '12:09', 31, 5, [doe(-0.3, 5, 160, { look: -35 }), doe(0.9, 7.6, 110)]],
-    ['winter', 'infrared', '03:28', 12, 4, [coyote(-0.2, 4, 40, walking)]],
+    ['autumn', 'sunny', '12:09', 51, 5, [doe(-0.3, 5, 160, { look: -35 }), doe(0.9, 7.6, 110)]],
+    ['autumn', 'infrared', '03:28', 37, 4, [coyote(-0.2, 4, 40, walking)]],
     ['winter', 'dusk', '16:58', 26, 6, [doe(-0.5, 5.1, 15, walking)]],
     ['summer', 'sunny', '09:54', 73, 2, [person(0.2, 7.4, 75, walking)]],
     ['summer', 'infrared', '21:57', 67, 1, [bear(-0.3, 5.2, 45, walking)]],
