@@ -46,7 +46,7 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
     }
     setIsChecking(false)
   }
-  const problemText = problem && texts.codeProblems[problem]
+  const isMistyped = problem === 'invalidImei' && digits.length !== usual
   return (
     <PageFrame
       title={texts.addDevice}
@@ -55,7 +55,7 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
           <Button look="filled" type="submit" form="imei" disabled={digits === ''} isWorking={isChecking}>
             {texts.next}
           </Button>
-          {isForSupport(problem) && (
+          {isForSupport(problem) && !isMistyped && (
             <Button onClick={() => void askSupport(step => analytics.track(codeSupportNames(step)))}>
               {texts.contactSupport}
             </Button>
@@ -74,7 +74,7 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
             setProblem(undefined)
             setDigits(value.replace(/\D/g, '').slice(0, longest))
           }}
-          error={problem === 'invalidImei' && digits.length !== usual ? texts.digits(digits.length) : problemText}
+          error={isMistyped ? texts.digits(digits.length) : problem && texts.codeProblems[problem]}
           inputMode="numeric"
           autoComplete="off"
           enterKeyHint="go"

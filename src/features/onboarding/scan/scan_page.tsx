@@ -121,7 +121,7 @@ export default function ScanPage(_: PageProps) {
       <div className={styles.view} data-camera={camera}>
         <video ref={video} className={styles.video} muted playsInline aria-label={texts.cameraView} />
         {hasCamera ? (
-          <div className={styles.frame} data-checking={isChecking} />
+          <div className={styles.frame} data-checking={isChecking && !problem} />
         ) : (
           <div className={styles.refused}>
             <Icon of={CameraOff} size={48} />
