@@ -55,7 +55,7 @@ test('a camera without photos left offers a larger plan; one that can’t store 
   await page.reload()
   await expect(page.getByText('Saddle Stand can’t write to its')).toBeVisible()
   await page.getByRole('button', { name: 'Erase' }).tap()
-  await expect(page.getByText('This deletes every photo')).toBeVisible()
+  await expect(page.getByText('Every photo and video on it is deleted')).toBeVisible()
   await page.getByRole('button', { name: 'Erase' }).tap()
   await expect(page.getByRole('dialog')).toHaveCount(0)
   expect(await cloud.requests()).toContainEqual(expect.stringMatching(/sd-card-format$/))

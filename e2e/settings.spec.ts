@@ -11,10 +11,10 @@ test('a change is sent at once and waits for the camera; looking sends nothing',
 
   await openSettings(page, 'Pine Hollow')
   const clock = page.getByTestId('settings-time-format')
-  await choose(page, 'settings-time-format', '24 hours')
+  await choose(page, 'settings-time-format', '24-hour')
   await expect(clock).toContainText('Waiting for the camera')
   await expect(clock).not.toContainText('Waiting for the camera')
-  await expect(clock).toContainText('24 hours')
+  await expect(clock).toContainText('24-hour')
   expect(changes).toHaveLength(1)
   expect(changes[0]?.body).toMatchObject({ status: 'Pending', settings: { timeFormat: '24H', mode: 'image' } })
 
@@ -48,14 +48,14 @@ test('a refused change gives the old value back, and without a signal one can lo
   await signIn(page, accounts.cabin)
   await openSettings(page, 'Pine Hollow')
   await cloud.break({ match: 'PUT /api/v1/device-management/devices/', status: 403 })
-  await choose(page, 'settings-time-format', '24 hours')
+  await choose(page, 'settings-time-format', '24-hour')
   await expect(page.getByText('Your change wasn’t saved. Try again.')).toBeVisible()
-  await expect(page.getByTestId('settings-time-format')).toContainText('12 hours')
+  await expect(page.getByTestId('settings-time-format')).toContainText('12-hour')
   await page.goBack()
 
   await context.setOffline(true)
   await openSettings(page, 'Pine Hollow')
-  await expect(page.getByText('You can look at the settings')).toBeVisible()
+  await expect(page.getByText('You can view the settings')).toBeVisible()
   await expect(page.getByTestId('settings-time-format')).toBeDisabled()
 })
 
@@ -64,13 +64,13 @@ test('a change arrives although the app is closed at once', async ({ page }) => 
   await openSettings(page, 'Pine Hollow')
   await cloud.break({ match: 'PUT', delayMs: 1000 })
   const sent = page.waitForRequest(request => request.method() === 'PUT')
-  await choose(page, 'settings-time-format', '24 hours')
+  await choose(page, 'settings-time-format', '24-hour')
   await sent
   await page.goto('about:blank')
   await page.waitForTimeout(2000)
   await openApp(page)
   await openSettings(page, 'Pine Hollow')
-  await expect(page.getByTestId('settings-time-format')).toContainText('24 hours')
+  await expect(page.getByTestId('settings-time-format')).toContainText('24-hour')
 })
 
 test('a value goes to other cameras, and the user learns which refuse it', async ({ page }) => {
@@ -80,7 +80,7 @@ test('a value goes to other cameras, and the user learns which refuse it', async
   await cloud.refuseSettings(['Beaver Dam', 'Sycamore Bend', 'Mud Slough'])
   await openSettings(page, 'Creek Crossing')
   await page.getByTestId('settings-time-format').tap()
-  await page.getByRole('radio', { name: '24 hours' }).check()
+  await page.getByRole('radio', { name: '24-hour' }).check()
   await page.getByTestId(/^settings_multicam_toggle/).check()
   await page.getByRole('checkbox', { name: 'Low Water Bridge' }).uncheck()
   await page.getByRole('button', { name: 'Save' }).tap()

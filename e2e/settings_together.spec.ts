@@ -14,7 +14,7 @@ type Row = keyof typeof rows
 
 const turns: readonly (readonly [mine: readonly [Row, string], hers: readonly [Row, string]])[] = [
   [
-    ['clock', '24 hours'],
+    ['clock', '24-hour'],
     ['frequency', 'Every hour'],
   ],
   [
@@ -22,7 +22,7 @@ const turns: readonly (readonly [mine: readonly [Row, string], hers: readonly [R
     ['burst', '2 photos'],
   ],
   [
-    ['clock', '12 hours'],
+    ['clock', '12-hour'],
     ['frequency', 'Once a day'],
   ],
   [
@@ -30,7 +30,7 @@ const turns: readonly (readonly [mine: readonly [Row, string], hers: readonly [R
     ['burst', '3 photos'],
   ],
   [
-    ['clock', '24 hours'],
+    ['clock', '24-hour'],
     ['frequency', 'Twice a day'],
   ],
   [
@@ -39,7 +39,7 @@ const turns: readonly (readonly [mine: readonly [Row, string], hers: readonly [R
   ],
   [
     ['frequency', 'Right away'],
-    ['clock', '12 hours'],
+    ['clock', '12-hour'],
   ],
   [
     ['burst', '2 photos'],
@@ -47,7 +47,7 @@ const turns: readonly (readonly [mine: readonly [Row, string], hers: readonly [R
   ],
   [
     ['frequency', 'Every hour'],
-    ['clock', '24 hours'],
+    ['clock', '24-hour'],
   ],
   [
     ['burst', '3 photos'],
@@ -98,23 +98,23 @@ test('two phones change the same cameras in turn, and all of it holds', async ({
   await expect(page.getByText('was copied to')).toBeVisible()
 
   await expectSet(page, 'Pine Hollow', {
-    clock: '24 hours',
+    clock: '24-hour',
     temperature: 'Celsius',
     frequency: 'Every hour',
     burst: '3 photos',
   })
-  await expectSet(hers, 'Cabin Trail', { clock: '24 hours', temperature: 'Celsius', frequency: 'Right away' })
+  await expectSet(hers, 'Cabin Trail', { clock: '24-hour', temperature: 'Celsius', frequency: 'Right away' })
   await otherPhone.close()
 })
 
 test('what a bad line holds back goes out by itself, also after the app was closed', async ({ page }) => {
   await signIn(page, accounts.cabin)
   await openSettings(page, 'Pine Hollow')
-  await expect(page.getByTestId(rows.clock)).toContainText('12 hours')
+  await expect(page.getByTestId(rows.clock)).toContainText('12-hour')
   await cloud.break({ match: 'devices/', line: 'cut' })
-  await choose(page, rows.clock, '24 hours')
+  await choose(page, rows.clock, '24-hour')
   await expect(page.getByTestId(rows.clock)).toContainText('Not sent yet')
-  await expect(page.getByTestId(rows.clock)).toContainText('24 hours')
+  await expect(page.getByTestId(rows.clock)).toContainText('24-hour')
   const name = page.getByTestId('settings_device_name')
   await name.fill('HOLLOW')
   await name.press('Enter')
@@ -127,7 +127,7 @@ test('what a bad line holds back goes out by itself, also after the app was clos
   await openSettings(page, 'HOLLOW')
   await expect(name).toHaveValue('HOLLOW')
   await expect(page.getByText('Not sent yet')).toHaveCount(0)
-  await expect(page.getByTestId(rows.clock)).toContainText('24 hours')
+  await expect(page.getByTestId(rows.clock)).toContainText('24-hour')
   await expect(page.getByTestId(rows.clock)).not.toContainText('Not sent yet')
 })
 
@@ -155,7 +155,7 @@ test('whatever is changed is there once, although its answer is lost', async ({ 
   await expect(page.getByTestId('settings-time-zone')).toContainText('Pacific')
 
   await loseAnswer(ofSettings)
-  await choose(page, rows.clock, '24 hours')
+  await choose(page, rows.clock, '24-hour')
   await expect(page.getByTestId(rows.clock)).toContainText('Waiting for the camera')
   await loseAnswer('v2/device-management/devices/settings')
   await page.getByTestId(rows.clock).tap()
@@ -173,13 +173,13 @@ test('whatever is changed is there once, although its answer is lost', async ({ 
   await page.getByTestId('settings_firmware_version').tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Update' }).tap()
   await expect(page.getByTestId('settings_firmware_version')).toHaveText('Waiting')
-  await expect(page.getByText(/saved|No answer/)).toHaveCount(0)
+  await expect(page.getByText(/not saved|wasn’t saved|No answer/i)).toHaveCount(0)
   expect(changes.filter(({ path }) => path.endsWith('/settings'))).toHaveLength(4)
 
-  await expectSet(page, 'ROOST', { clock: '24 hours' })
+  await expectSet(page, 'ROOST', { clock: '24-hour' })
   await expect(page.getByTestId('settings_direction')).toHaveValue('90')
   await expect(page.getByTestId('settings-time-zone')).toContainText('Pacific')
-  await expectSet(page, 'Creek Crossing', { clock: '24 hours' })
+  await expectSet(page, 'Creek Crossing', { clock: '24-hour' })
 })
 
 test('who copies before the cameras have come is asked once they are there', async ({ page }) => {
@@ -188,7 +188,7 @@ test('who copies before the cameras have come is asked once they are there', asy
   await openSettings(page, 'Pine Hollow')
   await cloud.break({ match: 'POST /api/v2/device-management/devices/settings', delayMs: 1500, times: 1 })
   await page.getByTestId(rows.clock).tap()
-  await page.getByRole('radio', { name: '24 hours' }).check()
+  await page.getByRole('radio', { name: '24-hour' }).check()
   await page.getByTestId(/^settings_multicam_toggle/).check()
   await page.getByRole('button', { name: 'Save' }).tap()
   await page.getByRole('dialog', { name: 'Copy “Clock”?' }).getByRole('button', { name: 'Copy' }).tap()

@@ -64,10 +64,10 @@ afterEach(() => {
 
 it.each([
   [5, 'taken', ['Video from Creek has arrived.']],
-  [30, 'taken', ['No answer came. Creek may have been asked all the same.', 'Video from Creek has arrived.']],
-  [90, 'taken', ['No answer came. Creek may have been asked all the same.', 'Video from Creek has arrived.']],
+  [30, 'taken', ['No answer came. Creek may still send it.', 'Video from Creek has arrived.']],
+  [90, 'taken', ['No answer came. Creek may still send it.', 'Video from Creek has arrived.']],
   [1, 'lost', ['Creek wasn’t asked. Try again.']],
-  [90, 'lost', ['No answer came. Creek may have been asked all the same.']],
+  [90, 'lost', ['No answer came. Creek may still send it.']],
 ] as const)('after %s dead seconds, a request that was %s ends truly', async (deadS, fate, words) => {
   isLost = fate === 'lost'
   const boxes = new KeyValueStore()

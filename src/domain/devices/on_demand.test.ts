@@ -185,7 +185,7 @@ it('asks a camera once, also when the user tries again right after it gave no an
 })
 
 it.each([
-  ['ODStateNotSupported', 'takes no requests now'],
+  ['ODStateNotSupported', 'can’t capture now'],
   ['photoOnDemandSubscriptionLimit', 'wasn’t asked'],
 ])('says in words why a camera wasn’t asked: %s', async (code, words) => {
   refusal = new AppFailure('refused', 'on purpose', { status: 400, code })

@@ -4,9 +4,9 @@ export const troubleshootingTexts = defineTexts({
   afterWizardDialogTitle: 'Your device',
   afterWizardDialogContent: 'Did that solve it?',
   afterWizardDialogAnswers: { yes: 'Yes', no: 'No' },
-  afterWizardDialogTextFieldLabel: 'What is still wrong?',
+  afterWizardDialogTextFieldLabel: 'What’s still wrong?',
   afterWizardDialogTextFieldError: 'Use fewer than 100 characters.',
   actionSubmit: 'Send',
   afterWizardDialogSubmissionTitle: 'Thank you',
-  afterWizardDialogSubmissionContent: 'Your answer helps us to make this better.',
+  afterWizardDialogSubmissionContent: 'Your answer helps us improve.',
 })

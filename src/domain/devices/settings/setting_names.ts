@@ -9,7 +9,7 @@ export const settingNames = defineTexts({
   uploadResolution: 'Size of sent photos',
   uploadTime: 'Start sending at',
   captureMode: 'Mode',
-  photoResolution: 'Photo size on the card',
+  photoResolution: 'Size of stored photos',
   photoBurst: 'Photos each time',
   burstInterval: 'Time between these photos',
   activeZones: 'Active zones',
@@ -90,7 +90,7 @@ export const settingValues = defineTexts({
     undefined: notKnown,
   },
   falseTrigger: { off: 'Off', lite: 'Some', smart: 'Most', undefined: notKnown },
-  timeFormat: { clock12h: '12 hours', clock24h: '24 hours', undefined: notKnown },
+  timeFormat: { clock12h: '12-hour', clock24h: '24-hour', undefined: notKnown },
   temperatureUnits: { fahrenheit: 'Fahrenheit', celsius: 'Celsius', undefined: notKnown },
   operating: {
     always: 'Day and night',

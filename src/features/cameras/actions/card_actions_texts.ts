@@ -6,7 +6,7 @@ export const cardActionsTexts = defineTexts({
   quickConnectTitle: 'Turn on quick connect?',
   quickConnectMessage: (name: string) => `${name} then takes photos whenever you ask. Its battery runs down sooner.`,
   turnOn: 'Turn on',
-  onDemandSuccessful: (name: string) => `${name} takes requests once it has been in touch.`,
+  onDemandSuccessful: (name: string) => `${name} can capture on demand after its next sync.`,
   quickConnectFailed: (name: string) => `${name} wasn’t changed. Try again.`,
   onDemandType: {
     photo: 'Photo',
@@ -15,13 +15,13 @@ export const cardActionsTexts = defineTexts({
     photo180: '180° photo',
   },
   camerasQuickConnect: 'Which way?',
-  camerasOnDemandZoneTip: 'Pick the side that you want to see.',
+  camerasOnDemandZoneTip: 'Pick the side you want to see.',
   onDemandOr: 'or all around',
 
   updateFirmware: 'Update',
   updateTitle: 'Update this camera?',
   updateMessage: (name: string) => `${name} gets new firmware. It may take no photos until that’s done.`,
-  updateNeedsBattery: (name: string) => `The battery of ${name} is too low for an update. Charge or replace it first.`,
-  updateAsked: (name: string) => `${name} updates when it’s next in touch.`,
+  updateNeedsBattery: (name: string) => `The battery of ${name} is too low for an update. Replace it first.`,
+  updateAsked: (name: string) => `${name} updates at its next sync.`,
   updateFailed: (name: string) => `${name} wasn’t asked to update. Try again.`,
 })

@@ -29,10 +29,10 @@ export const liveViewFlowTexts = defineTexts({
   },
   liveViewBatteryTooLow: {
     title: 'Battery too low',
-    captureMessage: 'The camera needs more battery for live view. Charge or change it first.',
-    continueMessage: 'The camera saves what it has left. Charge or change its battery, then watch live.',
+    captureMessage: 'The battery is too low for live view. Replace it first.',
+    continueMessage: 'The camera saves what it has left. Replace its battery, then watch live.',
   },
-  liveViewOnDemandOff: 'This camera takes no requests. Its owner can change that.',
+  liveViewOnDemandOff: 'Quick connect is off. The camera’s owner can turn it on.',
   liveViewOutOfMinutes: {
     title: 'No live minutes left',
     message: 'New minutes come with the next month of the plan.',
@@ -48,10 +48,10 @@ export const liveViewFlowTexts = defineTexts({
       'Live view needs newer firmware. The update erases the camera’s storage: photos that are only there are deleted.',
   },
   settingsUpdateLimitationDialogTitle: 'Battery too low',
-  updateNeedsBattery: 'The camera needs more battery for an update. Charge or change it first.',
+  updateNeedsBattery: 'The battery is too low for an update. Replace it first.',
   settingsFormat: {
     title: { internal: 'Erase the storage?', sdCard: 'Erase the memory card?' },
-    message: 'This deletes everything on it. Photos in the cloud stay.',
+    message: 'Every photo and video on it is deleted. What’s in your gallery stays.',
   },
   liveViewFirmwareUpdateRequiredPopUp: 'Live view works after the camera’s update.',
 

@@ -29,8 +29,8 @@ it.each([
   // Nobody should wait for a setup that has failed.
   ['onboarding', 'activationFailed', 'SIM didn’t activate'],
   ['timeoutOnboarding', 'deactivation', 'Setup didn’t finish'],
-  ['active', 'deactivation', 'SIM is being switched off'],
-  ['active', 'deactivated', 'SIM is switched off'],
+  ['active', 'deactivation', 'SIM is being deactivated'],
+  ['active', 'deactivated', 'SIM isn’t active'],
 ])('says of a device that is %s and whose SIM is in %s: %s', (activationState, simState, says) => {
   expect(activationNotice(device({ activationState, simState }))?.text).toBe(says)
 })

@@ -3,7 +3,7 @@ import { defineTexts } from '../../../kernel/texts'
 export const weatherBannerTexts = defineTexts({
   weatherBannerTitle: 'Weather on your map',
   weatherBannerMessage: 'See rain, snow and temperature over your cameras. It comes with every plan.',
-  weatherBannerWay: 'Tap this sign on the map.',
+  weatherBannerWay: 'Tap this button on the map.',
   layers: 'Layers',
   actionAcknowledge: 'Got it',
 })

@@ -44,7 +44,7 @@ interface FormatArgument {
 export function FormatSdDialog({ argument, close }: DialogProps<FormatArgument>) {
   const { camera, format } = argument
   const [state, setState] = useState<'asking' | 'working' | 'failed'>('asking')
-  const { formatTitle, formatMessage } = textsFor(camera)
+  const { formatTitle } = textsFor(camera)
   const confirm = async () => {
     setState('working')
     try {
@@ -56,7 +56,7 @@ export function FormatSdDialog({ argument, close }: DialogProps<FormatArgument>)
   }
   return (
     <PlainDialog
-      title={formatTitle}
+      title={formatTitle(camera.name)}
       actions={
         <>
           <DialogTextButton
@@ -70,7 +70,7 @@ export function FormatSdDialog({ argument, close }: DialogProps<FormatArgument>)
         </>
       }
     >
-      {formatMessage(camera.name)}
+      {texts.formatMessage}
       {state === 'failed' && (
         <p className={styles.failed} role="alert">
           {texts.formatFailed}
