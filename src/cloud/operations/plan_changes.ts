@@ -9,7 +9,7 @@ import { type Inquiry, operation, path } from '../operation'
 const subscriptions = '/api/v1/subscription-management/camera-subscriptions'
 
 /** The state that the device is to be in: sent twice, it is bought once. */
-export interface AddCameraPlanModel {
+interface AddCameraPlanModel {
   readonly basicSubscriptionId: number
   readonly physicalDeviceIdentifier: string
   readonly paymentCardId: string
@@ -32,7 +32,7 @@ export const addCameraPlan = (plan: AddCameraPlanModel) =>
     answer: optional(SubscriptionPaymentResultModel),
   })
 
-export interface AddBundlePlanModel {
+interface AddBundlePlanModel {
   readonly basicSubscriptionId: number
   readonly physicalDeviceIdentifiers: readonly string[]
   readonly paymentCardId: string

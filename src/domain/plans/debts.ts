@@ -11,7 +11,7 @@ import { CardsUseCase, defaultCard } from './cards_use_case'
 import { DevicePlans } from './device_plans'
 
 /** What the user owes. */
-export interface Debt {
+interface Debt {
   readonly isOwed: boolean
   /** All devices stand still until it's paid; without that only those whose own bill it is. */
   readonly isForAll: boolean

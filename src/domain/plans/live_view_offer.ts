@@ -6,7 +6,7 @@ const lowSeconds = 600
 /** `resume`: it was given up, but is paid for until the plan's period ends. */
 export type LiveViewAction = 'add' | 'renew' | 'resume' | 'remove'
 
-export interface LiveViewOffer {
+interface LiveViewOffer {
   /** Without it there are no minutes to tell of. */
   readonly secondsLeft: number | undefined
   readonly isGivenUp: boolean

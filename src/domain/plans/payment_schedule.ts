@@ -4,7 +4,7 @@ import type { ReceiptData } from './receipt'
 
 // What a new plan will charge, and when: for those who want to see more than the next amount.
 
-export interface ScheduledPayment {
+interface ScheduledPayment {
   /** `partialFee` is the part of a period up to the next regular charge. */
   readonly type: 'planMonthly' | 'planAnnually' | 'lv' | 'partialFee'
   readonly date: Temporal.PlainDate
@@ -20,7 +20,7 @@ export interface PaymentScheduleItem extends ScheduledPayment {
   readonly vat: number | undefined
 }
 
-export interface ScheduleQuestion {
+interface ScheduleQuestion {
   readonly receipt: ReceiptData
   readonly card: PlanCardModel
   readonly includesLiveView: boolean
@@ -37,7 +37,7 @@ const later = (day: Temporal.PlainDate, span: { years?: number; months?: number 
 
 const isAfter = (one: Temporal.PlainDate, other: Temporal.PlainDate) => Temporal.PlainDate.compare(one, other) > 0
 
-export function scheduledPayments(question: ScheduleQuestion): ScheduledPayment[] {
+function scheduledPayments(question: ScheduleQuestion): ScheduledPayment[] {
   const { receipt, card, includesLiveView, startDate } = question
   const { promoCode, scheduledFee = 0, scheduledFeeDate, nextBillingDate, nextBillingAmount } = receipt
   const { planBillingDate = nextBillingDate, planBillingAmount = nextBillingAmount } = receipt

@@ -12,7 +12,7 @@ import {
 
 // Which plans a device can be put on, and how they compare with the one that it has.
 
-export interface PlanOffer {
+interface PlanOffer {
   readonly catalogue: readonly BasicCameraPlanModel[]
   readonly category: string
   /** The plan to change. Without it the whole catalogue is offered. */

@@ -28,8 +28,8 @@ const promoCodes = {
   PromoCodeDelayedApplying: 'delayedApplying',
 } as const
 
-export type SubscriptionsError = (typeof subscriptionCodes)[keyof typeof subscriptionCodes] | 'error'
-export type PromoCodeError = (typeof promoCodes)[keyof typeof promoCodes]
+type SubscriptionsError = (typeof subscriptionCodes)[keyof typeof subscriptionCodes] | 'error'
+type PromoCodeError = (typeof promoCodes)[keyof typeof promoCodes]
 
 /** The cloud's codes are compared to the letter. */
 function find<T extends string>(codes: Readonly<Record<string, T>>, error: unknown): T | undefined {

@@ -56,7 +56,7 @@ export function liveViewPriceOf(plan: CameraPlanModel): number | undefined {
  * How it goes on: `runs` by itself; `changes` into another plan; `pauses`; `paused` already; or it is `unpaid`. The day is
  * when that happens.
  */
-export interface PlanCourse {
+interface PlanCourse {
   readonly kind: 'runs' | 'changes' | 'pauses' | 'paused' | 'unpaid'
   readonly day: Temporal.PlainDate | undefined
   /** When it goes on after its pause. Without a day that is when its owner wants it again. */

@@ -15,7 +15,7 @@ import { courseOf, limitResetDay, periodPrice } from './plan_summary'
 // From the cloud's answer about a price to what the user reads before paying. All amounts have their VAT in them.
 
 /** What the next regular charge is for. */
-export type NextBillingPriceType = 'cameraPlan' | 'cameraPlanAndLiveView' | 'liveView'
+type NextBillingPriceType = 'cameraPlan' | 'cameraPlanAndLiveView' | 'liveView'
 
 export interface ReceiptData {
   /** One purchase has one currency: the plan's. */
@@ -50,7 +50,7 @@ export interface ReceiptData {
 }
 
 /** What is charged on a later day without another tap. */
-export interface ComingCharge {
+interface ComingCharge {
   readonly type: NextBillingPriceType
   readonly date: Temporal.PlainDate
   readonly amount: number

@@ -173,8 +173,7 @@ export interface SubscriptionReceiptArgumentsModel {
   readonly featureExtensionAction?: FeatureExtensionAction | undefined
 }
 
-export type LiveViewActionType =
-  'renewWhenLeft10minutes' | 'renewWhenLeft5minutes' | 'renewWhenOutOfMinutes' | 'activation'
+type LiveViewActionType = 'renewWhenLeft10minutes' | 'renewWhenLeft5minutes' | 'renewWhenOutOfMinutes' | 'activation'
 
 export interface LiveViewReceiptArgumentsModel {
   readonly kind: 'liveView'
@@ -184,7 +183,7 @@ export interface LiveViewReceiptArgumentsModel {
 }
 
 /** Videos in packs of thirty, for all of the user's cameras. */
-export interface AddPackageReceiptArgumentsModel {
+interface AddPackageReceiptArgumentsModel {
   readonly kind: 'package'
   readonly camera: AppCameraModel
   readonly itemType: ItemType
@@ -192,7 +191,7 @@ export interface AddPackageReceiptArgumentsModel {
 }
 
 /** One photo or video. Who has opened the receipt asks for it anew once its price is agreed to. */
-export interface AddItemReceiptArgumentsModel {
+interface AddItemReceiptArgumentsModel {
   readonly kind: 'item'
   readonly camera: AppCameraModel
   readonly itemType: ItemType

@@ -78,7 +78,7 @@ const renewals = {
   renewWhenOutOfMinutes: 'Outofminpop-up',
 } as const
 
-export type LiveViewStep = 'cancel' | 'confirm' | 'confirm_success' | 'confirm_failed'
+type LiveViewStep = 'cancel' | 'confirm' | 'confirm_success' | 'confirm_failed'
 
 /** Undefined for steps that nobody counts. */
 export function liveViewEvent(

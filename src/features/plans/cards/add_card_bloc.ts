@@ -28,7 +28,7 @@ const formerFormMs = 5000
  * `form`: the page shows the form itself. `missing`: that didn't come. `saving`: the card is on its way to the cloud.
  * `failed`: it wasn't taken.
  */
-export type AddCardState = 'loading' | 'form' | 'missing' | 'ready' | 'saving' | 'failed'
+type AddCardState = 'loading' | 'form' | 'missing' | 'ready' | 'saving' | 'failed'
 
 /**
  * Adds a payment card with the cloud's own form. The app never sees a number, and what the form needs is handed to it

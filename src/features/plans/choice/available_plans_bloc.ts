@@ -14,7 +14,7 @@ import type { BasicCameraPlanModel } from '../../../models/plans/basic_plan_mode
 import { isSameCard, type PlanCardModel, type PlanDuration } from '../../../models/plans/plan_card'
 import { type AvailablePlansPageArguments, isStep } from '../plans_routes'
 
-export interface PlanChoiceState {
+interface PlanChoiceState {
   readonly cards: Loadable<readonly PlanCardModel[]>
   readonly shown: PlanDuration
   /** One for each duration: who looks at the other one finds their choice again. */

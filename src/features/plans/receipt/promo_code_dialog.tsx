@@ -17,7 +17,7 @@ export interface PromoCodeQuestion {
 }
 
 /** A code that counts now, or the text of one that counts from a later charge on. */
-export type PromoCodeAnswer = { readonly code: PromoCodeModel } | { readonly later: string }
+type PromoCodeAnswer = { readonly code: PromoCodeModel } | { readonly later: string }
 
 /** Takes a code and checks it. One that doesn't count is told under the field, and can be corrected there. */
 export function PromoCodeDialog({ argument, close }: DialogProps<PromoCodeQuestion, PromoCodeAnswer>) {

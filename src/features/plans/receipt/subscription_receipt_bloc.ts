@@ -18,7 +18,7 @@ export const mostPackages = 10
 const typingMs = 1000
 const confirmedMs = 2600
 
-export interface ReceiptState extends Choice {
+interface ReceiptState extends Choice {
   readonly receipt: Loadable<ReceiptData>
   readonly hasAgreed: boolean
   /** `asking`: it was sent, and nobody knows yet whether it was paid. */
