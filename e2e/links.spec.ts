@@ -84,7 +84,7 @@ test.describe('with links that lead nowhere', () => {
     await follow(page, 'quarrowcam://gallery/999999?minCreatedDatetime=2026')
     await expect(page.getByText('This camera isn’t in your account.')).toBeVisible()
     await follow(page, 'quarrowcam://media/?imageGuid=torn')
-    await expect(page.getByText('This link leads nowhere in this app.')).toBeVisible()
+    await expect(page.getByText('This link doesn’t lead anywhere in the app.')).toBeVisible()
     await follow(page, 'quarrowcam://liveView/999999')
 
     const [from, until] = [-2, 1].map(days => new Date(Date.now() + days * 86_400_000).toISOString())
@@ -117,7 +117,7 @@ test.describe('from strangers', () => {
       await page.goto('https://stranger.example/')
       const address = new URL(`/open-app?link=${encodeURIComponent(link)}`, process.env.APP_URL)
       await page.evaluate(href => location.assign(href), address.href)
-      await expect(page.getByText('This link leads nowhere in this app.')).toBeVisible()
+      await expect(page.getByText('This link doesn’t lead anywhere in the app.')).toBeVisible()
     }
     await page.goto('https://stranger.example/')
     await page.evaluate(src => {

@@ -14,7 +14,7 @@ const analyticsHosts = 'https://*.mixpanel.com'
 /** The origins of all addresses in there. "{region}" and the like stand for more than one. */
 function originsIn(value: unknown): readonly string[] {
   if (typeof value === 'object' && value !== null) return Object.values(value).flatMap(originsIn)
-  const [origin] = String(value).match(/^https?:\/\/[^/?#]+/) ?? []
+  const [origin] = String(value).match(/^https?:\/\/[^/?#\s]+/) ?? []
   return origin ? [origin.replace(/^(https?:\/\/)[^/]*\}/, '$1*').replace(/\/\/[^/]*@/, '//')] : []
 }
 
@@ -22,10 +22,10 @@ function originsIn(value: unknown): readonly string[] {
 function hostsOf(settings: Settings, env: Env): readonly string[] {
   const local = Object.values(localCloudOf(env))
   const origins = originsIn(settings).map(origin => (local.includes(origin) ? origin.replace(/:\d+$/, ':*') : origin))
-  origins.push(`https://*.${settings.signedStorageHost}`)
+  origins.push(`https://*.${settings.signedStorageHost}`, ...settings.otherHosts.split(/[\s,]+/))
   if (settings.mixPannelToken) origins.push(analyticsHosts)
   const sockets = origins.map(origin => origin.replace(/^http/, 'ws'))
-  return [...new Set([...origins, ...sockets, ...settings.otherHosts.split(/[\s,]+/)])].filter(Boolean).sort()
+  return [...new Set([...origins, ...sockets])].filter(Boolean).sort()
 }
 
 const inlineScript = /<script(?![^>]*\ssrc=)[^>]*>([\s\S]*?)<\/script>/g

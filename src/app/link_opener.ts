@@ -22,7 +22,7 @@ const files = import.meta.glob<readonly AppLink[]>('../features/*/app_links.ts',
 const lateLinkRoute = route<() => void>('/home/late_link', () => import('./late_link_page'))
 
 const texts = defineTexts({
-  linkUnknown: 'This link leads nowhere in this app.',
+  linkUnknown: 'This link doesn’t lead anywhere in the app.',
   linkWaits: 'Log in to open the link.',
 })
 

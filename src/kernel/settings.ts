@@ -105,7 +105,10 @@ export function readSettings(
     /** Where that service has an app of its own. */
     forecastPageUrl: own('VITE_FORECAST_PAGE_URL', 'https://forecast.example/app'),
     monthlySatelliteApiKey: env.VITE_SATELLITE_KEY ?? '',
-    /** What the cloud names only while the app runs, such as hosts of its regions and maps: `https://*.maps.example`. */
+    /**
+     * Hosts that the cloud names only while the app runs, such as those of its regions and maps: the page may ask no
+     * others. As in `https://*.quarrow.example https://tiles.example`.
+     */
     otherHosts: own('VITE_OTHER_HOSTS', ''),
   } as const
 }
@@ -124,7 +127,7 @@ export const localCloudOf = (env: Env): LocalCloud => ({
 
 export const settings = readSettings(builtWith, localCloudOfPage ?? localCloudOf(builtWith))
 
-/** Features that a build leaves out altogether, whatever the remote flags say. */
+/** What the log says that this build has. What users see of it, the remote flags decide. */
 export const buildFeatures = {
   changeEnvFeature: false,
   reportBugFeature: false,

@@ -1,4 +1,4 @@
-import { type ReactNode, use, useCallback, useRef, useState } from 'react'
+import { type ReactNode, use, useRef, useState } from 'react'
 import { OnDemandBloc } from '../../domain/devices/on_demand_bloc'
 import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
 import { UserCountryUseCase } from '../../domain/home/user_country_use_case'
@@ -40,10 +40,7 @@ export default function HomePage({ children }: { readonly children: ReactNode })
   const [shown, setShown] = useState({ place, from: 'nowhere' })
   if (shown.place !== place) setShown({ place, from: place > shown.place ? 'right' : 'left' })
   // On the first tab back leaves the app, on the others it leads there.
-  useBackHandler(
-    place > 0,
-    useCallback(() => router.navigate(camerasRoute), [router]),
-  )
+  useBackHandler(place > 0, () => router.navigate(camerasRoute))
   const scope = use(ScopeContext)
   const shownTab = useRef<HTMLDivElement>(null)
   const choose = (tab: HomeTab) => {

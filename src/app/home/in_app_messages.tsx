@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useEffectEvent, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { type InAppMessage, InAppMessageBloc } from '../../domain/messages/in_app_message_bloc'
 import { useInstance, useRouter } from '../../kernel/page_context'
@@ -39,8 +39,7 @@ interface BannerProps {
 
 function Banner({ message, onSwiped }: BannerProps) {
   const banner = useRef<HTMLDivElement>(null)
-  const latest = useRef(onSwiped)
-  latest.current = onSwiped
+  const swiped = useEffectEvent(onSwiped)
   useEffect(() => {
     const element = banner.current
     if (!element) return
@@ -52,7 +51,7 @@ function Banner({ message, onSwiped }: BannerProps) {
         element.style.transform = `translateY(${along}px)`
       },
       onEnd: isDone => {
-        if (isDone && Math.abs(movedPx) > countsFromPx) latest.current()
+        if (isDone && Math.abs(movedPx) > countsFromPx) swiped()
         else element.style.transform = ''
       },
     })

@@ -8,7 +8,7 @@ export const liveViewFlowTexts = defineTexts({
   actionFormat: 'Erase',
   startLiveView: 'Start live view',
   watchQuestion: (name: string) => `Watch ${name} live?`,
-  watchCosts: 'That uses its battery and its live minutes.',
+  watchCosts: 'This uses its battery and live minutes.',
   buyMinutes: 'Buy minutes',
   addLiveView: 'Add live view',
   seePlan: 'See the plan',
