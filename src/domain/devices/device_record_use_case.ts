@@ -34,7 +34,7 @@ export const StoredRecordChange = z.partial(
 )
 
 /** A change that comes later than the user has made it. */
-export interface LateRecordChange {
+interface LateRecordChange {
   readonly ids: readonly string[]
   readonly change: RecordChange
   readonly madeAtMs: number

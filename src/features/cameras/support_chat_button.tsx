@@ -1,9 +1,8 @@
 import { MessageCircle } from 'lucide-react'
 import { use } from 'react'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { useFlag } from '../../diagnostics/use_flag'
 import { marked } from '../../kernel/labels'
-import { ScopeContext, useInstance } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
+import { ScopeContext } from '../../kernel/page_context'
 import { IconButton } from '../../widgets/touch/button'
 import { openSupportChat } from '../support_chat/support_chat_routes'
 import { camerasTexts as texts } from './cameras_texts'
@@ -11,8 +10,7 @@ import { camerasTexts as texts } from './cameras_texts'
 /** In the bar and not over the list, whose cards have buttons of their own down to the edge of the screen. */
 export function SupportChatButton() {
   const scope = use(ScopeContext)
-  const flags = useInstance(Gatekeeper)
-  const isOffered = useValue(flags.told, () => flags.isOn('supportChatbot'))
+  const isOffered = useFlag('supportChatbot')
   if (!isOffered) return null
   return (
     <IconButton

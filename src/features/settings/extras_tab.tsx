@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_case'
@@ -9,6 +9,7 @@ import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { useLoaded } from '../../kernel/use_loaded'
 import { hasPermission } from '../../models/camera/access_rights'
 import text from '../../theme/text.module.css'
 import { TextField } from '../../widgets/fields/text_field'
@@ -53,12 +54,7 @@ function GroupsSection() {
   const track = useAccessTracking()
   const groups = useValue(local.groups.records)
   const { camera, canChange } = useSettingsView()
-  const [isFailed, setIsFailed] = useState(false)
-  const load = useCallback(() => {
-    setIsFailed(false)
-    useCase.getGroups().catch(() => setIsFailed(true))
-  }, [useCase])
-  useEffect(load, [load])
+  const [{ status }, load] = useLoaded(() => useCase.getGroups())
 
   const put = (id: number, isIn: boolean) =>
     isIn ? useCase.addDevicesToGroup(id, [camera.id]) : useCase.removeDevicesFromGroup(id, [camera.id])
@@ -68,7 +64,7 @@ function GroupsSection() {
   }
   return (
     <Group title={texts.groups.groups}>
-      {isFailed && !groups && <ErrorBar message={texts.groupsFailed} onRetry={load} />}
+      {status === 'failed' && !groups && <ErrorBar message={texts.groupsFailed} onRetry={() => void load()} />}
       {groups?.map(({ id, name, devices }) => (
         <SwitchRow
           key={id}

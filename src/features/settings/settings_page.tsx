@@ -1,4 +1,4 @@
-import { useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
+import { useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
 import { filter, skip } from 'rxjs'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
@@ -75,16 +75,14 @@ export default function SettingsPage({ close }: PageProps<SettingsPageArgs, Sett
     const visits = returns.subscribe(() => void bloc.reload())
     return () => visits.unsubscribe()
   }, [bloc, lifeCycle])
-  useLeaveGuard(
-    useCallback(async () => {
-      // What was typed last is saved when its field is left.
-      if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
-      if (bloc.refused.size > 0 && !(await feedback.dialog(QuestionDialog, texts.discardTyped))) return false
-      const groupsChanged = !sameValue(formerGroups, local.groups.records.value)
-      close({ camera: bloc.camera.value, groupsChanged })
-      return false
-    }, [bloc, local, feedback, formerGroups, close]),
-  )
+  useLeaveGuard(async () => {
+    // What was typed last is saved when its field is left.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    if (bloc.refused.size > 0 && !(await feedback.dialog(QuestionDialog, texts.discardTyped))) return false
+    const groupsChanged = !sameValue(formerGroups, local.groups.records.value)
+    close({ camera: bloc.camera.value, groupsChanged })
+    return false
+  })
   return (
     <PageFrame title={texts.title} banner={<ModeBanner />} content="fills">
       <Content />

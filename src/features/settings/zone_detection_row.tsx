@@ -2,7 +2,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { getLatestPanoramic } from '../../cloud/operations/gallery'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { useFlag } from '../../diagnostics/use_flag'
 import { detectionZoneCount } from '../../domain/devices/settings/setting_factory'
 import { allCells } from '../../domain/devices/settings/settings_validation'
 import { Feedback } from '../../kernel/feedback'
@@ -57,7 +57,7 @@ export function ZoneDetectionRow() {
 /** The camera's last look in each direction. */
 function useZonePictures() {
   const cloud = useInstance(CloudProvider)
-  const shortUrls = useInstance(Gatekeeper).isOn('cloudFrontShortenURL')
+  const shortUrls = useFlag('cloudFrontShortenURL')
   const { camera } = useSettingsView()
   return async (count: 1 | 3 | 6): Promise<readonly string[]> => {
     if (count === 1) return camera.imagePaths?.slice(0, 1) ?? []

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { useFlag } from '../../diagnostics/use_flag'
 import { commonTexts } from '../../kernel/common_texts'
 import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
@@ -20,7 +20,7 @@ const longest = 99
 export default function AfterWizardBannerPage({ close }: PageProps) {
   const analytics = useInstance(AnalyticsUseCase)
   const { isDemoMode } = useInstance(CloudProvider)
-  const isReported = useInstance(Gatekeeper).isOn('mixpanel') && !isDemoMode
+  const isReported = useFlag('mixpanel') && !isDemoMode
   const [hasHelped, setHasHelped] = useState(true)
   const [words, setWords] = useState('')
   const [isSent, setIsSent] = useState(false)

@@ -1,6 +1,5 @@
-import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { useFlag } from '../../../diagnostics/use_flag'
 import { marked } from '../../../kernel/labels'
-import { useInstance } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
@@ -78,7 +77,7 @@ function NewFirmware({ camera }: DeviceProps) {
 
 /** Whether the camera tells animals from branches, where it can. */
 function AiSign({ camera, events }: DeviceProps) {
-  const isShown = useInstance(Gatekeeper).isOn('aiIcon')
+  const isShown = useFlag('aiIcon')
   if (!isShown) return null
   const isOn = events?.includes('aiEnabled') && firmwareDetects(camera.model, camera.firmware)
   const { ai, on, off } = texts.aiFeatures

@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react'
+import { useState } from 'react'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useLeaveGuard } from '../../../kernel/page_context'
@@ -21,12 +21,10 @@ export default function FeedbackPage({ close }: PageProps<void, FeedBackPageResu
   const [state, setState] = useState<'writing' | 'sending' | 'failed'>('writing')
   const isEmpty = words.trim() === ''
 
-  useLeaveGuard(
-    useCallback(async () => {
-      if (isEmpty) return true
-      return (await feedback.dialog(QuestionDialog, { ...texts.discard, tone: 'danger' })) === true
-    }, [isEmpty, feedback]),
-  )
+  useLeaveGuard(async () => {
+    if (isEmpty) return true
+    return (await feedback.dialog(QuestionDialog, { ...texts.discard, tone: 'danger' })) === true
+  })
   const send = async () => {
     setState('sending')
     try {

@@ -1,5 +1,5 @@
 import { ImageDown, X } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { LowRemainingPhotoModel } from '../../../cloud/operations/low_photos'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
@@ -29,17 +29,14 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
     void lowPhotos.acknowledge(low)
     analytics.track('Low Media Count', { camera_name: low.cameraName })
   }, [lowPhotos, analytics, low])
-  const goOn = useCallback(async () => {
+  const goOn = async () => {
     setIsAsking(true)
     const next = await lowPhotos.next()
     if (!next || next.physicalDeviceIdentifier === low.physicalDeviceIdentifier) return close()
     setLow(next)
     setIsAsking(false)
-  }, [lowPhotos, close, low])
-  useBackHandler(
-    true,
-    useCallback(() => void goOn(), [goOn]),
-  )
+  }
+  useBackHandler(true, () => void goOn())
 
   const camera = local.cameras.find(low.physicalDeviceIdentifier)
   const canUpgrade = camera !== undefined && hasPermission(camera, 'changeSubscription')

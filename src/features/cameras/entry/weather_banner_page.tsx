@@ -1,5 +1,4 @@
 import { Layers, X } from 'lucide-react'
-import { useCallback } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import type { CamerasPageCommandArg } from '../../../domain/home/entry_step'
 import { commonTexts } from '../../../kernel/common_texts'
@@ -16,14 +15,11 @@ import { weatherBannerTexts as texts } from './weather_banner_texts'
 /** Tells once that the map shows the weather. */
 export default function WeatherBannerPage({ argument: from, close }: PageProps<CamerasPageCommandArg | undefined>) {
   const analytics = useInstance(AnalyticsUseCase)
-  const leave = useCallback(
-    (how: 'Acknowledge' | 'Cancel') => {
-      const place = from === 'fromLoginPage' ? 'Login' : 'Welcome Screen'
-      if (from) analytics.track(`${place}_Important Update_${how}`)
-      close()
-    },
-    [analytics, from, close],
-  )
+  const leave = (how: 'Acknowledge' | 'Cancel') => {
+    const place = from === 'fromLoginPage' ? 'Login' : 'Welcome Screen'
+    if (from) analytics.track(`${place}_Important Update_${how}`)
+    close()
+  }
   return (
     <main className={styles.page} {...marked('importantUpdate_screen')}>
       <div className={styles.content}>
