@@ -156,7 +156,7 @@ it('tells what came of a request also when the app was closed meanwhile, once', 
 
 it.each([
   ['none', 'didn’t answer'],
-  ['lowBatteryNight', 'too little battery'],
+  ['lowBatteryNight', 'too low'],
 ] as const)('shows for a while that a camera gave no photo, and lets the user ask again: %s', async (why, words) => {
   await ask('video')
   state = 'photoRequestTimeout'
