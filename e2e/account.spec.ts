@@ -35,7 +35,7 @@ test('a name and a number are changed, and nothing typed is lost on the way', as
   await cloud.break({ match: 'PATCH /api/v1/user', status: 400 })
   // The corner of the phone's keyboard saves as well.
   await phone.press('Enter')
-  await expect(page.getByText('Your changes weren’t saved.')).toBeVisible()
+  await expect(page.getByText('Your personal information wasn’t saved.')).toBeVisible()
   await cloud.mend()
 
   await page.getByRole('button', { name: 'Back', exact: true }).last().tap()

@@ -140,9 +140,9 @@ function MessageButton({ id, action }: { readonly id: number; readonly action: M
   )
 }
 
-/** How high the buttons stand at the foot of the page in sight: the user may want them next. */
+/** How high the buttons stand at the foot of the page, sheet or map in sight: the user may want them next. */
 function pageFootPx(): number {
-  const inSight = [...document.querySelectorAll('main > footer')].map(foot => foot.getBoundingClientRect())
+  const inSight = [...document.querySelectorAll('main > footer, [data-foot]')].map(foot => foot.getBoundingClientRect())
   const highest = Math.max(0, ...inSight.filter(({ height }) => height > 0).map(({ top }) => innerHeight - top))
   return highest && highest + gapPx
 }

@@ -9,6 +9,8 @@ interface PlainDialogProps {
   readonly actions: ReactNode
   /** With a field to type in, `top` leaves the room below to the keyboard. */
   readonly place?: 'middle' | 'top'
+  /** A `CheckBox`, on a line of its own below the words. */
+  readonly check?: ReactNode
   readonly children?: ReactNode
 }
 
@@ -16,12 +18,13 @@ interface PlainDialogProps {
  * The usual frame of a question: title, explanation, answers at the end. However long it is, the answers stay in sight.
  * A plain text among its children is the explanation, and is heard with the title.
  */
-export function PlainDialog({ title, actions, place = 'middle', children }: PlainDialogProps) {
+export function PlainDialog({ title, actions, place = 'middle', check, children }: PlainDialogProps) {
   return (
     <div className={styles.plain} data-place={place}>
       <div className={styles.text}>
         <Dialog.Title className={`${styles.title} ${text.headlineSmall}`}>{title}</Dialog.Title>
         {children && <div className={styles.content}>{Children.map(children, explained)}</div>}
+        {check && <div className={styles.check}>{check}</div>}
       </div>
       <div className={styles.actions}>{actions}</div>
     </div>

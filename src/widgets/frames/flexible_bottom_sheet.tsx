@@ -121,7 +121,11 @@ export function FlexibleBottomSheet(props: FlexibleBottomSheetProps) {
               <HorizontalDotsIndicatorWidget count={pages.length} currentIndex={index} />
             </div>
           )}
-          {footer && <div className={styles.footer}>{footer(isFullScreen)}</div>}
+          {footer && (
+            <div className={styles.footer} data-foot>
+              {footer(isFullScreen)}
+            </div>
+          )}
         </section>
       </div>
     </SheetMoveContext>

@@ -49,7 +49,7 @@ export function PlaceholderWidget(props: PlaceholderProps) {
       <h2 className={text.headlineSmall}>{isOffline ? commonTexts.noInternetConnectionTitle : title}</h2>
       {shownMessage && <p className={text.bodyMedium}>{shownMessage}</p>}
       {action && (
-        <Button className={styles.action} onClick={action.onTap}>
+        <Button look="outlined" className={styles.action} onClick={action.onTap}>
           {action.label}
         </Button>
       )}

@@ -27,11 +27,9 @@ export function FeederLevelWarningDialog({ argument, close }: DialogProps<Warnin
     <PlainDialog
       title={title}
       actions={<DialogTextButton label={commonTexts.actionOk} onPressed={() => close(isEnough)} />}
+      check={<CheckBox label={texts.doNotShowAgain} isOn={isEnough} onChange={toggle} />}
     >
       {message(name)}
-      <div>
-        <CheckBox label={texts.doNotShowAgain} isOn={isEnough} onChange={toggle} />
-      </div>
     </PlainDialog>
   )
 }

@@ -59,11 +59,9 @@ function ProgramDeletionDialog({ argument: { name }, close }: DialogProps<{ read
           />
         </>
       }
+      check={<CheckBox label={dontAskAgain} isOn={isEnough} onChange={setIsEnough} />}
     >
       {message(name)}
-      <div>
-        <CheckBox label={dontAskAgain} isOn={isEnough} onChange={setIsEnough} />
-      </div>
     </PlainDialog>
   )
 }

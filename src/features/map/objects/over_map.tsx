@@ -32,7 +32,11 @@ export function OverMap({ tip, stop, onStop, children }: OverMapProps) {
       <div className={`${controls.column} ${controls.top}`}>
         <IconButton icon={X} aria-label={stop} onClick={onStop} />
       </div>
-      {children && <div className={styles.foot}>{children}</div>}
+      {children && (
+        <div className={styles.foot} data-foot>
+          {children}
+        </div>
+      )}
     </div>
   )
 }

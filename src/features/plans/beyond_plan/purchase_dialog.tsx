@@ -37,16 +37,18 @@ export function PurchaseDialog({ argument: { price, packagePrice, onToggle }, cl
           />
         </>
       }
+      check={
+        <CheckBox
+          label={texts.doNotAskAgain}
+          isOn={dontAskAgain}
+          onChange={isOn => {
+            setDontAskAgain(isOn)
+            onToggle()
+          }}
+        />
+      }
     >
       {texts.purchaseMessage(price, packagePrice)}
-      <CheckBox
-        label={texts.doNotAskAgain}
-        isOn={dontAskAgain}
-        onChange={isOn => {
-          setDontAskAgain(isOn)
-          onToggle()
-        }}
-      />
     </PlainDialog>
   )
 }
