@@ -75,7 +75,11 @@ export default function BillingHistoryPage() {
             </p>
             {debt?.isOwed && (
               <div className={styles.debt}>
-                <PayDebt onOtherCard={() => void payWithOther()} onPaid={() => void load()} />
+                <PayDebt
+                  formatAmount={formatBilledMoney}
+                  onOtherCard={() => void payWithOther()}
+                  onPaid={() => void load()}
+                />
               </div>
             )}
             {told.billingData.length === 0 ? (

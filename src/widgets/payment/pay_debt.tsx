@@ -34,10 +34,12 @@ interface PayDebtProps {
   /** Asks for another card and has it pay. */
   readonly onOtherCard: () => void
   readonly onPaid?: () => void
+  /** As amounts are written around it. */
+  readonly formatAmount?: (amount: number) => string
 }
 
 /** One tap pays with the card that is there; a second way leads to another one. */
-export function PayDebt({ card: given, onOtherCard, onPaid }: PayDebtProps) {
+export function PayDebt({ card: given, onOtherCard, onPaid, formatAmount = formatMoney }: PayDebtProps) {
   const { data: debt } = useDebt()
   const pay = useDebtPayment()
   if (!debt) return null
@@ -55,7 +57,7 @@ export function PayDebt({ card: given, onOtherCard, onPaid }: PayDebtProps) {
     <div className={styles.ways}>
       {!given && <PaymentCard card={card} />}
       <Button look="filled" onClick={() => void pay(card).then(isPaid => isPaid && onPaid?.())} data-testid="payDebt">
-        {debt.amount === undefined ? texts.payBill : texts.payAmount(formatMoney(debt.amount))}
+        {debt.amount === undefined ? texts.payBill : texts.payAmount(formatAmount(debt.amount))}
       </Button>
       <Button onClick={onOtherCard}>{texts.useOtherCard}</Button>
     </div>

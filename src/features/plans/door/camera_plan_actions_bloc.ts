@@ -95,8 +95,7 @@ export class CameraPlanActionsBloc {
     const known = plans.of(camera.id)
     const plan = known.status === 'ready' ? known.data.plan : await plans.present(camera.id)
     // In that design one sees the prices first, and the receipt asks for the card.
-    const isForLater =
-      action !== 'checkCard' && action !== 'renew' && this.get(Gatekeeper).isOn('newSubscriptionOnboardingFlow')
+    const isForLater = action !== 'renew' && this.get(Gatekeeper).isOn('newSubscriptionOnboardingFlow')
     return { plan, card: isForLater ? undefined : await this.get(CardsUseCase).resolvePaymentCard(plan) }
   }
 
