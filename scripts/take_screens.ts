@@ -5,7 +5,7 @@ import { chromiumOptions, knowingNews } from '../e2e/chromium'
 import serveApp from '../e2e/serve_app'
 import { startCloud } from '../local_cloud/start_cloud'
 
-const folder = 'screens'
+const folder = process.argv[2] ?? 'screens'
 
 /** Each goes on from where the one before has left the app. */
 const screens: Readonly<Record<string, (page: Page) => Promise<void>>> = {
@@ -27,7 +27,23 @@ const screens: Readonly<Record<string, (page: Page) => Promise<void>>> = {
   map: async page => {
     await page.goBack()
     await page.getByTestId('camera_map_tab').tap()
-    await page.getByTestId('cameraMap_layers_btn').waitFor()
+    await page.getByTestId('cameraMap_wind_direction_btn').tap()
+  },
+  forecast: async page => {
+    await page.goto('/')
+    await page.getByTestId('deer_cast_tab').tap()
+    await page.getByTestId('forecast_start').tap()
+    await page.getByRole('tab', { name: 'By hour' }).tap()
+  },
+  feeder: async page => {
+    await page.goto('/')
+    await page.getByTestId('deviceList_view_mode').tap()
+    await page.getByRole('menuitemradio', { name: 'List in groups', exact: true }).tap()
+    await page.getByTestId('deviceList_group_chip|Feeders').tap()
+    await page
+      .getByRole('button', { name: /^Feeding of/ })
+      .first()
+      .tap()
   },
 }
 
