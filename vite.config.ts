@@ -3,7 +3,7 @@ import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
 import { appFiles } from './scripts/app_files.ts'
 import { bringCode } from './scripts/bring_code.ts'
-import { firstFilesGroup } from './scripts/first_visit.ts'
+import { firstFilesGroups } from './scripts/first_visit.ts'
 import { licenses } from './scripts/licenses.ts'
 import { olderPhones, oldestBrowsers } from './scripts/older_phones.ts'
 import { pagePolicy } from './scripts/page_policy.ts'
@@ -26,7 +26,7 @@ export default defineConfig({
   build: {
     target: oldestBrowsers,
     chunkSizeWarningLimit: 1000,
-    rolldownOptions: { output: { ...fileNames, codeSplitting: { groups: [firstFilesGroup()] } } },
+    rolldownOptions: { output: { ...fileNames, codeSplitting: { groups: firstFilesGroups() } } },
   },
   test: {
     include: ['src/**/*.test.{ts,tsx}', 'local_cloud/**/*.test.ts'],

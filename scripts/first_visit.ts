@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 
 interface Modules {
@@ -12,25 +12,37 @@ interface Modules {
 const pagesOfFiles = {
   /** The first visit. */
   app: ['main.ts', 'features/sign_in/launch_page.tsx'],
-  /** Controls that the way in and the home share. */
-  controls: ['features/sign_in/login_page.tsx', 'widgets/frames/menu.tsx'],
+  login: ['features/sign_in/login_page.tsx'],
+  /** What menus, dialogs and sheets are made of, at home as before it. */
+  controls: ['features/sign_in/help_menu.tsx', 'widgets/feedback/overlays.tsx'],
   /** What opens whenever somebody is signed in. */
   home: ['app/home/home_page.tsx', 'features/cameras/cameras_page.tsx'],
+  /** What may open by itself then. */
+  openings: readdirSync('src/features', { recursive: true, encoding: 'utf8' })
+    .filter(file => file.endsWith('_entry_step.ts'))
+    .map(file => `features/${file}`),
 }
 
 export const firstFiles = Object.keys(pagesOfFiles)
 
 /** Puts what opens first into a few files. What comes later stays parted as its pages need it. */
-export function firstFilesGroup() {
+export function firstFilesGroups() {
   let fileOf: Map<string, string> | undefined
-  return {
-    debugName: 'first files',
+  const groups = firstFiles.map((file, index) => ({
     name: (id: string, modules: Modules) => {
       fileOf ??= shareOut(modules)
-      // One file for all other icons, else each set of pages that share some would get one of its own.
-      return fileOf.get(id) ?? (isIcon(id) ? 'icons' : null)
+      return fileOf.get(id) === file ? file : null
     },
-  }
+    // Each takes along what it needs, unless one before it has that.
+    priority: firstFiles.length - index,
+  }))
+  return [
+    ...groups,
+    // One file for all other icons, else each set of pages that share some would get one of its own.
+    { name: 'icons', test: isIcon },
+    // The same for what a tenth of all pages share.
+    { name: 'common', minShareCount: 10 },
+  ]
 }
 
 function shareOut(modules: Modules): Map<string, string> {

@@ -17,6 +17,9 @@ const missed = new Set<string>()
  * it starts the app anew.
  */
 export async function bringCode<T>(load: () => Promise<T>, files: readonly string[] = []): Promise<T> {
+  const name = files.join()
+  // Asked before the first answer: many modules lie in the same files, and are wanted at the same moment.
+  const wasMissed = missed.has(name)
   let hasFiles = false
   try {
     await Promise.all(files.map(file => bringOnce(addressOf(file))))
@@ -26,13 +29,13 @@ export async function bringCode<T>(load: () => Promise<T>, files: readonly strin
     // What has no files beside itself is a service that nobody waits for, and that some have their browser refuse.
     if (files.length === 0) throw error
     const isRemembered = hasFiles && !forgetsFailures
-    const isHopeless = isRemembered ? hasLostOne : missed.has(files.join()) && (await isReplaced())
+    const isHopeless = isRemembered ? hasLostOne : wasMissed && (await isReplaced())
     if (isHopeless && (await canStartAnew())) {
       location.reload()
       return new Promise(() => {})
     }
     hasLostOne ||= isRemembered
-    missed.add(files.join())
+    missed.add(name)
     throw error
   }
 }

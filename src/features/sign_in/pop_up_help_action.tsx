@@ -1,46 +1,48 @@
 import { CircleQuestionMark } from 'lucide-react'
+import { type ComponentType, useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { ContactInfo } from '../../domain/session/contact_info'
+import { commonTexts } from '../../kernel/common_texts'
+import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
-import { Menu, MenuLink, MenuNote } from '../../widgets/frames/menu'
 import { IconButton } from '../../widgets/touch/button'
+import type { HelpMenuProps } from './help_menu'
 import { signInTexts as texts } from './sign_in_texts'
 
-const events = {
+export const helpEvents = {
   login: 'LogIn Help',
   forgotPassword: 'Forgot Password - Help',
   resetPassword: 'Reset Password - Help',
   signup: 'Sign Up - Help',
 } as const
+export type HelpPage = keyof typeof helpEvents
 
-/** The ways to support, for someone who can't get into the app. */
-export function PopUpHelpAction({ page }: { page: keyof typeof events }) {
+const loadMenu = () => import('./help_menu')
+
+/** The button of the help menu. The form doesn't wait for the menu, which is larger than itself. */
+export function PopUpHelpAction({ page }: { readonly page: HelpPage }) {
   const analytics = useInstance(AnalyticsUseCase)
-  const choose = (way: 'Call' | 'Email') => analytics.track(`${events[page]}_${way}`)
-  return (
-    <Menu
-      button={
-        <IconButton
-          icon={CircleQuestionMark}
-          aria-label={texts.help}
-          data-testid={page === 'signup' ? 'sign_up_help_button' : undefined}
-        />
-      }
-      onOpen={() => analytics.track(events[page])}
-    >
-      <MenuLink
-        href={ContactInfo.supportPhoneUri}
-        label={texts.supportPopUpCallUsAction}
-        second={ContactInfo.phone}
-        onChoose={() => choose('Call')}
-      />
-      <MenuNote label={texts.supportHoursTitle} second={ContactInfo.hours} />
-      <MenuLink
-        href={ContactInfo.mainEmailUri}
-        label={texts.supportPopUpEmailUsAction}
-        second={ContactInfo.email}
-        onChoose={() => choose('Email')}
-      />
-    </Menu>
+  const feedback = useInstance(Feedback)
+  const [HelpMenu, setHelpMenu] = useState<ComponentType<HelpMenuProps>>()
+  useEffect(() => {
+    // What doesn't come now is asked for again by a tap.
+    loadMenu().catch(() => {})
+  }, [])
+  const open = async () => {
+    try {
+      const menu = await feedback.whileLoading(loadMenu())
+      setHelpMenu(() => menu.default)
+      analytics.track(helpEvents[page])
+    } catch (error) {
+      feedback.showFailure(error, commonTexts.somethingWentWrongError)
+    }
+  }
+  const button = (
+    <IconButton
+      icon={CircleQuestionMark}
+      aria-label={texts.help}
+      data-testid={page === 'signup' ? 'sign_up_help_button' : undefined}
+      onClick={HelpMenu ? undefined : () => void open()}
+    />
   )
+  return HelpMenu ? <HelpMenu page={page} button={button} /> : button
 }

@@ -10,6 +10,8 @@ interface MenuProps {
   /** The button that the menu hangs on. */
   readonly button: ReactElement
   readonly onOpen?: () => void
+  /** For a menu whose code came when its button was tapped. */
+  readonly opensAtOnce?: boolean
   /** While its button is working or resting. */
   readonly staysClosed?: boolean
   /** `glass` lies on pictures and maps, and dims what is around. */
@@ -19,8 +21,9 @@ interface MenuProps {
 }
 
 /** A few choices that hang on a button. A tap beside it, a choice, back and turning the phone close it. */
-export function Menu({ button, onOpen, staysClosed = false, look = 'plain', children }: MenuProps) {
-  const [isOpen, setIsOpen] = useState(false)
+export function Menu(props: MenuProps) {
+  const { button, onOpen, opensAtOnce = false, staysClosed = false, look = 'plain', children } = props
+  const [isOpen, setIsOpen] = useState(opensAtOnce)
   useBackHandler(
     isOpen,
     useCallback(() => setIsOpen(false), []),

@@ -1,0 +1,35 @@
+import type { ReactElement } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { ContactInfo } from '../../domain/session/contact_info'
+import { useInstance } from '../../kernel/page_context'
+import { Menu, MenuLink, MenuNote } from '../../widgets/frames/menu'
+import { type HelpPage, helpEvents } from './pop_up_help_action'
+import { signInTexts as texts } from './sign_in_texts'
+
+export interface HelpMenuProps {
+  readonly page: HelpPage
+  readonly button: ReactElement
+}
+
+/** The ways to support, for someone who can't get into the app. Its button was tapped to bring it. */
+export default function HelpMenu({ page, button }: HelpMenuProps) {
+  const analytics = useInstance(AnalyticsUseCase)
+  const choose = (way: 'Call' | 'Email') => analytics.track(`${helpEvents[page]}_${way}`)
+  return (
+    <Menu button={button} opensAtOnce onOpen={() => analytics.track(helpEvents[page])}>
+      <MenuLink
+        href={ContactInfo.supportPhoneUri}
+        label={texts.supportPopUpCallUsAction}
+        second={ContactInfo.phone}
+        onChoose={() => choose('Call')}
+      />
+      <MenuNote label={texts.supportHoursTitle} second={ContactInfo.hours} />
+      <MenuLink
+        href={ContactInfo.mainEmailUri}
+        label={texts.supportPopUpEmailUsAction}
+        second={ContactInfo.email}
+        onChoose={() => choose('Email')}
+      />
+    </Menu>
+  )
+}
