@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { atRest, drag } from './fingers'
 
@@ -17,8 +17,7 @@ async function openFirstPhoto(page: Page): Promise<void> {
 }
 
 /** Swipes on until the item on the screen offers that. */
-async function findOffer(page: Page, key: string): Promise<void> {
-  const offer = page.getByTestId(key)
+async function findOffer(page: Page, offer: Locator): Promise<void> {
   for (let swipes = 0; swipes < 60 && !(await offer.isVisible()); swipes++) {
     await page.keyboard.press('ArrowRight')
     // What the camera can still do is known with the item's details.
@@ -31,12 +30,12 @@ test.use({ expectedErrors: [/Failed to delete items|image_not_loading_issue/] })
 
 test('a photo is made a favorite, asked for in its best version, and deleted', async ({ page }) => {
   await openFirstPhoto(page)
-  await findOffer(page, 'mediaDetails_hq|notRequested')
+  const request = page.getByTestId('mediaDetails_hq|notRequested').filter({ hasText: 'photo' })
+  await findOffer(page, request)
   const wasFavorite = (await tool(page, 'Favorite').getAttribute('aria-pressed')) === 'true'
   await tool(page, 'Favorite').tap()
   await expect(tool(page, 'Favorite')).toHaveAttribute('aria-pressed', String(!wasFavorite))
 
-  const request = page.getByTestId('mediaDetails_hq|notRequested')
   await cloud.break({ match: 'hq/request', status: 400, code: 'HqPhotoSubscriptionLimit', times: 1 })
   await request.tap()
   await expect(page.getByRole('dialog')).toContainText('has used all photos of its plan')
@@ -59,8 +58,9 @@ test('a photo is made a favorite, asked for in its best version, and deleted', a
 
 test('a buck’s antlers are measured', async ({ page }) => {
   await openFirstPhoto(page)
-  await findOffer(page, 'mediaDetails_buck_score|getScore')
-  await page.getByTestId('mediaDetails_buck_score|getScore').tap()
+  const offer = page.getByTestId('mediaDetails_buck_score|getScore')
+  await findOffer(page, offer)
+  await offer.tap()
   await page.getByRole('button', { name: 'OK' }).tap()
   const sheet = page.getByTestId('mediaDetails_buck_score_sheet')
   const roughly = page.getByRole('dialog').filter({ hasText: 'A rough estimate' })
