@@ -1,17 +1,7 @@
-import { CloudProvider } from '../../cloud/cloud_provider'
-import { commonTexts } from '../../kernel/common_texts'
-import { Feedback } from '../../kernel/feedback'
-import { useInstance, useRouter } from '../../kernel/page_context'
 import { route } from '../../kernel/route'
 import type { Router } from '../../kernel/router'
 import type { Flow } from '../../kernel/scope'
-import {
-  type ActivationModel,
-  activationOf,
-  hasSimTrouble,
-  type ReplacedDevice,
-  type ResumeMode,
-} from '../../models/camera/activation_model'
+import { type ActivationModel, hasSimTrouble, type ReplacedDevice } from '../../models/camera/activation_model'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraModel } from '../../models/camera/camera_model'
 import type { Carrier } from '../../models/camera/sim_card'
@@ -22,18 +12,7 @@ export const onboardingFlow: Flow = { name: 'onboarding' }
 const flow = { flow: onboardingFlow }
 
 /** Reads the code on a device with the phone's camera. */
-const onboardRoute = route('/onboard/qr', () => import('./scan/scan_page'), flow)
-
-/** For everybody who offers to add a device. */
-export function useAddDevice(): () => void {
-  const router = useRouter()
-  const feedback = useInstance(Feedback)
-  const cloud = useInstance(CloudProvider)
-  return () => {
-    if (cloud.isDemoMode) feedback.showMessage(commonTexts.notSupportedInDemoModeError)
-    else void router.push(onboardRoute)
-  }
-}
+export const onboardRoute = route('/onboard/qr', () => import('./scan/scan_page'), flow)
 
 /** For a code that can't be read. Gives the device once the cloud knows its number. */
 export const manualImeiRoute = route<void, ActivationModel>(
@@ -107,10 +86,6 @@ export function openActivation(
   const choice = simChoiceOf(activation, known)
   void (choice ? router.push(simRoute, choice) : router.push(activationRoute, { activation }))
 }
-
-/** Goes on with a device that isn't at work. */
-export const openResumed = (router: Pick<Router, 'push'>, camera: AppCameraModel, mode: ResumeMode): void =>
-  openActivation(router, activationOf(camera, mode), camera)
 
 export interface SetupPageArgs {
   /** The device's physical identifier. */

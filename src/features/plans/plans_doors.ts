@@ -1,6 +1,6 @@
 import type { Router } from '../../kernel/router'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { onboardingSetupRoute } from '../onboarding/onboarding_routes'
+import { setUpDevice } from '../onboarding/onboarding_doors'
 import {
   type AvailablePlansPageArguments,
   addCardRoute,
@@ -26,7 +26,7 @@ export type PlanWish = CameraPlanActionsPageArgs
 /** Another plan for a device, its first one, or its present one kept. A camera with its first plan may lack more than that. */
 export async function changePlan(router: Pages, wish: PlanWish): Promise<boolean> {
   const end = await router.push(cameraPlanActionsRoute, wish)
-  if (end === 'setUp') void router.push(onboardingSetupRoute, { cameraId: wish.camera.id })
+  if (end === 'setUp') void setUpDevice(router, wish.camera)
   return end !== undefined
 }
 

@@ -1,8 +1,7 @@
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { useInstance, useRouter } from '../../kernel/page_context'
-import { activationOf } from '../../models/camera/activation_model'
 import { ActionRow } from '../../widgets/setting_rows/action_row'
-import { simRoute } from '../onboarding/onboarding_routes'
+import { changeSim } from '../onboarding/onboarding_doors'
 import { settingsTexts as texts } from './settings_texts'
 import { useSettingsView } from './use_setting'
 
@@ -12,10 +11,7 @@ export function CarrierRow() {
   const cameras = useInstance(CamerasBloc)
   const { camera } = useSettingsView()
   const change = async () => {
-    const activation = activationOf(camera, 'simChange')
-    if ((await router.push(simRoute, { activation, present: camera.carrier ?? 'unknown' })) === 'successful') {
-      await cameras.refreshItem(camera.id)
-    }
+    if (await changeSim(router, camera)) await cameras.refreshItem(camera.id)
   }
   return (
     <ActionRow

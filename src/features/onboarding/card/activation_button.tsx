@@ -5,14 +5,15 @@ import { marked } from '../../../kernel/labels'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { Router } from '../../../kernel/router'
 import type { Get } from '../../../kernel/scope'
-import { activationOf, type ResumeMode, resumeModeOf } from '../../../models/camera/activation_model'
+import { type ResumeMode, resumeModeOf } from '../../../models/camera/activation_model'
 import { isAtWork } from '../../../models/camera/activation_state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceKindName } from '../../../models/camera/device_kind'
 import { isMediaTransferPending, isPlanToMove } from '../../../models/camera/device_replacement'
 import { hasValidLocation } from '../../../models/location_coordinates'
 import { Button } from '../../../widgets/touch/button'
-import { activationRoute, importPlanRoute, onboardingSetupRoute, openResumed } from '../onboarding_routes'
+import { moveOldPlan, openResumed, setUpDevice } from '../onboarding_doors'
+import { activationRoute } from '../onboarding_routes'
 import { onboardingCardTexts as texts } from './card_texts'
 import { resumeNames } from './resume_names'
 
@@ -93,7 +94,7 @@ export function PlaceButton({ camera }: CardButtonProps) {
   return (
     <Button
       look="outlined"
-      onClick={() => void router.push(onboardingSetupRoute, { cameraId: camera.id })}
+      onClick={() => void setUpDevice(router, camera)}
       {...marked('deviceList_place', { value: camera.name })}
       aria-label={texts.of(texts.placeIt, camera.name)}
     >
@@ -113,12 +114,10 @@ export const lacksOldPlan = (camera: AppCameraModel): boolean =>
 
 export function ImportPlanButton({ camera }: CardButtonProps) {
   const router = useRouter()
-  const open = () =>
-    void router.push(importPlanRoute, { activation: activationOf(camera, 'onboardResumeContinueActivation') })
   return (
     <Button
       look="outlined"
-      onClick={open}
+      onClick={() => void moveOldPlan(router, camera)}
       {...marked('deviceList_import_plan', { value: camera.name })}
       aria-label={texts.of(texts.movePlan, camera.name)}
     >

@@ -7,7 +7,7 @@ import { planPriceText } from '../../../domain/plans/price_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
-import { activationOf, resumeModeOf } from '../../../models/camera/activation_model'
+import { resumeModeOf } from '../../../models/camera/activation_model'
 import { isAtWork } from '../../../models/camera/activation_state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { type CameraPlanModel, transmissionFor } from '../../../models/camera/camera_plan_model'
@@ -18,7 +18,7 @@ import text from '../../../theme/text.module.css'
 import { formatBillingDay } from '../../../utils/billing_days'
 import { PayDebt } from '../../../widgets/payment/pay_debt'
 import { Button } from '../../../widgets/touch/button'
-import { importPlanRoute, openResumed } from '../../onboarding/onboarding_routes'
+import { moveOldPlan, openResumed } from '../../onboarding/onboarding_doors'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { keepingAction } from '../keeping_action'
 import { changePlan } from '../plans_doors'
@@ -96,12 +96,7 @@ export function PlanAction({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'p
     const { activeDeviceReplacement: takeover } = camera
     // Nobody has to pay for a second plan while that of the device before is there to move.
     return takeover && isPlanToMove(takeover) ? (
-      <Button
-        look="filled"
-        onClick={() =>
-          void router.push(importPlanRoute, { activation: activationOf(camera, 'onboardResumeContinueActivation') })
-        }
-      >
+      <Button look="filled" onClick={() => void moveOldPlan(router, camera)}>
         {texts.movePlan}
       </Button>
     ) : (
