@@ -173,23 +173,31 @@ test('keys open a marker and lead back; a place that isn’t on earth is told wh
   await expect(page.getByTestId('marker_save')).toBeEnabled()
 })
 
-test('a marker that another phone has changed says so, and opens again with its new words', async ({
+test('a marker that another phone has changed opens with its new words, and takes what was typed here', async ({
   page,
   localCloud,
 }) => {
-  const send = await otherPhone(localCloud.url, accounts.cabin)
-  await signIn(page, accounts.cabin)
+  const { cabin } = accounts
+  const send = await otherPhone(localCloud.url, cabin)
+  const rename = async (from: string, to: string) => {
+    const { markers } = await send('POST', '/api/v1/marker-management/category/filter', { Categories: ['all'] })
+    const { markerId, ...former } = markers.find(({ name }: { name: string }) => name === from)
+    await send('PATCH', `/api/v1/${marking}/${markerId}`, { ...former, name: to })
+  }
+  await signIn(page, cabin)
   await openMap(page)
   const gate = page.getByRole('button', { name: 'Creek gate' })
   await gate.waitFor()
-  const { markers } = await send('POST', '/api/v1/marker-management/category/filter', { Categories: ['all'] })
-  const { markerId, ...former } = markers.find(({ name }: { name: string }) => name === 'Creek gate')
-  await send('PATCH', `/api/v1/${marking}/${markerId}`, { ...former, name: 'Old gate' })
+  await rename('Creek gate', 'Old gate')
   await gate.press('Enter')
-  await expect(page.getByText('It was changed or deleted on another phone')).toBeVisible()
-  await page.keyboard.press('Escape')
-  await page.getByRole('button', { name: 'Old gate' }).press('Enter')
-  await expect(page.getByRole('button', { name: 'Edit' })).toBeEnabled()
+  await expect(page.getByRole('region', { name: 'Old gate' })).toBeVisible()
+  await page.getByRole('button', { name: 'Edit' }).tap()
+  await page.getByLabel('Notes').or(page.getByLabel('Story')).fill('The chain is on the left.')
+  await rename('Old gate', 'Oak gate')
+  await page.getByTestId('marker_save').tap()
+  await expect(page.getByRole('button', { name: 'Oak gate' })).toBeVisible()
+  await page.getByRole('button', { name: 'Oak gate' }).press('Enter')
+  await expect(page.getByText('The chain is on the left.')).toBeVisible()
 })
 
 test('markers, lines and areas are sound by ear', async ({ page }) => {

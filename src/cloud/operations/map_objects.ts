@@ -72,13 +72,10 @@ export const updateMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
     doneAlready: movedOn,
   })
 
-/** For lines and areas as well. */
-export const deleteMapObject = (markerId: string) =>
+/** For lines and areas as well. `isLeft` finds it among all, also when another phone's change has given it another id. */
+export const deleteMapObject = (markerId: string, isLeft: (all: MapObjects) => boolean) =>
   operation('DELETE', path`/api/v1/marker-management/marker/${markerId}`, {
-    ifUnclear: async ask => {
-      const { markers, mapTools } = await ask(filterMapObjects(allObjects))
-      return ![...markers, ...mapTools].some(each => each.markerId === markerId)
-    },
+    ifUnclear: async ask => !isLeft(await ask(filterMapObjects(allObjects))),
     doneAlready: ['MarkerNotFound'],
   })
 

@@ -164,6 +164,28 @@ it('makes one marker when nobody could tell whether the first try had saved it',
   expect([asked.at(-1)?.path.split('/').at(-1), namesNow()]).toEqual(['c', []])
 })
 
+it('knows a marker again that another phone has changed, and doesn’t delete what it has become unseen', async () => {
+  const at = (id: string, name: string, latitude: number) => ({ ...marker(id, name), latitude })
+  answer = () => ({ markers: [at('a', 'Ground blind', 34.6), at('b', 'Ground blind', 34.7)], mapTools: [] })
+  objects.reload()
+  await vi.advanceTimersByTimeAsync(1)
+  const told = [at('b', 'Ground blind', 34.7), at('c', 'Oak blind', 34.6)]
+  answer = ({ path }) => (path.endsWith('filter') ? { markers: told, mapTools: [] } : told[1])
+  const [first = marker('a')] = objects.markers.list.records.value ?? []
+  expect(await objects.markers.follow(first)).toMatchObject({ markerId: 'c', name: 'Oak blind' })
+  expect(namesNow()).toEqual(['Oak blind', 'Ground blind'])
+
+  // What is like it, but was there beside it, is another one.
+  told.splice(1)
+  expect(await objects.markers.follow(at('c', 'Oak blind', 34.6))).toBeUndefined()
+  expect(namesNow()).toEqual(['Ground blind'])
+
+  told[0] = at('d', 'Pine blind', 34.7)
+  await objects.markers.delete('b')
+  const { ifUnclear } = asked.at(-1) as Operation<unknown>
+  expect(typeof ifUnclear === 'function' && (await ifUnclear(async question => answer(question) as never))).toBe(false)
+})
+
 it('offers three kinds: what was marked last, and then the first of all', async () => {
   const keys = () => offeredSubtypes(choices.of(recentSubtypes).value).map(({ subtype }) => subtype)
   expect(keys()).toEqual(['agricultureField', 'alligator', 'baitPile'])

@@ -45,6 +45,7 @@ import { isSameMarker, type MarkerModel } from '../../models/map_objects/marker_
 import { Choices } from '../../storage/choices'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { sameValue } from '../../utils/same_value'
+import { traitsOfMarker, traitsOfTool } from './heir'
 import { MapObjectCategoriesUseCase } from './map_object_categories_use_case'
 import { objectCount, rememberSubtypes } from './map_object_choices'
 import { markerRecord, readMarker, readTool, toolRecord } from './object_records'
@@ -99,6 +100,7 @@ export class MapObjectsUseCase {
         create: createMarker,
         update: updateMarker,
         isSame: isSameMarker,
+        traitsOf: traitsOfMarker,
         listOf: ({ markers }) => markers,
         toRecord: markerRecord,
         fromRecord: readMarker,
@@ -113,6 +115,7 @@ export class MapObjectsUseCase {
         create: createMapTool,
         update: updateMapTool,
         isSame: isSameTool,
+        traitsOf: traitsOfTool,
         listOf: ({ mapTools }) => mapTools,
         toRecord: toolRecord,
         fromRecord: readTool,

@@ -7,6 +7,7 @@ import { LiveList } from '../../kernel/live_list'
 import { allObjects } from '../../models/map_objects/map_object_categories'
 import type { KeyValueStore } from '../../storage/key_value_store'
 import { sameValue } from '../../utils/same_value'
+import { heirOf, type Traits } from './heir'
 
 interface Stored {
   readonly markerId: string
@@ -24,6 +25,7 @@ interface Kind<T extends Stored> {
   readonly update: (object: T, isIt: IsIt<T>) => Operation<{ markerId: string } | undefined>
   /** Whether a listed one is this one, whatever its id. */
   readonly isSame: (listed: T, object: T) => boolean
+  readonly traitsOf: (object: T) => Traits
   readonly listOf: (all: MapObjects) => readonly T[]
   readonly toRecord: (object: T) => Readonly<Record<string, unknown>>
   readonly fromRecord: (record: unknown) => T | undefined
@@ -96,22 +98,53 @@ export class ObjectStore<T extends Stored> {
     const { markerId } = (await this.cloud.send(this.kind.update(object, isIt))) ?? (await this.#find(isIt))
     this.#own.add(markerId)
     const saved = { ...object, markerId }
-    const places = [this.list, this.all].map(list => ({
-      list,
-      place: list.records.value?.findIndex(each => each.markerId === object.markerId) ?? -1,
-    }))
-    if (markerId !== object.markerId) await this.#forget(object.markerId)
-    for (const { list, place } of places) {
-      // A list that was asked for before must not bring the former words back.
-      if (!list.change(markerId, () => saved)) list.add(saved, Math.max(0, place))
-    }
+    await this.#replace(object.markerId, saved)
     await this.#keep(saved)
     return saved
   }
 
+  /**
+   * For an object that the cloud doesn't know any more by its id: gives it as another phone has left it, or nothing when
+   * it was deleted.
+   */
+  async follow(former: T): Promise<T | undefined> {
+    const heir = heirOf(former, (await this.#listed()).filter(this.#mayBe(former)), this.kind.traitsOf)
+    if (!heir) {
+      await this.#forget(former.markerId)
+      return undefined
+    }
+    const object = await this.load(heir.markerId)
+    await this.#replace(former.markerId, object)
+    return object
+  }
+
+  /** Those that were listed beside it are others. */
+  #mayBe({ markerId }: T): IsIt<T> {
+    const lists = [this.list, this.all].filter(list => list.find(markerId))
+    return listed => listed.markerId === markerId || !lists.some(list => list.find(listed.markerId))
+  }
+
+  async #replace(id: string, object: T): Promise<void> {
+    const places = [this.list, this.all].map(list => ({
+      list,
+      place: list.records.value?.findIndex(({ markerId }) => markerId === id) ?? -1,
+    }))
+    if (id !== object.markerId) await this.#forget(id)
+    for (const { list, place } of places) {
+      // A list that was asked for before must not bring the former words back.
+      if (!list.change(object.markerId, () => object)) list.add(object, Math.max(0, place))
+    }
+  }
+
+  /** Fails for one that another phone has changed: whoever deletes it should know what it is now. */
   async delete(id: string, attempts: readonly T[] = []): Promise<void> {
     const made = await this.#madeBy(attempts)
-    await this.cloud.send(deleteMapObject(made?.markerId ?? id))
+    const former = made ?? this.all.find(id) ?? this.list.find(id)
+    const isOther = former && this.#mayBe(former)
+    const isLeft = (listed: T) =>
+      listed.markerId === (made?.markerId ?? id) ||
+      Boolean(former && isOther?.(listed) && heirOf(former, [listed], this.kind.traitsOf))
+    await this.cloud.send(deleteMapObject(made?.markerId ?? id, all => this.kind.listOf(all).some(isLeft)))
     if (made) await this.#forget(made.markerId)
     await this.#forget(id)
   }

@@ -25,7 +25,7 @@ import { type MarkerModel, placeOfMarker } from '../../../models/map_objects/mar
 import { withPatience } from '../../../utils/with_patience'
 import { CameraMapBloc } from '../camera_map_bloc'
 import type { MapMode } from '../map_part'
-import { MarkerFormBloc, type PlaceSource } from './marker_form_bloc'
+import { isMovedOn, MarkerFormBloc, type PlaceSource } from './marker_form_bloc'
 import { SoilsBloc } from './soils_bloc'
 import { type DrawingKind, type DrawnTool, type KeptTool, ToolFormBloc } from './tool_form_bloc'
 import { type KeptDrawing, type KeptWork, WorkKeeper } from './work_keeper'
@@ -330,10 +330,10 @@ export class MapWorkBloc {
   /** What the phone knows shows at once. */
   async #load<T extends MarkerModel | MapToolModel>(kind: 'marker' | 'tool', store: ObjectStore<T>, object: T) {
     const { markerId } = object
-    const show = (details: (former: Loadable<T>) => Loadable<T>) => {
+    const show = (details: (former: Loadable<T>) => Loadable<T>, now = object) => {
       const work = this.#work.value
       if (work.kind !== kind || work.object.markerId !== markerId || work.shared) return
-      this.#work.next({ ...work, details: details(work.details as unknown as Loadable<T>) } as MapWork)
+      this.#work.next({ ...work, object: now, details: details(work.details as unknown as Loadable<T>) } as MapWork)
     }
     show(loading)
     const known = await store.known(markerId)
@@ -344,9 +344,11 @@ export class MapWorkBloc {
     } catch (error) {
       AppLogger.d(`MapMarkerBloc: error fetching ${kind} details: ${error}`)
       const failure = AppFailure.from(error)
-      show(former => failed(failure, former))
+      const heir = isMovedOn(failure) ? await store.follow(object).catch(() => undefined) : undefined
+      if (heir && heir.markerId !== markerId) show(() => ready(heir), heir)
+      else show(former => failed(failure, former))
       // Another phone has changed or deleted it: what the map shows is old.
-      if (failure.code === 'MarkerNotFound') this.objects.reload()
+      if (isMovedOn(failure)) this.objects.reload()
     }
   }
 }

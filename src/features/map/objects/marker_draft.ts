@@ -136,6 +136,28 @@ const comparable = (draft: MarkerDraft) => ({
 export const isSameDraft = (one: MarkerDraft, other: MarkerDraft): boolean =>
   sameValue(comparable(one), comparable(other))
 
+/** These mean something only together. */
+const whole: readonly (readonly (keyof MarkerDraft)[])[] = [
+  ['lat', 'lon'],
+  ['type', 'subtype'],
+]
+
+/** What was changed since `opening`, laid on what another phone has made of the marker meanwhile. */
+export function layChanges(draft: MarkerDraft, opening: MarkerDraft, current: MarkerDraft): MarkerDraft {
+  const changed = (Object.keys(draft) as (keyof MarkerDraft)[]).filter(key => !sameValue(draft[key], opening[key]))
+  const taken = new Set([...changed, ...whole.flatMap(keys => (keys.some(key => changed.includes(key)) ? keys : []))])
+  const idOf = ({ key, image }: MarkerPhoto) => image?.imageId ?? key
+  const [before, now, there] = [opening, draft, current].map(({ photos }) => new Set(photos.map(idOf)))
+  return {
+    ...current,
+    ...Object.fromEntries([...taken].map(key => [key, draft[key]])),
+    photos: [
+      ...current.photos.filter(photo => now?.has(idOf(photo)) || !before?.has(idOf(photo))),
+      ...draft.photos.filter(photo => !before?.has(idOf(photo)) && !there?.has(idOf(photo))),
+    ],
+  }
+}
+
 export type CoordinateFault = 'latitude' | 'longitude'
 
 /** What is typed so far is no place on earth. */

@@ -12,7 +12,7 @@ import {
   toMarker,
   withRainStart,
 } from './marker_draft'
-import { MarkerFormBloc, PhotosNotSent } from './marker_form_bloc'
+import { MarkerFormBloc, ObjectGone, PhotosNotSent } from './marker_form_bloc'
 import { ToolFormBloc } from './tool_form_bloc'
 
 const here = { lat: 34.6, lon: -94.1 }
@@ -51,6 +51,8 @@ let sent: MarkerModel[]
 let uploads: string[]
 let failing: (name: string) => boolean
 let meanwhile: () => void
+/** What another phone has made of the marker. */
+let elsewhere: 'untouched' | 'deleted' | MarkerModel
 let weather: () => Promise<WeatherCurrentModel>
 
 const make = (former?: MarkerModel) => {
@@ -58,6 +60,9 @@ const make = (former?: MarkerModel) => {
   const save = async (marker: MarkerModel) => {
     sent.push(marker)
     meanwhile()
+    if (elsewhere !== 'untouched' && marker.markerId === known.markerId) {
+      throw new AppFailure('refused', 'another phone was here', { code: 'MarkerNotFound' })
+    }
     return { ...marker, markerId: `Harvests_${++change}` }
   }
   const send = async <T>({ body }: Operation<T>) => {
@@ -69,7 +74,12 @@ const make = (former?: MarkerModel) => {
   return new MarkerFormBloc(
     {
       cloud: { send },
-      markers: { create: save, update: save, delete: async () => {} },
+      markers: {
+        create: save,
+        update: save,
+        delete: async () => {},
+        follow: async () => (typeof elsewhere === 'string' ? undefined : elsewhere),
+      },
       weather: { getConditions: () => weather() },
     },
     former,
@@ -84,6 +94,7 @@ beforeEach(() => {
   uploads = []
   failing = () => false
   meanwhile = () => {}
+  elsewhere = 'untouched'
   weather = async () => ({ tempF: 41 }) as WeatherCurrentModel
   let made = 0
   vi.stubGlobal('URL', Object.assign(URL, { createObjectURL: () => `blob:${++made}`, revokeObjectURL: () => {} }))
@@ -135,6 +146,34 @@ describe('a marker’s form', () => {
     expect(sent.map(({ category }) => category)).toEqual(['Harvests_BigGame_Caribou'])
   })
 
+  it('lays what was changed on what another phone has made of the marker', async () => {
+    const form = make(known)
+    form.change({ story: 'At first light, from the creek.' })
+    form.removePhoto('b')
+    form.addPhotos([photo('one')])
+    const info = { ...known.advancedInfo, weight: 186, imageInfo: ['b', 'c', 'd', 'e', 'theirs'].map(image) }
+    elsewhere = { ...known, markerId: 'Harvests_7', name: 'Old ten', advancedInfo: info } as MarkerModel
+    await form.save()
+    expect(sent.at(-1)).toMatchObject({
+      markerId: 'Harvests_7',
+      name: 'Old ten',
+      advancedInfo: { story: 'At first light, from the creek.', weight: 186 },
+    })
+    expect(idsSent()).toEqual(['c', 'd', 'e', 'theirs', 'one 1'])
+    expect([uploads, form.hasChanges]).toEqual([['one'], false])
+  })
+
+  it('becomes a new one when another phone has deleted it, if the user wants that', async () => {
+    const form = make(known)
+    form.change({ story: 'At first light, from the creek.' })
+    elsewhere = 'deleted'
+    await expect(form.save()).rejects.toBeInstanceOf(ObjectGone)
+    expect(form.hasChanges).toBe(true)
+    form.makeNew()
+    await form.save()
+    expect(sent.at(-1)).toMatchObject({ markerId: '', name: 'Ten-pointer', category: 'Harvests_BigGame_Buck' })
+  })
+
   it('saves without the weather when nobody knows it', async () => {
     weather = () => Promise.reject(new AppFailure('outage', 'no weather'))
     const form = make()
@@ -170,7 +209,7 @@ it('keeps the days of a rain station within a year and what can be forecast', ()
 })
 
 it('a walk needs a name; a line gets one, and the colour of its kind', () => {
-  const tools = { create: vi.fn(), update: vi.fn(), delete: vi.fn() }
+  const tools = { create: vi.fn(), update: vi.fn(), delete: vi.fn(), follow: vi.fn() }
   const shape = [[here, { lat: 34.7, lon: -94.1 }]]
   const walk = new ToolFormBloc(tools, { shape, drawing: 'walk' })
   walk.change({ name: '  ' })

@@ -16,6 +16,7 @@ import {
   draftOf,
   fieldsOf,
   isSameDraft,
+  layChanges,
   type MarkerDraft,
   mostPhotos,
   newDraft,
@@ -54,7 +55,7 @@ export interface SavedMarker {
 
 export interface MarkerFormTools {
   readonly cloud: Pick<CloudProvider, 'send'>
-  readonly markers: Pick<MapObjectsUseCase['markers'], 'create' | 'update' | 'delete'>
+  readonly markers: Pick<MapObjectsUseCase['markers'], 'create' | 'update' | 'delete' | 'follow'>
   readonly weather: Pick<WeatherUseCase, 'getConditions'>
   /** Has the phone keep the form as it is by now. */
   readonly keep?: () => Promise<unknown>
@@ -210,10 +211,13 @@ export class MarkerFormBloc {
     this.#set({})
     await this.tools.keep?.()
     const sending = former ? markers.update(marker, attempts) : markers.create(marker, attempts)
-    const saved = await sending.catch(error => {
-      if (AppFailure.from(error).kind !== 'unclear') this.#attempts = attempts
-      throw error
+    const saved = await sending.catch(async error => {
+      const failure = AppFailure.from(error)
+      if (failure.kind !== 'unclear') this.#attempts = attempts
+      if (!former || !isMovedOn(failure)) throw error
+      return this.#catchUp(former, failure)
     })
+    if (!saved) return this.#save()
     this.#attempts = []
     this.#weatherIsOf = momentOf(sent)
     const { draft } = this
@@ -226,9 +230,35 @@ export class MarkerFormBloc {
     return { marker: saved, newPhotos: wanted.length, failedPhotos, isAll }
   }
 
+  /** Another phone has changed the marker: it's found again, and what was changed here is laid on it. */
+  async #catchUp(former: MarkerModel, failure: AppFailure): Promise<undefined> {
+    const found = await this.tools.markers.follow(former)
+    if (!found) throw new ObjectGone(failure)
+    if (found.markerId === former.markerId) throw failure
+    const current = draftOf(found)
+    const draft = layChanges(this.draft, this.#opening, current)
+    const isOfSameMoment = [current, this.draft].some(each => momentOf(each) === momentOf(draft))
+    this.#weatherIsOf = draft.weather && isOfSameMoment ? momentOf(draft) : undefined
+    this.#opening = current
+    this.#set({ former: found, draft })
+    return undefined
+  }
+
+  /** It was deleted meanwhile: the next save makes a new one. */
+  makeNew(): void {
+    this.#opening = newDraft()
+    this.#attempts = []
+    this.#set({ former: undefined })
+  }
+
   async delete(): Promise<void> {
     const { former } = this.#state.value
-    if (former) await this.tools.markers.delete(former.markerId, this.#attempts)
+    if (!former) return
+    await this.tools.markers.delete(former.markerId, this.#attempts).catch(async error => {
+      const failure = AppFailure.from(error)
+      if (isMovedOn(failure)) await this.#catchUp(former, failure)
+      throw error
+    })
   }
 
   dispose(): void {
@@ -283,7 +313,18 @@ export class PhotosNotSent extends Error {
   }
 }
 
-const momentOf = ({ lat, lon, observedAt }: MarkerDraft): string => [lat, lon, observedAt].join()
+/** Another phone has deleted what is changed here. */
+export class ObjectGone extends Error {
+  constructor(override readonly cause: unknown) {
+    super('A map object was deleted elsewhere')
+  }
+}
+
+/** The cloud doesn't know it by this id any more: another phone has changed or deleted it. */
+export const isMovedOn = ({ code }: AppFailure): boolean => code === 'MarkerNotFound'
+
+const momentOf = ({ lat, lon, observedAt }: Pick<MarkerDraft, 'lat' | 'lon' | 'observedAt'>): string =>
+  [lat, lon, observedAt].join()
 
 const instantOf = (wall: string): number =>
   Temporal.PlainDateTime.from(wall).toZonedDateTime(Temporal.Now.timeZoneId()).epochMilliseconds

@@ -81,7 +81,10 @@ export default function MarkerFormSheet({ form }: FormProps) {
       else if (isAll) close()
     } catch (error) {
       if (error instanceof PhotosNotSent) feedback.showFailure(error.cause, texts.photosNotSent)
-      else tellUnsaved(error, texts.markerNotSaved)
+      else if (await tellUnsaved(error, texts.markerNotSaved)) {
+        form.makeNew()
+        void save()
+      }
     } finally {
       setSaving(false)
     }

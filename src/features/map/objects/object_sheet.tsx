@@ -87,7 +87,7 @@ export function Line({ label, value, children }: LineProps) {
   )
 }
 
-/** Why there is only what the map knew. To try again is no help when another phone has changed or deleted it. */
+/** Why there is only what the map knew. To try again is no help when another phone has deleted it. */
 export function DetailsFault({ details }: { readonly details: Loadable<unknown> }) {
   const work = useInstance(MapWorkBloc)
   if (details.status !== 'failed') return null
@@ -100,7 +100,7 @@ export function DetailsFault({ details }: { readonly details: Loadable<unknown> 
   }
   return (
     <p className={`${styles.fault} ${text.bodyMedium}`} role="alert">
-      {texts.changedElsewhere}
+      {texts.deletedElsewhere}
     </p>
   )
 }

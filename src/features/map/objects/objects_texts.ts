@@ -90,7 +90,12 @@ export const objectsTexts = defineTexts({
   directions: 'Directions',
   delete: 'Delete',
   markerNotSaved: 'The marker wasn’t saved. Try again.',
-  changedElsewhere: 'It was changed or deleted on another phone. Close this, and open it again.',
+  deletedElsewhere: 'It was deleted on another phone.',
+  saveAnew: {
+    title: 'Save it as a new one?',
+    message: 'It was deleted on another phone. What you’ve entered is still here.',
+    action: 'Save',
+  },
   photosNotSent: 'The photos weren’t sent, so the marker isn’t saved yet. Try again.',
   photosMissing: (failed: number, all: number) =>
     `The marker is saved, but ${failed} of ${plural(all, 'new photo', 'new photos')} didn’t go through. Save again to send the rest.`,

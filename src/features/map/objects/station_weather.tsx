@@ -1,4 +1,5 @@
 import { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
+import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
 import { type MarkerModel, placeOfMarker } from '../../../models/map_objects/marker_model'
@@ -8,9 +9,9 @@ import { RainStationInfoWidget } from '../../../widgets/weather/rain_station_inf
 import { DayRow } from './date_time_rows'
 import { MapWorkBloc } from './map_work_bloc'
 import { type DayRange, draftOf, lastRainDay, withRainStart } from './marker_draft'
+import { isMovedOn } from './marker_form_bloc'
 import styles from './object_sheet.module.css'
 import { objectsTexts as texts } from './objects_texts'
-import { useTellUnsaved } from './use_tell_unsaved'
 
 interface StationProps {
   readonly marker: MarkerModel
@@ -52,15 +53,24 @@ function useChangeRange(marker: MarkerModel): (range: DayRange) => Promise<void>
   const { markers } = useInstance(MapObjectsUseCase)
   const work = useInstance(MapWorkBloc)
   const feedback = useInstance(Feedback)
-  const tellUnsaved = useTellUnsaved()
   return async ({ start, end }) => {
     const rainStationInfo = { startDate: `${start}T00:00:00`, endDate: `${end}T00:00:00` }
-    const saving = markers.update({ ...marker, rainStationInfo }).then(
+    const save = async () => {
+      try {
+        return await markers.update({ ...marker, rainStationInfo })
+      } catch (error) {
+        // Another phone may have changed the marker meanwhile.
+        const now = isMovedOn(AppFailure.from(error)) ? await markers.follow(marker) : undefined
+        if (!now || now.markerId === marker.markerId) throw error
+        return markers.update({ ...now, rainStationInfo })
+      }
+    }
+    const saving = save().then(
       saved => {
         const { value } = work.work
         if (value.kind === 'marker' && value.object.markerId === marker.markerId) work.openMarker(saved)
       },
-      error => tellUnsaved(error, texts.markerNotSaved),
+      error => feedback.showFailure(error, texts.markerNotSaved),
     )
     // Who has stopped waiting sees how it ends.
     await feedback.whileLoading(saving).catch(() => {})

@@ -17,6 +17,7 @@ import {
 } from '../../../models/map_objects/map_tool_model'
 import { sameValue } from '../../../utils/same_value'
 import { nowToMinute, wallMinute } from './marker_draft'
+import { isMovedOn, ObjectGone } from './marker_form_bloc'
 import { toolTexts } from './tool_texts'
 
 /** What the user can draw. The last two only measure. */
@@ -54,50 +55,44 @@ const halfSolid = 0.5
 
 /** A line or an area that gets its name, or a new one. */
 export class ToolFormBloc {
-  readonly former: MapToolModel | undefined
-  readonly shape: Rings
   readonly kind: ToolKind
   readonly category: MapToolCategory
   readonly #draft: BehaviorSubject<ToolDraft>
   readonly draft: Value<ToolDraft>
-  readonly #opening: ToolDraft
+  #source: KeptTool['source']
+  #opening: ToolDraft
   #saving: Promise<MapToolModel> | undefined
   #attempts: readonly MapToolModel[]
   #isSaved = false
 
   /** `keep` has the phone keep the form as it is by now. */
   constructor(
-    private readonly tools: Pick<MapObjectsUseCase['tools'], 'create' | 'update' | 'delete'>,
-    private readonly source: KeptTool['source'],
+    private readonly tools: Pick<MapObjectsUseCase['tools'], 'create' | 'update' | 'delete' | 'follow'>,
+    source: KeptTool['source'],
     kept?: KeptTool,
     private readonly keep: () => Promise<unknown> = async () => {},
   ) {
     const isNew = 'drawing' in source
-    this.former = isNew ? undefined : source
-    this.shape = source.shape
+    this.#source = source
     this.kind = isNew ? (source.drawing === 'area' ? 'area' : 'line') : (kindOfTool(source) ?? 'line')
     this.category = isNew ? (source.drawing === 'walk' ? 'trackPath' : 'other') : source.mapToolCategory
-    const subtype = isNew
-      ? ({ line: 'other', area: 'boundary', walk: 'path' } as const)[source.drawing]
-      : subtypeOfTool(source)
-    const info = isNew ? undefined : source.advancedInfo
-    const colors = isNew ? colorsOfSubtype(this.kind, subtype) : colorsOfTool(source)
-    this.#opening = {
-      name: isNew ? '' : source.name,
-      story: info?.story ?? '',
-      observedAt: wallMinute(info?.observedDate) ?? nowToMinute(),
-      subtype,
-      ...colors,
-      ...(isNew && source.drawing === 'walk' && { color: pathPalette[0] }),
-      fillOpacity: (isNew ? undefined : source.fillOpacity) ?? halfSolid,
-    }
+    this.#opening = toolDraftOf(source, this.kind)
     this.#draft = new BehaviorSubject(kept?.draft ?? this.#opening)
     this.#attempts = kept?.attempts ?? []
     this.draft = this.#draft
   }
 
+  /** As the cloud has it; none for a new one. */
+  get former(): MapToolModel | undefined {
+    return 'drawing' in this.#source ? undefined : this.#source
+  }
+
+  get shape(): Rings {
+    return this.#source.shape
+  }
+
   get kept(): KeptTool {
-    return { source: this.source, draft: this.#draft.value, attempts: this.#attempts }
+    return { source: this.#source, draft: this.#draft.value, attempts: this.#attempts }
   }
 
   get isWalk(): boolean {
@@ -173,22 +168,73 @@ export class ToolFormBloc {
     this.#attempts = [...attempts, tool]
     this.change({})
     await this.keep()
-    const sending = this.former ? this.tools.update(tool, attempts) : this.tools.create(tool, attempts)
-    const saved = await sending.catch(error => {
-      if (AppFailure.from(error).kind !== 'unclear') this.#attempts = attempts
-      throw error
+    const { former } = this
+    const sending = former?.markerId ? this.tools.update(tool, attempts) : this.tools.create(tool, attempts)
+    const saved = await sending.catch(async error => {
+      const failure = AppFailure.from(error)
+      if (failure.kind !== 'unclear') this.#attempts = attempts
+      if (!former || !isMovedOn(failure)) throw error
+      return this.#catchUp(former, failure)
     })
+    if (!saved) return this.#save()
     this.#isSaved = true
     this.change({})
     await this.keep()
     return saved
   }
 
+  /** Another phone has changed it: it's found again, and what was changed here is laid on it. */
+  async #catchUp(former: MapToolModel, failure: AppFailure): Promise<undefined> {
+    const found = await this.tools.follow(former)
+    if (!found) throw new ObjectGone(failure)
+    if (found.markerId === former.markerId) throw failure
+    const opening = this.#opening
+    this.#source = found
+    this.#opening = toolDraftOf(found, this.kind)
+    const changed = Object.entries(this.#draft.value).filter(
+      ([key, value]) => value !== opening[key as keyof ToolDraft],
+    )
+    this.#draft.next({ ...this.#opening, ...Object.fromEntries(changed) })
+    return undefined
+  }
+
+  /** It was deleted meanwhile: the next save makes a new one. */
+  makeNew(): void {
+    const { former } = this
+    if (!former) return
+    this.#attempts = []
+    this.#source = { ...former, markerId: '' }
+    this.change({})
+  }
+
   async delete(): Promise<void> {
-    if (this.former) await this.tools.delete(this.former.markerId, this.#attempts)
+    const { former } = this
+    if (!former?.markerId) return
+    await this.tools.delete(former.markerId, this.#attempts).catch(async error => {
+      const failure = AppFailure.from(error)
+      if (isMovedOn(failure)) await this.#catchUp(former, failure)
+      throw error
+    })
   }
 
   dispose(): void {
     this.#draft.complete()
+  }
+}
+
+function toolDraftOf(source: KeptTool['source'], kind: ToolKind): ToolDraft {
+  const isNew = 'drawing' in source
+  const subtype = isNew
+    ? ({ line: 'other', area: 'boundary', walk: 'path' } as const)[source.drawing]
+    : subtypeOfTool(source)
+  const info = isNew ? undefined : source.advancedInfo
+  return {
+    name: isNew ? '' : source.name,
+    story: info?.story ?? '',
+    observedAt: wallMinute(info?.observedDate) ?? nowToMinute(),
+    subtype,
+    ...(isNew ? colorsOfSubtype(kind, subtype) : colorsOfTool(source)),
+    ...(isNew && source.drawing === 'walk' && { color: pathPalette[0] }),
+    fillOpacity: (isNew ? undefined : source.fillOpacity) ?? halfSolid,
   }
 }

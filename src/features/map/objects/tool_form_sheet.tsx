@@ -81,7 +81,10 @@ export default function ToolFormSheet({ form }: FormProps) {
       await form.save()
       close()
     } catch (error) {
-      tellUnsaved(error, texts.notSaved)
+      if (await tellUnsaved(error, texts.notSaved)) {
+        form.makeNew()
+        void save()
+      }
     } finally {
       setSaving(false)
     }

@@ -1,20 +1,22 @@
 import { useCallback } from 'react'
-import { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
-import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
+import { QuestionDialog } from '../../../widgets/frames/question_dialog'
+import { ObjectGone } from './marker_form_bloc'
 import { objectsTexts as texts } from './objects_texts'
 
-/** Says that something wasn't saved. To try again is no help when another phone has changed or deleted it meanwhile. */
-export function useTellUnsaved(): (error: unknown, words: string) => void {
+/**
+ * Says that something wasn't saved. What another phone has deleted meanwhile can be saved as a new one: true when the user
+ * wants that.
+ */
+export function useTellUnsaved(): (error: unknown, words: string) => Promise<boolean> {
   const feedback = useInstance(Feedback)
-  const objects = useInstance(MapObjectsUseCase)
   return useCallback(
-    (error, words) => {
-      const isOld = AppFailure.from(error).code === 'MarkerNotFound'
-      if (isOld) objects.reload()
-      feedback.showFailure(error, isOld ? texts.changedElsewhere : words)
+    async (error, words) => {
+      if (error instanceof ObjectGone) return Boolean(await feedback.dialog(QuestionDialog, texts.saveAnew))
+      feedback.showFailure(error, words)
+      return false
     },
-    [feedback, objects],
+    [feedback],
   )
 }

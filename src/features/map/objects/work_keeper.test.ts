@@ -32,7 +32,7 @@ it('goes on with a marker as it was entered, and knows what may have been saved'
   }
   const tools = {
     cloud: { send: () => Promise.reject(new Error('nothing to upload')) },
-    markers: { create, update: create, delete: async () => {} },
+    markers: { create, update: create, delete: async () => {}, follow: async () => undefined },
     weather: { getConditions: () => Promise.reject(new Error('no weather')) },
   }
   const form = new MarkerFormBloc(tools, undefined, 'coordinate')
@@ -91,7 +91,8 @@ it('has written down what it sends, and forgotten it when it is saved', async ()
 
 it('goes on with what was drawn, and forgets what is done', async () => {
   const keeper = new WorkKeeper(store)
-  const tools = { create: async () => Promise.reject(), update: async () => Promise.reject(), delete: async () => {} }
+  const [fail, nothing] = [() => Promise.reject(), async () => undefined]
+  const tools = { create: fail, update: fail, delete: nothing, follow: nothing }
   const form = new ToolFormBloc(tools, fence)
   form.change({ name: 'Fence', subtype: 'fence' })
   await keeper.keep({ kind: 'tool', ...form.kept })
