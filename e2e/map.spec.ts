@@ -119,21 +119,40 @@ test('weather gives way to that of another time only when all of it is there', a
   await phone.evaluate(() => page.featuresOf(map).weather.setWeather(['forecastRadar']))
   const layers = () =>
     phone.evaluate(() => ({
-      isLoading: page.featuresOf(map).weather.isLoading.value,
+      progress: page.featuresOf(map).weather.progress.value,
       opacities: map.view.scene.layers.flatMap(layer =>
         layer.type === 'raster' ? [layer.paint?.['raster-opacity']] : [],
       ),
     }))
-  await expect.poll(layers).toEqual({ isLoading: false, opacities: [0.5] })
+  await expect.poll(layers).toEqual({ progress: 'complete', opacities: [0.5] })
   await phone.route(/\/weather\//, () => {})
   await phone.evaluate(() => {
     for (let hour = 1; hour <= 40; hour += 1) page.featuresOf(map).weather.setWeather(['forecastRadar'], hour * 60)
   })
   await phone.waitForTimeout(1000)
-  expect(await layers()).toEqual({ isLoading: true, opacities: [0.5, 0] })
+  expect(await layers()).toEqual({ progress: 'loading', opacities: [0.5, 0] })
   await phone.unroute(/\/weather\//)
   await phone.evaluate(() => page.featuresOf(map).weather.setWeather(['forecastRadar'], 60))
-  await expect.poll(layers).toEqual({ isLoading: false, opacities: [0.5] })
+  await expect.poll(layers).toEqual({ progress: 'complete', opacities: [0.5] })
+})
+
+test('weather that is refused is told of, and leaves no former hour in its place', async ({ page: phone }) => {
+  await openMap(phone)
+  const show = (minutes: number) =>
+    phone.evaluate(minutes => page.featuresOf(map).weather.setWeather(['forecastRadar'], minutes), minutes)
+  const progress = () => phone.evaluate(() => page.featuresOf(map).weather.progress.value)
+  const pictures = () => phone.evaluate(() => map.view.scene.layers.filter(({ type }) => type === 'raster').length)
+  await show(0)
+  await expect.poll(progress).toBe('complete')
+  for (const [hours, status] of [403, 503].entries()) {
+    await phone.route(/\/weather\//, route => route.fulfill({ status }))
+    await show((hours + 1) * 60)
+    await expect.poll(progress).toBe('failed')
+    expect(await pictures()).toBe(1)
+    await phone.unroute(/\/weather\//)
+  }
+  // What was only late comes by itself.
+  await expect.poll(progress).toBe('complete')
 })
 
 test('ten changes of style lose nothing and keep the order', async ({ page: phone }) => {

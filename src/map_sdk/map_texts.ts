@@ -5,6 +5,7 @@ export const mapTexts = defineTexts({
   loading: 'The map is on its way…',
   simple: 'The full map can’t be reached. It comes back with the signal.',
   failed: 'That map didn’t load. It comes as soon as it can be reached.',
+  bare: 'Your devices and markers can’t be drawn yet. They come back with the signal.',
   impossible: 'This phone can’t draw maps. An update of its browser may help.',
   north: 'Turn the map north',
   madeBy: 'Map service',

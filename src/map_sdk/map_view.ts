@@ -16,14 +16,16 @@ import { reportFault } from '../kernel/faults'
 import type { Value } from '../kernel/state'
 import { isSameAs, type LocationCoordinates } from '../models/location_coordinates'
 import { BaseMap } from './engine/base_map'
+import { EngineWorkers } from './engine/engine_workers'
 import { onGrab } from './engine/grab'
-import { MapRequests } from './engine/map_requests'
+import { type LandAnswer, MapRequests } from './engine/map_requests'
 import type { MapServices } from './engine/map_services'
 import { Scene } from './engine/scene'
 import { StyleImages } from './engine/style_images'
 import { positionOf } from './geometry/measurer'
 import { metersPerPixel } from './geometry/nearness'
 import { mapTexts } from './map_texts'
+import { WaysBack } from './ways_back'
 import { offerWorldTiles } from './world/world_tiles'
 
 // Its own guess of the address is wrong in a built app.
@@ -88,9 +90,15 @@ export class MapView {
   readonly cameraState: Value<CameraStateModel>
   /** What features have drawn can be read back now. With a bad signal the map may never be complete. */
   readonly settled: Observable<unknown>
+  /** How it goes with the pieces of land that the map asks for. */
+  readonly answers: Observable<LandAnswer>
+  readonly workers: EngineWorkers
   readonly #map: MapLibre
   readonly #requests: MapRequests
   readonly #zoomRanges = new Map<string, ZoomRange>()
+  readonly #waysBack = new WaysBack<CameraStateModel>()
+  /** Where the map is on its way to. */
+  #aim: CameraStateModel | undefined
 
   constructor(
     container: HTMLElement,
@@ -98,6 +106,7 @@ export class MapView {
     readonly services: MapServices,
   ) {
     this.#requests = new MapRequests(services)
+    this.answers = this.#requests.answers
     const map = new MapLibre({
       container,
       center: [point.lon, point.lat],
@@ -112,12 +121,17 @@ export class MapView {
     this.scene.attach(map)
     this.images.attach(map)
     this.base = new BaseMap(map, this.scene, services)
+    this.workers = new EngineWorkers(workerUrl, this.base.ready)
     const cameraState = new BehaviorSubject(cameraOf(map))
     const taps = new Subject<ScreenPoint>()
     this.cameraState = cameraState
     this.taps = taps
     this.settled = merge(fromEvent(map, 'idle'), cameraState.pipe(debounceTime(1000)))
     map.on('move', () => cameraState.next(cameraOf(map)))
+    map.on('movestart', ({ originalEvent }) => originalEvent && this.#waysBack.forget())
+    map.on('moveend', () => {
+      if (!map.isMoving()) this.#aim = undefined
+    })
     map.on('click', ({ point: { x, y } }) => taps.next({ x, y }))
     map.on('error', ({ error }) => reportFault('map', withoutAddress(error)))
   }
@@ -125,13 +139,32 @@ export class MapView {
   moveCamera({ point, zoom, bearing, topPadding, leftPadding, bottomPadding, isAnimated = false }: CameraMove): void {
     const sides = Object.entries({ top: topPadding, left: leftPadding, bottom: bottomPadding })
     const padding = Object.fromEntries(sides.filter(([, px]) => px !== undefined))
+    const from = this.#aim ?? this.cameraState.value
+    const aim = { center: point ?? from.center, zoom: zoom ?? from.zoom, bearing: bearing ?? from.bearing }
+    // Who is on the way to somewhere gets there all the same.
+    const isOnTheWay = this.#aim !== undefined
     this.#map.easeTo({
-      ...(point && { center: [point.lon, point.lat] }),
-      ...(zoom !== undefined && { zoom }),
-      ...(bearing !== undefined && { bearing }),
+      ...((point || isOnTheWay) && { center: [aim.center.lon, aim.center.lat] }),
+      ...((zoom !== undefined || isOnTheWay) && { zoom: aim.zoom }),
+      ...((bearing !== undefined || isOnTheWay) && { bearing: aim.bearing }),
       ...(Object.keys(padding).length > 0 && { padding: { ...this.#map.getPadding(), ...padding } }),
       animate: isAnimated,
     })
+    // The move before has just ended with that.
+    if (this.#map.isMoving()) this.#aim = aim
+  }
+
+  /** Takes the map elsewhere for as long as there is a reason. `comeBack` ends it. */
+  visit(reason: string, move: CameraMove): void {
+    this.#waysBack.note(reason, this.#aim ?? this.cameraState.value)
+    this.moveCamera({ ...move, isAnimated: true })
+  }
+
+  /** Goes back to where the map was before, unless the user has moved it since: then it stays, and this says so. */
+  comeBack(reason: string, more: CameraMove = {}): boolean {
+    const view = this.#waysBack.take(reason)
+    if (view) this.moveCamera({ point: view.center, zoom: view.zoom, ...more, isAnimated: true })
+    return view !== undefined
   }
 
   /** Shows all these points with some air around them. */
@@ -145,10 +178,23 @@ export class MapView {
     return Math.log2((this.size.width * metersPerPixel(latitude, 0)) / widthM)
   }
 
-  /** Goes out until the map is at least that wide. */
-  showAtLeast(widthM: number): void {
-    const zoom = this.zoomAtWidth(widthM)
-    if (zoom < this.cameraState.value.zoom) this.moveCamera({ zoom, isAnimated: true })
+  /** What took the map here is over, and it stays all the same. */
+  stay(reason: string): void {
+    this.#waysBack.take(reason)
+  }
+
+  /** Where all these points are seen together, with some air around them, while a sheet covers the foot of the map. */
+  viewOf(points: readonly LocationCoordinates[], air = 24, bottomPadding = 0): CameraMove {
+    const bounds = boundsOf(points)
+    const { lng, lat } = bounds.getCenter()
+    // The engine adds what is covered now.
+    const padding = {
+      top: air,
+      left: air,
+      right: air,
+      bottom: air + bottomPadding - (this.#map.getPadding().bottom ?? 0),
+    }
+    return { point: { lon: lng, lat }, zoom: this.#map.cameraForBounds(bounds, { padding })?.zoom, bottomPadding }
   }
 
   /** The zoom at which a point is just seen together with its nearest neighbour. */
@@ -260,6 +306,7 @@ export class MapView {
   dispose(): void {
     this.base.dispose()
     this.scene.detach()
+    this.workers.dispose()
     this.#map.remove()
     this.#requests.dispose()
   }

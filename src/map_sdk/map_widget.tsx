@@ -65,7 +65,9 @@ function tryToOpen(container: HTMLElement, configuration: ConfigModel): MapContr
 }
 
 function BaseMapNotice({ controller }: { readonly controller: MapController }) {
-  const state = useValue(controller.view.base.state)
+  const base = useValue(controller.view.base.state)
+  const areWorkersMissing = useValue(controller.view.workers.areMissing)
+  const state = base === 'shown' && areWorkersMissing ? 'bare' : base
   if (state === 'shown') return null
   return (
     <p role="status" className={`${styles.notice} ${styles[state]}`}>

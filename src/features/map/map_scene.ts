@@ -43,6 +43,9 @@ const walkerPx = 354
 
 /** Some 200 miles. */
 const weatherWidthM = 322_000
+/** Why the app takes the map elsewhere. */
+const cardReason = 'card of a device'
+const weatherReason = 'weather over the map'
 const hourRestMs = 1000
 /** Then the weather over the map is another one. */
 const weatherAgesMs = 10 * 60_000
@@ -53,6 +56,7 @@ const landMeters = 5000
 /** Draws on an open map what the state of its page says. Nobody else touches the map, so the two can't disagree. */
 export class MapScene {
   readonly #opened = new Disposables()
+  #isDrawn = false
 
   constructor(
     private readonly map: MapController,
@@ -117,6 +121,7 @@ export class MapScene {
       const isCovered = mode !== undefined || state.value.selectedId !== undefined
       map.view.moveCamera({ bottomPadding: isCovered ? cardHeight() : 0, isAnimated: true })
     })
+    this.#isDrawn = true
   }
 
   #follow<T>(source: Pick<Observable<T>, 'subscribe'>, draw: (value: T) => void): void {
@@ -155,17 +160,18 @@ export class MapScene {
   #select(id: string | undefined, former: string | undefined): void {
     const { view } = this.map
     const pins = this.map.getFeature(CameraFactory)
-    const left = pins?.selected
     pins?.select(id)
     const point = pins?.selected
     if (point) {
       const zoom = Math.max(view.cameraState.value.zoom, closeZoom)
-      view.moveCamera({ point, zoom, bottomPadding: cardHeight(), isAnimated: true })
+      const move = { point, zoom, bottomPadding: cardHeight() }
+      // What the map opens with is where it begins.
+      if (this.#isDrawn) view.visit(cardReason, move)
+      else view.moveCamera({ ...move, isAnimated: true })
     } else if (former !== undefined) {
-      // Who has moved the map since keeps it as it is.
-      const isStill = left && isSameAs(left, view.cameraState.value.center, 5)
-      if (isStill) view.moveCamera({ point: left, bottomPadding: 0, isAnimated: true })
-      else uncover(view)
+      // What takes the card's place is about the same piece of land.
+      if (this.bloc.state.value.mode) view.stay(cardReason)
+      else if (!view.comeBack(cardReason, { bottomPadding: 0 })) uncover(view)
     }
   }
 
@@ -237,7 +243,12 @@ export function drawLayers(map: MapController, layers: Value<MapLayers>, unit: V
   opened.add(
     part(layers, 'weather')
       .pipe(pairwise())
-      .subscribe(([former, types]) => types.length > former.length && map.view.showAtLeast(weatherWidthM)),
+      .subscribe(([former, types]) => {
+        const zoom = map.view.zoomAtWidth(weatherWidthM)
+        const isNear = zoom < map.view.cameraState.value.zoom
+        if (types.length === 0) map.view.comeBack(weatherReason)
+        else if (types.length > former.length && isNear) map.view.visit(weatherReason, { zoom })
+      }),
   )
   return opened
 }

@@ -15,6 +15,8 @@ import { HeatMapBloc } from './heat_map_bloc'
 import type { HeatMapDataModel } from './heat_map_data'
 import { aroundPx, closestZoom, uncover } from './map_scene'
 
+const metresPerFoot = 0.3048
+const sheetReason = 'heat map sheet'
 const HeatMapSheet = loadLater(() => import('./heat_map_sheet'))
 
 /**
@@ -31,9 +33,15 @@ export function useHeatMapTaps(): (map: MapController) => Closable {
       const heatMap = map.getFeature(HeatMapFactory)
       if (!heatMap) return () => {}
       const { view } = map
-      const show = ([busiest, ...others]: readonly HeatMapDataModel[]) => {
-        heatMap.select(others.length === 0 ? busiest?.id : undefined)
-        view.moveCamera({ point: busiest, zoom: closestZoom, bottomPadding: heatSheetHeight(), isAnimated: true })
+      const show = (cameras: readonly HeatMapDataModel[]) => {
+        const [busiest, ...others] = cameras
+        if (!busiest) return
+        heatMap.select(others.length === 0 ? busiest.id : undefined)
+        const around = view.viewOf(cameras, aroundPx, heatSheetHeight())
+        // No closer than it takes to see how far the widest of them sees.
+        const widthM = Math.max(...cameras.map(({ radius }) => radius)) * metresPerFoot * 3
+        const zoom = Math.min(around.zoom ?? closestZoom, view.zoomAtWidth(widthM, busiest.lat), closestZoom)
+        view.visit(sheetReason, { ...around, zoom })
       }
       heatMap.onHeatMapTap = tapped => {
         const ids = new Set(tapped.map(({ id }) => id))
@@ -56,7 +64,7 @@ export function useHeatMapTaps(): (map: MapController) => Closable {
         })
         const chosen = await feedback.sheet(HeatMapSheet, { cameras, onShown: show })
         heatMap.select(undefined)
-        uncover(view)
+        if (!view.comeBack(sheetReason, { bottomPadding: 0 })) uncover(view)
         const named = chosen?.cameras.map(({ id, name }) => ({ id, name, isForeign: false })) ?? []
         const [camera] = named
         if (!chosen || !camera) return

@@ -1,4 +1,5 @@
 import { AJAXError, addProtocol, type RequestParameters, type ResourceType, removeProtocol } from 'maplibre-gl'
+import { type Observable, Subject } from 'rxjs'
 import { noteOddity } from '../../kernel/faults'
 import { MapServiceError, pauseBefore, request } from './map_request'
 import { type MapServices, resolveAddress } from './map_services'
@@ -6,6 +7,12 @@ import { type MapServices, resolveAddress } from './map_services'
 const notFound = 404
 
 let opened = 0
+
+/** `late`: it's asked for again. A first try may fail without anybody having to know. */
+export interface LandAnswer {
+  readonly url: string
+  readonly outcome: 'came' | 'late' | 'refused'
+}
 
 /** So long the engine's workers may still ask for land of a map that has closed. Nobody else knows its schemes. */
 const afterlifeMs = 10_000
@@ -22,6 +29,9 @@ export class MapRequests {
   readonly #brief = `${this.#patient}signs`
   /** Hosts that didn't answer lately, and what they refuse. One note for each trouble is enough. */
   readonly #troubled = new Set<string>()
+  readonly #answers = new Subject<LandAnswer>()
+  /** How it goes with the pieces of land. */
+  readonly answers: Observable<LandAnswer> = this.#answers
 
   constructor(private readonly services: MapServices) {
     addProtocol(this.#patient, (parameters, { signal }) => this.#getSurely(this.#open(parameters), signal))
@@ -40,16 +50,21 @@ export class MapRequests {
   }
 
   async #getSurely(parameters: RequestParameters, signal: AbortSignal) {
-    const { host } = new URL(parameters.url)
+    const { url } = parameters
+    const { host } = new URL(url)
     for (let tries = 0; ; tries += 1) {
       try {
         const answer = await this.#get(parameters, signal)
         this.#troubled.delete(host)
+        this.#answers.next({ url, outcome: 'came' })
         return answer
       } catch (error) {
         const isFinal = error instanceof MapServiceError && error.isFinal
+        const isUnwanted = signal.aborted || this.#closed.signal.aborted
+        if (isFinal && error.status !== notFound) this.#answers.next({ url, outcome: 'refused' })
+        if (tries > 0 && !isFinal && !isUnwanted) this.#answers.next({ url, outcome: 'late' })
         if (isFinal && parameters.type !== 'json') throw this.#missing(host, error)
-        if (isFinal || signal.aborted || this.#closed.signal.aborted) throw error
+        if (isFinal || isUnwanted) throw error
         this.#note(host, error)
       }
       await pauseBefore(tries, AbortSignal.any([signal, this.#closed.signal]))

@@ -1,13 +1,19 @@
 import type { RasterSourceSpecification } from 'maplibre-gl'
 import { BehaviorSubject, filter, interval, type Subscription, take } from 'rxjs'
 import type { Value } from '../../kernel/state'
+import type { LandAnswer } from '../engine/map_requests'
 import type { Sheet } from '../engine/scene'
 import { MapFactory } from '../map_factory'
 
 interface Picture {
   readonly id: string
   readonly sheet: Sheet
+  /** The address of its pieces, with names for their numbers. */
+  readonly tiles?: string | undefined
 }
+
+/** `failed`: what lies there has holes, or is missing. An empty radar would look like a dry day. */
+export type OverlayProgress = 'loading' | 'complete' | 'failed'
 
 const lookMs = 150
 
@@ -17,9 +23,15 @@ export abstract class OverlayFactory extends MapFactory {
   /** Lies there unseen and waits for its last piece. */
   #next: Picture | undefined
   #arrival: Subscription | undefined
-  readonly #isLoading = new BehaviorSubject(false)
-  /** Whether what is wanted isn't wholly there yet. */
-  readonly isLoading: Value<boolean> = this.#isLoading
+  readonly #progress = new BehaviorSubject<OverlayProgress>('complete')
+  /** How far what is wanted has come. */
+  readonly progress: Value<OverlayProgress> = this.#progress
+  #isComplete = true
+  #hasHoles = false
+  readonly #hearing = this.view.answers.subscribe(({ url, outcome }) => {
+    const { tiles } = this.#next ?? this.#shown ?? {}
+    if (tiles && isPieceOf(tiles, url)) this.#hear(outcome)
+  })
 
   get isShown(): boolean {
     return this.#shown !== undefined
@@ -35,26 +47,29 @@ export abstract class OverlayFactory extends MapFactory {
       ...(minZoom !== undefined && { minzoom: minZoom }),
       ...(maxZoom !== undefined && { maxzoom: maxZoom }),
     }
-    this.show(id, {
+    const sheet: Sheet = {
       floor: 'overlay',
       order: order + extraOrder,
       sources: { [id]: source },
       layers: [{ id, type: 'raster', source: id, paint: { 'raster-opacity': opacity } }],
-    })
+    }
+    this.show(id, sheet, source.tiles?.[0])
   }
 
   /** The latest wish counts; one before that is still on its way is dropped. */
-  protected show(id: string, sheet: Sheet): void {
+  protected show(id: string, sheet: Sheet, tiles?: string): void {
     if (id === (this.#next ?? this.#shown)?.id) return
     this.#dropNext()
     if (id === this.#shown?.id) return
     const { minZoom, maxZoom } = this.feature.properties ?? {}
-    const picture = { id, sheet }
+    const picture = { id, sheet, tiles }
     this.view.scene.draw(id, this.#shown ? unseen(sheet) : sheet)
     this.view.limitZoom(id, { minZoom, maxZoom })
     if (this.#shown) this.#next = picture
     else this.#shown = picture
-    this.#isLoading.next(true)
+    this.#isComplete = false
+    this.#hasHoles = false
+    this.#progress.next('loading')
     const sources = Object.keys(sheet.sources)
     this.#arrival = interval(lookMs)
       .pipe(
@@ -64,8 +79,24 @@ export abstract class OverlayFactory extends MapFactory {
       .subscribe(() => this.#complete())
   }
 
+  /** The engine counts what is refused as there. */
   #complete(): void {
-    this.#isLoading.next(false)
+    this.#isComplete = true
+    if (this.#progress.value === 'loading') this.#progress.next('complete')
+    this.#showNext()
+  }
+
+  /** The former picture isn't left in the place of one that doesn't come: it tells of another hour. */
+  #hear(outcome: LandAnswer['outcome']): void {
+    // The engine doesn't ask again for what was refused.
+    this.#hasHoles ||= outcome === 'refused'
+    const isFailed = this.#hasHoles || outcome === 'late'
+    const progress = isFailed ? 'failed' : this.#isComplete ? 'complete' : 'loading'
+    if (progress !== this.#progress.value) this.#progress.next(progress)
+    if (isFailed) this.#showNext()
+  }
+
+  #showNext(): void {
     const next = this.#next
     if (!next) return
     const former = this.#shown
@@ -83,7 +114,8 @@ export abstract class OverlayFactory extends MapFactory {
 
   #dropNext(): void {
     this.#arrival?.unsubscribe()
-    this.#isLoading.next(false)
+    this.#isComplete = true
+    this.#progress.next('complete')
     if (this.#next) this.#erase(this.#next)
     this.#next = undefined
   }
@@ -95,7 +127,13 @@ export abstract class OverlayFactory extends MapFactory {
 
   override dispose(): void {
     this.#arrival?.unsubscribe()
+    this.#hearing.unsubscribe()
   }
+}
+
+function isPieceOf(tiles: string, url: string): boolean {
+  const parts = tiles.split(/\{\w+\}/).map(part => part.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'))
+  return new RegExp(parts.join('\\d+')).test(url)
 }
 
 const unseen = (sheet: Sheet): Sheet => ({

@@ -23,8 +23,18 @@ afterEach(() => void vi.useRealTimers())
 function openMap(zoom = 13) {
   const moveCamera = vi.fn()
   const cameraState = new BehaviorSubject({ center: stand, zoom, bearing: 0 })
-  const zoomAtWidth = (widthM: number) => Math.log2(2 ** 24 / widthM)
-  const view = { size: { width: 390, height: 800 }, cameraState, zoomAtWidth, moveCamera, pointAt: () => stand }
+  const viewOf = (places: (typeof stand)[], _: number, bottomPadding: number) => {
+    const lats = places.map(({ lat }) => lat)
+    const [south, north] = [Math.min(...lats), Math.max(...lats)]
+    return {
+      point: { ...stand, lat: (south + north) / 2 },
+      zoom: Math.min(20, 7 - Math.log2(north - south)),
+      bottomPadding,
+    }
+  }
+  const visit = (_: string, move: object) => moveCamera(move)
+  const size = { width: 390, height: 800 }
+  const view = { size, cameraState, viewOf, visit, moveCamera, stay: () => {}, pointAt: () => stand }
   const work = new BehaviorSubject<MapWork>({ kind: 'none' })
   const list = { list: { records: new BehaviorSubject([]) } }
   const tools = { list: { records: new BehaviorSubject([boundary]) } }
@@ -48,15 +58,16 @@ function openMap(zoom = 13) {
 }
 
 it.each([
-  ['a marker', 13, { kind: 'marker', object: marker }, undefined],
+  ['a marker', 13, { kind: 'marker', object: marker }, 13],
   ['a marker that is too small to be seen', 7, { kind: 'marker', object: marker }, 15],
-  ['a large area', 7, { kind: 'tool', object: boundary }, 9.56],
+  ['a large area, from too far away', 7, { kind: 'tool', object: boundary }, 10.32],
+  ['a large area as a whole', 13, { kind: 'tool', object: boundary }, 10.32],
 ])('shows %s above its sheet', (_, zoom, opened, closer) => {
   const { begin, wentTo, drawn } = openMap(zoom)
   begin({ ...opened, details: ready(opened.object) })
   expect(wentTo()).toMatchObject({ bottomPadding: 520 })
   expect(wentTo().point.lat).toBeCloseTo(stand.lat)
-  expect(wentTo().zoom && Number(wentTo().zoom.toFixed(2))).toBe(closer)
+  expect(wentTo().zoom).toBeCloseTo(closer)
   drawn.dispose()
 })
 

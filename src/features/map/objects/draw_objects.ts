@@ -17,7 +17,7 @@ import { PolylineFactory } from '../../../map_sdk/factories/polyline_factory'
 import type { PolygonModel, PolylineModel } from '../../../map_sdk/factories/shape_models'
 import { containsPoint } from '../../../map_sdk/geometry/measurer'
 import type { MapController } from '../../../map_sdk/map_controller'
-import { type LocationCoordinates, metersBetween } from '../../../models/location_coordinates'
+import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { cssColor } from '../../../models/map_objects/argb_color'
 import {
   colorsOfTool,
@@ -32,7 +32,7 @@ import { readCategory } from '../../../models/map_objects/marker_types'
 import { type CameraMapBloc, canUseMapObjects } from '../camera_map_bloc'
 import type { HeatMapBloc } from '../heat_map_bloc'
 import { uncover } from '../map_scene'
-import { focusOf, type MapWork, type MapWorkBloc } from './map_work_bloc'
+import type { MapWork, MapWorkBloc } from './map_work_bloc'
 import { placeOfDraft } from './marker_draft'
 import type { MarkerFormBloc } from './marker_form_bloc'
 import { pinIcon } from './marker_pin'
@@ -50,6 +50,9 @@ const landZoom = 15
 /** From further out, nobody finds a marker or a fence. */
 const farZoom = 11
 const typingRestMs = 500
+/** Around a shape that is shown whole. */
+const aroundShapePx = 32
+const sheetReason = 'sheet of an object'
 
 interface Drawn {
   readonly markers: readonly MapMarker[]
@@ -120,14 +123,16 @@ export function drawObjects(map: MapController, sources: Sources): Disposables {
         // When the map opens, it stands where it was left.
         filter(({ isCovered }, index) => isCovered || index > 0),
       )
-      .subscribe(({ point, isCovered, isElsewhere, widthM }) => {
-        if (point) showAboveSheet(map.view, point, { isElsewhere, widthM })
-        else if (!isCovered) uncover(map.view)
+      .subscribe(({ places, isCovered, way = 'there and back' }) => {
+        if (places.length > 0) return showAboveSheet(map.view, places, way)
+        if (isCovered) return
+        const isBack = way === 'there and back' && map.view.comeBack(sheetReason, { bottomPadding: 0 })
+        if (!isBack) uncover(map.view)
       }),
   )
   opened.add(
     work.work.pipe(switchMap(typedPlaces), debounceTime(typingRestMs)).subscribe(point => {
-      if (point) showAboveSheet(map.view, point)
+      if (point) showAboveSheet(map.view, [point], 'to another place')
     }),
   )
   opened.add(
@@ -178,40 +183,52 @@ export function drawObjects(map: MapController, sources: Sources): Disposables {
   return opened
 }
 
-interface Look {
-  /** The map may have shown quite another land until now. */
-  readonly isElsewhere?: boolean | undefined
-  /** What the map has to show beside the point itself. */
-  readonly widthM?: number | undefined
+function showAboveSheet(view: MapController['view'], places: readonly LocationCoordinates[], way: Way): void {
+  const isLeading = way !== 'there and back'
+  const { zoom: present } = view.cameraState.value
+  const around = view.viewOf(places, aroundShapePx, view.size.height * sheetShare)
+  const whole = Math.min(landZoom, around.zoom ?? landZoom)
+  const isTooFar = present < Math.min(farZoom, whole)
+  const widest = places.length > 1 ? (around.zoom ?? present) : present
+  const move = { ...around, zoom: isTooFar || way === 'to another land' ? whole : Math.min(present, widest) }
+  if (isLeading) {
+    view.stay(sheetReason)
+    view.moveCamera({ ...move, isAnimated: true })
+  } else view.visit(sheetReason, move)
 }
 
-function showAboveSheet(view: MapController['view'], point: LocationCoordinates, look: Look = {}): void {
-  const near = Math.min(landZoom, view.zoomAtWidth(look.widthM ?? 0, point.lat))
-  const isTooFar = view.cameraState.value.zoom < Math.min(farZoom, near)
-  const zoom = look.isElsewhere || isTooFar ? near : undefined
-  view.moveCamera({ point, zoom, bottomPadding: view.size.height * sheetShare, isAnimated: true })
-}
+/** Whoever is led elsewhere, such as by a link or by what they have typed, stays there. */
+type Way = 'there and back' | 'to another place' | 'to another land'
 
-interface WorkView extends Look {
+interface WorkView {
   readonly key: string
-  readonly point?: LocationCoordinates | undefined
+  /** What has to be seen. */
+  readonly places: readonly LocationCoordinates[]
+  /** Whether a sheet lies over the foot of the map. */
   readonly isCovered: boolean
+  readonly way?: Way
 }
 
-/** Where the map goes when this begins, and whether a sheet lies over its foot. */
+/** Where the map goes when this begins. */
 function viewOf(work: MapWork): WorkView {
-  const point = focusOf(work)
-  if ((work.kind === 'marker' || work.kind === 'tool') && point) {
-    const corners = work.kind === 'tool' ? work.object.shape.flat() : []
-    const reachM = corners.reduce((most, corner) => Math.max(most, metersBetween(point, corner)), 0)
-    const look = { isElsewhere: work.shared !== undefined, widthM: reachM * 4 }
-    return { key: `${work.kind} ${work.object.markerId}`, point, isCovered: true, ...look }
+  if (work.kind === 'marker' || work.kind === 'tool') {
+    const places = work.kind === 'tool' ? work.object.shape.flat() : [placeOfMarker(work.object)]
+    return {
+      key: `${work.kind} ${work.object.markerId}`,
+      places,
+      isCovered: true,
+      way: work.shared ? 'to another land' : 'there and back',
+    }
   }
-  if (work.kind === 'markerForm' && !work.isMoving) {
-    return { key: 'form', point: placeOfDraft(work.form.draft), isCovered: true }
+  if (work.kind === 'markerForm') {
+    if (work.isMoving) return { key: 'moving', places: [], isCovered: false, way: 'to another place' }
+    const place = placeOfDraft(work.form.draft)
+    const { source } = work.form
+    const way = source === 'coordinate' || source === 'mylocation' ? 'to another place' : 'there and back'
+    return { key: 'form', places: place ? [place] : [], isCovered: true, way }
   }
-  if (work.kind === 'toolForm') return { key: 'form', point: work.form.shape[0]?.[0], isCovered: true }
-  return { key: 'map', isCovered: false }
+  if (work.kind === 'toolForm') return { key: 'form', places: work.form.shape.flat(), isCovered: true }
+  return { key: 'map', places: [], isCovered: false }
 }
 
 /** Where the map follows what is typed. */

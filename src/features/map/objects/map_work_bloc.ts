@@ -20,8 +20,8 @@ import { AppFailure } from '../../../kernel/failure'
 import { inHome } from '../../../kernel/scope'
 import { failed, type Loadable, loading, ready, type Value } from '../../../kernel/state'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
-import { type MapToolModel, middleOf } from '../../../models/map_objects/map_tool_model'
-import { type MarkerModel, placeOfMarker } from '../../../models/map_objects/marker_model'
+import type { MapToolModel } from '../../../models/map_objects/map_tool_model'
+import type { MarkerModel } from '../../../models/map_objects/marker_model'
 import { withPatience } from '../../../utils/with_patience'
 import { CameraMapBloc } from '../camera_map_bloc'
 import type { MapMode } from '../map_part'
@@ -355,10 +355,3 @@ export class MapWorkBloc {
 
 const isAtSamePlace = (own: MarkerModel, other: MarkerModel): boolean =>
   own.latitude === other.latitude && own.longitude === other.longitude && own.category === other.category
-
-/** Where the map looks while a sheet tells of something. */
-export function focusOf(work: MapWork): LocationCoordinates | undefined {
-  if (work.kind === 'marker') return placeOfMarker(work.object)
-  if (work.kind === 'tool') return middleOf(work.object.shape)
-  return undefined
-}

@@ -18,6 +18,7 @@ export const mapWeatherTexts = defineTexts({
   weatherForecast: 'Weather over the map',
   weatherAt: (time: string) => `Weather over the map: ${time}. Choose another hour`,
   now: 'Now',
+  notLoaded: 'Didn’t load',
 
   chooseMonth: (month: string) => `Satellite photos of ${month}. Choose another month`,
   monthlySatelliteChipInfo: 'About',

@@ -1,5 +1,5 @@
-import { Clock } from 'lucide-react'
-import { useEffect, useMemo, useState } from 'react'
+import { Clock, CloudOff } from 'lucide-react'
+import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import { thisMinute } from '../../../kernel/clock'
 import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
@@ -48,14 +48,26 @@ export function MapPickerWidget({ map }: { readonly map: MapController }) {
       {...marked('cameraMap_weather_time', { says: texts.weatherAt(label) })}
     >
       <Progress overlay={overlay} />
-      {label}
+      <Fault overlay={overlay}>{label}</Fault>
     </button>
   )
 }
 
+interface FaultProps {
+  readonly overlay: WeatherOverlayFactory
+  /** Stands there when all is well. */
+  readonly children?: ReactNode
+}
+
+/** Without it an empty map would look like a dry day. */
+function Fault({ overlay, children }: FaultProps) {
+  return useValue(overlay.progress) === 'failed' ? <span role="alert">{texts.notLoaded}</span> : children
+}
+
 /** Until its last piece is there, the former weather stays. */
 function Progress({ overlay }: { readonly overlay: WeatherOverlayFactory }) {
-  return useValue(overlay.isLoading) ? <Ring /> : <Icon of={Clock} size={20} />
+  const progress = useValue(overlay.progress)
+  return progress === 'loading' ? <Ring /> : <Icon of={progress === 'failed' ? CloudOff : Clock} size={20} />
 }
 
 /** The hours for the weather over the map, with the present one first. */
@@ -73,7 +85,18 @@ function WeatherTimeSheet({ map, onClose }: { readonly map: MapController; reado
           hours.findLastIndex(at => at <= time),
         )
   return (
-    <HoursSheet title={texts.weatherForecast} sign={overlay && <Progress overlay={overlay} />} onClose={onClose}>
+    <HoursSheet
+      title={texts.weatherForecast}
+      sign={
+        overlay && (
+          <>
+            <Progress overlay={overlay} />
+            <Fault overlay={overlay} />
+          </>
+        )
+      }
+      onClose={onClose}
+    >
       <HourStrip
         label={texts.hours}
         hours={shown}
