@@ -58,6 +58,7 @@ export class ChangeRoad {
       const { ifUnclear } = operation
       const isDoubtful = mayBeDone(operation, failure)
       if (!ifUnclear || !(isDoubtful || (isUnclear(failure) && couldLeave))) throw failure
+      if (ifUnclear === 'repeat' && isStuckUpload(operation, failure)) throw failure
       if (typeof ifUnclear === 'function') return (await this.#inquire(ifUnclear, failure, ask, signal)) as T
       return isDoubtful ? (undefined as T) : this.#repeat(operation, failure, ask, signal)
     }
@@ -121,6 +122,10 @@ export class ChangeRoad {
 /** Nobody knows whether it was done. Who isn't let in has done nothing. */
 const isUnclear = ({ kind, status }: AppFailure): boolean =>
   ['unreachable', 'timedOut', 'unreadable'].includes(kind) || (kind === 'outage' && status !== 401 && status !== 403)
+
+/** Minutes were waited for it already: whether they begin anew is for the user to say. */
+const isStuckUpload = ({ body }: Operation<unknown>, { kind, cause }: AppFailure): boolean =>
+  body instanceof FormData && kind === 'timedOut' && cause === 'silence'
 
 const mayBeDone = ({ doneAlready }: Operation<unknown>, { kind, code }: AppFailure): boolean =>
   kind === 'refused' && code !== undefined && doneAlready?.includes(code) === true

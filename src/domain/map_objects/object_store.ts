@@ -72,14 +72,14 @@ export class ObjectStore<T extends Stored> {
   }
 
   /** `attempts` are what was sent for the same object before, when nobody could tell whether it was saved. */
-  async create(object: T, attempts: readonly T[] = []): Promise<T> {
+  async create(object: T, attempts: readonly T[] = [], signal?: AbortSignal): Promise<T> {
     const made = await this.#madeBy(attempts)
-    if (made) return this.update({ ...object, markerId: made.markerId })
+    if (made) return this.update({ ...object, markerId: made.markerId }, [], signal)
     const known = new Set(
       [this.list, this.all].flatMap(({ records }) => records.value?.map(({ markerId }) => markerId)),
     )
     const isIt: IsIt<T> = listed => !known.has(listed.markerId) && this.kind.isSame(listed, object)
-    const created = (await this.cloud.send(this.kind.create(object, isIt))) ?? (await this.#find(isIt))
+    const created = (await this.cloud.send(this.kind.create(object, isIt), { signal })) ?? (await this.#find(isIt))
     const wasListed = this.list.records.value !== undefined
     this.#own.add(created.markerId)
     for (const list of [this.list, this.all]) list.add(created, list.records.value?.length)
@@ -88,14 +88,14 @@ export class ObjectStore<T extends Stored> {
     return created
   }
 
-  async update(object: T, attempts: readonly T[] = []): Promise<T> {
+  async update(object: T, attempts: readonly T[] = [], signal?: AbortSignal): Promise<T> {
     const made = await this.#madeBy(attempts)
     if (made && made.markerId !== object.markerId) {
       await this.#forget(object.markerId)
-      return this.update({ ...object, markerId: made.markerId })
+      return this.update({ ...object, markerId: made.markerId }, [], signal)
     }
     const isIt: IsIt<T> = listed => this.kind.isSame(listed, object)
-    const { markerId } = (await this.cloud.send(this.kind.update(object, isIt))) ?? (await this.#find(isIt))
+    const { markerId } = (await this.cloud.send(this.kind.update(object, isIt), { signal })) ?? (await this.#find(isIt))
     this.#own.add(markerId)
     const saved = { ...object, markerId }
     await this.#replace(object.markerId, saved)

@@ -146,6 +146,23 @@ describe('a marker’s form', () => {
     expect(sent.map(({ category }) => category)).toEqual(['Harvests_BigGame_Caribou'])
   })
 
+  it('stops sending when the user doesn’t want to wait, and sends the rest at the next save', async () => {
+    const form = make()
+    form.choose('harvests', 'buck')
+    form.addPhotos([photo('one'), photo('two'), photo('three')])
+    failing = name => {
+      if (name !== 'two' || uploads.length > 2) return false
+      expect(form.state.value.sending).toEqual({ photo: 2, of: 3 })
+      form.stopSaving()
+      return true
+    }
+    await expect(form.save()).rejects.toMatchObject({ kind: 'cancelled' })
+    expect([sent, form.draft.photos.length, form.state.value.sending]).toEqual([[], 3, undefined])
+    await form.save()
+    expect(uploads).toEqual(['one', 'two', 'two', 'three'])
+    expect(idsSent()).toHaveLength(3)
+  })
+
   it('lays what was changed on what another phone has made of the marker', async () => {
     const form = make(known)
     form.change({ story: 'At first light, from the creek.' })

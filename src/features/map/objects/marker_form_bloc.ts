@@ -34,6 +34,8 @@ export interface MarkerFormState {
   /** The marker as the cloud has it; none for a new one. */
   readonly former: MarkerModel | undefined
   readonly weather: 'resting' | 'loading' | 'failed'
+  /** How far its photos are, while they are being sent. */
+  readonly sending?: { readonly photo: number; readonly of: number } | undefined
 }
 
 /** All that it takes to go on with a form after the app was closed. */
@@ -73,6 +75,7 @@ export class MarkerFormBloc {
   /** As it was opened, or saved last. */
   #opening: MarkerDraft
   #saving: Promise<SavedMarker> | undefined
+  #stopping = new AbortController()
   #attempts: readonly MarkerModel[] = []
   /** The place and time that the draft's weather is of. */
   #weatherIsOf: string | undefined
@@ -174,20 +177,32 @@ export class MarkerFormBloc {
    * asks while it's on its way waits for the same.
    */
   save(): Promise<SavedMarker> {
-    this.#saving ??= this.#save().finally(() => {
+    this.#saving ??= this.#start().finally(() => {
       this.#saving = undefined
+      this.#set({ sending: undefined })
     })
     return this.#saving
   }
 
-  async #save(): Promise<SavedMarker> {
+  #start(): Promise<SavedMarker> {
+    this.#stopping = new AbortController()
+    return this.#save(this.#stopping.signal)
+  }
+
+  /** The user doesn't want to wait any more. All that was entered stays, and so do photos that were sent. */
+  stopSaving(): void {
+    this.#stopping.abort()
+  }
+
+  async #save(signal: AbortSignal): Promise<SavedMarker> {
     const { former } = this.#state.value
     const wanted = this.draft.photos.filter(({ image }) => !image)
     let failure: unknown
-    for (const { key, file } of wanted) {
+    for (const [at, { key, file }] of wanted.entries()) {
       if (!file) continue
+      this.#set({ sending: { photo: at + 1, of: wanted.length } })
       try {
-        const [image] = await this.tools.cloud.send(uploadMarkerImage(file, former?.markerId))
+        const [image] = await this.tools.cloud.send(uploadMarkerImage(file, former?.markerId), { signal })
         if (!image) throw new AppFailure('unreadable', 'The cloud has no word of a photo')
         this.change({ photos: this.draft.photos.map(photo => (photo.key === key ? { ...photo, image } : photo)) })
       } catch (error) {
@@ -195,9 +210,11 @@ export class MarkerFormBloc {
         failure = error
         // On a dead line each of the others would take minutes to fail as well.
         const { isLineLost, kind } = AppFailure.from(error)
-        if (isLineLost || kind === 'cancelled') break
+        if (isLineLost || kind === 'cancelled' || signal.aborted) break
       }
     }
+    this.#set({ sending: undefined })
+    if (signal.aborted) throw new AppFailure('cancelled', 'The user has stopped saving')
     if (failure && !former) throw new PhotosNotSent(failure)
     await this.#weatherBeforeSaving()
     const sent = this.draft
@@ -210,14 +227,14 @@ export class MarkerFormBloc {
     this.#attempts = [...attempts, marker]
     this.#set({})
     await this.tools.keep?.()
-    const sending = former ? markers.update(marker, attempts) : markers.create(marker, attempts)
+    const sending = former ? markers.update(marker, attempts, signal) : markers.create(marker, attempts, signal)
     const saved = await sending.catch(async error => {
       const failure = AppFailure.from(error)
-      if (failure.kind !== 'unclear') this.#attempts = attempts
+      if (!mayHaveArrived(failure)) this.#attempts = attempts
       if (!former || !isMovedOn(failure)) throw error
       return this.#catchUp(former, failure)
     })
-    if (!saved) return this.#save()
+    if (!saved) return this.#save(signal)
     this.#attempts = []
     this.#weatherIsOf = momentOf(sent)
     const { draft } = this
@@ -319,6 +336,9 @@ export class ObjectGone extends Error {
     super('A map object was deleted elsewhere')
   }
 }
+
+/** The next save has to look whether the last one was done. */
+export const mayHaveArrived = ({ kind }: AppFailure): boolean => kind === 'unclear' || kind === 'cancelled'
 
 /** The cloud doesn't know it by this id any more: another phone has changed or deleted it. */
 export const isMovedOn = ({ code }: AppFailure): boolean => code === 'MarkerNotFound'

@@ -50,7 +50,7 @@ interface FormProps {
 
 /** Makes a marker, or changes one. What it is comes first: the rest can wait until the user sits in the warm. */
 export default function MarkerFormSheet({ form }: FormProps) {
-  const { former } = useValue(form.state)
+  const { former, sending } = useValue(form.state)
   const work = useInstance(MapWorkBloc)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
@@ -63,6 +63,7 @@ export default function MarkerFormSheet({ form }: FormProps) {
   }
   const { risen, leave } = useLeaving({
     isSaving,
+    stopSaving: () => form.stopSaving(),
     hasChanges: () => form.hasChanges,
     question: { title: texts.discardTitle, message: texts.discardText, action: texts.discard },
     report: step => trackForm(analytics, form, step),
@@ -105,6 +106,7 @@ export default function MarkerFormSheet({ form }: FormProps) {
     }
   }
 
+  const isCounting = sending !== undefined && sending.of > 1
   const canSave = useValue(form.state, () => form.canSave)
   return (
     <ObjectSheet
@@ -117,11 +119,12 @@ export default function MarkerFormSheet({ form }: FormProps) {
           <Button
             look="filled"
             disabled={!canSave}
-            isWorking={isSaving}
+            isWorking={isSaving && !isCounting}
+            isResting={isCounting}
             onClick={() => void save()}
             {...marked('marker_save')}
           >
-            {texts.save}
+            {isCounting ? texts.sendingPhoto(sending.photo, sending.of) : texts.save}
           </Button>
         </>
       }

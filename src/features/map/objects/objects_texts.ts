@@ -90,6 +90,13 @@ export const objectsTexts = defineTexts({
   directions: 'Directions',
   delete: 'Delete',
   markerNotSaved: 'The marker wasn’t saved. Try again.',
+  sendingPhoto: (number: number, all: number) => `Photo ${number} of ${all}`,
+  stopSaving: {
+    title: 'Stop saving?',
+    message: 'What you’ve entered stays here, and you can save it later.',
+    action: 'Stop',
+    decline: 'Wait',
+  },
   deletedElsewhere: 'It was deleted on another phone.',
   saveAnew: {
     title: 'Save it as a new one?',

@@ -17,7 +17,7 @@ import {
 } from '../../../models/map_objects/map_tool_model'
 import { sameValue } from '../../../utils/same_value'
 import { nowToMinute, wallMinute } from './marker_draft'
-import { isMovedOn, ObjectGone } from './marker_form_bloc'
+import { isMovedOn, mayHaveArrived, ObjectGone } from './marker_form_bloc'
 import { toolTexts } from './tool_texts'
 
 /** What the user can draw. The last two only measure. */
@@ -62,6 +62,7 @@ export class ToolFormBloc {
   #source: KeptTool['source']
   #opening: ToolDraft
   #saving: Promise<MapToolModel> | undefined
+  #stopping = new AbortController()
   #attempts: readonly MapToolModel[]
   #isSaved = false
 
@@ -155,13 +156,23 @@ export class ToolFormBloc {
 
   /** Who asks while it's on its way waits for the same. */
   save(): Promise<MapToolModel> {
-    this.#saving ??= this.#save().finally(() => {
+    this.#saving ??= this.#start().finally(() => {
       this.#saving = undefined
     })
     return this.#saving
   }
 
-  async #save(): Promise<MapToolModel> {
+  #start(): Promise<MapToolModel> {
+    this.#stopping = new AbortController()
+    return this.#save(this.#stopping.signal)
+  }
+
+  /** The user doesn't want to wait any more. */
+  stopSaving(): void {
+    this.#stopping.abort()
+  }
+
+  async #save(signal: AbortSignal): Promise<MapToolModel> {
     const { tool } = this
     const attempts = this.#attempts
     // An app that is closed now has to find out whether it was saved.
@@ -169,14 +180,16 @@ export class ToolFormBloc {
     this.change({})
     await this.keep()
     const { former } = this
-    const sending = former?.markerId ? this.tools.update(tool, attempts) : this.tools.create(tool, attempts)
+    const sending = former?.markerId
+      ? this.tools.update(tool, attempts, signal)
+      : this.tools.create(tool, attempts, signal)
     const saved = await sending.catch(async error => {
       const failure = AppFailure.from(error)
-      if (failure.kind !== 'unclear') this.#attempts = attempts
+      if (!mayHaveArrived(failure)) this.#attempts = attempts
       if (!former || !isMovedOn(failure)) throw error
       return this.#catchUp(former, failure)
     })
-    if (!saved) return this.#save()
+    if (!saved) return this.#save(signal)
     this.#isSaved = true
     this.change({})
     await this.keep()

@@ -59,6 +59,7 @@ export default function ToolFormSheet({ form }: FormProps) {
   const event = former ? 'Map Tools_View Line_Edit_cancel' : 'Map Tools_Create Line_save_cancel'
   const { risen, leave } = useLeaving({
     isSaving,
+    stopSaving: () => form.stopSaving(),
     hasChanges: () => form.hasChanges,
     question: former
       ? { title: objectsTexts.discardTitle, message: objectsTexts.discardText, action: objectsTexts.discard }
