@@ -85,6 +85,19 @@ test('land that was missing when the signal went comes by itself', async ({ page
   expect(await phone.evaluate(() => page.faults)).toHaveLength(1)
 })
 
+test('without a signal the land that was seen before is still there', async ({ page: phone, context }) => {
+  await openMap(phone, 'hybrid')
+  const isWhole = () => phone.evaluate(() => map.view.isLoaded('satellite'))
+  await expect.poll(isWhole).toBe(true)
+  await context.setOffline(true)
+  await phone.evaluate(() => map.applyStyle('terrain'))
+  // Said at once, not after a while of hope.
+  await expect(phone.getByRole('status')).toContainText('didn’t load', { timeout: 3000 })
+  await phone.evaluate(() => map.applyStyle('hybrid'))
+  await expect(phone.getByRole('status')).toBeHidden()
+  await expect.poll(isWhole).toBe(true)
+})
+
 test('land that is refused is told of once, not for each of its pieces', async ({ page: phone }) => {
   let refused = 0
   await phone.route(/\/satellite\//, route => {

@@ -71,8 +71,8 @@ export class BaseMap {
       } catch (error) {
         if (signal.aborted) return
         if (tries === 0) reportFault('map style', error)
-        // Who has a map may hear at once that the other one didn't come.
-        if (this.#ground.value === 'wanted') this.#giveUp()
+        // Who has a map may hear at once that the other one didn't come, and who has no signal that none will.
+        if (this.#ground.value === 'wanted' || !navigator.onLine) this.#giveUp()
       }
       await pauseBefore(tries, signal).catch(() => {})
     }

@@ -33,7 +33,12 @@ export async function request(url: string, signal: AbortSignal, headers: Headers
   }, 1000)
   const note = () => heard.set(host, Date.now())
   try {
-    const response = await fetch(url, { headers, signal: AbortSignal.any([signal, silence.signal]) })
+    const response = await fetch(url, {
+      headers,
+      signal: AbortSignal.any([signal, silence.signal]),
+      // Without a signal old land is better than none.
+      cache: navigator.onLine ? 'default' : 'force-cache',
+    })
     note()
     if (!response.ok) throw new MapServiceError(response.status, pathname)
     // A guest network shows its own page instead until one has signed in there.
