@@ -25,8 +25,8 @@ import { LoadableRows } from '../../../widgets/states/loadable_rows'
 import { filterTexts as texts } from './filter_texts'
 import { PinPicture } from './marker_picture'
 import type { ObjectListArgument, ObjectWish } from './object_routes'
-import styles from './objects_filter.module.css'
 import { subtypeName } from './objects_texts'
+import { RowsInSight } from './rows_in_sight'
 import { Swatch } from './soils_view'
 import { toolTexts } from './tool_texts'
 import { coordinatesText } from './use_copy_coordinates'
@@ -83,13 +83,11 @@ export default function ObjectListPage({ argument: { filter }, close }: PageProp
           action: { label: texts.none[tab].label, onTap: () => close({ kind: 'new', object: tab }) },
         }}
       >
-        {all =>
-          all.map(object => (
-            <div key={object.markerId} className={styles.row}>
-              {row(object)}
-            </div>
-          ))
-        }
+        {all => (
+          <RowsInSight all={all} keyOf={({ markerId }) => markerId}>
+            {row}
+          </RowsInSight>
+        )}
       </LoadableRows>
     ),
   })

@@ -1,0 +1,38 @@
+import { useVirtualizer } from '@tanstack/react-virtual'
+import { type ReactNode, useRef } from 'react'
+import styles from './rows_in_sight.module.css'
+
+interface RowsInSightProps<T> {
+  readonly all: readonly T[]
+  readonly keyOf: (each: T) => string
+  readonly children: (each: T) => ReactNode
+}
+
+const usualHeightPx = 72
+
+/** Rows of what may be thousands. Only those in sight are there; what they stand in scrolls. */
+export function RowsInSight<T>({ all, keyOf, children }: RowsInSightProps<T>) {
+  const place = useRef<HTMLDivElement>(null)
+  const rows = useVirtualizer({
+    count: all.length,
+    getScrollElement: () => place.current?.parentElement ?? null,
+    estimateSize: () => usualHeightPx,
+    getItemKey: index => {
+      const each = all[index]
+      return each ? keyOf(each) : index
+    },
+    overscan: 10,
+  })
+  return (
+    <div ref={place} className={styles.place} style={{ height: rows.getTotalSize() }}>
+      {rows.getVirtualItems().map(({ index, key, start }) => {
+        const each = all[index]
+        return (
+          <div key={key} ref={rows.measureElement} data-index={index} className={styles.row} style={{ top: start }}>
+            {each && children(each)}
+          </div>
+        )
+      })}
+    </div>
+  )
+}
