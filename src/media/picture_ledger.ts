@@ -1,7 +1,9 @@
 import { reportFault } from '../kernel/faults'
+import { goodLine } from '../platform/good_line'
 import type { LedgerAnswer, LedgerMessage } from './picture_ledger.worker'
 
-/** The books are heavy to open and slow to write: they wait until the screen has long been there. */
+/** What opens the books is larger than the rest of the app's first minutes, and has days of time. */
+const openAfterMs = 60_000
 const writeAfterMs = 10_000
 const ledgerFolder = '.picture-ledger'
 
@@ -19,7 +21,7 @@ export class PictureLedger {
 
   note(key: string): void {
     this.#noted.set(key, Date.now())
-    this.#timer ??= setTimeout(() => void this.#write(), writeAfterMs)
+    this.#timer ??= setTimeout(() => void this.#write(), this.#worker ? writeAfterMs : openAfterMs)
   }
 
   /** The books name every picture that the user has seen. */
@@ -32,6 +34,7 @@ export class PictureLedger {
   }
 
   async #write(): Promise<void> {
+    if (!this.#worker) await goodLine()
     const hasBooks = this.#worker || (await findFolders())
     this.#timer = undefined
     if (hasBooks && this.#noted.size > 0) this.#post({ kind: 'used', pictures: [...this.#noted] })

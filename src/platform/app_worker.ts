@@ -1,21 +1,9 @@
 import { reportFault } from '../kernel/faults'
 import { inApp } from '../kernel/scope'
+import { goodLine } from './good_line'
 
 /** A page that was there before the worker is taken over within moments, or not at all. */
 const takeOverLimitMs = 3000
-
-interface Connection extends EventTarget {
-  readonly saveData?: boolean
-  readonly effectiveType?: string
-}
-
-/** Browsers that don't tell of their line are taken for having a good one. */
-async function goodLine(): Promise<void> {
-  const { connection } = navigator as { readonly connection?: Connection }
-  const isGood = () => !connection?.saveData && (connection?.effectiveType ?? '4g') === '4g'
-  while (connection && !isGood())
-    await new Promise(resolve => connection.addEventListener('change', resolve, { once: true }))
-}
 
 /** The one service worker: it keeps the app's own files, and helps to play videos. Some web views have none. */
 export class AppWorker {

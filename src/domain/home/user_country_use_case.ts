@@ -2,6 +2,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { sendUserCountry } from '../../cloud/operations/account'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { inHome } from '../../kernel/scope'
+import { isLineGood } from '../../platform/good_line'
 import { PositionSensor } from '../../platform/position_sensor'
 import { normalizeCountryCode, type UserCountryModel } from '../../utils/countries'
 import { phoneTimeZone } from '../../utils/phone_time_zone'
@@ -44,7 +45,8 @@ export class UserCountryUseCase {
 
   async #byPosition(): Promise<UserCountryModel | undefined> {
     try {
-      if (!(await this.sensor.isAllowed())) return undefined
+      // The borders of all countries are a large file.
+      if (!isLineGood() || !(await this.sensor.isAllowed())) return undefined
       const { lat, lon } = await this.sensor.current({ isExact: false })
       const { iso1A2Code } = await import('@rapideditor/country-coder')
       const code = iso1A2Code([lon, lat])
