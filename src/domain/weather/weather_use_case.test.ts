@@ -34,6 +34,12 @@ it('keeps a place for today when none of its hours is left', () => {
   expect([today?.length, tomorrow?.length]).toEqual([0, 18])
 })
 
+it('parts the hours by the days of their place, where it may be tomorrow already', () => {
+  const berlin = hours(24).map(hour => ({ ...hour, datetime: { ...hour.datetime, offsetMs: 3_600_000 } }))
+  // It's noon in Chicago, and six in the evening there.
+  expect(groupByDay(berlin).map(day => day.length)).toEqual([6, 18])
+})
+
 it('tells how the pressure has changed since the hour before, where both are known', () => {
   const changes = withPressureChanges(hours(4, [29.9, 29.95, undefined, 29.97]), 29.92)
   expect(changes.map(({ pressureChange }) => pressureChange?.toFixed(2))).toEqual([

@@ -19,8 +19,7 @@ import type {
   WeatherPeriodModel,
 } from '../../models/weather/weather_models'
 import { Choices } from '../../storage/choices'
-import { fromMillisecondsSinceEpoch, localDateTime } from '../../utils/camera_time'
-import { phoneToday } from '../../utils/periods'
+import { type CameraTime, fromMillisecondsSinceEpoch, localDateTime } from '../../utils/camera_time'
 import { weatherGateway } from './weather_gateway'
 
 /** The weather of one place. */
@@ -30,7 +29,7 @@ export interface WeatherDataContainer {
   readonly current: WeatherCurrentModel
   /** Today first. */
   readonly daily: readonly WeatherPeriodModel[]
-  /** The hours of each day by the phone's calendar. Today is the first also when none of its hours is left. */
+  /** The hours of each day there. Today is the first also when none of its hours is left. */
   readonly hourlyByDay: readonly (readonly WeatherPeriodHourlyModel[])[]
 }
 
@@ -165,13 +164,15 @@ export function withPressureChanges(
   })
 }
 
+const dayOf = (time: CameraTime): string => Temporal.PlainDate.from(localDateTime(time)).toString()
+
 export function groupByDay(
   hours: readonly WeatherPeriodHourlyModel[],
 ): readonly (readonly WeatherPeriodHourlyModel[])[] {
-  const days = new Map<string, WeatherPeriodHourlyModel[]>([[phoneToday().toString(), []]])
+  const { offsetMs } = hours[0]?.datetime ?? fromMillisecondsSinceEpoch(Date.now())
+  const days = new Map<string, WeatherPeriodHourlyModel[]>([[dayOf({ epochMs: Date.now(), offsetMs }), []]])
   for (const hour of hours) {
-    const { year, month, day } = localDateTime(fromMillisecondsSinceEpoch(hour.datetime.epochMs))
-    const date = Temporal.PlainDate.from({ year, month, day }).toString()
+    const date = dayOf(hour.datetime)
     const group = days.get(date) ?? []
     days.set(date, group)
     group.push(hour)

@@ -152,17 +152,15 @@ export default function EditLocationPage({
         </>
       }
     >
+      <p className={`${styles.hint} ${text.bodyMedium}`}>
+        {isPlacing ? texts.mapEditLocationHint : (isStation ? texts.stationHints : texts.cameraHints)[step]}
+      </p>
       <div className={styles.area}>
         <EditorMap argument={argument} styleBloc={styleBloc} onMap={setMap} />
         {isPlacing ? (
           <DevicePin type={type} />
         ) : (
-          <Dial
-            bloc={bloc}
-            map={map}
-            icon={isStation ? WeatherStationInCircle : CameraInCircle}
-            onSwitched={isLive => reports.setUp(isLive ? 'compassLive' : 'compassManual')}
-          />
+          <Dial bloc={bloc} map={map} icon={isStation ? WeatherStationInCircle : CameraInCircle} />
         )}
         {isPlacing && map && <PlaceSearch map={map} reports={reports} />}
         {isPlacing && map && (
@@ -175,10 +173,10 @@ export default function EditLocationPage({
             />
           </div>
         )}
-        <p className={`${styles.hint} ${text.bodyMedium}`} data-step={step}>
-          {isPlacing ? texts.mapEditLocationHint : (isStation ? texts.stationHints : texts.cameraHints)[step]}
-        </p>
       </div>
+      {!isPlacing && (
+        <DialMode bloc={bloc} onSwitched={isLive => reports.setUp(isLive ? 'compassLive' : 'compassManual')} />
+      )}
     </PageFrame>
   )
 }
@@ -263,17 +261,35 @@ interface DialProps {
   readonly bloc: EditLocationBloc
   readonly map: MapController | undefined
   readonly icon: typeof CameraInCircle
-  readonly onSwitched: (isLive: boolean) => void
 }
 
 /** Lies over the whole map, which keeps still under it, or turns with the phone. */
-function Dial({ bloc, map, icon, onSwitched }: DialProps) {
-  const feedback = useInstance(Feedback)
+function Dial({ bloc, map, icon }: DialProps) {
   const heading = useValue(bloc.heading)
   const isLive = useValue(bloc.step) === 'editDirectionMagnetometer'
   useEffect(() => map?.view.moveCamera({ bearing: isLive ? heading : 0 }), [map, isLive, heading])
   useEffect(() => () => map?.view.moveCamera({ bearing: 0 }), [map])
+  return (
+    <div className={styles.dial}>
+      <CompassWidget
+        direction={heading}
+        mode={isLive ? 'magnetometer' : 'manual'}
+        onChange={direction => bloc.turnTo(direction)}
+        icon={icon}
+      />
+    </div>
+  )
+}
 
+interface DialModeProps extends Pick<DialProps, 'bloc'> {
+  readonly onSwitched: (isLive: boolean) => void
+}
+
+/** Whether a finger or the phone turns the dial. Below the map, where it covers neither the device's place nor a name. */
+function DialMode({ bloc, onSwitched }: DialModeProps) {
+  const feedback = useInstance(Feedback)
+  const heading = useValue(bloc.heading)
+  const isLive = useValue(bloc.step) === 'editDirectionMagnetometer'
   const toggle = async () => {
     if (!isLive && !(await hasCompass())) {
       feedback.showMessage(texts.editDirectionCompassUnavailableMessage, { type: 'error', staticText: true })
@@ -283,19 +299,13 @@ function Dial({ bloc, map, icon, onSwitched }: DialProps) {
     onSwitched(!isLive)
   }
   return (
-    <div className={styles.dial}>
-      <CompassWidget
-        direction={heading}
-        mode={isLive ? 'magnetometer' : 'manual'}
-        onChange={direction => bloc.turnTo(direction)}
-        icon={icon}
-      />
+    <div className={styles.mode}>
       {isLive && (
         <output className={`${styles.heading} ${text.titleMedium}`} aria-live="off">
           {texts.heading(wholeDegrees(heading))} <span>{compassTexts[windDirectionFromDegrees(heading)].short}</span>
         </output>
       )}
-      <Button className={styles.toggle ?? ''} icon={isLive ? Hand : Compass} onClick={() => void toggle()}>
+      <Button icon={isLive ? Hand : Compass} onClick={() => void toggle()}>
         {isLive ? texts.editDirectionUseManualCompass : texts.editDirectionUseActiveCompass}
       </Button>
     </div>

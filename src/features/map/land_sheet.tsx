@@ -5,6 +5,7 @@ import type { DialogProps } from '../../kernel/feedback'
 import { failed, type Loadable, loading, ready } from '../../kernel/state'
 import { openLink } from '../../platform/links'
 import text from '../../theme/text.module.css'
+import { groupThousands } from '../../utils/text'
 import { useDialogName } from '../../widgets/frames/dialog_name'
 import { Icon } from '../../widgets/icons/icon'
 import { LoadableView } from '../../widgets/states/loadable_view'
@@ -51,7 +52,13 @@ export default function LandSheet({ argument: { title, load } }: DialogProps<Lan
           if (found.length === 0) return <p className={text.bodyLarge}>{texts.mapNothingFoundAtThatLocation}</p>
           return found.map(each => (
             <button key={each.name} type="button" className={styles.choice} onClick={() => choose(each)}>
-              <span className={text.bodyLarge}>{each.name}</span>
+              <span className={styles.color} style={{ background: each.color }} />
+              <span className={styles.name}>
+                <span className={text.bodyLarge}>{each.name}</span>
+                {each.acres !== undefined && (
+                  <span className={text.bodyMedium}>{texts.acres(groupThousands(Math.round(each.acres)))}</span>
+                )}
+              </span>
               <Icon of={ChevronRight} />
             </button>
           ))

@@ -6,6 +6,9 @@ import type { LocationCoordinates } from '../../models/location_coordinates'
 /** A piece of land as its sheet tells of it. */
 export interface LandSummary {
   readonly name: string
+  /** Of the map, where several lie over each other. */
+  readonly color?: string | undefined
+  readonly acres?: number | undefined
   readonly lines: readonly { readonly label: string; readonly value: string }[]
 }
 
@@ -16,8 +19,10 @@ function shownValue({ name, value, displayValue = '' }: LandField): string {
 
 const known = ({ label, value }: { readonly label: string; readonly value: string }) => label !== '' && value !== ''
 
-export const summaryOf = ({ label, fields }: LandModel): LandSummary => ({
+export const summaryOf = ({ label, color, area, fields }: LandModel): LandSummary => ({
   name: label,
+  color,
+  acres: area,
   lines: fields.map(field => ({ label: field.label ?? '', value: shownValue(field) })).filter(known),
 })
 

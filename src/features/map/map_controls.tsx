@@ -1,4 +1,6 @@
 import { Layers } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { take } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { Feedback } from '../../kernel/feedback'
@@ -6,6 +8,7 @@ import { marked } from '../../kernel/labels'
 import { loadLater } from '../../kernel/load_later'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { compassSensor } from '../../map_sdk/compass_sensor'
 import type { MapController } from '../../map_sdk/map_controller'
 import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
@@ -147,6 +150,16 @@ function useLocationButton(): () => Promise<void> {
   }
 }
 
+/** A phone without a compass would tell a north that is none. */
+function useHasHeading(): boolean {
+  const [isHeard, setHeard] = useState(false)
+  useEffect(() => {
+    const listening = compassSensor.bearings.pipe(take(1)).subscribe(() => setHeard(true))
+    return () => listening.unsubscribe()
+  }, [])
+  return isHeard
+}
+
 const yardsPerMeter = 1.09361
 
 /** What helps someone who walks with the phone in their hand: where they head, and how far things are. */
@@ -155,14 +168,17 @@ function Walking({ map }: MapProps) {
   const analytics = useInstance(AnalyticsUseCase)
   const hasRuler = useValue(bloc.state, ({ hasRuler }) => hasRuler)
   const [unit] = useChoice(measurementUnit)
+  const hasHeading = useHasHeading()
   const bearing = useValue(map.view.cameraState, ({ bearing }) => bearing)
   useValue(map.view.cameraState, ({ zoom }) => zoom)
   const toggle = () => analytics.track('Map_gps_Distance', { Action: bloc.toggleRuler() ? 'Enable' : 'Disable' })
   return (
     <>
-      <div className={styles.dial}>
-        <BottomCompassWidget bearing={bearing} />
-      </div>
+      {hasHeading && (
+        <div className={styles.dial}>
+          <BottomCompassWidget bearing={bearing} />
+        </div>
+      )}
       {hasRuler && (
         <div className={styles.ruler}>
           <RulerWidget unit={unit} yardsPerPixel={map.view.metersPerPixel * yardsPerMeter} />

@@ -66,6 +66,7 @@ export const mapTexts = defineTexts({
   land: { hunting: 'Hunting land', public: 'Public land', private: 'Private land' },
   mapPrivateLandsConnectionError: 'This land didn’t load',
   mapNothingFoundAtThatLocation: 'Nothing is known of this place',
+  acres: (acres: string) => `${acres} acres`,
   backToLands: 'All lands here',
 
   settings: 'Settings',

@@ -9,6 +9,9 @@ import { CameraMapBloc } from './camera_map_bloc'
 import { askLand, type LandSummary } from './land_summary'
 import { mapTexts as texts } from './map_texts'
 
+const soonMs = 700
+const wait = (end: (nothing: undefined) => void) => void setTimeout(end, soonMs)
+
 const LandSheet = loadLater(() => import('./land_sheet'))
 
 /** On a map of the land, a tap tells whose it is and what is allowed there. */
@@ -17,8 +20,21 @@ export function useLandTaps(): (map: MapController) => void {
   const bloc = useInstance(CameraMapBloc)
   return useCallback(
     map => {
-      const show = async (title: string, load: () => Promise<readonly LandSummary[]>) => {
+      let taps = 0
+      const show = async (title: string, ask: () => Promise<readonly LandSummary[]>) => {
         bloc.select(undefined)
+        const tap = ++taps
+        const first = ask()
+        // One sentence is no reason for a sheet.
+        const soon = await Promise.race([first.catch(() => undefined), new Promise<undefined>(wait)])
+        if (tap !== taps) return
+        if (soon?.length === 0) return feedback.showMessage(texts.mapNothingFoundAtThatLocation)
+        let asked: typeof first | undefined = first
+        const load = () => {
+          const answer = asked ?? ask()
+          asked = undefined
+          return answer
+        }
         await feedback.sheet(LandSheet, { title, load })
       }
       const hunting = map.getFeature(HuntingLandsStyleFactory)

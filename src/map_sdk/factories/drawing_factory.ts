@@ -1,7 +1,7 @@
 import type { Subscription } from 'rxjs'
 import { isSameAs } from '../../models/location_coordinates'
 import { FeatureSource, toFeature } from '../engine/feature_source'
-import { positionOf, toGeoJsonPolygon } from '../geometry/measurer'
+import { positionOf, toGeoJsonArea } from '../geometry/measurer'
 import { MapFactory } from '../map_factory'
 import type { MapTap, ScreenPoint } from '../map_view'
 import { DrawingManager, type DrawingOptions, type DrawingState, pointsOf } from './drawing_manager'
@@ -18,7 +18,7 @@ interface Outline extends DrawingOptions {
 }
 
 const drawOutline = ({ id, points, isArea, fillColor = 'transparent', ...line }: Outline) =>
-  toFeature(id, isArea ? toGeoJsonPolygon([points]) : { type: 'LineString', coordinates: points.map(positionOf) }, {
+  toFeature(id, isArea ? toGeoJsonArea([points]) : { type: 'LineString', coordinates: points.map(positionOf) }, {
     ...lineProperties({ lineColor: fallbackColor, ...line }),
     fillColor,
     zIndex: 0,
@@ -39,7 +39,7 @@ export class DrawingFactory extends MapFactory {
       floor: 'drawing',
       sources: { [outline]: this.#outline, [corners]: this.#corners },
       layers: [
-        fillLayer('polygon_drawing_fill', outline, ['==', ['geometry-type'], 'Polygon']),
+        fillLayer('polygon_drawing_fill', outline, ['in', ['geometry-type'], ['literal', ['Polygon', 'MultiPolygon']]]),
         lineLayer('polygon_drawing_line', outline),
         dotLayer('polygon_drawing_points', corners),
       ],

@@ -1,6 +1,6 @@
 import type { ExpressionSpecification, LayerSpecification } from 'maplibre-gl'
 import { FeatureSource, toFeature } from '../engine/feature_source'
-import { containsPoint, polygonArea, toGeoJsonPolygon } from '../geometry/measurer'
+import { containsPoint, polygonArea, toGeoJsonArea } from '../geometry/measurer'
 import { distanceToBorder } from '../geometry/nearness'
 import type { MapTap } from '../map_view'
 import { levelsOf } from './area_levels'
@@ -12,7 +12,7 @@ import { orderPrefixes } from './z_index'
 type Placed = PolygonModel & { readonly zIndex: number }
 
 const drawArea = ({ level, ...area }: Placed & { readonly level: number }) =>
-  toFeature(area.id, toGeoJsonPolygon(area.points), {
+  toFeature(area.id, toGeoJsonArea(area.points), {
     ...lineProperties(area),
     fillColor: area.fillColor ?? 'transparent',
     zIndex: area.zIndex,

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { readWkt, writePolygonWkt } from '../../utils/wkt'
-import { containsPoint, holesInsideOuterRing, isSelfCrossing, polygonArea } from './measurer'
+import { containsPoint, holesInsideOuterRing, isSelfCrossing, polygonArea, toGeoJsonArea } from './measurer'
 import { distanceToBorder, distanceToLine, lineToleranceM, metersPerPixel } from './nearness'
 
 const ring = (...corners: [lon: number, lat: number][]) => corners.map(([lon, lat]) => ({ lon, lat }))
@@ -53,6 +53,11 @@ describe('areas', () => {
     expect(polygonArea([bowTie]) / 2.472e10).toBeCloseTo(1, 2)
     const hole = ring([0.1, 0.9], [0.3, 0.9], [0.3, 1.1], [0.1, 1.1])
     expect(polygonArea([bowTie, hole])).toBeCloseTo(polygonArea([bowTie]) - polygonArea([hole]), -3)
+  })
+
+  it('fills a figure of eight by its halves', () => {
+    expect(toGeoJsonArea([bowTie])).toMatchObject({ type: 'MultiPolygon', coordinates: { length: 2 } })
+    expect(toGeoJsonArea([square(0, 1)]).type).toBe('Polygon')
   })
 
   it('knows who crosses itself', () => {

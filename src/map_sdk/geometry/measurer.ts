@@ -1,5 +1,5 @@
 import { area as areaOf, booleanPointInPolygon, distance, kinks, polygon as toPolygon, unkinkPolygon } from '@turf/turf'
-import type { Polygon, Position } from 'geojson'
+import type { MultiPolygon, Polygon, Position } from 'geojson'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 
 /** The first ring is the outline, the others are holes. */
@@ -16,6 +16,22 @@ export function closedRing(ring: readonly LocationCoordinates[]): Position[] {
 }
 
 export const toGeoJsonPolygon = (rings: Rings): Polygon => ({ type: 'Polygon', coordinates: rings.map(closedRing) })
+
+/**
+ * To be filled. The engine leaves out an outline whose halves are as large and turn against each other, as in an eight: so
+ * one that crosses itself is taken apart.
+ */
+export function toGeoJsonArea(rings: Rings): Polygon | MultiPolygon {
+  const whole = toGeoJsonPolygon(rings)
+  const [outline, ...holes] = rings
+  if (!outline || holes.length > 0 || !isSelfCrossing(outline)) return whole
+  try {
+    const parts = unkinkPolygon(toPolygon(whole.coordinates)).features
+    return { type: 'MultiPolygon', coordinates: parts.map(({ geometry }) => geometry.coordinates) }
+  } catch {
+    return whole
+  }
+}
 
 /** In square metres. Parts of an outline that crosses itself all count; holes are taken off. */
 export function polygonArea([outline, ...holes]: Rings): number {

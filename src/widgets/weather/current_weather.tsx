@@ -8,7 +8,7 @@ import { PressureFormatter, WindFormatter } from '../../utils/units'
 import { Na, Pressure, Sunrise, Sunset, Wind } from '../icons/assets/weather'
 import { Icon, type IconShape } from '../icons/icon'
 import { isElsewhere, temperatureText, timeText, trendOf, written } from './weather_formats'
-import { weatherIconOf } from './weather_icons'
+import { isNightAt, weatherIconOf } from './weather_icons'
 import styles from './weather_panel.module.css'
 import { weatherTexts as texts } from './weather_texts'
 import { WindArrow } from './wind_arrow'
@@ -24,7 +24,7 @@ export function CurrentWeather({ weather }: { readonly weather: WeatherDataConta
   return (
     <section className={styles.section}>
       <div className={styles.now}>
-        <Icon of={weatherIconOf(icon) ?? Na} size={64} />
+        <Icon of={weatherIconOf(icon, isNightAt(Date.now(), sunmoon)) ?? Na} size={64} />
         <span className={text.displayMedium}>{temperatureText(tempF, unit)}</span>
         <span className={text.bodyMedium}>{texts.weatherFeelsLike(temperatureText(feelsLikeF, unit))}</span>
       </div>
@@ -50,7 +50,7 @@ export function CurrentWeather({ weather }: { readonly weather: WeatherDataConta
         <Tile icon={Sunrise} name={texts.weatherSunrise} value={timeText(sunmoon?.sunrise)} />
         <Tile icon={Sunset} name={texts.weatherSunset} value={timeText(sunmoon?.sunset)} />
       </dl>
-      {isElsewhere(datetime) && <p className={`${styles.quiet} ${text.bodyMedium}`}>{texts.phoneClock}</p>}
+      {isElsewhere(datetime) && <p className={`${styles.quiet} ${text.bodyMedium}`}>{texts.placeClock}</p>}
     </section>
   )
 }

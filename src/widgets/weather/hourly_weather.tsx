@@ -1,24 +1,31 @@
 import { Tabs } from '@base-ui/react/tabs'
 import { ArrowDown, ArrowUp } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import type { WeatherPeriodHourlyModel } from '../../models/weather/weather_models'
+import type { SunMoonModel, WeatherPeriodHourlyModel } from '../../models/weather/weather_models'
 import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
+import { localDateTime } from '../../utils/camera_time'
 import { PressureFormatter, WindFormatter } from '../../utils/units'
 import { Drop, Humidity, Na, Pressure, Wind } from '../icons/assets/weather'
 import { Icon, type IconShape } from '../icons/icon'
-import { dayText, percentText, phoneDateOf, phoneHourText, temperatureText, trendOf } from './weather_formats'
-import { weatherIconOf } from './weather_icons'
+import { dayText, hourText, percentText, placeDateOf, temperatureText, todayAt, trendOf } from './weather_formats'
+import { isNightAt, weatherIconOf } from './weather_icons'
 import styles from './weather_panel.module.css'
 import { weatherTexts as texts } from './weather_texts'
 import { WindArrow } from './wind_arrow'
 
 const mostDays = 7
 
+interface HourlyWeatherProps {
+  readonly days: readonly (readonly WeatherPeriodHourlyModel[])[]
+  /** Today's: it tells which hours are dark. */
+  readonly sunmoon: SunMoonModel | undefined
+}
+
 /** The hours of a day beside each other. Other days are a tap away. */
-export function HourlyWeather({ days }: { readonly days: readonly (readonly WeatherPeriodHourlyModel[])[] }) {
-  const shown = days.flatMap(hours => (hours[0] ? [{ date: phoneDateOf(hours[0].datetime), hours }] : []))
+export function HourlyWeather({ days, sunmoon }: HourlyWeatherProps) {
+  const shown = days.flatMap(hours => (hours[0] ? [{ date: placeDateOf(hours[0].datetime), hours }] : []))
   const [day, setDay] = useState(0)
   if (shown.length === 0) return null
   return (
@@ -26,15 +33,15 @@ export function HourlyWeather({ days }: { readonly days: readonly (readonly Weat
       <h2 className={text.titleLarge}>{texts.weatherHourly}</h2>
       <Tabs.Root value={Math.min(day, shown.length - 1)} onValueChange={setDay}>
         <Tabs.List className={styles.days} aria-label={texts.days}>
-          {shown.slice(0, mostDays).map(({ date }, index) => (
+          {shown.slice(0, mostDays).map(({ date, hours }, index) => (
             <Tabs.Tab key={date.toString()} className={`${styles.day} ${text.labelLarge}`} value={index}>
-              {dayText(date)}
+              {dayText(date, hours[0] && todayAt(hours[0].datetime))}
             </Tabs.Tab>
           ))}
         </Tabs.List>
         {shown.slice(0, mostDays).map(({ date, hours }, index) => (
           <Tabs.Panel key={date.toString()} className={styles.hours} value={index}>
-            <Hours hours={hours} />
+            <Hours hours={hours} sunmoon={sunmoon} />
           </Tabs.Panel>
         ))}
       </Tabs.Root>
@@ -42,7 +49,10 @@ export function HourlyWeather({ days }: { readonly days: readonly (readonly Weat
   )
 }
 
-function Hours({ hours }: { readonly hours: readonly WeatherPeriodHourlyModel[] }) {
+function Hours({
+  hours,
+  sunmoon,
+}: Pick<HourlyWeatherProps, 'sunmoon'> & { readonly hours: readonly WeatherPeriodHourlyModel[] }) {
   const [unit] = useChoice(measurementUnit)
   const wind = new WindFormatter(unit)
   const pressure = new PressureFormatter(unit, 2)
@@ -65,15 +75,15 @@ function Hours({ hours }: { readonly hours: readonly WeatherPeriodHourlyModel[] 
           <td />
           {hours.map(({ datetime }) => (
             <th key={datetime.epochMs} scope="col">
-              {phoneHourText(datetime)}
+              {hourText(localDateTime(datetime))}
             </th>
           ))}
         </tr>
       </thead>
       <tbody>
-        {row(texts.sky, weatherIconOf('pcloudy') ?? Na, ({ icon, tempF }) => (
+        {row(texts.sky, weatherIconOf('pcloudy') ?? Na, ({ datetime, icon, tempF }) => (
           <>
-            <Icon of={weatherIconOf(icon) ?? Na} />
+            <Icon of={weatherIconOf(icon, isNightAt(datetime.epochMs, sunmoon)) ?? Na} />
             <strong className={text.titleMedium}>{temperatureText(tempF, unit)}</strong>
           </>
         ))}

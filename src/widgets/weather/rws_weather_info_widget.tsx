@@ -35,7 +35,7 @@ export function RwsWeatherInfoWidget({ station }: { readonly station: AppCameraM
       <p className={text.bodyMedium}>
         {lastSyncTimestamp !== undefined && texts.measured(timeOf(lastSyncTimestamp))}
         <br />
-        {lat !== undefined && lon !== undefined && `${lat.toFixed(5)}, ${lon.toFixed(5)}`}
+        {lat !== undefined && lon !== undefined && `${lat.toFixed(4)}, ${lon.toFixed(4)}`}
       </p>
     </section>
   )

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { AppDeviceWeatherModel } from '../../models/camera/device_weather'
 import { readingsOf, windText } from './station_formats'
+import { isNightAt } from './weather_icons'
 
 const measured = (readings: object) => AppDeviceWeatherModel.parse(readings)
 
@@ -28,4 +29,12 @@ it('reads the moon’s phase with and without a blank, and shows what was measur
     ({ value }) => value,
   )
   expect(values).toEqual(['-', '-', '54 %', '1015 mbar', '12.7 mm', '- – -'])
+})
+
+it('is night between sunset and sunrise, also days later', () => {
+  const at = (time: string) => ({ epochMs: Date.parse(time) })
+  const sun = { sunrise: at('2024-11-01T07:30-05:00'), sunset: at('2024-11-01T18:05-05:00') }
+  const times = ['2024-11-01T07:29', '2024-11-01T07:31', '2024-11-01T18:04', '2024-11-01T23:00', '2024-11-04T12:00']
+  expect(times.map(time => isNightAt(at(`${time}-05:00`).epochMs, sun))).toEqual([true, false, false, true, false])
+  expect(isNightAt(0, {})).toBe(false)
 })

@@ -19,11 +19,9 @@ export const temperatureText = (value: number | undefined, unit: MeasurementUnit
 export const percentText = (value: number | undefined): string =>
   value === undefined ? texts.unknown : `${Math.round(value)}%`
 
-const onPhoneClock = ({ epochMs }: CameraTime) => localDateTime(fromMillisecondsSinceEpoch(epochMs))
-
-/** By the phone's clock: "06:54 am". */
+/** By the clock of the place, where the sun rises and the deer are: "06:54 am". */
 export const timeText = (time: CameraTime | undefined): string =>
-  time ? formatTimeOfDay(onPhoneClock(time)) : texts.unknown
+  time ? formatTimeOfDay(localDateTime(time)) : texts.unknown
 
 /** Whether the clocks at the place of this time show another one than the phone. */
 export const isElsewhere = ({ epochMs, offsetMs }: CameraTime): boolean =>
@@ -35,12 +33,11 @@ export function hourText({ hour }: { readonly hour: number }): string {
   return `${hour % 12 || 12} ${hour < 12 ? formatTexts.am : formatTexts.pm}`
 }
 
-export const phoneHourText = (time: CameraTime): string => hourText(onPhoneClock(time))
-
-export const phoneDateOf = (time: CameraTime): Temporal.PlainDate => Temporal.PlainDate.from(onPhoneClock(time))
-
-/** A day of a forecast, which is one of its place: midnight there may be the evening before on the phone. */
+/** A day of the place: midnight there may be the evening before on the phone. */
 export const placeDateOf = (time: CameraTime): Temporal.PlainDate => Temporal.PlainDate.from(localDateTime(time))
+
+/** What day it is where this time was told. */
+export const todayAt = ({ offsetMs }: CameraTime): Temporal.PlainDate => placeDateOf({ epochMs: Date.now(), offsetMs })
 
 /** "Today", "Tomorrow", "Tue, Nov 3". */
 export function dayText(date: Temporal.PlainDate, today = phoneToday()): string {
@@ -64,8 +61,12 @@ export function trendOf(pressureChange: number | undefined): 'rising' | 'falling
   return steps === 0 ? 'steady' : steps > 0 ? 'rising' : 'falling'
 }
 
-/** "Hot Springs, AR". The gateway writes all of it small. */
+const longestAbbreviation = 3
+const withCapitals = (name: string) => name.replace(/(^|[ '-])\p{L}/gu, start => start.toUpperCase())
+
+/** "Hot Springs, AR", "Celle, Niedersachsen". The gateway writes all of it small. */
 export function placeNameOf(place: LocationModel | undefined): string | undefined {
-  const city = place?.city?.replace(/(^|[ '-])\p{L}/gu, start => start.toUpperCase())
-  return [city, place?.state?.toUpperCase()].filter(Boolean).join(', ') || undefined
+  const { city = '', state = '' } = place ?? {}
+  const region = state.length > longestAbbreviation ? withCapitals(state) : state.toUpperCase()
+  return [withCapitals(city), region].filter(Boolean).join(', ') || undefined
 }

@@ -1,4 +1,6 @@
+import { CloudMoon, CloudMoonRain, Moon } from 'lucide-react'
 import { MoonPhase } from '../../models/gallery/gallery_item_model'
+import type { CameraTime } from '../../utils/camera_time'
 import {
   Clear,
   Cloudy,
@@ -32,10 +34,32 @@ const skies: Readonly<Record<string, IconShape>> = {
   tstorm: Tstorm,
 }
 
+/** In place of those with a sun. */
+const nightSkies: Readonly<Record<string, IconShape>> = {
+  clear: Moon,
+  sunny: Moon,
+  pcloudy: CloudMoon,
+  pcloudyr: CloudMoonRain,
+}
+
 /** By the file name that gateway and stations give, such as "mcloudy.png". */
-export function weatherIconOf(name = ''): IconShape | undefined {
+export function weatherIconOf(name = '', isNight = false): IconShape | undefined {
   const [sky = ''] = name.toLowerCase().split('.')
-  return skies[sky]
+  return (isNight ? nightSkies[sky] : undefined) ?? skies[sky]
+}
+
+interface Sun {
+  readonly sunrise?: Pick<CameraTime, 'epochMs'> | undefined
+  readonly sunset?: Pick<CameraTime, 'epochMs'> | undefined
+}
+
+const dayMs = 86_400_000
+
+/** Between sunset and sunrise. From one day to the next, the sun keeps its times well enough for a picture. */
+export function isNightAt(epochMs: number, { sunrise, sunset }: Sun = {}): boolean {
+  if (!sunrise || !sunset) return false
+  const sinceSunrise = (at: number) => (((at - sunrise.epochMs) % dayMs) + dayMs) % dayMs
+  return sinceSunrise(epochMs) >= sinceSunrise(sunset.epochMs)
 }
 
 /** From "Waxing Crescent" or "WaxingCrescent". */

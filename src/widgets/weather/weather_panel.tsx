@@ -13,7 +13,7 @@ export function WeatherPanel({ weather }: { readonly weather: WeatherDataContain
   return (
     <div className={styles.panel}>
       <CurrentWeather weather={present} />
-      <HourlyWeather days={hourlyByDay} />
+      <HourlyWeather days={hourlyByDay} sunmoon={current.sunmoon} />
       <WeekWeather days={daily} />
       <MoonWeather current={current} days={daily} />
     </div>

@@ -14,7 +14,7 @@ export const weatherTexts = defineTexts({
   weatherSunrise: 'Sunrise',
   weatherSunset: 'Sunset',
 
-  phoneClock: 'It’s another time there. All times here are by your phone’s clock.',
+  placeClock: 'It’s another time there. All times here are by the clock there.',
 
   weatherHourly: 'By the hour',
   days: 'Days',

@@ -9,11 +9,14 @@ interface WindArrowProps {
   readonly size?: number
 }
 
+/** Beside a map that was turned, it's turned along. */
+const turned = (from: number) => `calc(${(from + 180) % 360}deg - var(--map-bearing, 0deg))`
+
 /** Points to where the wind blows. */
 export function WindArrow({ from, speed, size = 20 }: WindArrowProps) {
   if (from === undefined || speed === 0) return null
   return (
-    <span style={{ display: 'inline-grid', verticalAlign: 'middle', rotate: `${(from + 180) % 360}deg` }}>
+    <span style={{ display: 'inline-grid', verticalAlign: 'middle', rotate: turned(from) }}>
       <Icon of={Navigation2} size={size} isFilled />
     </span>
   )

@@ -30,6 +30,8 @@ interface ChosenKind {
 
 const groupTexts: Readonly<Record<string, string>> = texts.groups
 const leastTyped = 2
+const inOrder = (subtypes: readonly string[]) =>
+  subtypes.toSorted((one, other) => subtypeName(one).localeCompare(subtypeName(other)))
 
 /** Every kind that there is, by type. A tap chooses it. */
 export default function AllKindsSheet({ argument, close }: DialogProps<AllKinds, ChosenKind>) {
@@ -41,7 +43,7 @@ export default function AllKindsSheet({ argument, close }: DialogProps<AllKinds,
   const isWanted = (key: string) =>
     wanted.length < leastTyped || [key, subtypeName(key)].some(name => name.toLowerCase().includes(wanted))
   const groups = Object.entries(markerSubtypeKeys(type))
-    .map(([group, keys]) => ({ group, keys: keys.filter(isWanted) }))
+    .map(([group, keys]) => ({ group, keys: inOrder(keys.filter(isWanted)) }))
     .filter(({ keys }) => keys.length > 0)
   const choose = (subtype: string) =>
     close({ subtype, type: type === 'all' ? typeOfSubtype(subtype) : type, isFromAll: type === 'all' })

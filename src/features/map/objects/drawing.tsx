@@ -1,4 +1,4 @@
-import { Plus } from 'lucide-react'
+import { ChevronDown, Plus } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
@@ -22,7 +22,7 @@ import {
   areaText,
   type DistanceUnit,
   distanceText,
-  distanceUnits,
+  distanceUnitsOf,
   lengthText,
   squareMetersInAcre,
   yardsOf,
@@ -147,7 +147,7 @@ function DrawingControls({ map, drawing, manager }: DrawingProps & { readonly ma
 /** What has been drawn so far, up to the middle of the map. */
 function Measured({ manager, drawing }: { readonly manager: DrawingManager; readonly drawing: DrawingKind }) {
   const [system] = useChoice(measurementUnit)
-  const [unit, setUnit] = useState<DistanceUnit>('yards')
+  const [unit, setUnit] = useState<DistanceUnit>(distanceUnitsOf(system)[0] ?? 'yards')
   const { length, area } = manager.measures
   if (isArea(drawing)) return `${texts.area}: ${areaText(area)}`
   if (drawing === 'line') return `${texts.length}: ${lengthText(length, system)}`
@@ -155,13 +155,13 @@ function Measured({ manager, drawing }: { readonly manager: DrawingManager; read
   return (
     <Menu
       button={
-        <button type="button" aria-label={texts.chooseUnit(value)}>
+        <Button icon={ChevronDown} aria-label={texts.chooseUnit(value)}>
           {value}
-        </button>
+        </Button>
       }
     >
-      {distanceUnits.map(each => (
-        <MenuItem key={each} label={texts.units[each]} onChoose={() => setUnit(each)} />
+      {distanceUnitsOf(system).map(each => (
+        <MenuItem key={each} label={texts.units[each]} isChosen={each === unit} onChoose={() => setUnit(each)} />
       ))}
     </Menu>
   )

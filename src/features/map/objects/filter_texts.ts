@@ -1,4 +1,4 @@
-import { defineTexts } from '../../../kernel/texts'
+import { defineTexts, plural } from '../../../kernel/texts'
 
 export const filterTexts = defineTexts({
   title: 'On the map',
@@ -9,7 +9,7 @@ export const filterTexts = defineTexts({
   from: 'From',
   to: 'Until',
   wrongDates: 'The first day comes after the last. Until that’s changed, the map shows all days.',
-  chosenOf: (chosen: number, all: number) => `${chosen} of ${all}`,
+  chosenOf: (chosen: number, all: number) => `${chosen} of ${plural(all, 'kind', 'kinds')}`,
   showKinds: (group: string) => `Kinds of ${group.toLowerCase()}`,
   failed: 'The kinds didn’t load',
   viewAll: 'Show as a list',

@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useCallback, useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
 import type { AppFailure } from '../../../kernel/failure'
@@ -6,6 +6,7 @@ import { Feedback } from '../../../kernel/feedback'
 import { loadLater } from '../../../kernel/load_later'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
+import { useVisits } from '../../../kernel/use_visits'
 import type { MapController } from '../../../map_sdk/map_controller'
 import { useRetryWhenBack } from '../../../widgets/states/use_retry_when_back'
 import { CameraMapBloc } from '../camera_map_bloc'
@@ -61,6 +62,8 @@ export function MapObjects({ map }: MapProps) {
     return () => drawn.dispose()
   }, [map, work, objects, bloc, heatMap, feedback, analytics, trackTool])
   useRetryWhenBack(() => objects.refreshIfOld())
+  // Another phone may have marked something meanwhile.
+  useVisits(useCallback(() => objects.refreshIfOld(), [objects]))
   // The card of a device lies over all of it for as long as it is open.
   const isCovered = useValue(bloc.state, ({ selectedId }) => selectedId !== undefined)
   return (

@@ -25,7 +25,7 @@ import type { MarkerModel } from '../../../models/map_objects/marker_model'
 import { withPatience } from '../../../utils/with_patience'
 import { CameraMapBloc } from '../camera_map_bloc'
 import type { MapMode } from '../map_part'
-import { isMovedOn, MarkerFormBloc, type PlaceSource } from './marker_form_bloc'
+import { isMovedOn, type KeptMarker, MarkerFormBloc, type PlaceSource } from './marker_form_bloc'
 import { SoilsBloc } from './soils_bloc'
 import { type DrawingKind, type DrawnTool, type KeptTool, ToolFormBloc } from './tool_form_bloc'
 import { type KeptDrawing, type KeptWork, WorkKeeper } from './work_keeper'
@@ -249,10 +249,17 @@ export class MapWorkBloc {
     this.#set(nothing)
   }
 
-  #openForm(marker: MarkerModel | undefined, source?: PlaceSource, place?: LocationCoordinates): MarkerFormBloc {
+  #openForm(
+    marker: MarkerModel | undefined,
+    source?: PlaceSource,
+    place?: LocationCoordinates,
+    kept?: KeptMarker,
+  ): MarkerFormBloc {
     const keep = () => this.#keepNow()
     const tools = { cloud: this.cloud, markers: this.objects.markers, weather: this.weather, keep }
     const form = new MarkerFormBloc(tools, marker, source, place)
+    // Before the map goes there.
+    if (kept) form.goOn(kept)
     this.#set({ kind: 'markerForm', form, isMoving: false })
     return form
   }
@@ -285,7 +292,7 @@ export class MapWorkBloc {
   }
 
   #goOn(kept: KeptWork): void {
-    if (kept.kind === 'marker') this.#openForm(kept.former, kept.source).goOn(kept)
+    if (kept.kind === 'marker') this.#openForm(kept.former, kept.source, undefined, kept)
     else if (kept.kind === 'tool') this.#openToolForm(kept.source, kept)
     else {
       this.#drawn.next(kept)

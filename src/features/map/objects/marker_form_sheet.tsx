@@ -124,7 +124,7 @@ export default function MarkerFormSheet({ form }: FormProps) {
             onClick={() => void save()}
             {...marked('marker_save')}
           >
-            {isCounting ? texts.sendingPhoto(sending.photo, sending.of) : texts.save}
+            {isCounting ? texts.photoOf(sending.photo, sending.of) : texts.save}
           </Button>
         </>
       }
@@ -222,17 +222,17 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
   if (draft.subtype === '' || !fields.hasAny) return null
 
   const askWeapon = async () => {
-    const options = MarkerWeapon.members.filter(weapon => weapon !== 'none')
+    const options = MarkerWeapon.members
     const textOf = (weapon: MarkerWeapon) => texts.weapons[weapon]
     trackField(analytics, form, 'Weapon Used')
     const weapon = await feedback.dialog(ChoiceDialog<MarkerWeapon>, {
       title: texts.weapon,
       options,
-      value: draft.weapon,
+      value: draft.weapon ?? 'none',
       textOf,
     })
     if (weapon) {
-      form.change({ weapon })
+      form.change({ weapon: weapon === 'none' ? undefined : weapon })
       // Spelt as the reports of earlier versions have it.
       trackField(analytics, form, 'Weapon Used_Change Wepon', { 'Weapon Used': textOf(weapon) })
     }

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import type { PageProps } from '../../../kernel/route'
 import { MockableImageWidget } from '../../../media/mockable_image_widget'
 import type { RequestPriority } from '../../../media/request_priority'
@@ -11,17 +11,19 @@ const priority: RequestPriority = { group: 'mediaDetails', order: 0 }
 
 export default function MarkerPhotosPage({ argument: { images, index } }: PageProps<MarkersGalleryPageArgs>) {
   const row = useRef<HTMLDivElement>(null)
+  const [shown, setShown] = useState(index)
   useLayoutEffect(() => {
     if (row.current) row.current.scrollLeft = index * row.current.clientWidth
   }, [index])
   return (
-    <PageFrame title={texts.photos(images.length)} content="fills">
+    <PageFrame title={texts.photoOf(shown + 1, images.length)} content="fills">
       <section
         ref={row}
         className={styles.row}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: arrow keys turn the photos, as the browser does by itself
         tabIndex={0}
         aria-label={texts.photos(images.length)}
+        onScroll={({ currentTarget: { scrollLeft, clientWidth } }) => setShown(Math.round(scrollLeft / clientWidth))}
       >
         {images.map(({ imageId, imagePreSignedURL = '' }, at) => (
           <div key={imageId} className={styles.photo}>

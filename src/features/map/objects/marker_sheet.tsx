@@ -102,7 +102,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
                 aria-label={texts.share}
                 onClick={() => {
                   track('Map Marker_View_Share')
-                  void share(marker.markerId, subtypeName(subtype))
+                  void share(marker.markerId, marker.name)
                 }}
               />
             )}

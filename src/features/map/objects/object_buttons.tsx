@@ -1,7 +1,9 @@
 import { ListFilter, MapPinPlus, PencilRuler } from 'lucide-react'
+import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { MapObjectsUseCase } from '../../../domain/map_objects/map_objects_use_case'
+import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { marked } from '../../../kernel/labels'
 import { loadLater } from '../../../kernel/load_later'
@@ -33,6 +35,7 @@ export function ObjectButtons({ map }: { readonly map: MapController }) {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const gatekeeper = useInstance(Gatekeeper)
+  const cloud = useInstance(CloudProvider)
   const trackTool = useTrackTool()
   const router = useRouter()
   const isFiltered = useValue(useInstance(MapObjectsUseCase).filter, filter => !sameValue(filter, allObjects))
@@ -52,22 +55,27 @@ export function ObjectButtons({ map }: { readonly map: MapController }) {
     if (isTurning) bloc.stopTurning()
     start()
   }
+  /** What is made can't be saved in the demo. Whoever tries it there hears so before they have filled anything in. */
+  const make = (start: () => void) => {
+    if (cloud.isDemoMode) feedback.showMessage(commonTexts.notSupportedInDemoModeError)
+    else start()
+  }
   const addMarker = () => {
     analytics.track('Map Marker_Create')
-    void begin(() => work.startMarker())
+    void begin(() => make(() => work.startMarker()))
   }
   const openTools = async () => {
     trackTool('Map Tools')
     const tool = await feedback.sheet(ToolsSheet, undefined)
-    if (tool === 'walk') work.startWalk()
+    if (tool === 'walk') make(() => work.startWalk())
+    else if (tool === 'line' || tool === 'area') make(() => work.draw(tool))
     else if (tool) work.draw(tool)
   }
   const openFilter = async () => {
     const wish = await router.push(objectsFilterRoute)
     if (wish?.kind === 'marker') work.openMarker(wish.marker)
     else if (wish?.kind === 'tool') work.openTool(wish.tool)
-    else if (wish?.object === 'marker') work.startMarker()
-    else if (wish) work.draw(wish.object)
+    else if (wish) make(() => (wish.object === 'marker' ? work.startMarker() : work.draw(wish.object)))
   }
   return (
     <div className={`${controls.column} ${controls.top}`} style={isTurning ? belowRuler : undefined}>

@@ -19,10 +19,14 @@ export interface ObjectsFilterState {
   /** The ids of the chosen kinds that have none below them. */
   readonly chosen: ReadonlySet<string>
   readonly hasDates: boolean
-  /** By the phone's clock, as in "2024-05-01T06:30". */
+  /** By the phone's clock, as in "2024-05-01T06:30". An end that nobody has chosen is only shown, and stays open. */
   readonly from: string
   readonly to: string
+  readonly chosenEnds: readonly DateEnd[]
 }
+
+type DateEnd = 'from' | 'to'
+const ends: readonly DateEnd[] = ['from', 'to']
 
 /** What is chosen on the filter's page. The map hears of it when the page closes. */
 export class ObjectsFilterBloc {
@@ -40,7 +44,8 @@ export class ObjectsFilterBloc {
       root: undefined,
       hasFailed: false,
       chosen: new Set(),
-      hasDates: from !== undefined && to !== undefined,
+      hasDates: from !== undefined || to !== undefined,
+      chosenEnds: ends.filter(end => objects.filter.value[end] !== undefined),
       from: from ?? now,
       to: to ?? now,
     })
@@ -52,10 +57,11 @@ export class ObjectsFilterBloc {
 
   /** As the map has it before the kinds are known. Days in the wrong order don't count. */
   get filter(): MapObjectsFilter {
-    const { root, chosen, hasDates, from, to } = this.#state.value
+    const { root, chosen, hasDates, from, to, chosenEnds } = this.#state.value
     if (!root) return this.objects.filter.value
     const categories = shortestSelection(root, ({ id }) => chosen.has(id))
-    return { categories, ...(hasDates && from <= to && { from, to }) }
+    if (!hasDates || from > to) return { categories }
+    return { categories, ...(chosenEnds.includes('from') && { from }), ...(chosenEnds.includes('to') && { to }) }
   }
 
   apply(): void {
@@ -88,11 +94,12 @@ export class ObjectsFilterBloc {
     const { root } = this.#state.value
     if (root) this.choose(leavesOf(root), isOn)
     const now = nowToMinute()
-    this.#change({ hasDates: false, ...(isOn && { from: this.#oldest ?? now, to: now }) })
+    this.#change({ hasDates: false, chosenEnds: [], ...(isOn && { from: this.#oldest ?? now, to: now }) })
   }
 
   setDates(dates: Partial<Pick<ObjectsFilterState, 'hasDates' | 'from' | 'to'>>): void {
-    this.#change(dates)
+    const { chosenEnds } = this.#state.value
+    this.#change({ ...dates, chosenEnds: ends.filter(end => end in dates || chosenEnds.includes(end)) })
   }
 
   dispose(): void {
@@ -112,7 +119,7 @@ export class ObjectsFilterBloc {
   /** Offers all the time there is anything from. */
   async #reachBack(): Promise<void> {
     this.#oldest = await this.categories.oldestObjectDate()
-    if (this.#oldest && !this.#state.value.hasDates) this.#change({ from: this.#oldest })
+    if (this.#oldest && !this.#state.value.chosenEnds.includes('from')) this.#change({ from: this.#oldest })
   }
 
   #change(change: Partial<ObjectsFilterState>): void {

@@ -44,6 +44,7 @@ export const objectsTexts = defineTexts({
   notes: 'Notes',
   story: 'Story',
   photos: (count: number) => (count > 0 ? `Photos (${count})` : 'Photos'),
+  photoOf: (number: number, all: number) => `Photo ${number} of ${all}`,
   addPhotos: 'Add photos',
   add: 'Add',
   tooManyPhotos: (most: number) => `A marker holds ${most} photos. The others weren’t added.`,
@@ -89,8 +90,8 @@ export const objectsTexts = defineTexts({
   share: 'Share',
   directions: 'Directions',
   delete: 'Delete',
+  unclear: 'No answer came. Save again: the app looks first whether it’s there.',
   markerNotSaved: 'The marker wasn’t saved. Try again.',
-  sendingPhoto: (number: number, all: number) => `Photo ${number} of ${all}`,
   stopSaving: {
     title: 'Stop saving?',
     message: 'What you’ve entered stays here, and you can save it later.',
@@ -115,8 +116,8 @@ export const objectsTexts = defineTexts({
   discard: 'Discard',
   detailsFailed: 'The details didn’t load',
 
-  shareMessage: (name: string, kind: string, link: string) =>
-    name ? `${name} shared a ${kind.toLowerCase()} with you: ${link}` : `A ${kind.toLowerCase()} for you: ${link}`,
+  shareMessage: (user: string, object: string, link: string) =>
+    user ? `${user} shared “${object}” with you: ${link}` : `“${object}” for you: ${link}`,
   linkCopied: 'Link copied',
   notShared: 'It wasn’t shared. Try again.',
   readyToShare: 'Ready to share',

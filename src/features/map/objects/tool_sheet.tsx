@@ -111,7 +111,7 @@ function About({ opened: { details, shared }, tool }: AboutProps) {
             aria-label={objectsTexts.share}
             onClick={() => {
               if (kind === 'line') trackTool('Map Tools_View Line_Share', tool)
-              void share(tool.markerId, texts.kinds[kind])
+              void share(tool.markerId, tool.name)
             }}
           />
         )}

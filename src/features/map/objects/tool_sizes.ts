@@ -4,9 +4,12 @@ import type { MeasurementUnit } from '../../../models/view_choices'
 import { toolTexts as texts } from './tool_texts'
 
 export const squareMetersInAcre = 4046.8564224
-const perMeter = { yards: 1.0936133, feet: 3.2808399, miles: 0.00062137119 }
+const perMeter = { yards: 1.0936133, feet: 3.2808399, miles: 0.00062137119, meters: 1, kilometers: 0.001 }
 export type DistanceUnit = keyof typeof perMeter
-export const distanceUnits = Object.keys(perMeter) as readonly DistanceUnit[]
+
+/** The user's own units come first. */
+export const distanceUnitsOf = (system: MeasurementUnit): readonly DistanceUnit[] =>
+  system === 'metric' ? ['meters', 'kilometers', 'yards', 'feet', 'miles'] : ['yards', 'feet', 'miles']
 
 export const acresOf = (shape: Rings): number => polygonArea(shape) / squareMetersInAcre
 

@@ -25,7 +25,7 @@ export const toolTexts = defineTexts({
   acres: (acres: string) => `${acres} ac`,
   yards: (yards: string) => `${yards} yd`,
   metres: (metres: string) => `${metres} m`,
-  units: { yards: 'Yards', feet: 'Feet', miles: 'Miles' },
+  units: { yards: 'Yards', feet: 'Feet', miles: 'Miles', meters: 'Meters', kilometers: 'Kilometers' },
   chooseUnit: (value: string) => `${value}. Choose a unit`,
 
   walkTip: 'Keep the app open while you walk. The screen stays on.',

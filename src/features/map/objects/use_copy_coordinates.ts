@@ -5,8 +5,8 @@ import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { decimal } from '../../../utils/wkt'
 import { objectsTexts as texts } from './objects_texts'
 
-/** "45.500°, -93.000°" */
-export const coordinatesText = ({ lat, lon }: LocationCoordinates): string => `${lat.toFixed(3)}°, ${lon.toFixed(3)}°`
+/** "45.5000°, -93.0000°" */
+export const coordinatesText = ({ lat, lon }: LocationCoordinates): string => `${lat.toFixed(4)}°, ${lon.toFixed(4)}°`
 
 /** Gives a place to other apps as they want it: "45.5, -93.0". */
 export function useCopyCoordinates(): (place: LocationCoordinates) => Promise<void> {

@@ -8,15 +8,15 @@ import { QuestionDialog } from '../../../widgets/frames/question_dialog'
 import { objectsTexts as texts } from './objects_texts'
 
 /** Hands a link to other apps, or puts it where it can be pasted. */
-export function useShareObject(): (markerId: string, kind: string) => Promise<void> {
+export function useShareObject(): (markerId: string, name: string) => Promise<void> {
   const sharing = useInstance(ShareObjectUseCase)
   const sheet = useInstance(ShareSheet)
   const feedback = useInstance(Feedback)
   return useCallback(
-    async (markerId, kind) => {
+    async (markerId, name) => {
       try {
         const { link, userName } = await feedback.whileLoading(sharing.linkTo(markerId))
-        const message = texts.shareMessage(userName, kind, link)
+        const message = texts.shareMessage(userName, name, link)
         let outcome = await sheet.shareText(message)
         // The link took its time, and the sheet opens only for a fresh tap.
         if (outcome === 'needsTap') {

@@ -1,4 +1,5 @@
 import { useCallback } from 'react'
+import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
 import { QuestionDialog } from '../../../widgets/frames/question_dialog'
@@ -14,7 +15,8 @@ export function useTellUnsaved(): (error: unknown, words: string) => Promise<boo
   return useCallback(
     async (error, words) => {
       if (error instanceof ObjectGone) return Boolean(await feedback.dialog(QuestionDialog, texts.saveAnew))
-      feedback.showFailure(error, words)
+      if (AppFailure.from(error).kind === 'unclear') feedback.showMessage(texts.unclear, { type: 'error', force: true })
+      else feedback.showFailure(error, words)
       return false
     },
     [feedback],

@@ -15,7 +15,7 @@ import { Na } from '../../../widgets/icons/assets/weather'
 import { Icon } from '../../../widgets/icons/icon'
 import { Ring } from '../../../widgets/touch/ring'
 import { temperatureText } from '../../../widgets/weather/weather_formats'
-import { weatherIconOf } from '../../../widgets/weather/weather_icons'
+import { isNightAt, weatherIconOf } from '../../../widgets/weather/weather_icons'
 import { CurrentWeatherIconBloc, mapCentre } from './current_weather_icon_bloc'
 import styles from './map_weather.module.css'
 import { mapWeatherTexts as texts } from './map_weather_texts'
@@ -62,7 +62,7 @@ export function CurrentWeatherIconWidget({ map }: { readonly map: MapController 
         <Ring />
       ) : (
         <>
-          {present && <Icon of={weatherIconOf(present.icon) ?? Na} />}
+          {present && <Icon of={weatherIconOf(present.icon, isNightAt(Date.now(), present.sunmoon)) ?? Na} />}
           {degrees}
         </>
       )}

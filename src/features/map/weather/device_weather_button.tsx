@@ -18,7 +18,7 @@ import { unixMs } from '../../../utils/unix_time'
 import { Na } from '../../../widgets/icons/assets/weather'
 import { Icon } from '../../../widgets/icons/icon'
 import { temperatureText, written } from '../../../widgets/weather/weather_formats'
-import { weatherIconOf } from '../../../widgets/weather/weather_icons'
+import { isNightAt, weatherIconOf } from '../../../widgets/weather/weather_icons'
 import { WindArrow } from '../../../widgets/weather/wind_arrow'
 import { placeOf } from '../camera_map_bloc'
 import { reportedDevice } from '../reported_device'
@@ -62,7 +62,7 @@ export function DeviceWeatherButton({ camera }: { readonly camera: AppCameraMode
       onClick={() => void open()}
       {...marked('cameraMap_card_weather', { value: name, says: texts.weatherOf(name, words) })}
     >
-      <Icon of={weatherIconOf(present?.icon) ?? Na} size={20} />
+      <Icon of={weatherIconOf(present?.icon, isNightAt(Date.now(), known?.data?.current.sunmoon)) ?? Na} size={20} />
       {present ? (
         <>
           {degrees}

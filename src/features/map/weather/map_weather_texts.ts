@@ -10,6 +10,7 @@ export const mapWeatherTexts = defineTexts({
   hideWind: 'Hide the wind',
   windAnalysis: 'Wind',
   windError: 'The wind didn’t load',
+  windLoading: 'The wind is loading',
   placeClock: 'by the clock there',
   windOverMap: (speed: string, from: string) => `${speed} from the ${from.toLowerCase()}`,
   calm: 'Calm',

@@ -69,6 +69,11 @@ export class MapWindBloc {
       filter(() => this.#state.value.hours.status === 'failed' && this.#state.value.hours.data !== undefined),
     )
     opened.add(merge(moves, returns, this.#retries).subscribe(() => void this.#load(camera.value.center)))
+    // Whoever opens it again sees the first picture before this is asked to follow.
+    opened.add(() => {
+      this.#chosenMs = undefined
+      this.#show(this.#state.value.hours)
+    })
     return opened
   }
 

@@ -30,7 +30,7 @@ function WindOverMap({ map, onClose }: WindOverMapProps) {
   return (
     <>
       <WindRose map={map} />
-      <WindSheet onClose={onClose} />
+      <WindSheet map={map} onClose={onClose} />
     </>
   )
 }

@@ -1,6 +1,7 @@
-import { useMemo } from 'react'
+import { type CSSProperties, useMemo } from 'react'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
+import type { MapController } from '../../../map_sdk/map_controller'
 import type { MeasurementUnit } from '../../../models/view_choices'
 import type { WeatherPeriodHourlyModel } from '../../../models/weather/weather_models'
 import { useChoice } from '../../../storage/choices'
@@ -14,31 +15,38 @@ import { HourStrip, type StripHour } from '../../../widgets/weather/hour_strip'
 import { hourText, isElsewhere, written } from '../../../widgets/weather/weather_formats'
 import { WindArrow } from '../../../widgets/weather/wind_arrow'
 import { HoursSheet } from './hours_sheet'
+import styles from './map_weather.module.css'
 import { mapWeatherTexts as texts } from './map_weather_texts'
 import { MapWindBloc } from './map_wind_bloc'
 
 /** The hours under the thumb, while the rose over the map follows them. */
-export function WindSheet({ onClose }: { readonly onClose: () => void }) {
+export function WindSheet({ map, onClose }: { readonly map: MapController; readonly onClose: () => void }) {
   const bloc = useInstance(MapWindBloc)
   const { hours, selectedIndex } = useValue(bloc.state)
   const [unit] = useChoice(measurementUnit)
   const shown = useMemo(() => hours.data?.map(hour => toStripHour(hour, unit)), [hours.data, unit])
   const [first] = hours.data ?? []
+  const bearing = useValue(map.view.cameraState, ({ bearing }) => Math.round(bearing))
   const clock = first && isElsewhere(first.datetime) && <span className={text.bodySmall}>{texts.placeClock}</span>
   return (
     <HoursSheet title={texts.windAnalysis} sign={clock} onClose={onClose}>
       {shown ? (
-        <HourStrip
-          key={shown[0]?.key}
-          label={texts.hours}
-          hours={shown}
-          selected={selectedIndex}
-          onSelect={index => bloc.onItemSelected(index)}
-        />
+        <div style={{ '--map-bearing': `${bearing}deg` } as CSSProperties}>
+          <HourStrip
+            key={shown[0]?.key}
+            label={texts.hours}
+            hours={shown}
+            selected={selectedIndex}
+            onSelect={index => bloc.onItemSelected(index)}
+          />
+        </div>
       ) : hours.status === 'failed' ? (
         <CommonErrorWidget failed={texts.windError} onRetry={() => bloc.reload()} />
       ) : (
-        <Ring />
+        <p className={`${styles.waiting} ${text.bodyMedium}`} role="status">
+          <Ring />
+          {texts.windLoading}
+        </p>
       )}
     </HoursSheet>
   )

@@ -1,0 +1,21 @@
+import { BehaviorSubject } from 'rxjs'
+import { expect, it, vi } from 'vitest'
+import { allObjects, type MapObjectsFilter, toCategoryTree } from '../../../models/map_objects/map_object_categories'
+import { ObjectsFilterBloc } from './objects_filter_bloc'
+
+it('leaves an end open that nobody has chosen: what is marked later shows as well', () => {
+  const filter = new BehaviorSubject<MapObjectsFilter>(allObjects)
+  const known = toCategoryTree([
+    { category: 'All', parentCategory: undefined, displayName: 'All' },
+    { category: 'Stands', parentCategory: undefined, displayName: 'Stands' },
+  ])
+  const categories = { known, load: async () => known, oldestObjectDate: async () => '2023-01-01T00:00' }
+  const open = () => new ObjectsFilterBloc({ filter, setFilter: vi.fn(next => filter.next(next)) }, categories)
+  const bloc = open()
+  bloc.setDates({ hasDates: true })
+  expect(bloc.filter).toEqual(allObjects)
+  bloc.setDates({ from: '2024-05-01T00:00' })
+  bloc.apply()
+  expect(filter.value).toEqual({ ...allObjects, from: '2024-05-01T00:00' })
+  expect(open().state.value).toMatchObject({ hasDates: true, chosenEnds: ['from'] })
+})
