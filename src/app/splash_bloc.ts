@@ -10,7 +10,7 @@ import { MediaTokenUseCase } from '../media/media_token_use_case'
 import { DeviceInfoManager } from '../platform/device_info'
 import { withPatience } from '../utils/with_patience'
 
-export type SplashEvent = 'hasUpdate' | 'restoreSuccess' | 'restoreFail' | 'isLocked'
+type SplashEvent = 'hasUpdate' | 'restoreSuccess' | 'restoreFail' | 'isLocked'
 
 const collaboratorsOf = (get: Get) => ({
   auth: get(AuthUseCase),

@@ -4,7 +4,7 @@ import { isPageLeaving } from '../platform/leaving'
 import { maskLabelledValues } from './log_masker'
 import { LogsStorage } from './logs_storage'
 
-export type TypeMessage = 'debug' | 'info' | 'warning' | 'error'
+type TypeMessage = 'debug' | 'info' | 'warning' | 'error'
 
 const consoleMethods = { debug: 'debug', info: 'info', warning: 'warn', error: 'error' } as const
 

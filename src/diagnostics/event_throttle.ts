@@ -1,4 +1,4 @@
-export type ThrottleDecision = 'send' | 'sendThrottledMarker' | 'drop'
+type ThrottleDecision = 'send' | 'sendThrottledMarker' | 'drop'
 
 interface ThrottleEntry {
   readonly firstSeen: number
