@@ -15,7 +15,8 @@ export async function benchCameras(stand: Stand): Promise<void> {
   await flickThrough(phone)
   const longTasks = await phone.takeLongTasks()
 
-  await phone.page.addInitScript(watchFirstCard)
+  await waitUntilAppKept(phone)
+  await phone.page.context().addInitScript(watchFirstCard)
   const good = await startAgain(phone, stand, 'good')
   const slow = await startAgain(phone, stand, 'slow')
   printHeading('Cameras', 'good line', 'slow line')
@@ -36,14 +37,24 @@ export async function flickThrough({ page }: Phone): Promise<void> {
   for (let times = 0; times < flicks && (await isFarDown()); times++) await flick(250, flickPx)
 }
 
-async function startAgain({ page, use }: Phone, { app }: Stand, line: Line): Promise<number> {
-  await use(line)
+/** From then on the app's files come from its worker, as they do for everybody who opens it once more. */
+const waitUntilAppKept = ({ page }: Phone) =>
+  page.waitForFunction(async () => (await caches.match('/complete')) !== undefined, undefined, {
+    polling: 500,
+    timeout: 180_000,
+  })
+
+async function startAgain(phone: Phone, { app }: Stand, line: Line): Promise<number> {
   const starts: number[] = []
   for (let round = 0; round < rounds; round++) {
+    // In the same window the browser would still have all files in its memory.
+    const { page, use } = await phone.closeApp()
+    await use(line)
     await page.goto(app.url, { waitUntil: 'commit' })
     const seen = await page.waitForFunction(() => (globalThis as { firstCardMs?: number }).firstCardMs)
     starts.push((await seen.jsonValue()) ?? 0)
     await page.waitForTimeout(1500)
+    await page.close()
   }
   return median(starts)
 }

@@ -1,4 +1,4 @@
-import { type Browser, type CDPSession, chromium, type Page } from '@playwright/test'
+import { type Browser, type BrowserContext, type CDPSession, chromium, type Page } from '@playwright/test'
 import { chromiumOptions, knowingNews } from '../e2e/chromium'
 import { accounts, password } from '../local_cloud/accounts'
 import type { Host } from './host'
@@ -27,6 +27,8 @@ export interface Phone {
   use(line: Line): Promise<void>
   /** What has held up the main thread for over 50 ms since the last call, pauses to collect garbage too, in ms. */
   takeLongTasks(): Promise<number[]>
+  /** The same phone with nothing of the app in its memory. */
+  closeApp(): Promise<Phone>
 }
 
 /** The benches' host proves nothing to the browser. */
@@ -52,6 +54,10 @@ export async function openPhone({ browser, cloud, app }: Stand): Promise<Phone> 
       for (const { duration } of list.getEntries()) longTasks.push(Math.round(duration))
     }).observe({ type: 'longtask', buffered: true })
   }, cloud)
+  return openIn(context)
+}
+
+async function openIn(context: BrowserContext): Promise<Phone> {
   const page = await context.newPage()
   const cdp = await context.newCDPSession(page)
   await cdp.send('Emulation.setCPUThrottlingRate', { rate: slowdown })
@@ -63,6 +69,10 @@ export async function openPhone({ browser, cloud, app }: Stand): Promise<Phone> 
       await cdp.send('Network.emulateNetworkConditions', line === 'slow' ? slowLine : usual)
     },
     takeLongTasks: () => page.evaluate(() => (globalThis as unknown as { longTasks: number[] }).longTasks.splice(0)),
+    closeApp: async () => {
+      await page.close()
+      return openIn(context)
+    },
   }
 }
 

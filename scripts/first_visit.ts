@@ -13,8 +13,8 @@ const pagesOfFiles = {
   /** The first visit. */
   app: ['main.ts', 'features/sign_in/launch_page.tsx'],
   login: ['features/sign_in/login_page.tsx'],
-  /** What menus, dialogs and sheets are made of, at home as before it. */
-  controls: ['features/sign_in/help_menu.tsx', 'widgets/feedback/overlays.tsx'],
+  /** What menus and dialogs are made of, at home as before it. */
+  controls: ['features/sign_in/help_menu.tsx', 'widgets/frames/dialog_frames.tsx'],
   /** What opens whenever somebody is signed in. */
   home: ['app/home/home_page.tsx', 'features/cameras/cameras_page.tsx'],
   /** What may open by itself then. */
