@@ -241,7 +241,7 @@ test('a walk outlives a restart, gets its name, and becomes another user’s by 
 
   await page.reload()
   await page.getByTestId('camera_map_tab').tap()
-  await page.getByRole('button', { name: 'Go on' }).tap()
+  await page.getByRole('button', { name: 'Resume' }).tap()
   await walk()
   await page.getByTestId('walk_finish').tap()
   await page.getByTestId('map_tool_save').tap()

@@ -2,7 +2,7 @@ import { defineTexts } from '../kernel/texts'
 
 export const mapTexts = defineTexts({
   drawing: 'Drawn map, moved by the arrow keys',
-  loading: 'The map is on its way…',
+  loading: 'The map is loading…',
   simple: 'The full map can’t be reached. It comes back with the signal.',
   failed: 'That map didn’t load. It comes as soon as it can be reached.',
   bare: 'Your devices and markers can’t be drawn yet. They come back with the signal.',

@@ -26,6 +26,7 @@ import { positionOf } from './geometry/measurer'
 import { metersPerPixel } from './geometry/nearness'
 import { mapTexts } from './map_texts'
 import { WaysBack } from './ways_back'
+import { fillSeas } from './world/world_style'
 import { offerWorldTiles } from './world/world_tiles'
 
 // Its own guess of the address is wrong in a built app.
@@ -118,6 +119,7 @@ export class MapView {
     })
     map.addControl(new AttributionControl({ compact: true }), 'bottom-left')
     this.#map = map
+    fillSeas(map)
     this.scene.attach(map)
     this.images.attach(map)
     this.base = new BaseMap(map, this.scene, services)

@@ -5,7 +5,7 @@ export const mapTexts = defineTexts({
   camerasLoadError: 'Your cameras didn’t load',
   camerasEmptyTitle: 'No cameras yet',
   addDevice: 'Add a device',
-  mapPlaceholderAddCameraMessage: 'Cameras and feeders stand on the map as soon as they belong to your account.',
+  mapPlaceholderAddCameraMessage: 'Add a camera or a feeder, and it shows up here.',
 
   layers: 'Layers',
   location: {
@@ -17,7 +17,7 @@ export const mapTexts = defineTexts({
   showRuler: 'Show distances',
   hideRuler: 'Hide distances',
   mapCompassIsNotSupport: 'This phone has no compass. The map follows you, but doesn’t turn.',
-  noPosition: 'Your position isn’t known yet. Try again under open sky.',
+  noPosition: 'Your location isn’t known yet. Try again under open sky.',
   mapPagePermissionAlertTitle: 'Your location is off',
   mapPagePermissionAlertMessage: {
     permissionDenied: 'Allow it for this app in your phone’s settings, then come back.',
@@ -32,7 +32,7 @@ export const mapTexts = defineTexts({
   openPhotos: (name: string) => `Photos from ${name}`,
   noPhotoYet: 'No photo yet',
   faces: (direction: string) => `Faces ${direction.toLowerCase()}`,
-  notPlaced: 'Not on its place yet',
+  notPlaced: 'No location yet',
   kinds: { camera: 'Camera', feeder: 'Feeder', weatherStation: 'Weather station' },
 
   mapLayers: 'Map layers',
@@ -61,11 +61,11 @@ export const mapTexts = defineTexts({
     outlook: 'Fire danger',
     drought: 'Drought',
   },
-  withPlan: 'With a plan, there are also land owners, contour lines and weather.',
+  withPlan: 'A plan adds land owners, contour lines and weather.',
 
   land: { hunting: 'Hunting land', public: 'Public land', private: 'Private land' },
   mapPrivateLandsConnectionError: 'This land didn’t load',
-  mapNothingFoundAtThatLocation: 'Nothing is known of this place',
+  mapNothingFoundAtThatLocation: 'Nothing is known about this land',
   acres: (acres: string) => `${acres} acres`,
   backToLands: 'All lands here',
 
@@ -87,12 +87,12 @@ export const mapTexts = defineTexts({
   },
   discardDirection: {
     title: 'Discard the direction?',
-    message: 'You’ve turned the dial. Only the place is saved.',
+    message: 'You’ve turned the dial. Only the location will be saved.',
     action: 'Discard',
   },
   skipOrientation: {
     title: 'Skip the direction?',
-    message: 'The station tells where the wind comes from by it. Without it, that may be wrong.',
+    message: 'The station needs it to tell where the wind comes from. Without it, that may be wrong.',
     action: 'Skip',
   },
   editDirectionUseActiveCompass: 'Use the phone’s compass',
@@ -102,10 +102,10 @@ export const mapTexts = defineTexts({
   next: 'Next',
   mapConfirmWithoutAngle: 'Save without direction',
   heading: (degrees: number) => `${degrees}°`,
-  placeSaved: 'New place saved',
-  placeWaiting: 'The new place isn’t sent yet. The app keeps trying.',
-  placeWaitingOnFullPhone: 'The new place isn’t sent yet. Keep the app open.',
-  placeNotSaved: 'The new place wasn’t saved. Try again.',
+  placeSaved: 'New location saved',
+  placeWaiting: 'The new location isn’t sent yet. The app keeps trying.',
+  placeWaitingOnFullPhone: 'The new location isn’t sent yet. Keep the app open.',
+  placeNotSaved: 'The new location wasn’t saved. Try again.',
 
   searchPlace: 'Place or coordinates',
   clearSearch: 'Clear',
@@ -120,11 +120,11 @@ export const mapTexts = defineTexts({
   },
   placeNotFound: 'That place didn’t load. Try again.',
 
-  heatMap: 'What your cameras saw',
+  heatMap: 'Heat map',
   beta: 'Beta',
-  showHeatMap: 'Show what your cameras saw',
+  showHeatMap: 'Show the heat map',
   hideHeatMap: 'Show your devices',
-  filterHeatMap: (count: number) => `Filter what is counted${count > 0 ? `, ${count} on` : ''}`,
+  filterHeatMap: (count: number) => `Filter the heat map${count > 0 ? `, ${count} on` : ''}`,
   heatMapPeriod: 'Days to count',
   backToCameras: 'All cameras here',
   photoTracker: 'Photo tracker',
@@ -134,5 +134,5 @@ export const mapTexts = defineTexts({
   detections: (count: string) => `${count} ${count === '1' ? 'photo' : 'photos'}`,
   mapUnableLoadHeatMapMessage: 'The heat map didn’t load. Try again.',
   mapHeatMapIsPreparingMessage: 'Your heat map is still being prepared. Try again in a few minutes.',
-  mapHeatMapFilterNotDataMessage: 'None of your cameras fits the filter. Change it to see more.',
+  mapHeatMapFilterNotDataMessage: 'No camera matches the filter. Change it to see more.',
 })

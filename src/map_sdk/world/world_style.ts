@@ -1,10 +1,20 @@
-import type { ExpressionSpecification, LayerSpecification, StyleSpecification } from 'maplibre-gl'
+import type { ExpressionSpecification, LayerSpecification, Map as MapLibre, StyleSpecification } from 'maplibre-gl'
 import { colors } from '../../theme/colors'
 import { boldFont, mediumFont } from '../engine/fonts'
 
 const water = '#17222c'
 const land = colors.surfaceContainerHigh
 const line = '#5d5e66'
+
+const sea = 'sea'
+
+/** Fills the seas of the world on board as soon as its land has come. */
+export function fillSeas(map: MapLibre): void {
+  map.on('sourcedata', ({ sourceId, isSourceLoaded }) => {
+    if (sourceId === 'world' && isSourceLoaded && map.getLayer(sea))
+      map.setPaintProperty(sea, 'background-color', water)
+  })
+}
 
 /** The names that stand in the tiles for deeper zooms wait until their zoom has come. */
 const isDue: ExpressionSpecification = ['<=', ['get', 'zoom'], ['zoom']]
@@ -53,7 +63,8 @@ export const worldStyle: StyleSpecification = {
     world: { type: 'vector', tiles: ['world://{z}/{x}/{y}'], maxzoom: 4, attribution: 'Natural Earth, GeoNames' },
   },
   layers: [
-    { id: 'background', type: 'background', paint: { 'background-color': water } },
+    // Water only once the land is there to lie on it: people open the map on land.
+    { id: sea, type: 'background', paint: { 'background-color': land } },
     { id: 'land', type: 'fill', source: 'world', 'source-layer': 'land', paint: { 'fill-color': land } },
     { id: 'lake', type: 'fill', source: 'world', 'source-layer': 'lake', paint: { 'fill-color': water } },
     lines('river', '#2c4152', 1),

@@ -8,6 +8,7 @@ import { marked } from '../../../kernel/labels'
 import { useInstance } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { failed, type Loadable, loading, ready } from '../../../kernel/state'
+import { allObjects } from '../../../models/map_objects/map_object_categories'
 import {
   colorsOfTool,
   kindOfTool,
@@ -17,6 +18,7 @@ import {
 } from '../../../models/map_objects/map_tool_model'
 import { type MarkerModel, placeOfMarker } from '../../../models/map_objects/marker_model'
 import { readCategory } from '../../../models/map_objects/marker_types'
+import { sameValue } from '../../../utils/same_value'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PageTabs } from '../../../widgets/frames/page_tabs'
@@ -78,10 +80,14 @@ export default function ObjectListPage({ argument: { filter }, close }: PageProp
         failed={texts.listFailed}
         image={icons[tab]}
         onRetry={() => void load()}
-        empty={{
-          ...texts.none[tab],
-          action: { label: texts.none[tab].label, onTap: () => close({ kind: 'new', object: tab }) },
-        }}
+        empty={
+          sameValue(filter, allObjects)
+            ? {
+                ...texts.none[tab],
+                action: { label: texts.none[tab].label, onTap: () => close({ kind: 'new', object: tab }) },
+              }
+            : { ...texts.hidden, action: { label: texts.hidden.label, onTap: () => close() } }
+        }
       >
         {all => (
           <RowsInSight all={all} keyOf={({ markerId }) => markerId}>

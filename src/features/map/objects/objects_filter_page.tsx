@@ -14,7 +14,9 @@ import {
   isToolCategory,
   pictureOf,
 } from '../../../models/map_objects/map_object_categories'
+import { readCategory, wireNameOf } from '../../../models/map_objects/marker_types'
 import text from '../../../theme/text.module.css'
+import { decapitalize } from '../../../utils/text'
 import { CheckRow } from '../../../widgets/fields/option_row'
 import { Menu, MenuItem } from '../../../widgets/frames/menu'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
@@ -30,6 +32,8 @@ import { moreGlyphs } from './more_glyphs'
 import { type ObjectWish, objectListRoute } from './object_routes'
 import styles from './objects_filter.module.css'
 import { ObjectsFilterBloc } from './objects_filter_bloc'
+import { objectsTexts } from './objects_texts'
+import { toolTexts } from './tool_texts'
 import { useTrackFilter } from './use_track_filter'
 
 /** Which markers, lines and areas the map shows. It follows when the page closes. */
@@ -141,6 +145,7 @@ function Group({ bloc, group: { node, leaves } }: BlocProps & { readonly group: 
   const chosen = useValue(bloc.state, state => state.chosen)
   const [isOpen, setOpen] = useState(false)
   const track = useTrackFilter()
+  const name = nameOf(node)
   const count = leaves.filter(({ id }) => chosen.has(id)).length
   const chooseGroup = () => {
     const isOn = count < leaves.length
@@ -158,12 +163,12 @@ function Group({ bloc, group: { node, leaves } }: BlocProps & { readonly group: 
       <div className={styles.group}>
         <IconButton
           icon={ChevronDown}
-          aria-label={texts.showKinds(node.name)}
+          aria-label={texts.showKinds(name)}
           aria-expanded={isOpen}
           onClick={() => setOpen(!isOpen)}
         />
         <CheckRow
-          label={node.name}
+          label={name}
           second={texts.chosenOf(count, leaves.length)}
           isStrong
           isOn={count === leaves.length}
@@ -177,7 +182,7 @@ function Group({ bloc, group: { node, leaves } }: BlocProps & { readonly group: 
           {leaves.map(leaf => (
             <CheckRow
               key={leaf.id}
-              label={leaf.name}
+              label={nameOf(leaf)}
               lead={<Glyph path={glyphOf(leaf)} size={28} />}
               isOn={chosen.has(leaf.id)}
               onChange={isOn => chooseKind(leaf, isOn)}
@@ -187,6 +192,17 @@ function Group({ bloc, group: { node, leaves } }: BlocProps & { readonly group: 
       )}
     </section>
   )
+}
+
+const groupNames: Readonly<Record<string, string>> = texts.groups
+const subtypeNames: Readonly<Record<string, string>> = { ...objectsTexts.subtypes, ...toolTexts.subtypes }
+
+/** As the form calls it. What this app doesn't know has the cloud's word. */
+function nameOf({ id, name, children }: CategoryNode): string {
+  if (children.length > 0) return groupNames[id] ?? name
+  const subtype = isToolCategory(id) ? decapitalize(id.split('_').at(-1) ?? '') : readCategory(id).subtype
+  const isKnown = isToolCategory(id) || wireNameOf(subtype).toLowerCase() === id.split('_').at(-1)?.toLowerCase()
+  return (isKnown ? subtypeNames[subtype] : undefined) ?? name
 }
 
 function glyphOf(kind: CategoryNode): string {

@@ -52,7 +52,7 @@ export const objectsTexts = defineTexts({
   removePhoto: (number: number) => `Delete photo ${number}`,
   openPhoto: (number: number) => `Open photo ${number}`,
   removePhotoTitle: 'Delete this photo?',
-  removePhotoText: 'It goes from the marker when you save.',
+  removePhotoText: 'It will be deleted when you save.',
   date: 'Date',
   observedDate: 'Seen on',
   time: 'Time',
@@ -62,7 +62,7 @@ export const objectsTexts = defineTexts({
   ageOf: (years: number) => `${plural(years, 'year', 'years')} old`,
   weightOf: (pounds: number) => `${pounds} lb`,
   measurements: 'Age and weight',
-  weapon: 'Taken with',
+  weapon: 'Weapon',
   weapons: {
     none: 'Not said',
     shotgun: 'Shotgun',
@@ -76,8 +76,8 @@ export const objectsTexts = defineTexts({
 
   color: 'Colors',
   pinColor: 'Pin',
-  fillColor: 'Behind the picture',
-  opacity: 'How solid',
+  fillColor: 'Background',
+  opacity: 'Opacity',
   opacityOf: (tenths: number) => `${tenths * 10}%`,
   colorNumber: (number: number) => `Color ${number}`,
 
@@ -110,9 +110,9 @@ export const objectsTexts = defineTexts({
   markerDeleted: 'The marker is deleted.',
   markerNotDeleted: 'The marker wasn’t deleted. Try again.',
   deleteMarkerTitle: 'Delete this marker?',
-  deleteMarkerText: 'Its notes and photos go with it.',
+  deleteMarkerText: 'Its notes and photos will be deleted, too.',
   discardTitle: 'Discard your changes?',
-  discardText: 'What you have entered isn’t saved.',
+  discardText: 'What you’ve entered isn’t saved.',
   discard: 'Discard',
   detailsFailed: 'The details didn’t load',
 
@@ -125,7 +125,7 @@ export const objectsTexts = defineTexts({
 
   types: {
     all: 'All',
-    custom: 'Own',
+    custom: 'Custom',
     harvests: 'Harvest',
     sightings: 'Sighting',
     propertyAttributes: 'Property',
@@ -137,7 +137,7 @@ export const objectsTexts = defineTexts({
   },
   groups: {
     all: 'All',
-    custom: 'Own',
+    custom: 'Custom',
     bigGame: 'Big game',
     predatorsAndSmallGame: 'Predators and small game',
     waterfowlAndUplandBirds: 'Waterfowl and upland birds',
@@ -149,7 +149,7 @@ export const objectsTexts = defineTexts({
     turkey: 'Turkey signs',
   },
   subtypes: {
-    custom1: 'Own marker',
+    custom1: 'Custom marker',
     bear: 'Bear',
     bigGame: 'Big game',
     buck: 'Buck',
