@@ -58,13 +58,16 @@ interface Mark {
 
 const unknownMark: Mark = { name: chartTexts.unknown, drawing: <Icon of={X} size={12} />, turn: 0 }
 
+/** Nothing is missing of the hours that are still to come. */
 function MarkRow({ title, marks }: { readonly title: string; readonly marks: readonly Mark[] }) {
+  const end = marks.findLastIndex(mark => mark !== unknownMark) + 1
+  const names = marks.slice(0, end).map(({ name }) => name)
   return (
-    <div className={styles.row} role="img" aria-label={`${title}: ${marks.map(({ name }) => name).join(', ')}`}>
+    <div className={styles.row} role="img" aria-label={`${title}: ${names.join(', ')}`}>
       {marks.map(({ drawing, turn }, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: each stands for its stretch of time
         <span key={at} style={{ rotate: `${turn}deg` }}>
-          {drawing}
+          {at < end && drawing}
         </span>
       ))}
     </div>
