@@ -1,4 +1,4 @@
-import { CalendarDays, Flame, SlidersHorizontal } from 'lucide-react'
+import { CalendarDays, CircleDotDashed, SlidersHorizontal } from 'lucide-react'
 import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
@@ -14,7 +14,6 @@ import type { FilterModel } from '../../models/gallery/filter_model'
 import text from '../../theme/text.module.css'
 import { BoundedDateRange, calendarTypeOf, phoneToday } from '../../utils/periods'
 import { HeatmapFilterChipsWidget } from '../../widgets/filters/heatmap_filter_chips'
-import { FilledFlame } from '../../widgets/icons/filled_icons'
 import { IconButton } from '../../widgets/touch/button'
 import { Ring } from '../../widgets/touch/ring'
 import { filterRoute } from '../gallery_filter/gallery_filter_routes'
@@ -56,7 +55,7 @@ export function HeatMapButtons() {
     <>
       <span className={`${controls.location} ${styles.flame}`}>
         <IconButton
-          icon={isOn ? FilledFlame : Flame}
+          icon={CircleDotDashed}
           aria-label={isOn ? texts.hideHeatMap : texts.showHeatMap}
           aria-pressed={isOn}
           aria-busy={isLoading}
